@@ -1,0 +1,71 @@
+// The first thing on a fresh machine, so it is plain JavaScript and needs no package: it makes sure that
+// everything is installed and then hands over to scripts/<command>.ts.
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync, mkdirSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+process.chdir(root)
+
+const [command, ...args] = process.argv.slice(2)
+
+const stampFile = 'node_modules/.installed-from'
+
+function installPackages() {
+  const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === lock) return
+  console.log('Installing packages …')
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
+  const done = spawnSync(npm, ['ci', '--no-fund', '--no-audit', '--loglevel=error'], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    shell: process.platform === 'win32',
+  })
+  if (done.status !== 0) process.exit(done.status ?? 1)
+  mkdirSync(dirname(stampFile), { recursive: true })
+  writeFileSync(stampFile, lock)
+}
+
+const onPath = name =>
+  (process.env.PATH ?? '').split(':').some(folder => folder && existsSync(join(folder, name)))
+
+/** What Linux needs beside the packages: Debian's package, and how to tell that it is there. */
+const systemNeeds = [
+  { deb: 'chromium', there: () => ['chromium', 'google-chrome', 'chromium-browser'].some(onPath) },
+  { deb: 'fonts-noto-cjk', there: () => fontsForChinese() },
+  { deb: 'xvfb', there: () => onPath('Xvfb') },
+  { deb: 'openbox', there: () => onPath('openbox') },
+  { deb: 'ffmpeg', there: () => onPath('ffmpeg') },
+]
+
+function fontsForChinese() {
+  const listed = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' })
+  return listed.status === 0 && listed.stdout.trim() !== ''
+}
+
+function installSystemPackages() {
+  if (process.platform !== 'linux') return
+  const missing = systemNeeds.filter(need => !need.there()).map(need => need.deb)
+  if (missing.length === 0) return
+  const install = ['install', '-y', '--no-install-recommends', ...missing]
+  if (process.getuid() !== 0 || !onPath('apt-get')) {
+    console.error(`Please install first: ${missing.join(', ')}   (Debian: sudo apt-get ${install.join(' ')})`)
+    process.exit(1)
+  }
+  console.log(`Installing ${missing.join(', ')} …`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  spawnSync('apt-get', ['update', '-qq'], { stdio: 'ignore', env })
+  const done = spawnSync('apt-get', ['-qq', ...install], { stdio: ['ignore', 'ignore', 'inherit'], env })
+  if (done.status !== 0) process.exit(done.status ?? 1)
+}
+
+installPackages()
+installSystemPackages()
+
+const child = spawn(process.execPath, ['--import', 'tsx', `scripts/${command}.ts`, ...args], {
+  stdio: 'inherit',
+})
+// Ctrl+C reaches the child by itself; what is sent to this process alone is handed on.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+child.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

@@ -1,0 +1,3 @@
+import { packageManifest } from '@/shared/manifest'
+
+console.log(packageManifest.name)

@@ -1,0 +1,17 @@
+import type { Bridge } from '@/shared/channels'
+import { contextBridge, ipcRenderer, type IpcRendererEvent } from 'electron'
+
+// The channel names are checked by the types of `Bridge` in the page and by the sender check in the main
+// process; nothing is decided here.
+const bridge: Bridge = {
+  platform: process.argv.includes('--platform=darwin') ? 'darwin' : 'win32',
+  send: (channel, ...payload) => ipcRenderer.send(channel, ...payload),
+  invoke: (channel, ...args) => ipcRenderer.invoke(channel, ...args),
+  on: (channel, listener) => {
+    const forward = (_event: IpcRendererEvent, notice: Parameters<typeof listener>[0]) => listener(notice)
+    ipcRenderer.on(channel, forward)
+    return () => ipcRenderer.off(channel, forward)
+  },
+}
+
+contextBridge.exposeInMainWorld('bridge', bridge)

@@ -1,0 +1,10 @@
+import type { Bridge } from '@/shared/channels'
+
+declare global {
+  interface Window {
+    /** Put there by the preload; pages import `bridge` from here instead. */
+    readonly bridge: Bridge
+  }
+}
+
+export const bridge: Bridge = window.bridge

@@ -1,0 +1,33 @@
+/**
+ * Everything that belongs to an installation of the service and not to the client: hosts, accounts,
+ * addresses of crash reports. A packager changes this file and nothing else. What is an empty text is
+ * unset: the feature behind it stays quiet and sends nothing.
+ */
+export const deployment = {
+  /** Web host of each edition, by the edition's index. */
+  editionHosts: {
+    0: 'www.lumora.example',
+    4: 'pellow.lumora.example',
+    5: 'dravik.lumora.example',
+    6: 'ostrand.lumora.example',
+  },
+  /** Service pages and pictures that need a Referer come from here. */
+  webSite: 'https://www.lumora.example/',
+  shortLinkHost: 'https://s.lumora.example/',
+  objectStorage: {
+    upload: 'https://upload.lumora.example/',
+    public: 'https://files.lumora.example/',
+  },
+  captchaScript: 'https://captcha.lumora.example/captcha.js',
+  crashReports: {
+    dsn: '',
+    minidumps: '',
+  },
+  updates: {
+    feed: 'https://updates.lumora.example/',
+    part: 'https://updates.lumora.example/part/',
+  },
+  wpsDocumentHost: 'docs.lumora.example',
+  liveEngineAppId: '1000000001',
+  appId: 'example.lumora.desktop',
+} as const

@@ -1,0 +1,1 @@
+export const chromiumShell = {} as unknown as typeof import('electron')

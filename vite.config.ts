@@ -1,0 +1,99 @@
+import vue from '@vitejs/plugin-vue'
+import { readdirSync } from 'node:fs'
+import { builtinModules } from 'node:module'
+import { dirname, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { InlineConfig, Plugin } from 'vite'
+
+const root = dirname(fileURLToPath(import.meta.url))
+const at = (path: string) => resolve(root, path)
+const alias = { '@': at('src') }
+const builtins = [...builtinModules, /^node:/]
+
+// One policy for all pages. Pictures, films and calls go to the service and its storage, code never comes
+// from there.
+const contentPolicy = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' https: data: blob:",
+  "media-src 'self' https: data: blob:",
+  "font-src 'self' data:",
+  "connect-src 'self' https: wss: data: blob:",
+  "worker-src 'self' blob:",
+  'frame-src https:',
+  "object-src 'none'",
+  "base-uri 'none'",
+].join('; ')
+
+const policyPlugin: Plugin = {
+  name: 'content-policy',
+  transformIndexHtml: () => [
+    {
+      tag: 'meta',
+      injectTo: 'head-prepend',
+      attrs: { 'http-equiv': 'Content-Security-Policy', content: contentPolicy },
+    },
+  ],
+}
+
+/** A page is a folder of src/renderer with an index.html. */
+function pageEntries(): Record<string, string> {
+  const names = readdirSync(at('src/renderer'), { recursive: true, encoding: 'utf8' })
+    .filter(path => /^[^/\\]+[/\\]index\.html$/.test(path))
+    .map(path => dirname(path))
+  return Object.fromEntries(names.map(name => [name, at(`src/renderer/${name}/index.html`)]))
+}
+
+export function pagesConfig(): InlineConfig {
+  return {
+    configFile: false,
+    root: at('src/renderer'),
+    base: './',
+    publicDir: false,
+    cacheDir: at('.cache/vite'),
+    resolve: { alias },
+    plugins: [vue(), policyPlugin],
+    build: {
+      outDir: at('out/renderer'),
+      emptyOutDir: true,
+      target: 'chrome130',
+      chunkSizeWarningLimit: 2000,
+      rolldownOptions: { input: pageEntries() },
+    },
+    logLevel: 'warn',
+  }
+}
+
+/** Code that runs on Node: the main process, the preload and the stand-in service, each one file. */
+function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'): InlineConfig {
+  return {
+    configFile: false,
+    root,
+    publicDir: false,
+    resolve: { alias },
+    ssr: { noExternal: true, external: ['electron'] },
+    build: {
+      ssr: at(entry),
+      outDir: at(outDir),
+      emptyOutDir: true,
+      target: 'node20',
+      minify: false,
+      sourcemap: true,
+      rolldownOptions: {
+        external: ['electron', 'bufferutil', 'utf-8-validate', ...builtins],
+        output: { format, entryFileNames: format === 'cjs' ? '[name].cjs' : '[name].js' },
+      },
+    },
+    logLevel: 'warn',
+  }
+}
+
+export const buildConfigs = (): InlineConfig[] => [
+  pagesConfig(),
+  nodeConfig('src/main/main.ts', 'out/main', 'es'),
+  nodeConfig('src/preload/preload.ts', 'out/preload', 'cjs'),
+  nodeConfig('service/main.ts', 'out/service', 'es'),
+]
+
+export { alias }

@@ -1,0 +1,28 @@
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+import { alias } from './vite.config'
+
+export default defineConfig({
+  resolve: { alias },
+  cacheDir: '.cache/vite',
+  plugins: [vue()],
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: { name: 'unit', include: ['{src,service,scripts}/**/*.test.ts'] },
+      },
+      {
+        // Journeys start the real client, so they share the machine's cores sparingly and wait longer.
+        extends: true,
+        test: {
+          name: 'journeys',
+          include: ['test/**/*.test.ts'],
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+})
