@@ -18,6 +18,20 @@ export const deployment = {
     upload: 'https://upload.lumora.example/',
     public: 'https://files.lumora.example/',
   },
+  logos: {
+    colour: 'https://files.lumora.example/logo.png',
+    white: 'https://files.lumora.example/logo-white.png',
+    gray: 'https://files.lumora.example/logo-gray.png',
+  },
+  support: {
+    phone: '400-555-0100',
+    mail: 'support@lumora.example',
+  },
+  downloads: {
+    client: 'https://www.lumora.example/download',
+    /** The maker's page of the browser that meetings need. */
+    browser: 'https://browser.example/',
+  },
   captchaScript: 'https://captcha.lumora.example/captcha.js',
   crashReports: {
     dsn: '',

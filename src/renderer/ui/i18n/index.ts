@@ -1,0 +1,70 @@
+import { computed, shallowRef, type App } from 'vue'
+import type { Family, MarkupKey, PlainKey } from './keys'
+import chinese from './zh-cn'
+
+export type { MarkupKey, PlainKey }
+export type Locale = 'zh_CN' | 'en'
+
+type Dictionary = Record<string, Record<string, string>>
+type Value = string | number
+/** What fills a text's placeholders: by name, or in order for `{0}` and `{1}`. */
+type Values = Record<string, Value> | readonly Value[]
+
+const shown = shallowRef<{ locale: Locale; dictionary: Dictionary }>({ locale: 'zh_CN', dictionary: chinese })
+let wanted: Locale = 'zh_CN'
+
+/** English is loaded when it is first wanted. Until it is there, which takes a blink, Chinese stays. */
+async function show(locale: Locale): Promise<void> {
+  wanted = locale
+  const dictionary = locale === 'en' ? (await import('./en')).default : chinese
+  if (wanted === locale) shown.value = { locale, dictionary }
+}
+
+function read(namespace: string, key: string, values: Values): string {
+  const text = shown.value.dictionary[namespace]?.[key]
+  if (typeof text !== 'string') return ''
+  return text.replace(/\{(\w+)\}/g, (_, name: string) =>
+    String((values as Record<string, Value>)[name] ?? ''),
+  )
+}
+
+function readPath(path: string, values: Values = {}): string {
+  const point = path.indexOf('.')
+  return read(path.slice(0, point), path.slice(point + 1), values)
+}
+
+const escaped = (value: Value) => String(value).replace(/[&<>"'\s]/g, sign => `&#${sign.charCodeAt(0)};`)
+
+export const i18n = {
+  /** The text of a key, its placeholders filled. */
+  t: (key: PlainKey, values?: Values): string => readPath(key, values),
+
+  /** A text that holds markup, for `v-html`. Values are escaped: a name can't bring tags along. */
+  tMarkup(key: MarkupKey, values: Record<string, Value> = {}): string {
+    const safe = Object.entries(values).map(([name, value]) => [name, escaped(value)])
+    return readPath(key, Object.fromEntries(safe))
+  },
+
+  /** The text for a value known only at run time, such as a reply code; empty when there is none. */
+  tFamily: (family: Family, key: Value, values: Values = []): string => read(family, String(key), values),
+
+  /** The language shown. Written, it changes every text of the page. */
+  locale: computed<Locale>({ get: () => shown.value.locale, set: locale => void show(locale) }),
+}
+
+export const useI18n = () => i18n
+
+/** The one rule for what a language setting means. */
+export const localeOf = (lang: string | undefined): Locale => (lang === 'en' ? 'en' : 'zh_CN')
+
+declare global {
+  interface Window {
+    /** The page's texts, for code below this folder, such as usage tracking. */
+    i18n?: typeof i18n
+  }
+}
+
+/** Wait for it before mounting the page, so that the first picture is in the right language. */
+export async function installI18n(_app: App): Promise<void> {
+  window.i18n = i18n
+}
