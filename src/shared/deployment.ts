@@ -14,6 +14,8 @@ export const deployment = {
   /** Service pages and pictures that need a Referer come from here. */
   webSite: 'https://www.lumora.example/',
   shortLinkHost: 'https://s.lumora.example/',
+  /** What follows the host in a short link, by platform id. */
+  shortLinkPaths: { 0: '', 4: 'p/', 5: 'd/', 6: 'o/', 7: 'z/', 14: 'tw/', 15: 'lb/', 16: 'lc/', 17: 'n/' },
   objectStorage: {
     upload: 'https://upload.lumora.example/',
     public: 'https://files.lumora.example/',
@@ -31,6 +33,12 @@ export const deployment = {
     client: 'https://www.lumora.example/download',
     /** The maker's page of the browser that meetings need. */
     browser: 'https://browser.example/',
+  },
+  livePictures: {
+    background1: 'https://files.lumora.example/live/background-1.png',
+    background2: 'https://files.lumora.example/live/background-2.png',
+    nothingOn: 'https://files.lumora.example/live/nothing-on.png',
+    onlyMicrophone: 'https://files.lumora.example/live/only-microphone.png',
   },
   captchaScript: 'https://captcha.lumora.example/captcha.js',
   crashReports: {

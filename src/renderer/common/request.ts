@@ -1,0 +1,140 @@
+import { maskSecrets } from '@/shared/mask-secrets'
+import axios, {
+  isAxiosError,
+  type AxiosProgressEvent,
+  type AxiosRequestConfig,
+  type AxiosResponse,
+} from 'axios'
+import { getApiHost } from './api'
+import { session } from './session'
+
+/** A reply's body. Which fields tell success depends on the path; most have `code`, 0 for success. */
+export interface ApiResponse<Data = unknown> {
+  code?: number
+  data: Data
+  msg?: string
+  op?: string
+  /** Success on the paths under /c27/ and a few others. */
+  success?: boolean
+  /** 0 for success on the paths of question generation, with an English text beside `msg`. */
+  errcode?: number
+  msg_en?: string
+  /** 200 for success on the oldest paths. */
+  Status?: number
+  Msg?: string
+  ID?: number | string
+}
+
+/** Nothing comes back when the service has ended the sign-in, so callers read `reply?.code`. */
+export type Reply<Data> = Promise<ApiResponse<Data> | undefined>
+
+type Headers = Record<string, string>
+
+const client = axios.create({
+  timeout: 70_000,
+  headers: { ovbz: 'lmr', 'desktop-v': 'v2', 'X-Client': 'desktop' },
+})
+
+export const request = {
+  /** `params` are escaped here: give them as they are. Those that are undefined are left out. */
+  get: <Data>(url: string, params?: object, headers?: Headers, config?: AxiosRequestConfig): Reply<Data> =>
+    send({ headers, ...config, method: 'GET', url: withQuery(url, params) }),
+
+  post: <Data>(
+    url: string,
+    data: unknown = {},
+    headers?: Headers,
+    config?: AxiosRequestConfig,
+  ): Reply<Data> => send({ headers, ...config, method: 'POST', url, data }),
+
+  delete: <Data>(
+    url: string,
+    data: unknown = {},
+    headers?: Headers,
+    config?: AxiosRequestConfig,
+  ): Reply<Data> => send({ headers, ...config, method: 'DELETE', url, data }),
+
+  /** A POST whose answer arrives piece by piece; `onText` gets all of it that has come so far. */
+  stream: <Data>(
+    url: string,
+    data: unknown = {},
+    config?: AxiosRequestConfig,
+    onText?: (text: string) => void,
+  ): Reply<Data> =>
+    send({
+      ...config,
+      method: 'POST',
+      url,
+      data,
+      timeout: 300_000,
+      onDownloadProgress: (progress: AxiosProgressEvent) => onText?.(progress.event.target.responseText),
+    }),
+}
+
+async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
+  // The last token stays in force when the window's own is emptied.
+  if (session.Authorization) client.defaults.headers.common.Authorization = `Bearer ${session.Authorization}`
+  const settled = session.isCancel ? makeCancellable(config) : undefined
+  // The session cookie is for the service alone; storage hosts would refuse a call that brings one.
+  const withCredentials = config.url?.startsWith(getApiHost())
+  return client
+    .request({ withCredentials, ...config })
+    .finally(settled)
+    .then(handleResponse<Data>)
+    .catch(handleResponse<Data>)
+}
+
+/**
+ * What an answer or a failure means for the caller, and whether the service has ended the sign-in. Each
+ * call passes here once with its answer and, if that is refused, once more with what it was refused with.
+ */
+export async function handleResponse<Data>(reply: AxiosResponse | Error): Reply<Data> {
+  if (!('headers' in reply)) {
+    if (isAxiosError(reply) && reply.response) {
+      const url = maskSecrets(reply.config?.url ?? '')
+      console.error(reply.message, url, 'http status:', reply.response.status)
+    }
+    throw reply
+  }
+  const token = reply.headers['set-auth']
+  if (token) session.Authorization = token
+  if (reply.status !== 200) throw reply
+
+  const { code, op } = reply.data ?? {}
+  if (code === 50000 || op === 'redirect' || op === 'web_redirect') {
+    session.goLogoutCallback?.()
+    return undefined
+  }
+  if (code === 401) {
+    session.goLogoutCallback?.()
+    throw reply
+  }
+  return reply.data
+}
+
+function withQuery(url: string, params: object = {}): string {
+  const pairs = Object.entries(params)
+    .filter(([, value]) => value !== undefined)
+    .map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`)
+  if (pairs.length === 0) return url
+  return url + (url.includes('?') ? '&' : '?') + pairs.join('&')
+}
+
+/** The calls on their way that `session.isCancel` has marked, each with the function that ends it. */
+export const cancelTokenRegistry = new Map<AbortSignal, (reason?: unknown) => void>()
+
+function makeCancellable(config: AxiosRequestConfig): () => void {
+  session.isCancel = false
+  const controller = new AbortController()
+  const token = controller.signal
+  config.signal = token
+  cancelTokenRegistry.set(token, reason => controller.abort(reason))
+  return () => void cancelTokenRegistry.delete(token)
+}
+
+/** Ends all of them. Their callers get a failure that `isCancelled` recognises. */
+export function cancelRequests(): void {
+  for (const [token, cancel] of cancelTokenRegistry) cancel(token)
+}
+
+export const isCancelled = axios.isCancel
