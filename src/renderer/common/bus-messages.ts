@@ -1,0 +1,203 @@
+/**
+ * What travels on each topic of the event bus: every command with its arguments, `void` for none. Arguments
+ * whose record is not written down yet are `unknown`; give them their type when their page is built.
+ */
+
+/** Turns `{ start: void; end: { uid: Id } }` into the messages `{ command: 'start' } | { command: 'end', val }`. */
+type Commands<Table> = {
+  [Command in keyof Table]: [Table[Command]] extends [void]
+    ? { command: Command; val?: undefined }
+    : undefined extends Table[Command]
+      ? { command: Command; val?: Table[Command] }
+      : { command: Command; val: Table[Command] }
+}[keyof Table]
+
+type Id = number | string
+type Enabled = { enable: boolean }
+/** `living` is sent along from the lesson page. */
+type SourceEnabled = Enabled & { living?: boolean }
+type ChosenDevice = { deviceId: string }
+type DeviceChange = { deviceId: string; deviceType: unknown; deviceState: unknown; deviceName: string }
+type Microphone = { deviceId: string; deviceName: string }
+type SharedMemory = { shmId: string }
+type Volume = { volume: number; energy: number }
+type ReplacedPicture = { oUrl: string; newUrl: string }
+type RichTextCommand = { command: string; value?: string }
+
+export interface BusMessages {
+  LOGIN: Commands<{
+    FetchQRCodeError: { code?: number; msg?: string; message?: string }
+    ResetQRCodeError: void
+    NetworkError: void
+    NetworkRestoration: void
+    CloseNetworkTip: void
+  }>
+
+  DIGITAL_PEN_TOOL: Commands<{
+    write: Enabled
+    style: { color: string }
+    scale: { scale: 'zoomIn' | 'zoomOut' }
+    rotate: { rotate: 90 }
+    drag: void
+    stepback: void
+    screenshot: void
+  }>
+
+  DIGITAL_PEN_PROBLEM: Commands<{
+    /** The answer clock of a sent problem: its limit and what is left of it, in seconds. */
+    probleminfo: { problemId: Id; limit: number; leaveTime: number }
+    extendtime: unknown
+    problemfinished: { problemId: Id }
+    prev: void
+    next: void
+    cancel: { uid: Id }
+  }>
+
+  TXMEET_RECORDER: Commands<{
+    RequestStart: { meetingId: string; sourceId: string }
+    ReservationStart: { sourceId: string }
+    Start: void
+    RequestEnd: void
+    End: { exit: true } | undefined
+    Recovery: { pushUrl: string; sourceId: string }
+    ERROR: { sourceId: string; pushUrl: string }
+  }>
+
+  UPLOAD: Commands<{
+    TryUploadOriginFile: { lessonId: Id; presId: Id; title: string; total: number; localPath: string }
+    /** `url` and `name` are both the object key, `fileSize` is in kilobytes. */
+    CompleteUpload: { url: string; name: string; bucketName: string; fileSize: number }
+    AbortUpload: void
+    ClearTempFiles: void
+  }>
+
+  SCREENSHOT: Commands<{
+    StartShot: void
+    NewBackground: { url: string; image: unknown }
+    Reset: void
+  }>
+
+  ROLLCALL: Commands<{
+    start: void
+    end: { uid: Id }
+    close: void
+    change: void
+    signin: { user: unknown }
+  }>
+
+  LESSON: Commands<{
+    UPDATE_TOUCHS_RECT: void
+    LECTURE_ASSISTANT_AGENT_CONFIG: unknown
+    SWITCH_MICROPHONE: Microphone
+    ASSISTANT_SPEECH_CTRL_COMMAND: { key: string }
+    ROLL_CALL_READY: { canRolling: boolean }
+    SET_MY_AGENTS: unknown[]
+    STOP_SPEECH_TASK: void
+    ASSISTANT_UPDATE_LESSON_SUMMARY: void
+    OPEN_LECTURE_ASSISTANT_BY_TOOLBAR: void
+    PUBLISH_INSTRUCTION_TASK: { task: { taskId: Id } }
+    END_INSTRUCTION_TASK: { task: { taskId: Id; endTime: number } }
+    UPDATE_STUDENT_RECORD: { user: unknown; content: unknown }
+  }>
+
+  LECTURE_ASSISTANT: Commands<{
+    ASSISTANT_UPDATE_LESSON_SUMMARY: { taskId: Id }
+    WAKE_UP_LECTURE_ASSISTANT_AGAIN: void
+    ACTIVATE_LECTURE_ASSISTANT_LOGO: { direction: string }
+  }>
+
+  AI_ASSISTANT: Commands<{
+    Regenerate: { id: Id }
+    Feedback: { id: Id; feedback: unknown }
+    MsgShare: { state: unknown; text: string }
+    Insert: { id: Id; content: string }
+    UseCommand: { command: unknown }
+    ChangeConversation: unknown
+    DeleteConversation: unknown
+    LoadPrevPage: { top: number }
+    MsgPlay: { id: Id; text: string }
+    MsgAudioPlayStop: { id: Id }
+    SpeechVolume: { regular: number; volume: number }
+    SpeechResultChanged: { index: number; sentence: string }
+    ExecSpeechCommand: { sentence?: string; key?: string; canEndWakeUp?: boolean }
+    SubmitPrompt: { prompt: string; from: 'IntentRecognition' }
+    TTSAudioPlayToggle: Enabled & { playState: unknown }
+    ReportTTSAudioStartPlay: void
+    ReportTTSAudioEndPlay: void
+    TTSPlayTimeupdate: { currentTime: number }
+    TTSPlaySubtitles: { subtitles: unknown }
+  }>
+
+  LIVE_SETTING: Commands<{
+    // The live engine reports
+    AudioDeviceStateChanged: DeviceChange
+    VideoDeviceStateChanged: DeviceChange
+    LiveError: { errCode: number; errMsg: string }
+    NetworkQuality: { quality: unknown }
+    PushStats: { stats: unknown }
+    PushStreamSuccess: unknown
+    PushStreamError: { errCode: number; state: unknown }
+    PullVirtualSoundCardInfo: { exist: boolean }
+    ReportMicVolume: Volume
+    ReportSpeakerVolume: Volume
+    StartCameraShm: SharedMemory
+    StopCameraShm: SharedMemory
+    StartMixShm: SharedMemory
+    StopMixShm: SharedMemory
+    OnFirstFrame: void
+    // Controls tell the live page. Paths of local files begin with file://
+    AddImage: { filePath: string }
+    UpdateImage: ReplacedPicture
+    UpdateImageUrl: ReplacedPicture
+    DeleteImage: unknown
+    SelectedBackground: { type: string; color?: string; image?: string }
+    CloseBackground: void
+    ShapeMove: { shapeId: Id; props: { top: number; left: number } }
+    UpdateImageShape: { shapeId: Id; isResize: boolean }
+    AdjustShapes: { shapeId: Id; use: unknown }
+    VideoEncoder: unknown
+    ChangeCamera: ChosenDevice
+    ChangeMicrophone: ChosenDevice
+    ChangeSpeaker: ChosenDevice
+    ChangeScreen: { captureId: string }
+    EnableCamera: SourceEnabled
+    EnableMicrophone: SourceEnabled
+    EnableScreen: SourceEnabled
+    EnableSystemAudio: Enabled
+    ASSISTANT_SWITCH_MICROPHONE: Microphone
+    // The lesson page tells the live page
+    OpenLiveSetting: void
+    CloseLiveSetting: void
+    CloseLivePreview: void
+    CloseLive: void
+    // The lesson page is told
+    EndLive: { from: 'quit' | 'end' } | undefined
+    ShowLoading: { msg: string }
+    ChangeLoadingMsg: { text: string }
+    CloseLoading: void
+  }>
+
+  /** From the lesson to the base station of the answer devices. */
+  VOTE_PRESENTATION: Commands<{
+    rollcallstart: void
+    rollcallstop: { uid: Id }
+    rollcallend: void
+    /** The add-in's own messages on the start and the end of its slide show. */
+    showpresentation: unknown
+    showfinished: unknown
+  }>
+
+  VOTE_RUSH: Commands<{
+    rushstart: void
+    rushsuc: { name: string; avatar: string; schoolNumber: string }
+    rushend: { isFinish?: true }
+  }>
+
+  // The director's own topics
+  RICH_TEXT_COMMAND: RichTextCommand | RichTextCommand[]
+  RECORD_TRANSCODING: { status: unknown; path: string; originFilePath?: string }
+  FACE_DETECTION: Commands<{
+    GetFacePosition: { frame: { uid: Id; name: string; dt: number } }
+    FacePosition: { frame: unknown; boundingBox: unknown; landmarks: unknown }
+  }>
+}

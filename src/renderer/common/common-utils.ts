@@ -1,0 +1,129 @@
+/** Small functions that every page carries. None of them keeps anything. */
+
+const fileUnits = [
+  { unit: 'B', size: 1 },
+  { unit: 'KB', size: 1024 },
+  { unit: 'MB', size: 1024 ** 2 },
+  { unit: 'GB', size: 1024 ** 3 },
+]
+
+/** "1.50KB". A unit is taken from a tenth of it on, so 500 bytes are "0.49KB". */
+export function formatFileSize(bytes: number): string {
+  const { unit, size } = fileUnits.findLast(({ size }) => bytes >= size / 10) ?? fileUnits[0]!
+  return (bytes / size).toFixed(2).replace('.00', '') + unit
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+/** Remaining time as "mm:ss", with as many minutes as there are; at zero the words that time is up. */
+export function formatCountdown(seconds: number): string {
+  if (seconds <= 0) return window.i18n?.t('teacher.timeend') ?? ''
+  return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`
+}
+
+/** "08:05" in local time; empty for what is no date. */
+export function formatHourMinute(date: unknown): string {
+  if (!(date instanceof Date) || Number.isNaN(date.getTime())) return ''
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
+const weekdays = {
+  english: ['Sun', 'Mon', 'Tue', 'Wed', 'Thur', 'Fri', 'Sat'],
+  chinese: ['周日', '周一', '周二', '周三', '周四', '周五', '周六'],
+}
+
+/** Short name of a weekday, 0 for Sunday. */
+export function weekdayName(day: number, english = false): string {
+  return weekdays[english ? 'english' : 'chinese'][day] ?? ''
+}
+
+/** Red, green, blue and, for colours that have one, the opacity from 0 to 100. */
+export function hexToRgba(colour: string): [number, number, number, number | ''] {
+  let digits = colour.includes('#') ? colour.slice(1) : colour
+  if (digits.length === 3) digits = digits.replace(/./g, '$&$&')
+  const byte = (index: number) => parseInt(digits.slice(2 * index, 2 * index + 2), 16)
+  return [byte(0), byte(1), byte(2), digits.length > 6 ? Math.round((byte(3) / 255) * 100) : '']
+}
+
+/** How much a canvas must be larger than its place on the page to look sharp. */
+export function getPixelRatio(): { sx: number; sy: number; scaled: boolean } {
+  const ratio = window.devicePixelRatio || 1
+  return { sx: ratio, sy: ratio, scaled: ratio !== 1 }
+}
+
+export const sleep = (ms: number) => new Promise<void>(done => setTimeout(done, ms))
+
+const probe = '__some_random_key_you_are_not_going_to_use__'
+
+/** Whether the storage takes a write. It doesn't when it is full or forbidden. */
+export function storageAvailable(storage: Storage): boolean {
+  try {
+    storage.setItem(probe, probe)
+    storage.removeItem(probe)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The file that a base64 data address holds, such as a canvas gives. */
+export function dataURLtoFile(dataURL: string, fileName: string): File {
+  const [, type, content] = /^data:([^;,]*)[^,]*;base64,(.*)$/s.exec(dataURL) ?? []
+  if (content === undefined) throw new Error('dataURLtoFile needs a base64 data address')
+  return new File([Uint8Array.from(atob(content), sign => sign.charCodeAt(0))], fileName, { type })
+}
+
+/** Refuses with the HTTP status as `code`, which is empty when no answer came. */
+export async function fetchBytes(url: string): Promise<Uint8Array> {
+  const answer = await fetch(url).catch(() => undefined)
+  const bytes = answer?.status === 200 ? await answer.arrayBuffer().catch(() => undefined) : undefined
+  if (bytes) return new Uint8Array(bytes)
+  throw { code: answer && answer.status !== 200 ? answer.status : '', msg: '' }
+}
+
+/** Adds a script to the page. Only files shipped with the client are loaded, never code from elsewhere. */
+export async function loadScript(url: string): Promise<Event> {
+  const address = new URL(url, document.baseURI)
+  if (address.protocol !== location.protocol || address.host !== location.host)
+    throw new Error(`Not a file of this client: ${address.origin}`)
+  return new Promise((resolve, reject) => {
+    const script = document.createElement('script')
+    script.src = address.href
+    script.onload = resolve
+    script.onerror = () => reject(new Error('加载失败'))
+    document.body.append(script)
+  })
+}
+
+const htmlTags =
+  'a abbr address area article aside audio b base bdi bdo blockquote body br button canvas caption cite code ' +
+  'col colgroup data datalist dd del details dfn dialog div dl dt em embed fieldset figcaption figure footer ' +
+  'form h1 h2 h3 h4 h5 h6 head header hgroup hr html i iframe img input ins kbd keygen label legend li link ' +
+  'main map mark math menu menuitem meta meter nav noscript object ol optgroup option output p param picture ' +
+  'pre progress q rb rp rt rtc ruby s samp script section select slot small source span strong style sub ' +
+  'summary sup svg table tbody td template textarea tfoot th thead time title tr track u ul var video wbr'
+const html = new RegExp(
+  `<!doctype html>|<x-[^>]+>|<(?:${htmlTags.replaceAll(' ', '|')})(?:[\\s/][^>]*)?>`,
+  'i',
+)
+
+export const isHtml = (text: string): boolean => html.test(text)
+
+const markdown: [RegExp, string][] = [
+  [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
+  [/__(.+?)__/g, '$1'],
+  [/\*\*(.+?)\*\*/g, '$1'],
+  [/_([^_]+)_/g, '$1'],
+  [/\*([^*]+)\*/g, '$1'],
+  [/^-[ \t]+/gm, ''],
+  [/^#+[ \t]*/gm, ''],
+  [/^>[ \t]+/gm, ''],
+  [/^-{3,}$/gm, ''],
+  [/<[^>]*>/g, ''],
+  [/\n\s*\n/g, '\n'],
+]
+
+/** What remains when markdown is to be spoken. */
+export function stripMarkdown(text: string | undefined): string {
+  return markdown.reduce((rest, [sign, kept]) => rest.replace(sign, kept), text ?? '').trim()
+}
