@@ -3,6 +3,7 @@ import { readdirSync } from 'node:fs'
 import { builtinModules } from 'node:module'
 import { dirname, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import elementPlus from 'unplugin-element-plus/vite'
 import type { InlineConfig, Plugin } from 'vite'
 
 const root = dirname(fileURLToPath(import.meta.url))
@@ -53,7 +54,8 @@ export function pagesConfig(): InlineConfig {
     publicDir: false,
     cacheDir: at('.cache/vite'),
     resolve: { alias },
-    plugins: [vue(), policyPlugin],
+    // The kit's style sheets come along with each component that a page imports from 'element-plus'.
+    plugins: [vue(), elementPlus({}), policyPlugin],
     build: {
       outDir: at('out/renderer'),
       emptyOutDir: true,

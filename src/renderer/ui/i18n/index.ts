@@ -10,6 +10,10 @@ type Value = string | number
 /** What fills a text's placeholders: by name, or in order for `{0}` and `{1}`. */
 type Values = Record<string, Value> | readonly Value[]
 
+declare const checked: unique symbol
+/** Text that may be shown as markup, because every value in it was escaped. */
+export type Markup = string & { readonly [checked]: true }
+
 const shown = shallowRef<{ locale: Locale; dictionary: Dictionary }>({ locale: 'zh_CN', dictionary: chinese })
 let wanted: Locale = 'zh_CN'
 
@@ -40,9 +44,9 @@ export const i18n = {
   t: (key: PlainKey, values?: Values): string => readPath(key, values),
 
   /** A text that holds markup, for `v-html`. Values are escaped: a name can't bring tags along. */
-  tMarkup(key: MarkupKey, values: Record<string, Value> = {}): string {
+  tMarkup(key: MarkupKey, values: Record<string, Value> = {}): Markup {
     const safe = Object.entries(values).map(([name, value]) => [name, escaped(value)])
-    return readPath(key, Object.fromEntries(safe))
+    return readPath(key, Object.fromEntries(safe)) as Markup
   },
 
   /** The text for a value known only at run time, such as a reply code; empty when there is none. */
