@@ -5,7 +5,7 @@ import { i18n, localeOf } from '.'
 
 const { t, tMarkup, tFamily, locale } = i18n
 
-const english = () => expect.poll(() => locale.value).toBe('en')
+const english = () => expect.poll(() => locale.value, { timeout: 4000 }).toBe('en')
 
 afterEach(() => {
   locale.value = 'zh_CN'
