@@ -9,6 +9,9 @@ import type { Platform } from './platform'
 export interface Sends {
   /** The main window's page can be used. */
   'main-renderer-ready': void
+  /** The page wants the shared store: its state now, then every change. */
+  'store-join': void
+  'store-dispatch': StoreMessage
 }
 
 /** A page asks, the main process answers. Failures a user can mend are part of the answer. */
@@ -20,6 +23,14 @@ export interface Calls {
 export interface Notices {
   'main-params': { logFilePath: string | null }
   'refresh-index': void
+  /** Once the whole state, then every change in the order in which the main process made them. */
+  store: { state: unknown } | StoreMessage
+}
+
+/** A change of the shared store by the name of its mutation; `src/store` knows the payload. */
+export interface StoreMessage {
+  type: string
+  payload?: unknown
 }
 
 type Payload<T> = [T] extends [void] ? [] : undefined extends T ? [payload?: T] : [payload: T]

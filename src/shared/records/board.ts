@@ -1,0 +1,71 @@
+import type { Id } from './id'
+
+export interface StrokePoint {
+  x: number
+  y: number
+  w: number
+  h: number
+  d: 1
+  /** Light-sensing board only: 0 pen, 1 eraser; and 1 down, 2 move, 0 up. */
+  t?: 0 | 1
+  s?: 0 | 1 | 2
+}
+
+/** A blackboard of the lesson: its last picture and the strokes since then. */
+export interface BoardRecord {
+  lessonId: Id
+  boardId: Id
+  devwidth: number
+  devheight: number
+  coords: unknown[]
+  cover?: string
+  /** Milliseconds since the epoch. */
+  createtime: number
+  hasDrawn: boolean
+}
+
+/** A light-sensing board that is connected. */
+export interface ConnectedBoard {
+  serialnumber: string
+}
+
+/** A batch of touches on a light-sensing board, in the board's own units. */
+export interface PaintData {
+  dev_width: number
+  dev_height: number
+  frames: {
+    /** Contact: one id per pen or finger, place, size, and 1 down, 2 move, 0 up. */
+    pt: { id: number; x: number; y: number; w: number; h: number; s: 0 | 1 | 2 }
+    /** 0 pen, 1 eraser. */
+    t: 0 | 1
+    ts?: number
+  }[][]
+}
+
+/** A student of the digital-pen view. */
+export interface PenMember {
+  uid: Id
+  identityId?: Id
+  name?: string
+  avatar?: string
+  schoolNumber?: string
+  role?: string | number
+  joined?: boolean
+  video?: boolean
+  audio?: boolean
+  /** Serial of his pen, if one is known. */
+  penSerial?: string | null
+  /** A `PenStates`. */
+  state?: number
+}
+
+/** The printed page behind the strokes, or why there is none. */
+export type PaperImage =
+  | 'UNKNOWN'
+  | 'FAILED'
+  | {
+      httpURL: string
+      /** 3 for A3, anything else A4. */
+      pageType: number
+      base64String?: string
+    }

@@ -1,0 +1,73 @@
+import type { Id } from './id'
+
+export interface LessonTeacher {
+  identityId: Id
+  userId?: Id
+  name: string
+  avatar?: string
+}
+
+/** The current lesson: what the service says of it, its invitation, and where the slides stand. */
+export interface Lesson {
+  lessonId: Id
+  /** Some replies and messages spell it so; the store copies it into `id`. */
+  lessonid?: Id
+  id?: Id
+  lessonID?: Id
+  title?: string
+  classroomId?: Id
+  courseId?: Id
+  universityId?: Id
+  /** A `LessonType`. */
+  type?: number
+  /** A `ReservationType`. */
+  reservationType?: number
+  teacher?: LessonTeacher
+  /** Milliseconds since the epoch. */
+  startTime?: number
+  /** The invitation's QR code changes every few seconds. */
+  qrCodeState?: boolean
+  qrImage?: string
+  qrContent?: string
+  inviteCode?: string
+  /** The lesson is run by the director's station. */
+  hasLiveCaster?: boolean
+  digitalPen?: boolean
+  /** A `LectureAssistantState`. */
+  lessonCompanionState?: number
+  agentConfig?: Record<string, unknown>
+  /** Presentation shown, its slide (counted from 1), that slide's id, and the build step. */
+  presentation?: Id
+  presentationId?: Id
+  si?: number
+  sid?: Id
+  step?: number
+  total?: number
+  /** Slide last shown of each presentation. */
+  records?: Record<string, { si: number; sid: Id }>
+  /** Deck of the courseware library being taught. */
+  collectionId?: Id
+  /** Blackboard shown last. */
+  boardId?: Id
+}
+
+export interface Classroom {
+  id?: Id
+  name?: string
+  courseName?: string
+  studentCount?: number
+  pro?: boolean
+}
+
+export interface University {
+  universityId: Id
+  universityName: string
+}
+
+/** Any message of the lesson socket; `op` says which. */
+export interface LessonSocketMessage {
+  op: string
+  lessonid?: Id
+  msgid?: number | string
+  [field: string]: unknown
+}

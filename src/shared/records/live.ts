@@ -1,0 +1,82 @@
+import type { Id } from './id'
+
+/** One arrangement of screen, camera and pictures on the canvas of a live broadcast. */
+export interface LiveLayout {
+  id: number
+  title: string
+  name: 'layout1' | 'layout2' | 'layout3'
+  /** Place among the layouts, from 1. */
+  index: number
+  /** Has been fitted to the teacher's display, which happens once. */
+  hasChange: boolean
+  width: number
+  height: number
+  shapes: LiveShape[]
+  background?: LiveBackground
+}
+
+export interface LiveShape {
+  id: string
+  type: 'shape' | 'image'
+  /** A `VideoShapeType`. */
+  use: 'screen' | 'video' | 'image'
+  enable: boolean
+  delete: boolean
+  top: number
+  left: number
+  width: number
+  height: number
+  /** Place to come back to; a picture's natural size. */
+  oTop?: number
+  oLeft?: number
+  oWidth?: number
+  oHeight?: number
+  zOrder: number
+  fill?: string
+  /** Pictures only. */
+  src?: string
+  watermarkId?: number
+  isLogo?: boolean
+}
+
+export interface LiveBackground {
+  type: 'color' | 'image'
+  rgb?: [number, number, number]
+  image?: string
+  color?: string
+  watermarkId?: number
+}
+
+/** A picture laid over the output, as the engine knows it. */
+export interface LiveResource {
+  /** 1 the background, 5 a watermark. */
+  level: number
+  source_type: number | string
+  id: Id
+}
+
+export interface LiveDevice {
+  deviceId: string
+  deviceName?: string
+  deviceState?: number
+}
+
+export interface LiveDisplay {
+  captureId: Id
+  windowName?: string
+  appName?: string
+  name?: string
+}
+
+/** A picture quality on offer. */
+export interface VideoPreset {
+  code: 'Smooth' | 'HD' | 'UltraHD'
+  name: string
+  title?: string
+  definition: string
+  dimensions: { width: number; height: number }
+  framerate: number
+  min_bitrate: number
+  bitrate: number
+  useHardwareEncoder: boolean
+}

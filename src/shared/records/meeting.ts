@@ -1,0 +1,79 @@
+import type { Id } from './id'
+
+/** The lesson's video meeting as this client takes part in it. */
+export interface Meeting {
+  joined: boolean
+  /** An `InteractiveStatus`. */
+  status: number
+  /** A microphone, a camera is there. */
+  canEnableMic: boolean
+  canEnableCamera: boolean
+  /** The own microphone, the own camera is on. */
+  audio: boolean
+  video: boolean
+  active: boolean
+  /** The own screen share; 0 for none, another number for every new pick. */
+  screen: number
+  /** Somebody else shares a screen, and who. */
+  otherscreen: boolean
+  shareName?: string
+  /** Students may not switch on their devices, may not share their screens. */
+  bandevice: number
+  fssState: number
+  bandeviceTip: boolean
+  forceMute: boolean
+  hasAudioAuth?: boolean
+  hasVideoAuth?: boolean
+  /** The engine: 2 Tencent TRTC, 3 the school's own video server; and its credentials. */
+  provider?: number
+  appId?: Id
+  token?: string
+  channel?: Id
+  liveAppId?: Id
+  bizId?: Id
+  privateMapKey?: string
+  shareInfo?: { shareId: Id; shareName: string; identityId: Id }
+}
+
+/** Somebody in the meeting. */
+export interface Speaker {
+  id: Id
+  /** Id inside the meeting engine. */
+  uid: Id
+  name: string
+  avatar?: string
+  role?: string
+  audio: boolean
+  video: boolean
+  /** Speaks now. */
+  active: boolean
+  joined?: boolean
+  identityId?: Id
+  hasAudioAuth?: boolean
+  hasVideoAuth?: boolean
+  /** Media handles of the window; they never leave it. */
+  audioConsumer?: unknown
+  videoConsumer?: unknown
+}
+
+/** The screen share that runs in the meeting. */
+export interface ShareInfo {
+  shareid?: Id
+  sharename: string
+  /** Identity of who shares. */
+  uid: Id
+  id?: Id
+  /** A `ShareType`; an empty text before any share. */
+  type?: number | ''
+  width?: number
+  height?: number
+  video?: boolean
+  /** The shared window is our own. */
+  isLumora?: boolean
+}
+
+export interface ScreenSource {
+  id: string
+  name: string
+  thumbnail?: string
+}

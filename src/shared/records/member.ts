@@ -1,0 +1,40 @@
+import type { Id } from './id'
+
+/** Somebody in the lesson. */
+export interface Member {
+  /** The identity id, and the same again. */
+  id: Id
+  uid: Id
+  name: string
+  avatar?: string
+  schoolNumber?: string
+  role?: string | number
+  /** In the interactive meeting, there with camera and microphone on, speaking now. */
+  joined: boolean
+  video: boolean
+  audio: boolean
+  active: boolean
+  /** Search results only: has checked in. */
+  participate?: boolean
+}
+
+/** The student whom the service picked in a roll call, with what the lists know of him. */
+export interface RollcallPick {
+  uid: Id
+  /** The service's time of the pick, sent back as it came. */
+  dt?: number
+  name?: string
+  username?: string
+  avatar?: string
+  sid?: string
+  schoolNumber?: string
+}
+
+/** An entry of the check-in list as the lesson socket reports it. */
+export interface Signin {
+  uid: Id
+  name?: string
+  nickname?: string
+  avatar?: string
+  dt?: number
+}

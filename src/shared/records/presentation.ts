@@ -1,0 +1,59 @@
+import type { Id } from './id'
+import type { SlideProblem } from './problem'
+
+/** What a slide shows besides its picture: a picture per build step, or media. */
+export type SlideShape =
+  | { SlideID: Id; key: string; cover: string; step: number }
+  | {
+      PPTShapeId: Id
+      PPTShapeType: number
+      URL: string
+      Top: number
+      Left: number
+      Width: number
+      Height: number
+      ZOrderPosition: number
+      Rotation: number
+    }
+
+export interface Slide {
+  /** The service's id; empty until the presentation is created there. */
+  id?: Id
+  /** The source's own id before that, the same as `id` afterwards. */
+  slideId?: Id
+  index?: number
+  /** Page of the PDF it was drawn from. */
+  oIndex?: number
+  /** Name of its picture in the object storage; empty until uploaded. */
+  key?: string
+  cover?: string
+  thumbnail?: string
+  coverLocalPath?: string
+  shapes?: SlideShape[]
+  /** A `SlideStatus`. */
+  status?: number
+  clickCount?: number
+  step?: number
+  problem?: SlideProblem
+  note?: string
+  WPSSlideId?: string
+  tags?: Record<string, unknown>
+}
+
+export interface Presentation {
+  /** Absent until it is created on the service. */
+  id?: Id
+  title?: string
+  width?: number
+  height?: number
+  version?: string
+  slides: Slide[]
+  /** "wps" when the add-in runs in WPS Office. */
+  client?: string
+}
+
+/** Presentations open in the presentation program, as the add-in reports them. */
+export interface OpenPresentations {
+  currPath: string
+  list: { name: string; path: string; openTime: number; from?: string }[]
+}

@@ -1,0 +1,75 @@
+import type { Id } from './id'
+
+export interface Box {
+  width: number
+  height: number
+  left: number
+  top: number
+}
+
+/** A question on a slide, which the teacher sends to the class while the slide shows. */
+export interface SlideProblem {
+  /** Same as the service's id of the slide. */
+  problemId?: Id
+  /** A `ProblemType`. */
+  problemType?: number
+  /** Right answers: option labels, or the accepted texts. */
+  answer?: string[]
+  /** Full score in points, and the same in hundredths of a point. */
+  Score?: number
+  score?: number
+  /** For a partly right answer. */
+  HalfScore?: number
+  halfScore?: number
+  /** HTML. */
+  body?: string
+  from?: number
+  /** Where the options stand on the slide. */
+  bullets?: (Box & { label: string; Contents?: unknown })[]
+  options?: { key: string; value: string }[]
+  /** Votes: how many options a student may choose, and whether nobody learns who chose. */
+  pollingCount?: number
+  anonymous?: boolean
+  /** Blanks. */
+  orderInsensitive?: boolean
+  blanks?: {
+    num: number
+    Score?: number
+    score?: number
+    answers: string[]
+    fuzzyMatch?: boolean
+    caseSensitive?: boolean
+  }[]
+  voiceAllowed?: boolean
+  VoiceAllowed?: boolean
+  hasRemark?: boolean
+  remark?: string
+  remarkRich?: unknown
+  /** The problem's submit button on the slide. */
+  submit?: Box
+  /** How it runs in this lesson; the service does not know these. */
+  isPublished?: boolean
+  isFinished?: boolean
+  isLimit?: boolean
+  result?: unknown
+}
+
+/** Clock of the problem that runs: seconds left (gone, when there is no limit) and the limit, -1 for none. */
+export interface ProblemTiming {
+  leaveTime: number
+  limit: number
+}
+
+export interface QuizStatus {
+  quizid: Id
+  /** When it was sent, in milliseconds since the epoch. */
+  dt?: number
+  isEnd: boolean
+}
+
+/** How the class is grouped for subjective answers; group 0 means everybody for himself. */
+export interface SubjectiveAnswerType {
+  groupid: Id
+  groupname: string
+  count: number
+}

@@ -1,0 +1,54 @@
+/** The teacher's settings. The optional ones come from his settings on the service. */
+export interface NormalSet {
+  /** Join a meeting with audio on, muted, with the camera off. */
+  autoAudio: boolean
+  silence: boolean
+  noCamera: boolean
+  /** Devices chosen for the meeting, by device id; an empty text is the system's choice. */
+  speaker: string
+  speakerLevel: string | number
+  speakerVolume: string | number
+  microphone: string
+  microphoneLevel: string | number
+  microphoneVolume: string | number
+  video: string
+  /** The computer is shared by several teachers. */
+  shareddesktop: boolean
+  lang: '' | 'zh_CN' | 'en'
+  /** Raised to make every holder of a device list read it again. */
+  devicesUpdateTimes: number
+  enableUpdater: boolean
+  /** Register the screen tools' global shortcuts. */
+  enableShortcuts: boolean
+  /** Index of the default edition; -1 for none. */
+  defaultServer: number
+  /** Show students' emoji reactions: 0 off, anything else on. */
+  show_emoji: number
+  screenshotShortcuts: boolean
+  /** Width of exported slide pictures. */
+  SlideWForExport?: 640 | 1280
+  /** Speed of danmu; 0.095 while absent. */
+  SpeedRatio?: number
+  /** A `DanmuStyle`; classic while absent. */
+  DanmuMode?: number
+  ShowAnim?: boolean
+  problem_show_answer?: boolean
+  show_user_profile?: boolean
+  /** Milliseconds between two slide messages; 2500 while absent. */
+  SlideNavInterval?: number
+  show_presentation?: boolean
+  /** 1 when a language was picked before signing in and the service does not know it yet. */
+  langHasChange?: 0 | 1
+}
+
+/** Switches of the build. */
+export interface FeatureFlags {
+  externalLive: boolean
+  selectCloneClassroom: boolean
+  /** Installed on a classroom computer: shared by its teachers, never updated by itself. */
+  prepackaged: boolean
+  digitalPen: boolean
+  vote: boolean
+  blackBoard: boolean
+  intelligentPlatform?: boolean
+}

@@ -1,0 +1,136 @@
+/** What the store consists of: the same in the main process and in every page. */
+import type { EmojiCount } from '@/shared/records/responses'
+import { assistantMutations, assistantState } from './modules/assistant'
+import { deviceMutations, deviceState } from './modules/device'
+import { directorMutations, directorState } from './modules/director'
+import { liveMutations, liveState } from './modules/live'
+import { studentMutations, studentState } from './modules/student'
+import { voteMutations, voteState } from './modules/vote'
+import { addinLinkMutations } from './root/addin'
+import { boardMutations } from './root/board'
+import { broadcastMutations } from './root/broadcast'
+import { identityMutations } from './root/identity'
+import { lessonMutations } from './root/lesson'
+import { meetingMutations } from './root/meeting'
+import { membersMutations } from './root/members'
+import { presentationsMutations } from './root/presentations'
+import { presenterMutations } from './root/presenter'
+import { problemsMutations } from './root/problems'
+import { resetMutations } from './root/reset'
+import { responsesMutations } from './root/responses'
+import { settingsMutations } from './root/settings'
+import { rootState, type RootState } from './root/state'
+import { toolsMutations } from './root/tools'
+import { windowsMutations } from './root/windows'
+
+const modules = {
+  student: studentState,
+  director: directorState,
+  device: deviceState,
+  vote: voteState,
+  live: liveState,
+  assistant: assistantState,
+}
+
+type Modules = { [M in keyof typeof modules]: ReturnType<(typeof modules)[M]> }
+
+/** The root keys, and each module's state under the module's name. */
+export interface State extends RootState, Modules {}
+
+export function initialState(): State {
+  const states = Object.entries(modules).map(([name, state]) => [name, state()])
+  return { ...rootState(), ...(Object.fromEntries(states) as Modules) }
+}
+
+/** Every change there is, by name. "director/setSlides" gets the state of module `director`, others the root's. */
+export const mutations = {
+  ...identityMutations,
+  ...windowsMutations,
+  ...settingsMutations,
+  ...lessonMutations,
+  ...presenterMutations,
+  ...presentationsMutations,
+  ...addinLinkMutations,
+  ...problemsMutations,
+  ...responsesMutations,
+  ...membersMutations,
+  ...meetingMutations,
+  ...broadcastMutations,
+  ...boardMutations,
+  ...toolsMutations,
+  ...resetMutations,
+  ...studentMutations,
+  ...directorMutations,
+  ...deviceMutations,
+  ...voteMutations,
+  ...liveMutations,
+  ...assistantMutations,
+}
+
+type PayloadOf<F> = F extends (context: never, ...payload: infer P) => unknown ? P : never
+
+export type MutationType = keyof typeof mutations
+export type Payload<T extends MutationType> = PayloadOf<(typeof mutations)[T]>
+export type Commit = <T extends MutationType>(type: T, ...payload: Payload<T>) => void
+
+/** A change that has been made, as subscribers see it: `type` tells what `payload` is. */
+export type Mutation = { [T in MutationType]: { type: T; payload: Payload<T>[0] } }[MutationType]
+
+/**
+ * What dispatching does where that is more than committing the mutation of the same name. Times and new
+ * ids are made here, once, and not in the mutation, which every process runs for itself.
+ */
+export const actions = {
+  setEmoji(commit: Commit, emoji: EmojiCount) {
+    commit('setEmoji', { ...emoji, dt: Date.now() })
+  },
+  resetEndLesson(commit: Commit) {
+    commit('resetEndLesson')
+    commit('reset')
+  },
+}
+
+type Actions = typeof actions
+export type DispatchPayload<T extends MutationType> = T extends keyof Actions
+  ? PayloadOf<Actions[T]>
+  : Payload<T>
+export type Dispatch = <T extends MutationType>(type: T, ...payload: DispatchPayload<T>) => void
+
+/** What a page sends to the main process, which shares it with every page. All else stays in the page. */
+export const sharedTypes: ReadonlySet<string> = new Set<MutationType>([
+  'sendAddinMsg',
+  'setAddinStatus',
+  'setUser',
+  'setAuth',
+  'setSid',
+  'setServerInfo',
+  'setUpdaterInfo',
+  'setNormalSet',
+  'setMeeting',
+  'setLesson',
+  'setRole',
+  'setFeatureFlags',
+  'setFullscreen',
+  'setRollDanmu',
+  'setDanmu',
+  'resetEndLesson',
+  'reset',
+  'setLaster',
+  'setAgents',
+  'setDeepLinks',
+  'setAddin',
+  'setMacAddinMsg',
+  'sendMacAddinMsg',
+  'setAllPresentation',
+  'director/setScreenActiveIndex',
+  'director/setSlides',
+  'director/setSetting',
+  'director/setRecordSourceActive',
+  'setHasOpenedCourseware',
+  'resetAddin',
+  'setPaintSettings',
+  'setConnectPaint',
+  'setPaintData',
+  'setPaintEventMsg',
+  'setExerciseLib',
+])

@@ -1,0 +1,3 @@
+/** The shared store as pages use it. The main process takes its side from `@/store/master`. */
+export { connectStore, useStore, type PageStore } from './page'
+export type { Mutation, MutationType, Payload, State } from './definition'

@@ -1,0 +1,56 @@
+/** The main process's side of the shared store: the master copy, its file, and the way to the pages. */
+import type { StoreMessage } from '@/shared/channels'
+import { createCore, type Subscriber } from './core'
+import { initialState, type Commit, type Dispatch, type State } from './definition'
+import { merge } from './persistence/merge'
+import { createVault, type Keyring } from './persistence/secrets'
+import { createStateWriter, readStateFile } from './persistence/state-file'
+import { createRelay, type StorePage } from './relay'
+
+export type { Mutation, MutationType, Payload, State } from './definition'
+export type { Keyring, StorePage }
+
+export interface MasterStore {
+  readonly state: State
+  /** When it returns, the change is made and every subscriber has heard of it. */
+  readonly dispatch: Dispatch
+  readonly commit: Commit
+  readonly subscribe: (subscriber: Subscriber) => () => void
+  /** A page asks to take part. It gets the state as it is now and then every change. */
+  join(page: StorePage): void
+  /** A page dispatched something that all processes share. */
+  forward(message: StoreMessage): void
+  /**
+   * Gives the state its stored credentials. Call it once the system's keyring can be used and before the
+   * first page opens; until then they read as empty.
+   */
+  unlock(keyring: Keyring): void
+  /** Writes what is not written yet, before it returns. Call it when the client quits. */
+  flush(): void
+}
+
+/** Builds the master copy from what the last run left in `file`. Without a file nothing is kept. */
+export function createMasterStore({ file }: { file?: string } = {}): MasterStore {
+  const vault = createVault()
+  const initial = initialState()
+  const stored = file && readStateFile(file)
+  const core = createCore(stored ? (merge(initial, vault.lock(stored, { ...initial })) as State) : initial)
+  const writer = file ? createStateWriter(file, 100, () => vault.seal({ ...core.state })) : undefined
+  // The file comes before the pages, and both before anyone else who subscribes.
+  if (writer) core.subscribe(writer.changed)
+  const relay = createRelay(core)
+
+  return {
+    state: core.state,
+    commit: core.commit,
+    subscribe: core.subscribe,
+    dispatch(type, ...payload) {
+      // Each page clears its own list of emoji: the one type that is not dispatched here.
+      if (type !== 'setEmojis') core.runAction(type, payload[0])
+    },
+    join: relay.join,
+    forward: relay.forward,
+    unlock: keyring => vault.unlock(core.state as never, keyring),
+    flush: () => writer?.flush(),
+  }
+}

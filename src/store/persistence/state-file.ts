@@ -1,0 +1,134 @@
+import {
+  closeSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { open } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+
+type Tree = Record<string, unknown>
+
+/** The state that the file holds, if any. A file that is not valid is set aside and counts as none. */
+export function readStateFile(file: string): Tree | undefined {
+  try {
+    const state: unknown = JSON.parse(readFileSync(file, 'utf8'))?.state
+    if (typeof state !== 'object' || state === null || Array.isArray(state)) throw new Error('no state in it')
+    return state as Tree
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    // The message of a parse error can quote the file, and with it a token.
+    console.error(`[store] ${file} is not valid, the client starts afresh and sets it aside`)
+    try {
+      renameSync(file, `${file}.invalid`)
+    } catch (reason) {
+      console.error('[store] setting it aside failed:', reason)
+    }
+    return undefined
+  }
+}
+
+/**
+ * Writes the state after changes: at once after a quiet spell, and together what follows within `throttle`
+ * milliseconds. The file is replaced in one step, so that it is whole whenever the process is killed.
+ */
+export function createStateWriter(file: string, throttle: number, getState: () => Tree) {
+  let lastImmediate = -Infinity
+  let timer: NodeJS.Timeout | undefined
+  // Changes are counted, to know whether the file has the last one and which of two drafts is newer.
+  let made = 0
+  let saved = 0
+  let busy = false
+  let again = false
+  let drafts = 0
+  let failing = false
+
+  const text = () => JSON.stringify({ state: getState() })
+
+  function newDraft(): string {
+    if (!drafts) {
+      mkdirSync(dirname(file), { recursive: true })
+      for (const name of readdirSync(dirname(file))) {
+        const isLeftOver = name.startsWith(`${basename(file)}.`) && name.endsWith('.draft')
+        if (isLeftOver) rmSync(join(dirname(file), name), { force: true })
+      }
+    }
+    return `${file}.${process.pid}-${++drafts}.draft`
+  }
+
+  /** Renaming is quick and not left to the background, where an old draft could replace a newer one. */
+  function publish(draft: string, change: number): void {
+    if (change > saved) {
+      renameSync(draft, file)
+      saved = change
+    } else rmSync(draft)
+    failing = false
+  }
+
+  function report(error: unknown): void {
+    if (!failing) console.error(`[store] writing ${file} failed, the next change tries again:`, error)
+    failing = true
+  }
+
+  async function write(): Promise<void> {
+    again = busy
+    if (busy) return
+    busy = true
+    try {
+      const change = made
+      const content = text()
+      const draft = newDraft()
+      const handle = await open(draft, 'w', 0o600)
+      try {
+        await handle.writeFile(content)
+        await handle.sync()
+      } finally {
+        await handle.close()
+      }
+      publish(draft, change)
+    } catch (error) {
+      report(error)
+    }
+    busy = false
+    if (again) void write()
+  }
+
+  return {
+    /** The state has changed. */
+    changed(): void {
+      made++
+      const now = performance.now()
+      if (now - lastImmediate > throttle) {
+        lastImmediate = now
+        void write()
+      } else {
+        clearTimeout(timer)
+        timer = setTimeout(write, throttle)
+      }
+    },
+
+    /** Writes what is not written yet, before it returns. */
+    flush(): void {
+      clearTimeout(timer)
+      if (made === saved) return
+      try {
+        const draft = newDraft()
+        const handle = openSync(draft, 'w', 0o600)
+        try {
+          writeFileSync(handle, text())
+          fsyncSync(handle)
+        } finally {
+          closeSync(handle)
+        }
+        publish(draft, made)
+      } catch (error) {
+        report(error)
+      }
+    },
+  }
+}

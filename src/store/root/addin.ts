@@ -1,0 +1,78 @@
+import type { AddinMessage, AddinProblem, AddinRect, AddinState } from '@/shared/records/addin'
+import { setters } from '../setters'
+import { presentationsState, type PresentationsState } from './presentations'
+
+export interface AddinLinkState {
+  /** State of the link with the presentation add-in, an `AddinStatusMap`. */
+  addinStatus: number
+  /** The lesson is taught over the add-in's slide show. */
+  visibleAddin: boolean
+  hasAddin: number | false
+  /** Last messages from the add-in and for it. To miss none, subscribe to the mutations. */
+  addinMsg: AddinMessage | null
+  addinReceiveMsg: AddinMessage | null
+  macAddinMsg: AddinMessage | null
+  macAddinReceiveMsg: AddinMessage | null
+  addinRect: AddinRect | null
+  /** Fields are absent after it was cleared. */
+  addin: Partial<AddinState>
+  /** Open in the problem editor on macOS. */
+  problem: AddinProblem | null
+}
+
+export const addinLinkState = (): AddinLinkState => ({
+  addinStatus: 0,
+  visibleAddin: false,
+  hasAddin: false,
+  addinMsg: null,
+  addinReceiveMsg: null,
+  macAddinMsg: null,
+  macAddinReceiveMsg: null,
+  addinRect: null,
+  addin: {
+    installStatus: -1,
+    installHistory: [],
+    status: 0,
+    localPath: '',
+    pageSetup: null,
+    token: null,
+    slides: [],
+    operations: {},
+    libs: {},
+    next: null,
+  },
+  problem: null,
+})
+
+export const addinLinkMutations = {
+  ...setters<AddinLinkState>()({
+    setAddinStatus: 'addinStatus',
+    setVisibleAddin: 'visibleAddin',
+    setAddinMsg: 'addinMsg',
+    setAddinRect: 'addinRect',
+    setMacAddinMsg: 'macAddinMsg',
+    sendMacAddinMsg: 'macAddinReceiveMsg',
+    setProblem: 'problem',
+  }),
+  setHasAddin(state: AddinLinkState, connected: boolean | number | string) {
+    state.hasAddin = Number(connected) || 0
+  },
+  /** The main process sends every one of these to the add-in. */
+  sendAddinMsg(state: AddinLinkState, message?: AddinMessage | null) {
+    if (message) state.addinReceiveMsg = message
+  },
+  /** Changes the given fields and keeps the others; nothing clears them all. */
+  setAddin(state: AddinLinkState, changes?: Partial<AddinState> | null) {
+    if (changes) Object.assign(state.addin, changes)
+    else state.addin = {}
+  },
+  /** With a status other than 0 the add-in stays linked, and its presentations open. */
+  resetAddin(
+    state: AddinLinkState & Pick<PresentationsState, 'allPresentation' | 'presentation'>,
+    status?: number | null,
+  ) {
+    state.addinStatus = status || 0
+    if (!status) state.allPresentation = presentationsState().allPresentation
+    state.presentation = null
+  },
+}

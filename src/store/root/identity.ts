@@ -1,0 +1,42 @@
+import type { AIAgent } from '@/shared/records/ai'
+import type { ServerInfo } from '@/shared/records/server'
+import type { User } from '@/shared/records/user'
+import { setters } from '../setters'
+
+export interface IdentityState {
+  /** Null when signed out. */
+  user: User | null
+  /** Bearer token that the last lesson check-in returned. */
+  auth: string
+  /** The service's session cookie, for the presentation add-in. */
+  sid: string
+  /** The user's role in the current lesson, a `Roles`. */
+  role: number
+  agents: AIAgent[]
+  serverInfo: ServerInfo
+  /** The last link of our own scheme that was opened; cleared once used. */
+  deepLinks: string | null
+  reLogin: boolean
+}
+
+export const identityState = (): IdentityState => ({
+  user: null,
+  auth: '',
+  sid: '',
+  role: 1,
+  agents: [],
+  serverInfo: { name: '', domain: '', logo: '', index: -1 },
+  deepLinks: null,
+  reLogin: false,
+})
+
+export const identityMutations = setters<IdentityState>()({
+  setUser: 'user',
+  setAuth: 'auth',
+  setSid: 'sid',
+  setRole: 'role',
+  setAgents: 'agents',
+  setServerInfo: 'serverInfo',
+  setDeepLinks: 'deepLinks',
+  setReLogin: 'reLogin',
+})

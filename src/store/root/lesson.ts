@@ -1,0 +1,87 @@
+import type { Id } from '@/shared/records/id'
+import type {
+  Classroom,
+  Lesson,
+  LessonSocketMessage,
+  LessonTeacher,
+  University,
+} from '@/shared/records/lesson'
+import { setters } from '../setters'
+
+export interface LessonState {
+  /** Null outside a lesson. */
+  lesson: Lesson | null
+  /** A `LessonAllStatus`. */
+  lessonStatus: number
+  lessonAllStatus: { init: 0; waiting: 1; canStartLesson: 2; lessoning: 3; exit: 4 }
+  /** Lessons that this client has just created and the lesson socket has not announced, by lesson id. */
+  needWakelesson: Record<string, { lessonId: Id; wakelesson: boolean }> | null
+  teacher: LessonTeacher | null
+  classroom: Classroom
+  university: University
+  /** Where a new lesson's title comes from: proposed, the open file's name, typed by the teacher. */
+  lessonTitleInfo: { default: string; filename: string; title: string }
+  fullscreen: boolean
+  /** The lesson page shows its own material: a deck, a PDF or a cloud presentation. */
+  visibleLesson: boolean
+  visibleEndLesson: boolean
+  /** The teacher has dismissed the tip about opening courseware, for good. */
+  hasOpenedCourseware: boolean
+  /** The last message for the lesson socket. Its owner takes them from the mutation, so that none is missed. */
+  socketMsg: LessonSocketMessage | null
+  /** Size of the lesson's QR code, a `QRCodeSize`. */
+  qrcode: number
+  visibleQR: boolean
+  QRFullScreen: boolean
+  /** No side panel stands beside the lesson page's main area. */
+  mainIsFull: boolean
+}
+
+export const lessonState = (): LessonState => ({
+  lesson: null,
+  lessonStatus: 0,
+  lessonAllStatus: { init: 0, waiting: 1, canStartLesson: 2, lessoning: 3, exit: 4 },
+  needWakelesson: null,
+  teacher: null,
+  classroom: {},
+  university: { universityId: 0, universityName: '' },
+  lessonTitleInfo: { default: '', filename: '', title: '' },
+  fullscreen: false,
+  visibleLesson: false,
+  visibleEndLesson: false,
+  hasOpenedCourseware: false,
+  socketMsg: null,
+  qrcode: 1,
+  visibleQR: false,
+  QRFullScreen: false,
+  mainIsFull: true,
+})
+
+export const lessonMutations = {
+  ...setters<LessonState>()({
+    setLessonStatus: 'lessonStatus',
+    setNeedWakelesson: 'needWakelesson',
+    setTeacher: 'teacher',
+    setClassroom: 'classroom',
+    setUniversity: 'university',
+    setLessonTitleInfo: 'lessonTitleInfo',
+    setFullscreen: 'fullscreen',
+    setVisibleLesson: 'visibleLesson',
+    setVisibleEndLesson: 'visibleEndLesson',
+    setHasOpenedCourseware: 'hasOpenedCourseware',
+    setSocketMsg: 'socketMsg',
+    setQRCode: 'qrcode',
+    setVisibleQR: 'visibleQR',
+    setQRFullScreen: 'QRFullScreen',
+    setMainIsFull: 'mainIsFull',
+  }),
+  /** The lesson's `id` is always its `lessonid`; without one it has none. */
+  setLesson(state: LessonState, lesson?: Lesson | null) {
+    if (!lesson) {
+      state.lesson = null
+      return
+    }
+    const { id: _, ...rest } = lesson
+    state.lesson = rest.lessonid === undefined ? rest : { ...rest, id: rest.lessonid }
+  },
+}

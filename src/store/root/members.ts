@@ -1,0 +1,48 @@
+import { sameId } from '@/shared/records/id'
+import type { Member, RollcallPick, Signin } from '@/shared/records/member'
+import { setters } from '../setters'
+
+export interface MembersState {
+  members: Member[]
+  signinList: Signin[]
+  visibleMembers: boolean
+  visibleRollcall: boolean
+  /** 0 not started, 1 rolling, 2 somebody is picked. */
+  rollcallStatus: number
+  rollcallSelected: RollcallPick | null
+  /** A `RollcallModel`. */
+  rollcallModel: number
+  isSmallRollcall: boolean
+  /** A `RollcallRange`. */
+  rollcallRange: number
+}
+
+export const membersState = (): MembersState => ({
+  members: [],
+  signinList: [],
+  visibleMembers: false,
+  visibleRollcall: false,
+  rollcallStatus: 0,
+  rollcallSelected: null,
+  rollcallModel: 1,
+  isSmallRollcall: false,
+  rollcallRange: 0,
+})
+
+export const membersMutations = {
+  ...setters<MembersState>()({
+    setMembers: 'members',
+    setSigninList: 'signinList',
+    setVisibleMembers: 'visibleMembers',
+    setVisibleRollcall: 'visibleRollcall',
+    setRollcallStatus: 'rollcallStatus',
+    setRollcallSelected: 'rollcallSelected',
+    setRollcallModel: 'rollcallModel',
+    setIsSmallRollcall: 'isSmallRollcall',
+    setRollcallRange: 'rollcallRange',
+  }),
+  /** Somebody who is listed already is not listed again. */
+  addMember(state: MembersState, member: Member) {
+    if (!state.members.some(other => sameId(other?.id, member.id))) state.members.push(member)
+  },
+}

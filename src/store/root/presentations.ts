@@ -1,0 +1,87 @@
+import type { CollectionDeck } from '@/shared/records/collection'
+import type { Id } from '@/shared/records/id'
+import type { OpenPresentations, Presentation, Slide } from '@/shared/records/presentation'
+import { setters } from '../setters'
+import type { LessonState } from './lesson'
+
+export interface PresentationsState {
+  /** The presentation being taught. */
+  presentation: Presentation | null
+  /** Those of this lesson, by presentation id. */
+  presentationMap: Record<string, Presentation>
+  allPresentation: OpenPresentations
+  /** Copy of the presentation that the add-in last reported as shown or created. */
+  exePresentation: Presentation | null
+  /** The courseware library's deck being taught. */
+  collection: CollectionDeck | null
+  /** Decks opened in this lesson, by deck id. */
+  collectionMap: Record<string, CollectionDeck>
+  /** By deck id, the id of the presentation made from it; -1 until there is one. */
+  lessonCollectionMap: Record<string, Id>
+  visibleCollection: boolean
+  pdfURL: { url: string; name: string; time?: number } | null
+  visibleWPS: boolean
+  slide: Slide | null
+  /** Counted from 0. */
+  slideIndex: number
+  /** Build step of the current slide; -1 when it has none. */
+  step: number
+  /** How many students find a slide unclear, by slide index. */
+  presentationTag: number[]
+}
+
+export const presentationsState = (): PresentationsState => ({
+  presentation: null,
+  presentationMap: {},
+  allPresentation: { currPath: '', list: [] },
+  exePresentation: null,
+  collection: null,
+  collectionMap: {},
+  lessonCollectionMap: {},
+  visibleCollection: false,
+  pdfURL: null,
+  visibleWPS: false,
+  slide: null,
+  slideIndex: 0,
+  step: -1,
+  presentationTag: [],
+})
+
+type State = PresentationsState & Pick<LessonState, 'lesson'>
+
+export const presentationsMutations = {
+  ...setters<PresentationsState>()({
+    setAllPresentation: 'allPresentation',
+    setExePresentation: 'exePresentation',
+    setCollectionMap: 'collectionMap',
+    setVisibleCollection: 'visibleCollection',
+    setPdfURL: 'pdfURL',
+    setVisibleWPS: 'visibleWPS',
+    setSlide: 'slide',
+    setSlideIndex: 'slideIndex',
+    setStep: 'step',
+  }),
+  /** The first presentation made while a deck is taught is that deck's from then on. */
+  setPresentation(state: State, presentation?: Presentation | null) {
+    state.presentation = presentation ?? null
+    if (!presentation?.id) return
+    state.presentationMap[presentation.id] = presentation
+    const deck = state.lesson?.collectionId
+    if (deck && state.lessonCollectionMap[deck] === -1) state.lessonCollectionMap[deck] = presentation.id
+  },
+  /** Without a deck, all decks and their presentations are forgotten. */
+  setCollection(state: State, deck?: CollectionDeck | null) {
+    state.collection = deck ?? null
+    if (!deck?.id) {
+      state.collectionMap = {}
+      state.lessonCollectionMap = {}
+      return
+    }
+    state.collectionMap[deck.id] = deck
+    if (state.lesson) state.lesson.collectionId = deck.id
+    state.lessonCollectionMap[deck.id] ||= -1
+  },
+  setPresentationTag(state: State, counts: number[]) {
+    state.presentationTag = [...counts]
+  },
+}

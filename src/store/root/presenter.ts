@@ -1,0 +1,34 @@
+import { setters } from '../setters'
+
+/** What the presenter remote and the keyboard act on. */
+export interface PresenterState {
+  /** The page in front, a `sceneStatusMap`; keys go to the page whose own scene equals it. */
+  scene: number
+  /** The menu over the slide show and its selected item. */
+  menuVisible: boolean
+  menuIndex: number
+  /** Hints for a presenter remote are shown. */
+  visiblePresenter: boolean
+  /** The add-in was asked to bring its window to the front and has not answered. */
+  activated: boolean
+  /** The current page is shown small over the slide show. */
+  isSmallWindow: boolean
+}
+
+export const presenterState = (): PresenterState => ({
+  scene: 0,
+  menuVisible: false,
+  menuIndex: 0,
+  visiblePresenter: false,
+  activated: false,
+  isSmallWindow: false,
+})
+
+export const presenterMutations = setters<PresenterState>()({
+  setScene: 'scene',
+  setMenuVisible: 'menuVisible',
+  setMenuIndex: 'menuIndex',
+  setVisiblePresenter: 'visiblePresenter',
+  setActivated: 'activated',
+  setIsSmallWindow: 'isSmallWindow',
+})

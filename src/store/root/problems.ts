@@ -1,0 +1,54 @@
+import type { Id } from '@/shared/records/id'
+import type { ProblemTiming, QuizStatus, SubjectiveAnswerType } from '@/shared/records/problem'
+import { setters } from '../setters'
+
+export interface ProblemsState {
+  /** Ids of the problems sent in this lesson. */
+  unlockproblem: Id[]
+  /** Clock of the problem that runs; empty when none does. */
+  currentProblemInfo: Partial<ProblemTiming>
+  /** Whether the result on the class screen tells the right answer; null when no result is shown. */
+  currentProblemShowResult: boolean | null
+  /** Answers shared with the class: problem id, underscore, answer id. Nothing clears them. */
+  sendsProblemList: string[]
+  /** State of answering on paper, by problem id. */
+  presentationProblemsStatus: Record<string, unknown>
+  quizStatusMap: Record<string, QuizStatus>
+  subjectiveAnswerType: SubjectiveAnswerType
+  /** Students' names are hidden on the class screen. */
+  anonymous: boolean | null
+  /** Problems whose analysis was shared in this lesson. */
+  analysisShareList: Id[]
+}
+
+export const problemsState = (): ProblemsState => ({
+  unlockproblem: [],
+  currentProblemInfo: {},
+  currentProblemShowResult: null,
+  sendsProblemList: [],
+  presentationProblemsStatus: {},
+  quizStatusMap: {},
+  subjectiveAnswerType: { groupid: 0, groupname: '', count: 0 },
+  anonymous: null,
+  analysisShareList: [],
+})
+
+export const problemsMutations = {
+  ...setters<ProblemsState>()({
+    setUnlockproblem: 'unlockproblem',
+    setCurrentProblemInfo: 'currentProblemInfo',
+    setCurrentProblemShowResult: 'currentProblemShowResult',
+    setPresentationProblemsStatus: 'presentationProblemsStatus',
+    setSubjectiveAnswerType: 'subjectiveAnswerType',
+    setAnonymous: 'anonymous',
+  }),
+  setSendsProblemList(state: ProblemsState, answer: string) {
+    state.sendsProblemList.push(answer)
+  },
+  setQuizStatus(state: ProblemsState, quiz: QuizStatus) {
+    state.quizStatusMap[quiz.quizid] = quiz
+  },
+  setAnalysisShareList(state: ProblemsState, problem?: Id | null) {
+    if (problem) state.analysisShareList.push(problem)
+  },
+}

@@ -1,0 +1,39 @@
+import { rootState, type RootState } from './state'
+
+/** What belongs to one lesson. Everything else outlives it: who is signed in, settings, the add-in's link. */
+// prettier-ignore
+const lessonKeys = [
+  'lesson', 'lessonStatus', 'teacher', 'classroom', 'university', 'fullscreen', 'mainIsFull',
+  'visibleLesson', 'visibleEndLesson', 'qrcode', 'visibleQR', 'QRFullScreen', 'closeUpdater',
+  'message', 'routerInfo', 'deepLinks', 'scene', 'menuVisible', 'menuIndex', 'visiblePresenter',
+  'activated', 'isSmallWindow', 'slide', 'slideIndex', 'exePresentation', 'presentationMap',
+  'collection', 'collectionMap', 'lessonCollectionMap', 'visibleCollection', 'pdfURL', 'visibleWPS',
+  'presentationTag', 'visibleAddin', 'currentProblemInfo', 'presentationProblemsStatus',
+  'quizStatusMap', 'subjectiveAnswerType', 'danmuStatus', 'danmus', 'danmuWindowStatus',
+  'rollDanmu', 'unread', 'postList', 'emoji', 'emojis', 'members', 'signinList', 'visibleMembers',
+  'visibleRollcall', 'rollcallSelected', 'isSmallRollcall', 'meeting', 'meetingLayout', 'local',
+  'localSharing', 'speakers', 'activeSpeakers', 'isLocalJoin', 'isBanned', 'enableTXMeet',
+  'invitationLink', 'enablePushUrlLive', 'boardFull', 'lineWidth', 'eraseWidth', 'fillStyle',
+  'paintSettings', 'paintData', 'paintEventMsg', 'laster', 'visibleScreenshot', 'exerciseLib',
+] as const satisfies (keyof RootState)[]
+
+export const resetMutations = {
+  /** Clears the lesson. */
+  reset(state: RootState) {
+    const fresh = rootState()
+    const restore = <K extends keyof RootState>(key: K) => (state[key] = fresh[key])
+    lessonKeys.forEach(restore)
+    state.shareInfo = null
+    state.anonymous = false
+    state.lessonTitleInfo = { ...state.lessonTitleInfo, ...fresh.lessonTitleInfo }
+  },
+  /** A lesson has ended: clears what its pages shared with the class. `reset` follows. */
+  resetEndLesson(state: RootState) {
+    state.lesson = null
+    state.postShareList = []
+    state.analysisShareList = []
+    state.boards = []
+    state.enableTXMeet = false
+    state.enablePushUrlLive = false
+  },
+}

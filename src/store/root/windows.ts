@@ -1,0 +1,48 @@
+import type { Display, StartupTimes } from '@/shared/records/system'
+import { setters } from '../setters'
+
+/** Where a page is asked to go. */
+export type RouteRequest =
+  | string
+  | { path: string; query?: Record<string, string | number> }
+  | { name: string; params?: Record<string, string | number>; query?: Record<string, string | number> }
+
+export interface WindowsState {
+  platform: 'win32' | 'darwin' | null
+  isWin7: boolean
+  /** Native handles of the main window and the settings window, for the presentation add-in. */
+  handle: number | null
+  settingHandle: number | null
+  displays: Display[]
+  reportLog: StartupTimes | null
+  /** The lesson page shows it as a toast whenever it changes to a text. */
+  message: string
+  /** The lesson page goes there whenever it changes to a value. */
+  routerInfo: RouteRequest | null
+  /** Last key of a presenter remote or keyboard, or a gesture's name; the page in front clears it. */
+  keyCode: number | string | null
+}
+
+export const windowsState = (): WindowsState => ({
+  platform: null,
+  isWin7: false,
+  handle: null,
+  settingHandle: null,
+  displays: [],
+  reportLog: null,
+  message: '',
+  routerInfo: null,
+  keyCode: null,
+})
+
+export const windowsMutations = setters<WindowsState>()({
+  setPlatform: 'platform',
+  setIsWin7: 'isWin7',
+  setHandle: 'handle',
+  setSettingHandle: 'settingHandle',
+  setDisplays: 'displays',
+  setReportLog: 'reportLog',
+  setMessage: 'message',
+  setRouterInfo: 'routerInfo',
+  setKeyCode: 'keyCode',
+})
