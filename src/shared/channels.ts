@@ -12,6 +12,8 @@ export interface Sends {
   /** The page wants the shared store: its state now, then every change. */
   'store-join': void
   'store-dispatch': StoreMessage
+  /** A line of a page's console for the log file that all windows share. Secrets are masked already. */
+  'renderer-log': { level: 'info' | 'error'; text: string }
 }
 
 /** A page asks, the main process answers. Failures a user can mend are part of the answer. */

@@ -1,0 +1,123 @@
+import { deployment } from '@/shared/deployment'
+import { API } from './api'
+import { sleep } from './common-utils'
+import { request } from './request'
+
+export interface UploadProgress {
+  /** `percent` runs from 0 to 100. */
+  total: { loaded: number; size: number; percent: number }
+}
+
+export interface UploadHandlers {
+  next?: (progress: UploadProgress) => void
+  error?: (error: unknown) => void
+  complete?: (result: { key: string }) => void
+}
+
+const hour = 3_600_000
+const retryCount = 3
+
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** Puts files into the service's public object storage, from where everybody can read them. */
+export const qiniuUploader = {
+  /** A stored file's address is this and its key; `publicAddress` joins them. */
+  qiniuDomain: deployment.objectStorage.public,
+  bucketName: 'cms-attachment',
+  /** Seconds that a token shall live. */
+  tokenExpiredTime: 3600,
+  uptoken: '',
+
+  async getToken(): Promise<string | undefined> {
+    const { bucketName: bucket_name, tokenExpiredTime: expired_time } = qiniuUploader
+    const reply = await request.post<{ token: string }>(API.qiniu_token, { bucket_name, expired_time })
+    if (reply?.data) qiniuUploader.uptoken = reply.data.token
+    return reply?.data?.token
+  },
+
+  /** Fetches a token now and every hour. Pages that upload often call it when they are set up. */
+  init(): void {
+    const fetchToken = () => void qiniuUploader.getToken().catch(() => {}) // an upload asks again
+    clearInterval(timer)
+    timer = setInterval(fetchToken, hour)
+    fetchToken()
+  },
+
+  /** Uploads a picture, made smaller first where that helps. One of `error` and `complete` is always called. */
+  upload: async (file: File, handlers?: UploadHandlers): Promise<void> =>
+    report(put(objectKey(file), await compress(file), handlers?.next), handlers),
+
+  /** Uploads a file as it is. */
+  uploadFile: (file: File, handlers?: UploadHandlers): Promise<void> =>
+    report(put(objectKey(file), file, handlers?.next), handlers),
+}
+
+/** Uploads a picture and gives the address at which everybody can see it. */
+export async function uploadPicture(file: File, next?: UploadHandlers['next']): Promise<string> {
+  return publicAddress(await put(objectKey(file), await compress(file), next))
+}
+
+/** The key holds the file's own name, which may contain signs that mean something else in an address. */
+export function publicAddress(key: string): string {
+  return qiniuUploader.qiniuDomain + key.replace(/[\s%?#\\]/g, encodeURIComponent)
+}
+
+const objectKey = (file: File) => `${Date.now()}${file.name}`
+
+async function report(upload: Promise<string>, handlers: UploadHandlers = {}): Promise<void> {
+  const { error = console.error, complete = console.log } = handlers
+  await upload.then(key => complete({ key }), error)
+}
+
+/** Stores the file under the key. A token that is missing or too old is replaced on the way. */
+async function put(key: string, file: File, next = logProgress): Promise<string> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      if (!qiniuUploader.uptoken && !(await qiniuUploader.getToken())) throw new Error('No upload token')
+      return await send(key, file, next)
+    } catch (error) {
+      const status = (error as { code?: unknown }).code
+      const passing = status === 0 || status === 401 || (Number(status) >= 500 && Number(status) < 600)
+      if (!passing || attempt > retryCount) throw error
+      if (status === 401) qiniuUploader.uptoken = ''
+      await sleep(500 * attempt)
+    }
+  }
+}
+
+const logProgress = ({ total }: UploadProgress) => console.log(`进度：${total.percent}% `)
+
+/** One attempt. Files over 4 MB go in parts. */
+async function send(key: string, file: File, next: (progress: UploadProgress) => void): Promise<string> {
+  const { upload } = await import('qiniu-js')
+  const { host, protocol } = new URL(deployment.objectStorage.upload)
+  const config = {
+    uphost: host,
+    upprotocol: protocol as 'https:',
+    useCdnDomain: false,
+    retryCount: 0, // its own retries leave out most failures of a server and don't wait
+    disableStatisticsReport: true,
+  }
+  return new Promise((resolve, reject) => {
+    upload(file, key, qiniuUploader.uptoken, {}, config).subscribe({
+      next,
+      error: reject,
+      complete: (result: { key: string }) => resolve(result.key),
+    })
+  })
+}
+
+/** The picture with a little less quality, or the file itself when that would not make it smaller. */
+async function compress(file: File): Promise<File> {
+  if (!['image/png', 'image/jpeg', 'image/webp'].includes(file.type)) return file
+  try {
+    const picture = await createImageBitmap(file)
+    const canvas = new OffscreenCanvas(picture.width, picture.height)
+    canvas.getContext('2d')?.drawImage(picture, 0, 0)
+    picture.close()
+    const smaller = await canvas.convertToBlob({ type: file.type, quality: 0.9 })
+    return smaller.size < file.size ? new File([smaller], file.name, { type: file.type }) : file
+  } catch {
+    return file // not a picture after all: it is stored as it is
+  }
+}

@@ -1,0 +1,35 @@
+import { maskSecrets } from '@/shared/mask-secrets'
+import { bridge } from './bridge'
+
+/** From here on, what the page writes with `console.log` and `console.error` also goes to the log file. */
+export function setupRendererLog(): void {
+  copyToFile('log', 'info')
+  copyToFile('error', 'error')
+}
+
+function copyToFile(method: 'log' | 'error', level: 'info' | 'error'): void {
+  const write = console[method]
+  console[method] = (...args: unknown[]) => {
+    write.apply(console, args)
+    bridge.send('renderer-log', { level, text: maskSecrets(logText(args)) })
+  }
+}
+
+/** The arguments of a console call as one text. "%s" in the first takes the next one in. */
+function logText([first, ...rest]: unknown[]): string {
+  const begin =
+    typeof first === 'string'
+      ? first.replace(/%s/g, sign => (rest.length ? asText(rest.shift()) : sign))
+      : asText(first)
+  return [begin, ...rest.map(asText)].join(' ')
+}
+
+function asText(value: unknown): string {
+  if (value instanceof Error) return value.stack ?? String(value)
+  if (typeof value !== 'object' || value === null) return String(value)
+  try {
+    return JSON.stringify(value, (_key, inner) => (inner instanceof Error ? asText(inner) : inner), 2)
+  } catch {
+    return String(value) // it refers to itself
+  }
+}
