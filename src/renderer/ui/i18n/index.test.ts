@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest'
 import { watch } from 'vue'
-import { i18n, localeOf } from '.'
+import { i18n, localeOf, type MarkupKey, type PlainKey } from '.'
 
 const { t, tMarkup, tFamily, locale } = i18n
 
@@ -35,6 +35,54 @@ it('keeps the last of two quick changes', async () => {
 it('reads a language setting', () => {
   const read = ['en', 'zh_CN', '', 'cn', 'zh-cn', undefined].map(localeOf)
   expect(read).toEqual(['en', 'zh_CN', 'zh_CN', 'zh_CN', 'zh_CN', 'zh_CN'])
+})
+
+const filled: [PlainKey | MarkupKey, Record<string, string | number>, chinese: string, english: string][] = [
+  ['common.problemscore', { score: 5 }, '5分', '5'],
+  ['common.locate', { index: 3 }, '第3题', 'Question 3'],
+  ['teacher.rollcall', {}, '随机点名', 'Random roll call'],
+  ['teacher.checkedin', { count: 42 }, '已签到(42)', 'Signed in(42)'],
+  ['teacher.closeinseconds', { count: 3 }, '3秒后关闭', 'Close after 3 seconds'],
+  ['index.coursedate', { month: 5, date: 28 }, '5月28日授课', 'Lesson on 28/5'],
+  ['index.scorecounttip', {}, expect.stringContaining('100%权重'), ''],
+  ['student.danmustatus2', { desc: '开启' }, '老师已开启弹幕', 'Danmu is on'],
+  ['student.danmuonicon', {}, '#icon32-danmukai1', '#icon32-danmukai-en'],
+  ['director.QRExpires', { time: '08:05' }, '二维码有效期截至08:05', 'QR code is valid until08:05'],
+  ['AI.DateTime', { month: 3, day: 7, hours: 9, minutes: '05' }, '3月7日 9:05', '3-7 9:05'],
+  ['AI.ScreenshotQ&A', {}, '截图问答', 'Snap & Ask'],
+  [
+    'teacher.qrcoderefresh',
+    { countdown: 30 },
+    '动态二维码:<span class="f40 countdown">30s</span>后刷新 ',
+    'Dynamic QR Code: Refreshes in <span class="f40 countdown ml4"> 30s</span>',
+  ],
+  [
+    'AI.HowWakeUp',
+    { name: '小露' },
+    '接下来我会一直听您讲课哦<br>您可以说“<span class=wakeup>小露</span>”唤醒我',
+    'I will listen to your lecture from now on.<br>You can say "<span class=wakeup>小露</span>" to wake me up.',
+  ],
+  [
+    'teacher.invitation',
+    {
+      teacherName: '王芳',
+      courseName: '物理',
+      className: '3班',
+      link: 'https://s.lumora.example/KX4PT',
+      envName: 'Lumora',
+      inviteCode: 'KX4PT',
+    },
+    '王芳老师邀请你来上课啦~ \n课程：物理 \n班级：3班 \n\n点击链接直接进入课堂\nhttps://s.lumora.example/KX4PT \n\n或在Lumora中输入课堂暗号加入课堂\n课堂暗号：KX4PT',
+    '王芳 invites you into \nCourse: 物理 \nClass: 3班 \n\nClick on the link to join the class\nhttps://s.lumora.example/KX4PT \n\nOr enter the lesson code in Lumora to join the class\nLesson Code：KX4PT',
+  ],
+]
+
+it('fills in values in both languages', async () => {
+  const texts = () => filled.map(([key, values]) => tMarkup(key as MarkupKey, values))
+  expect(texts()).toEqual(filled.map(([, , chinese]) => chinese))
+  locale.value = 'en'
+  await english()
+  expect(texts()).toEqual(filled.map(([, , , english]) => english))
 })
 
 it('finds texts by a value that arrives at run time', () => {

@@ -14,13 +14,15 @@ declare const checked: unique symbol
 /** Text that may be shown as markup, because every value in it was escaped. */
 export type Markup = string & { readonly [checked]: true }
 
+const dictionaries: { zh_CN: Dictionary; en?: Dictionary } = { zh_CN: chinese }
 const shown = shallowRef<{ locale: Locale; dictionary: Dictionary }>({ locale: 'zh_CN', dictionary: chinese })
 let wanted: Locale = 'zh_CN'
 
-/** English is loaded when it is first wanted. Until it is there, which takes a blink, Chinese stays. */
+/** English is loaded when it is first wanted. Until it is there, which takes a blink, Chinese stays; later
+ * changes happen at once. */
 async function show(locale: Locale): Promise<void> {
   wanted = locale
-  const dictionary = locale === 'en' ? (await import('./en')).default : chinese
+  const dictionary = (dictionaries[locale] ??= (await import('./en')).default)
   if (wanted === locale) shown.value = { locale, dictionary }
 }
 

@@ -11,35 +11,37 @@ export type TextKey = {
 }[Namespace]
 
 /** Texts that hold markup. They come from `tMarkup` and are shown with `v-html`. */
-export type MarkupKey =
-  | 'meeting.webrtcnosupported'
-  | 'meeting.rtcnosupported'
-  | 'teacher.qrcoderefresh'
-  | 'teacher.wpssupport'
-  | 'teacher.downloadtip'
-  | 'student.myprice'
-  | 'index.firstusertips'
-  | 'index.agreementtips'
-  | 'index.loginerr'
-  | 'index.logingtimeout'
-  | 'index.loginqrerr'
-  | 'index.curuserteaching'
-  | 'index.afterclickweb'
-  | 'index.TXMeetLimitTips'
-  | 'index.GotoHelpCenter'
-  | 'index.WhyExportLog'
-  | 'index.ThankDesc'
-  | 'director.Welcome'
-  | 'director.OnlineDiscussionIntro'
-  | 'director.SharingDefenseIntro'
-  | 'director.CourseProductionIntro'
-  | 'director.TipsUnlinkedClass'
-  | 'director.Selected'
-  | 'addin.BlankTotal'
-  | 'addin.noproblem'
-  | 'AI.HowWakeUp'
-  | 'AI.SwitchMicrophonesTip'
+export const markupKeys = [
+  'meeting.webrtcnosupported',
+  'meeting.rtcnosupported',
+  'teacher.qrcoderefresh',
+  'teacher.wpssupport',
+  'teacher.downloadtip',
+  'student.myprice',
+  'index.firstusertips',
+  'index.agreementtips',
+  'index.loginerr',
+  'index.logingtimeout',
+  'index.loginqrerr',
+  'index.curuserteaching',
+  'index.afterclickweb',
+  'index.TXMeetLimitTips',
+  'index.GotoHelpCenter',
+  'index.WhyExportLog',
+  'index.ThankDesc',
+  'director.Welcome',
+  'director.OnlineDiscussionIntro',
+  'director.SharingDefenseIntro',
+  'director.CourseProductionIntro',
+  'director.TipsUnlinkedClass',
+  'director.Selected',
+  'addin.BlankTotal',
+  'addin.noproblem',
+  'AI.HowWakeUp',
+  'AI.SwitchMicrophonesTip',
+] as const satisfies TextKey[]
 
+export type MarkupKey = (typeof markupKeys)[number]
 export type PlainKey = Exclude<TextKey, MarkupKey>
 
 /** Namespaces whose keys are also built from a value: an edition's key, a reply code, an event's code. */
