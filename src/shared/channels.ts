@@ -4,6 +4,9 @@
  * a handler in src/main/channels and a call in the page.
  */
 import type { Platform } from './platform'
+import type { Id } from './records/id'
+import type { NormalSet } from './records/settings'
+import type { User } from './records/user'
 
 /** A page tells the main process something and goes on. */
 export interface Sends {
@@ -14,11 +17,41 @@ export interface Sends {
   'store-dispatch': StoreMessage
   /** A line of a page's console for the log file that all windows share. Secrets are masked already. */
   'renderer-log': { level: 'info' | 'error'; text: string }
+
+  // The main window's title bar. Closed from the student view, it goes back to the home layout instead.
+  'win-close': { page?: 'student' }
+  'win-minimize': void
+  'toggle-full-screen': boolean
+  /** The whole work area, or 1040 by 640. */
+  'toggle-maximize': boolean
+
+  // What the main window's and the settings window's pages ask for; they use `indexIpc`.
+  'login-user-info': User
+  'teacher-preload': void
+  'index-join-course': LessonContext
+  'index-start-course': LessonContext | undefined
+  'open-webview': { lessonId: Id }
+  'index-open-setting': SettingWindow
+  'index-close-setting': void
+  'index-update-normalset': Partial<NormalSet>
+  'index-win-resize': WindowCommand
+  'closed-login-win': void
+  'closed-open-lesson': LessonContext
+  'close-all-window': void
+  /** An address for the system's browser, which gets only web addresses. */
+  'open-external': string
 }
 
 /** A page asks, the main process answers. Failures a user can mend are part of the answer. */
 export interface Calls {
   'get-log-path': () => string | null
+  'index-fetch-version': () => string
+  /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
+  'user-lang': () => string
+  /** The settings window's page can be seen: its loading view goes. */
+  'stop-loading-view': () => void
+  /** Starts a check that reports to the window of that name. */
+  'check-for-updater': (options: { winName: string }) => void
 }
 
 /** The main process tells a page something. */
@@ -28,6 +61,32 @@ export interface Notices {
   /** Once the whole state, then every change in the order in which the main process made them. */
   store: { state: unknown } | StoreMessage
 }
+
+/** The lesson that the main window is to show, as far as its opener knows it. */
+export interface LessonContext {
+  lessonId?: Id
+  classroomId?: Id
+  courseId?: Id
+  wakelesson?: boolean
+  type?: number
+  source?: number
+  from?: string
+}
+
+/** The settings window opens on a route of the teacher page. */
+export interface SettingWindow {
+  router?: string
+  query?: Record<string, string | number>
+  /** "addin": shown without taking the focus. */
+  from?: string
+}
+
+/** What "index-win-resize" does to the main window, or to the settings window for "setting-…". */
+export type WindowCommand =
+  | { type: 'index-mini' | 'setting-mini' }
+  | { type: 'index-close'; params: { alwaysOnTop: boolean } }
+  | { type: 'setting-max'; params: boolean }
+  | { type: 'main-resize'; params: { width: number; height: number } }
 
 /** A change of the shared store by the name of its mutation; `src/store` knows the payload. */
 export interface StoreMessage {

@@ -1,0 +1,62 @@
+import type { LessonContext, SettingWindow, WindowCommand } from '@/shared/channels'
+import type { Id } from '@/shared/records/id'
+import type { NormalSet } from '@/shared/records/settings'
+import type { User } from '@/shared/records/user'
+import { bridge } from './bridge'
+
+/** The home page's maximise button: full screen on macOS, the work area elsewhere. */
+interface MaximizeCommand {
+  type: 'index-max'
+  platform: string
+  params: boolean
+}
+
+/** How the pages of the main window and the settings window talk to the main process. */
+export const indexIpc = {
+  /** The main process keeps the user and reads the session's cookie. */
+  sendLoginUserInfo: (user: User) => bridge.send('login-user-info', user),
+  /** Gives the main window the student's layout. */
+  sendJoinCourse: (lesson: LessonContext) => bridge.send('index-join-course', lesson),
+  /** Gives the main window the teacher's lesson layout. */
+  sendStartCourse: (lesson?: LessonContext) => bridge.send('index-start-course', lesson),
+  /** Opens a lesson of an older version in the web lesson window. */
+  openWebview: (options: { lessonId: Id }) => bridge.send('open-webview', options),
+  /** Has the session's cookie read before a lesson page opens. */
+  preloadTeacher: () => bridge.send('teacher-preload'),
+  fetchVersion: async (callback: (version: string) => void) =>
+    callback(await bridge.invoke('index-fetch-version')),
+
+  openSetting: (options: SettingWindow = {}) => bridge.send('index-open-setting', options),
+  closeSetting: () => bridge.send('index-close-setting'),
+  /** The settings window's page can be seen. */
+  async stopLoadingView(): Promise<void> {
+    await bridge.invoke('stop-loading-view')
+    const root = document.getElementById('app')
+    if (root) root.style.visibility = 'visible'
+  },
+  updateNormalSet: (settings: Partial<NormalSet>) => bridge.send('index-update-normalset', settings),
+
+  /** Home layout, minimised: after a sign-in that the add-in asked for. */
+  closeLoginWin: () => bridge.send('closed-login-win'),
+  /** The same after class opening. */
+  closeOpenLesson: (lesson: LessonContext = {}) => bridge.send('closed-open-lesson', lesson),
+  closeAllWindows: () => bridge.send('close-all-window'),
+  resizeMainWindow: (size: { width: number; height: number }) =>
+    bridge.send('index-win-resize', { type: 'main-resize', params: size }),
+  sendWindowCommand(channel: 'index-win-resize', command: WindowCommand | MaximizeCommand): void {
+    if (command.type !== 'index-max') bridge.send(channel, command)
+    else bridge.send(command.platform === 'darwin' ? 'toggle-full-screen' : 'toggle-maximize', command.params)
+  },
+
+  /** Starts a check whose results go to the window of that name. */
+  checkForUpdater: (options: { winName: string }) => bridge.invoke('check-for-updater', options),
+  /** Opens a web address in the system's browser. */
+  openExternal: (address: string) => bridge.send('open-external', address),
+  /** The language of the service's site, or else of the system. */
+  async getUserLang(): Promise<'zh_CN' | 'en'> {
+    // A fresh client is still reading its cookies.
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    const lang = await bridge.invoke('user-lang')
+    return lang.toLowerCase() === 'zh-cn' ? 'zh_CN' : 'en'
+  },
+}
