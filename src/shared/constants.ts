@@ -4,6 +4,7 @@
  * back unchanged.
  */
 import { deployment } from './deployment'
+import type { VideoPreset } from './records/live'
 
 type ValueOf<T> = T[keyof T]
 
@@ -344,19 +345,7 @@ export type QualityType = ValueOf<typeof QualityType>
 export const NetworkScore = { UNKNOWN: -1, GOOD: 100, BAD: 50, VERYBAD: 10, UNAVAILABLE: 0 } as const
 export type NetworkScore = ValueOf<typeof NetworkScore>
 
-export interface VideoPreset {
-  code: string
-  name: string
-  definition: string
-  dimensions: { width: number; height: number }
-  framerate: number
-  /** Both bit rates in the live engine's own units. */
-  min_bitrate: number
-  bitrate: number
-  useHardwareEncoder: boolean
-}
-
-/** Push presets of the live broadcast. */
+/** Push presets of the live broadcast, their bit rates in the live engine's own units. */
 export const VideoDefinition = {
   Smooth: {
     code: 'Smooth',

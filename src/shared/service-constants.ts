@@ -1,22 +1,16 @@
 /** The editions of the service that the client can work against, and the states of pages that watch it. */
 import { deployment } from './deployment'
+import type { ServerInfo } from './records/server'
 
 type ValueOf<T> = T[keyof T]
 
-export interface ServerEntry {
-  /** Web host, without scheme or path. */
-  domain: string
-  /** Class name of the edition's glyph in the icon font. */
-  logo: string
-  name: string
-  enName: string
-  /** The add-in calls it `configindex`, a deep link `env`; it is also the edition's platform id. */
-  index: number
-  /** The edition's WeChat account. */
-  wechat: string
-}
+/** An edition: what the chosen server record is made from. */
+export type ServerEntry = Required<Omit<ServerInfo, 'title'>>
 
-/** The first entry is the default edition. */
+/**
+ * The first entry is the default edition. The add-in calls an entry's `index` its `configindex`, a deep link
+ * calls it `env`.
+ */
 export const serverList = [
   {
     index: 0,

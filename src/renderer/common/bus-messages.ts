@@ -3,6 +3,11 @@
  * whose record is not written down yet are `unknown`; give them their type when their page is built.
  */
 
+import type { AIAgent, Conversation } from '@/shared/records/ai'
+import type { Id } from '@/shared/records/id'
+import type { LiveDevice, VideoPreset } from '@/shared/records/live'
+import type { Signin } from '@/shared/records/member'
+
 /** Turns `{ start: void; end: { uid: Id } }` into the messages `{ command: 'start' } | { command: 'end', val }`. */
 type Commands<Table> = {
   [Command in keyof Table]: [Table[Command]] extends [void]
@@ -12,12 +17,11 @@ type Commands<Table> = {
       : { command: Command; val: Table[Command] }
 }[keyof Table]
 
-type Id = number | string
 type Enabled = { enable: boolean }
 /** `living` is sent along from the lesson page. */
 type SourceEnabled = Enabled & { living?: boolean }
 type ChosenDevice = { deviceId: string }
-type DeviceChange = { deviceId: string; deviceType: unknown; deviceState: unknown; deviceName: string }
+type DeviceChange = LiveDevice & { deviceType: unknown }
 type Microphone = { deviceId: string; deviceName: string }
 type SharedMemory = { shmId: string }
 type Volume = { volume: number; energy: number }
@@ -82,7 +86,7 @@ export interface BusMessages {
     end: { uid: Id }
     close: void
     change: void
-    signin: { user: unknown }
+    signin: { user: Signin }
   }>
 
   LESSON: Commands<{
@@ -91,7 +95,7 @@ export interface BusMessages {
     SWITCH_MICROPHONE: Microphone
     ASSISTANT_SPEECH_CTRL_COMMAND: { key: string }
     ROLL_CALL_READY: { canRolling: boolean }
-    SET_MY_AGENTS: unknown[]
+    SET_MY_AGENTS: AIAgent[]
     STOP_SPEECH_TASK: void
     ASSISTANT_UPDATE_LESSON_SUMMARY: void
     OPEN_LECTURE_ASSISTANT_BY_TOOLBAR: void
@@ -112,8 +116,8 @@ export interface BusMessages {
     MsgShare: { state: unknown; text: string }
     Insert: { id: Id; content: string }
     UseCommand: { command: unknown }
-    ChangeConversation: unknown
-    DeleteConversation: unknown
+    ChangeConversation: Conversation
+    DeleteConversation: Conversation
     LoadPrevPage: { top: number }
     MsgPlay: { id: Id; text: string }
     MsgAudioPlayStop: { id: Id }
@@ -155,7 +159,7 @@ export interface BusMessages {
     ShapeMove: { shapeId: Id; props: { top: number; left: number } }
     UpdateImageShape: { shapeId: Id; isResize: boolean }
     AdjustShapes: { shapeId: Id; use: unknown }
-    VideoEncoder: unknown
+    VideoEncoder: VideoPreset
     ChangeCamera: ChosenDevice
     ChangeMicrophone: ChosenDevice
     ChangeSpeaker: ChosenDevice

@@ -1,0 +1,23 @@
+import type { PageStore } from '@/store'
+import { watch } from 'vue'
+import { API } from './api'
+import { request } from './request'
+import { session } from './session'
+
+declare global {
+  interface Window {
+    /** For the developer's console; code imports them. */
+    request?: typeof request
+    API?: typeof API
+  }
+}
+
+/** Every page does this once, when its store is connected. */
+export function startServiceClient(store: PageStore): void {
+  window.request = request
+  window.API = API
+  session.__APP_START_TIME__ = Date.now()
+  // A lesson's token comes to one window and is needed in all of them.
+  const takeToken = (auth: string) => void (session.Authorization = auth)
+  watch(() => store.state.auth, takeToken, { immediate: true, flush: 'sync' })
+}
