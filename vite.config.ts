@@ -5,6 +5,7 @@ import { dirname, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import elementPlus from 'unplugin-element-plus/vite'
 import type { InlineConfig, Plugin } from 'vite'
+import { iconsPlugin } from './scripts/icons'
 
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)
@@ -55,7 +56,7 @@ export function pagesConfig(): InlineConfig {
     cacheDir: at('.cache/vite'),
     resolve: { alias },
     // The kit's style sheets come along with each component that a page imports from 'element-plus'.
-    plugins: [vue(), elementPlus({}), policyPlugin],
+    plugins: [vue(), elementPlus({}), iconsPlugin(), policyPlugin],
     build: {
       outDir: at('out/renderer'),
       emptyOutDir: true,

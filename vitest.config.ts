@@ -1,11 +1,12 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { iconsPlugin } from './scripts/icons'
 import { alias } from './vite.config'
 
 export default defineConfig({
   resolve: { alias },
   cacheDir: '.cache/vite',
-  plugins: [vue()],
+  plugins: [vue(), iconsPlugin()],
   test: {
     projects: [
       {

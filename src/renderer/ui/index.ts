@@ -3,14 +3,16 @@ import kitEnglish from 'element-plus/es/locale/lang/en.mjs'
 import kitChinese from 'element-plus/es/locale/lang/zh-cn.mjs'
 import { computed, type App } from 'vue'
 import { i18n } from './i18n'
+import { loadIcons } from './icons'
 import { lumoConfirmPlugin } from './use-lumo-confirm'
 import { toastPlugin } from './use-toast'
 
-/** What a page installs: `$lumoConfirm`, `$toast`, and the control kit in the page's language. */
+/** What a page installs: `$lumoConfirm`, `$toast`, the icons, and the control kit in the page's language. */
 export const ui = {
   install(app: App): void {
     app.use(lumoConfirmPlugin).use(toastPlugin)
     const config = computed(() => ({ locale: i18n.locale.value === 'en' ? kitEnglish : kitChinese }))
     provideGlobalConfig(config, app, true)
+    void loadIcons()
   },
 }

@@ -1,0 +1,20 @@
+import antDesign from './svg/licences/ant-design.txt?raw'
+import fluent from './svg/licences/fluent.txt?raw'
+
+/** Whose pictures the icons are, for the page that thanks them. */
+export const iconCredits = [
+  {
+    name: 'Fluent UI System Icons',
+    author: 'Microsoft',
+    url: 'https://github.com/microsoft/fluentui-system-icons',
+    licence: 'MIT',
+    text: fluent,
+  },
+  {
+    name: 'Ant Design Icons',
+    author: 'Ant UED',
+    url: 'https://github.com/ant-design/ant-design-icons',
+    licence: 'MIT',
+    text: antDesign,
+  },
+]

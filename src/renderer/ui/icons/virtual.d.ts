@@ -1,0 +1,5 @@
+/** The sprite's markup; scripts/icons.ts makes it. */
+declare module 'virtual:icon-sprite' {
+  const sprite: string
+  export default sprite
+}
