@@ -1,7 +1,11 @@
 // @vitest-environment jsdom
+import { connectStore, useStore } from '@/store'
+import { inMemoryPage } from '@/store/in-memory'
+import { createMasterStore } from '@/store/master'
+import { joinStore } from '@/store/page'
 import { afterEach, expect, it } from 'vitest'
-import { watch } from 'vue'
-import { i18n, localeOf, type MarkupKey, type PlainKey } from '.'
+import { createApp, watch } from 'vue'
+import { i18n, installI18n, localeOf, type MarkupKey, type PlainKey } from '.'
 
 const { t, tMarkup, tFamily, locale } = i18n
 
@@ -30,6 +34,23 @@ it('keeps the last of two quick changes', async () => {
   locale.value = 'zh_CN'
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(t('common.cancel')).toBe('取消')
+})
+
+it('follows the language that another window sets, unless told to keep its own', async () => {
+  const master = createMasterStore()
+  await connectStore(inMemoryPage(master, 1).bridge)
+  const settingsWindow = await joinStore(inMemoryPage(master, 2).bridge)
+
+  const page = createApp({})
+  await installI18n(page, { follow: false })
+  settingsWindow.dispatch('setNormalSet', { lang: 'en' })
+  await expect.poll(() => useStore().state.normalSet.lang).toBe('en')
+  expect(t('common.cancel')).toBe('取消')
+
+  await installI18n(page)
+  expect(t('common.cancel')).toBe('Cancel')
+  settingsWindow.dispatch('setNormalSet', { lang: 'zh_CN' })
+  await expect.poll(() => t('common.cancel')).toBe('取消')
 })
 
 it('reads a language setting', () => {
