@@ -1,0 +1,39 @@
+import type { IncomingMessage } from 'node:http'
+import { deployment } from '@/shared/deployment'
+
+const hostOf = (address: string) => new URL(address).host
+
+/** The host names that the service answers to, beside its editions' web hosts. */
+export const hosts = {
+  upload: hostOf(deployment.objectStorage.upload),
+  files: hostOf(deployment.objectStorage.public),
+  captcha: hostOf(deployment.captchaScript),
+  shortLinks: hostOf(deployment.shortLinkHost),
+}
+
+export const mainHost = deployment.editionHosts[0]
+
+export interface Address {
+  host: string
+  path: string
+  query: URLSearchParams
+  /** How the caller reaches this host, without a slash at the end. */
+  base: string
+}
+
+const isLoopback = (host: string) => /^(127\.0\.0\.1|localhost)$/.test(host)
+
+/**
+ * Which host a request means. Where names can't be resolved (an ordinary browser, a test) the loopback
+ * address stands for the main edition, and `/_host/NAME/…` for any other host.
+ */
+export function addressOf(request: IncomingMessage): Address {
+  const scheme = 'encrypted' in request.socket ? 'https' : 'http'
+  const authority = request.headers.host ?? ''
+  const url = new URL(request.url ?? '/', `${scheme}://${authority || 'localhost'}`)
+  const named = /^\/_host\/([\w.-]+)(\/.*)$/.exec(url.pathname)
+  const plain = { path: url.pathname, query: url.searchParams, base: url.origin }
+  if (!isLoopback(url.hostname)) return { ...plain, host: url.hostname }
+  if (!named) return { ...plain, host: mainHost }
+  return { ...plain, host: named[1]!, path: named[2]!, base: `${url.origin}/_host/${named[1]}` }
+}

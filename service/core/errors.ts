@@ -1,0 +1,35 @@
+/**
+ * The service refuses. `code` is what the caller finds in the reply; the HTTP status stays 200 unless
+ * callers of that path look at the status instead.
+ */
+export class ServiceError extends Error {
+  readonly status: number
+  readonly data: unknown
+
+  constructor(
+    readonly code: number,
+    message: string,
+    { status = 200, data = null }: { status?: number; data?: unknown } = {},
+  ) {
+    super(message)
+    this.status = status
+    this.data = data
+  }
+}
+
+/** Codes that callers know. */
+export const refusal = {
+  signedOut: 50000,
+  codeExpired: 50001,
+  unknownLesson: 50003,
+  lessonOver: 50004,
+  notAllowed: 50005,
+  closedClassroom: 50017,
+  unbound: 50019,
+  fullClassroom: 50021,
+  unknownCode: 50023,
+  tooOften: 50025,
+  notAMember: 50027,
+  wrongCode: 50046,
+  lessonReported: 50070,
+} as const

@@ -1,0 +1,36 @@
+/** Something that goes wrong on purpose with the next calls of a path. */
+export interface Fault {
+  /** The path, or its beginning followed by an asterisk. */
+  path: string
+  times: number
+  /** Refuse with this HTTP status or reply code, answer late, or hang up. */
+  status?: number
+  code?: number
+  delayMs?: number
+  drop?: boolean
+}
+
+export class Faults {
+  private list: Fault[] = []
+
+  add(fault: Fault): void {
+    this.list.push(fault)
+  }
+
+  get pending(): readonly Fault[] {
+    return this.list
+  }
+
+  clear(): void {
+    this.list = []
+  }
+
+  /** The fault that this call meets; it counts as used. */
+  take(path: string): Fault | undefined {
+    const fault = this.list.find(({ path: wanted }) =>
+      wanted.endsWith('*') ? path.startsWith(wanted.slice(0, -1)) : path === wanted,
+    )
+    if (fault && --fault.times <= 0) this.list = this.list.filter(one => one !== fault)
+    return fault
+  }
+}

@@ -1,0 +1,87 @@
+/** A request and its answer. It is entered when it arrives, so a held request shows while it waits. */
+export interface RequestEntry {
+  kind: 'request'
+  n: number
+  time: number
+  host: string
+  method: string
+  path: string
+  query: Record<string, string>
+  headers: Record<string, string | string[] | undefined>
+  /** The parsed JSON body, or how many bytes of another kind came. */
+  body?: unknown
+  status?: number
+  reply?: unknown
+  replyHeaders?: Record<string, unknown>
+  /** Milliseconds until the answer had gone out. */
+  took?: number
+  /** No route answers this path yet. */
+  unknown?: true
+}
+
+/** A socket message: `in` came from one member, `out` went to `count` of them. */
+export interface FrameEntry {
+  kind: 'in' | 'out'
+  n: number
+  time: number
+  host: string
+  lessonId: string
+  /** Identity ids of the sender or of the receivers (of the first few when there are many). */
+  people: number[]
+  count: number
+  message: unknown
+}
+
+export type Entry = RequestEntry | FrameEntry
+type New<E> = Omit<E, 'n' | 'time'>
+
+const maxBytes = 24 * 1024 * 1024
+const maxEntries = 20_000
+
+/**
+ * Everything that came in and went out, in order, with tokens and all: it exists for tests and for whoever
+ * wants to see what the client says. The oldest entries go when it grows too large.
+ */
+export class Journal {
+  /** Each entry with about the number of bytes that it holds. */
+  private readonly entries = new Map<Entry, number>()
+  private bytes = 0
+  private last = 0
+
+  request(entry: New<RequestEntry>, bytes: number): RequestEntry {
+    return this.add({ ...entry, n: ++this.last, time: Date.now() }, bytes)
+  }
+
+  frame(entry: New<FrameEntry>, bytes: number): FrameEntry {
+    return this.add({ ...entry, n: ++this.last, time: Date.now() }, bytes)
+  }
+
+  private add<E extends Entry>(entry: E, bytes: number): E {
+    this.entries.set(entry, 0)
+    this.grow(entry, bytes + 200)
+    return entry
+  }
+
+  /** Counts what an entry has got since it was added. */
+  grow(entry: Entry, bytes: number): void {
+    const before = this.entries.get(entry)
+    if (before === undefined) return
+    this.entries.set(entry, before + bytes)
+    this.bytes += bytes
+    for (const [oldest, size] of this.entries) {
+      if (this.bytes <= maxBytes && this.entries.size <= maxEntries) break
+      this.entries.delete(oldest)
+      this.bytes -= size
+    }
+  }
+
+  /** Entries after number `since`, newest last. */
+  read(since = 0): Entry[] {
+    return [...this.entries.keys()].filter(entry => entry.n > since)
+  }
+
+  clear(): void {
+    this.entries.clear()
+    this.bytes = 0
+  }
+}

@@ -1,0 +1,169 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import type { Lesson } from '../world/lessons'
+import type { Person } from '../world/people'
+import type { Session } from '../world/sign-in'
+import type { World } from '../world/world'
+import type { LessonSockets } from '../socket/lesson-sockets'
+import type { Edition, Service } from '../service'
+import { refusal, ServiceError } from './errors'
+
+/** A request on its way to a route. */
+export class Call {
+  /** Headers that go out with the answer. */
+  readonly reply: Record<string, string | string[]> = {}
+
+  readonly world: World
+  readonly sockets: LessonSockets
+
+  constructor(
+    readonly service: Service,
+    edition: Edition,
+    readonly request: {
+      method: string
+      path: string
+      headers: IncomingHttpHeaders
+      /** Query and path parameters, and over them the fields of a JSON body. */
+      fields: Record<string, unknown>
+      body: unknown
+      /** Address under which the caller reached this host, without a slash at its end. */
+      base: string
+      hungUp: AbortSignal
+    },
+  ) {
+    this.world = edition.world
+    this.sockets = edition.sockets
+  }
+
+  /** A field as text; numbers count as text, because ids come as either. */
+  readonly text = (name: string): string => {
+    const value = this.request.fields[name]
+    return typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
+  }
+
+  readonly number = (name: string): number | undefined => {
+    const value = Number(this.text(name) || NaN)
+    return Number.isNaN(value) ? undefined : value
+  }
+
+  readonly flag = (name: string): boolean => {
+    const value = this.request.fields[name]
+    return value === true || value === 1 || value === 'true' || value === '1'
+  }
+}
+
+export interface SignedInCall extends Call {
+  person: Person
+  session: Session
+}
+
+export interface LessonCall extends SignedInCall {
+  lesson: Lesson
+}
+
+type Method = 'GET' | 'POST' | 'DELETE'
+type Answer = unknown
+
+interface Route {
+  method: Method
+  pattern: RegExp
+  names: string[]
+  answer: (call: Call) => Answer
+}
+
+/** An answer that is no JSON record: a page, a picture, a redirection. */
+export class Raw {
+  constructor(
+    readonly body: string | Buffer,
+    readonly type: string,
+    readonly status = 200,
+  ) {}
+}
+
+/**
+ * The table of paths. Three kinds of route, by what they have to know of the caller: nothing, who he is,
+ * or who he is in which lesson. The last two take it from the cookie and the bearer and refuse the rest.
+ */
+export class Router {
+  private readonly routes: Route[] = []
+
+  open(method: Method, path: string, answer: (call: Call) => Answer): void {
+    const names: string[] = []
+    const source = path
+      .replace(/[.*+?^$()|[\]\\]/g, '\\$&')
+      .replace(/\{(\w+)\}/g, (_all, name: string) => (names.push(name), '([^/]+)'))
+    this.routes.push({ method, pattern: new RegExp(`^${source}$`), names, answer })
+  }
+
+  signedIn(method: Method, path: string, answer: (call: SignedInCall) => Answer): void {
+    this.open(method, path, call => answer(identify(call)))
+  }
+
+  inLesson(method: Method, path: string, answer: (call: LessonCall) => Answer): void {
+    this.open(method, path, call => answer(identifyLesson(call)))
+  }
+
+  find(method: string, path: string): { answer: Route['answer']; parameters: Record<string, string> } | undefined {
+    for (const route of this.routes) {
+      const match = route.method === method && route.pattern.exec(path)
+      if (!match) continue
+      const parameters = route.names.map((name, n) => [name, decodeURIComponent(match[n + 1]!)])
+      return { answer: route.answer, parameters: Object.fromEntries(parameters) }
+    }
+    return undefined
+  }
+}
+
+const cookie = (headers: IncomingHttpHeaders, name: string): string | undefined =>
+  headers.cookie
+    ?.split(/;\s*/)
+    .find(part => part.startsWith(`${name}=`))
+    ?.slice(name.length + 1)
+
+export const sidOf = (headers: IncomingHttpHeaders): string | undefined =>
+  // The phone page plays several people in one browser, which has only one cookie for all of them.
+  (headers['x-phone-session'] as string | undefined) ?? cookie(headers, 'sid')
+
+const bearerOf = ({ world, request }: Call) =>
+  world.signIn.bearers.get(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
+
+/** Who calls: the cookie's owner, and the bearer's where a caller sends no cookie. */
+function identify(call: Call): SignedInCall {
+  const { sessions } = call.world.signIn
+  const session = sessions.get(sidOf(call.request.headers) ?? '') ?? sessions.get(bearerOf(call)?.sid ?? '')
+  if (!session) throw new ServiceError(refusal.signedOut, '登录失效，请重新登录')
+  return Object.assign(call, { session, person: call.world.people.get(session.personId)! })
+}
+
+/** Lesson calls name neither lesson nor person: both stand behind the bearer that the check-in gave. */
+function identifyLesson(call: Call): LessonCall {
+  const bearer = bearerOf(call)
+  const lesson = call.world.lessons.get(bearer?.lessonId ?? '')
+  if (!bearer || !lesson) {
+    identify(call) // somebody who is signed out hears that first
+    throw new ServiceError(refusal.unknownLesson, '您访问的课程不存在或您没有权限访问。')
+  }
+  const session = call.world.signIn.sessions.get(bearer.sid)!
+  return Object.assign(call, { session, lesson, person: call.world.people.get(bearer.personId)! })
+}
+
+// Each family of paths wraps its answers in its own way. The console and the phone page get them plain.
+const isTool = (path: string) => /^\/(_control|phone)\//.test(path)
+const isPlatformPath = (path: string) => /^\/(c27|v|group|pc)\//.test(path)
+const isOldPath = (path: string) => path.startsWith('/api/') && !path.startsWith('/api/v3/')
+
+export function envelope(path: string, answer: unknown): unknown {
+  if (isTool(path)) return answer ?? {}
+  const data = answer ?? null
+  if (isPlatformPath(path)) return { success: true, msg: '', data }
+  // Old replies have their fields beside the status.
+  if (isOldPath(path)) return { Status: 200, Success: true, Msg: '', ...(answer as object) }
+  return { code: 0, msg: 'OK', data }
+}
+
+export function refusalEnvelope(path: string, { code, message, data }: ServiceError): unknown {
+  if (isPlatformPath(path)) {
+    return { success: false, msg: message, data, ...(code === refusal.signedOut && { op: 'web_redirect' }) }
+  }
+  if (isOldPath(path)) return { Status: code, Success: false, Msg: message }
+  return { code, msg: message, data }
+}

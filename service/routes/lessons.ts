@@ -1,0 +1,69 @@
+import { refusal, ServiceError } from '../core/errors'
+import type { Router, SignedInCall } from '../core/router'
+import { teaches } from '../world/classrooms'
+import { checkIn, endLesson, onLessonEntry, roleIn, type Lesson } from '../world/lessons'
+import type { Person } from '../world/people'
+import { issueBearer } from '../world/sign-in'
+import { secret } from '../world/world'
+import type { LessonSockets } from '../socket/lesson-sockets'
+
+/** Everybody in the lesson hears that it is over. */
+function announceEnd(sockets: LessonSockets, { id }: Lesson): void {
+  sockets.push(id, { op: 'lessonfinished', lessonid: id, event: { type: 'event', title: '下课啦！', dt: Date.now() } })
+}
+
+function announceCheckIn(sockets: LessonSockets, { id }: Lesson, person: Person): void {
+  const { identityId: uid, name, avatar } = person
+  sockets.push(id, { op: 'signin', lessonid: id, uid, name, nickname: name, avatar, dt: Date.now() })
+}
+
+/** From here on the caller's bearer names the lesson too. */
+export function enterLesson(call: SignedInCall, lesson: Lesson): void {
+  call.reply['set-auth'] = issueBearer(call.world, call.session, lesson.id)
+}
+
+export function lessonRoutes(routes: Router): void {
+  routes.signedIn('POST', '/api/v3/lesson/checkin', call => {
+    const { world, sockets, person, text, flag } = call
+    const { lesson, classroom, role, first } = checkIn(world, person, {
+      lessonId: text('lessonId'),
+      inviteCode: text('inviteCode'),
+      joinIfNotIn: flag('joinIfNotIn'),
+    })
+    if (lesson.version !== 5) {
+      return { addin_v: lesson.version, is_teacher: teaches(role), lesson_id: lesson.id }
+    }
+    enterLesson(call, lesson)
+    if (first && !teaches(role)) announceCheckIn(sockets, lesson, person)
+    const lessonToken = secret()
+    world.signIn.lessonTokens.set(lessonToken, { personId: person.id, lessonId: lesson.id })
+    return {
+      ...onLessonEntry(world, lesson, classroom, person),
+      lessonToken,
+      identityId: person.identityId,
+      identityName: person.name,
+      identityNumber: person.schoolNumber,
+      isGuest: false,
+    }
+  })
+
+  routes.inLesson('POST', '/api/v3/lesson/end', ({ world, sockets, person, lesson }) => {
+    if (!teaches(roleIn(world, lesson, person))) throw new ServiceError(refusal.notAllowed, '只有老师可以结束授课')
+    if (lesson.endedAt !== undefined) return
+    endLesson(lesson)
+    announceEnd(sockets, lesson)
+  })
+
+  // Lessons of older clients: the caller names the lesson, and the reply has fields of its own.
+  routes.signedIn('POST', '/api/end_lesson', ({ world, sockets, person, text }) => {
+    const lesson = world.lessons.get(text('LessonID'))
+    if (!lesson || !teaches(roleIn(world, lesson, person))) {
+      throw new ServiceError(refusal.notAllowed, '您没有权限结束该课堂')
+    }
+    if (lesson.openedBy !== person.id) {
+      throw new ServiceError(refusal.notAllowed, '不是您开启的授课，不支持此操作')
+    }
+    endLesson(lesson)
+    announceEnd(sockets, lesson)
+  })
+}

@@ -1,0 +1,32 @@
+import { ServiceError } from '../core/errors'
+import { Raw, type Router } from '../core/router'
+import { issueWebToken, startSession } from '../world/sign-in'
+
+const goTo = (address: string, reply: Record<string, unknown>) => {
+  reply['Location'] = address
+  return new Raw('', 'text/plain', 302)
+}
+
+/** Ways from the client to the service's web site, which somebody opens in his browser. */
+export function webSiteRoutes(routes: Router): void {
+  routes.signedIn('GET', '/v/course_meta/get_sso_token', ({ world, person }) => ({
+    token: issueWebToken(world, person),
+  }))
+
+  routes.open('GET', '/link/desktop_links', ({ world, text, request, reply }) => {
+    const person = world.people.get(world.signIn.webTokens.get(text('crypt')) ?? 0)
+    world.signIn.webTokens.delete(text('crypt'))
+    if (!person) throw new ServiceError(403, 'this link has been used', { status: 403 })
+    const { sid } = startSession(world, person)
+    reply['Set-Cookie'] = `sid=${sid}; Path=/; HttpOnly; Secure; SameSite=None`
+    // Only pages of this site: an address with a host of its own is a path here too.
+    return goTo(`${request.base}/web/?page=${encodeURIComponent(text('next'))}`, reply)
+  })
+}
+
+/** Invitation links: a code behind a short host name. */
+export function shortLinkRoutes(routes: Router): void {
+  routes.open('GET', '/{code}', ({ service, text, reply, world }) =>
+    goTo(service.phonePage(world, { join: text('code') }), reply),
+  )
+}

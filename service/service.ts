@@ -1,0 +1,224 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { deployment } from '@/shared/deployment'
+import { addressOf, hosts, mainHost, type Address } from './core/address'
+import { loadCertificate } from './core/certificate'
+import { ServiceError } from './core/errors'
+import { Faults, type Fault } from './core/faults'
+import { allowOurPages, answerPreflight, parseBody, readBody } from './core/http'
+import { Journal, type RequestEntry } from './core/journal'
+import { listen } from './core/listener'
+import { Call, envelope, Raw, refusalEnvelope } from './core/router'
+import { Captcha } from './captcha'
+import { findPageFile } from './pages'
+import { allRouters } from './routes'
+import { LessonSockets } from './socket/lesson-sockets'
+import { answerStorage } from './storage/requests'
+import { Storage } from './storage/storage'
+import { seedWorld } from './world/seed'
+import type { World } from './world/world'
+
+/** An edition: its own people, lessons and sockets under its own host name. */
+export interface Edition {
+  world: World
+  readonly sockets: LessonSockets
+}
+
+export interface ServiceOptions {
+  /** 0 takes any free port. */
+  port: number
+  /** Folder for the certificate and for uploaded files. */
+  data: string
+}
+
+export class Service {
+  readonly journal = new Journal()
+  readonly faults = new Faults()
+  readonly captcha = new Captcha()
+  readonly editions = new Map<string, Edition>()
+  readonly storage: Storage
+  private readonly routers = allRouters()
+  /** Where an ordinary browser finds us; known once we listen. */
+  address = ''
+
+  constructor(dataFolder: string) {
+    this.storage = new Storage(dataFolder)
+    for (const [index, host] of Object.entries(deployment.editionHosts)) {
+      const edition: Edition = {
+        world: seedWorld(Number(index), host),
+        sockets: new LessonSockets(() => edition.world, this.journal),
+      }
+      this.editions.set(host, edition)
+    }
+  }
+
+  /** Everything as it was at the start. */
+  reset(): void {
+    for (const [host, edition] of this.editions) {
+      edition.sockets.cut()
+      edition.world = seedWorld(edition.world.edition, host)
+    }
+    this.storage.clear()
+    this.faults.clear()
+    this.journal.clear()
+  }
+
+  /** Address of the phone page of an edition, for any browser on this machine. */
+  phonePage({ host }: World, query: Record<string, string> = {}): string {
+    const prefix = host === mainHost ? '' : `/_host/${host}`
+    const search = new URLSearchParams(query).toString()
+    return `${this.address}${prefix}/phone/${search && `?${search}`}`
+  }
+
+  async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const address = addressOf(request)
+    const isTool = /^\/(_control|phone)\//.test(address.path)
+    if (!isTool) allowOurPages(request, response)
+    if (request.method === 'OPTIONS') return answerPreflight(request, response)
+    const entry = isTool ? undefined : this.enter(request, address)
+    try {
+      const fault = isTool ? undefined : this.faults.take(address.path)
+      if (fault && !(await meet(fault, response))) return
+      if (address.host === hosts.upload || address.host === hosts.files) {
+        await answerStorage(this.storage, request, response, address)
+      } else {
+        await this.answerCall(request, response, address, entry)
+      }
+    } catch (error) {
+      this.refuse(response, address, error, entry)
+    } finally {
+      if (entry) {
+        entry.status = response.statusCode
+        entry.took = Date.now() - entry.time
+      }
+    }
+  }
+
+  private enter(request: IncomingMessage, { host, path, query }: Address): RequestEntry {
+    const { method = 'GET', headers } = request
+    const entry = { method, host, path, query: Object.fromEntries(query), headers }
+    return this.journal.request({ kind: 'request', ...entry }, JSON.stringify(entry).length * 2)
+  }
+
+  private async answerCall(
+    request: IncomingMessage,
+    response: ServerResponse,
+    address: Address,
+    entry?: RequestEntry,
+  ): Promise<void> {
+    const { method = 'GET', headers } = request
+    const { host, path, query, base } = address
+    const file = method === 'GET' && findPageFile(path)
+    if (file) return send(response, 200, file.body, file.type)
+
+    const route = (this.routers.byHost.get(host) ?? this.routers.edition).find(method, path)
+    const edition = this.editions.get(host) ?? this.editions.get(mainHost)!
+    const bytes = await readBody(request)
+    const body = parseBody(bytes, headers['content-type'])
+    if (entry && body !== undefined) {
+      entry.body = body
+      this.journal.grow(entry, bytes.length * 2)
+    }
+    if (!route) {
+      if (entry) entry.unknown = true
+      throw new ServiceError(404, `nothing answers ${method} ${path} yet`, { status: 404 })
+    }
+
+    const hungUp = new AbortController()
+    response.once('close', () => hungUp.abort())
+    const fields = { ...Object.fromEntries(query), ...(body as object), ...route.parameters }
+    const call = new Call(this, edition, {
+      method,
+      path,
+      headers,
+      fields,
+      body,
+      base,
+      hungUp: hungUp.signal,
+    })
+    const answer = await route.answer(call)
+    for (const [name, value] of Object.entries(call.reply)) response.setHeader(name, value)
+    if (answer instanceof Raw) return send(response, answer.status, answer.body, answer.type)
+    if (entry) entry.replyHeaders = call.reply
+    this.reply(response, 200, envelope(path, answer), entry)
+  }
+
+  private reply(response: ServerResponse, status: number, reply: unknown, entry?: RequestEntry): void {
+    const text = JSON.stringify(reply)
+    if (entry) {
+      entry.reply = reply
+      this.journal.grow(entry, text.length * 2)
+    }
+    send(response, status, text, 'application/json; charset=utf-8')
+  }
+
+  private refuse(response: ServerResponse, { path }: Address, error: unknown, entry?: RequestEntry): void {
+    if (response.headersSent || response.destroyed) return void response.destroy()
+    if (!(error instanceof ServiceError)) console.error(`${path} failed:`, error)
+    const refusal = error instanceof ServiceError ? error : new ServiceError(500, 'failed', { status: 500 })
+    this.reply(response, refusal.status, refusalEnvelope(path, refusal), entry)
+  }
+
+  async upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): Promise<void> {
+    const { host, path } = addressOf(request)
+    const edition = this.editions.get(host)
+    const fault = this.faults.take(path)
+    if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
+    if (path !== '/wsapp/' || !edition || (fault && !fault.delayMs)) {
+      return void connection.destroy()
+    }
+    edition.sockets.accept(request, connection, head)
+  }
+}
+
+/** Lets a fault happen. True when the call then goes on as if nothing had been. */
+async function meet(fault: Fault, response: ServerResponse): Promise<boolean> {
+  if (fault.drop) {
+    response.destroy()
+    return false
+  }
+  if (fault.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
+  if (fault.status) throw new ServiceError(fault.status, 'made to fail', { status: fault.status })
+  if (fault.code) throw new ServiceError(fault.code, 'made to fail')
+  return true
+}
+
+function send(response: ServerResponse, status: number, body: string | Buffer, type: string): void {
+  if (response.destroyed) return
+  response.writeHead(status, {
+    'Content-Type': type,
+    'Content-Length': Buffer.byteLength(body),
+    'Cache-Control': 'no-store',
+  })
+  response.end(body)
+}
+
+export interface RunningService {
+  /** Where an ordinary browser finds the phone page and the console. */
+  address: string
+  port: number
+  /** Fingerprint of the certificate, for the browser that is to trust it. */
+  spki: string
+  /** Host names that have to lead here. */
+  hosts: string[]
+  service: Service
+  close(): Promise<void>
+}
+
+export async function startService({ port, data }: ServiceOptions): Promise<RunningService> {
+  const certificate = await loadCertificate(data)
+  const service = new Service(data)
+  const listener = await listen(port, certificate, {
+    request: (request, response) => void service.answer(request, response),
+    upgrade: (request, connection, head) => void service.upgrade(request, connection, head),
+  })
+  service.address = `http://127.0.0.1:${listener.port}`
+  return {
+    address: service.address,
+    port: listener.port,
+    spki: certificate.spki,
+    hosts: [...service.editions.keys(), ...Object.values(hosts)],
+    service,
+    close: () => listener.close(),
+  }
+}

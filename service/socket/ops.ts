@@ -1,0 +1,14 @@
+import type { OpCall } from './lesson-sockets'
+import { connectionOps } from './ops/connection'
+
+export type Ops = Map<string, (call: OpCall) => void>
+
+/**
+ * What the service does with a message by its op, one file per area. An op that nobody claims is handed
+ * to the other members as it came.
+ */
+export function lessonOps(): Ops {
+  const ops: Ops = new Map()
+  connectionOps(ops)
+  return ops
+}

@@ -1,0 +1,32 @@
+import type { Lesson } from '../../world/lessons'
+import type { Ops } from '../ops'
+
+/** What somebody who comes in learns of the lesson in the answer to his hello. */
+export const lessonState = (_lesson: Lesson) => ({ interactive: false, danmu: false })
+
+export function connectionOps(ops: Ops): void {
+  ops.set('xintiao', () => {}) // the heartbeat only keeps the line open
+
+  // The end comes from the call that ends the lesson; the service itself tells everybody.
+  ops.set('lessonfinished', () => {})
+
+  ops.set('wakelesson', ({ member, relay }) => {
+    member.lesson.announcedBy = member.person.identityId
+    relay()
+  })
+
+  // A teacher who watches asks the one who presents to hand the lesson over.
+  ops.set('deprive', ({ sockets, member, message }) => {
+    const presenter = sockets.presenter(member.lesson.id)
+    if (!presenter?.person) return
+    sockets.push(
+      member.lesson.id,
+      { ...message, userid: member.person.identityId, name: message['name'] ?? member.person.name },
+      { identityId: presenter.person.identityId, role: 'addin' },
+    )
+  })
+
+  ops.set('depriveaction', ({ sockets, member, message }) => {
+    sockets.push(member.lesson.id, message, { identityId: Number(message['userid']) })
+  })
+}

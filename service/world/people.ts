@@ -1,0 +1,43 @@
+import type { User } from '@/shared/records/user'
+import type { World } from './world'
+
+/** What somebody is at his school. */
+export const Occupation = { TEACHER: 1, STUDENT: 2 } as const
+
+export interface Person {
+  id: number
+  /** Lessons and sockets know people by this id, not by the account's. */
+  identityId: number
+  name: string
+  avatar: string
+  occupation: number
+  schoolNumber: string
+  phone: string
+  email: string
+  password: string
+  /** Has proved on the phone that he belongs to the school. */
+  bound: boolean
+  /** Settings by key or group, as the client posts them. */
+  settings: Record<string, unknown>
+  language: 'zh-cn' | 'en'
+  /** A line for whoever looks for somebody to play: what this account is good for. */
+  note?: string
+}
+
+/** The signed-in user's record. */
+export function userRecord(world: World, person: Person): User & Record<string, unknown> {
+  return {
+    id: person.id,
+    identityId: person.identityId,
+    name: person.name,
+    nickname: person.name,
+    avatar: person.avatar,
+    role: person.occupation,
+    school: person.bound ? world.university.name : '',
+    universityId: world.university.id,
+    universityName: world.university.name,
+    schoolNumber: person.schoolNumber,
+    phoneNumber: person.phone.replace(/(?<=^\d{3})\d{4}/, '****'),
+    binding: person.bound,
+  }
+}
