@@ -7,7 +7,11 @@ const { values } = parseArgs({
   options: { port: { type: 'string', default: '0' }, data: { type: 'string' } },
 })
 
-const { service: _service, close, ...ready } = await startService({
+const {
+  service: _service,
+  close,
+  ...ready
+} = await startService({
   port: Number(values.port),
   data: values.data ?? join(tmpdir(), 'lumora-service'),
 })

@@ -10,6 +10,7 @@ import { Journal, type RequestEntry } from './core/journal'
 import { listen } from './core/listener'
 import { Call, envelope, Raw, refusalEnvelope } from './core/router'
 import { Captcha } from './captcha'
+import { greeting } from './greeting'
 import { findPageFile } from './pages'
 import { allRouters } from './routes'
 import { LessonSockets } from './socket/lesson-sockets'
@@ -201,6 +202,8 @@ export interface RunningService {
   spki: string
   /** Host names that have to lead here. */
   hosts: string[]
+  /** Lines for whoever started it. */
+  greeting: string[]
   service: Service
   close(): Promise<void>
 }
@@ -218,6 +221,7 @@ export async function startService({ port, data }: ServiceOptions): Promise<Runn
     port: listener.port,
     spki: certificate.spki,
     hosts: [...service.editions.keys(), ...Object.values(hosts)],
+    greeting: greeting(service.editions.get(mainHost)!.world, service.address),
     service,
     close: () => listener.close(),
   }

@@ -102,7 +102,10 @@ export class Router {
     this.open(method, path, call => answer(identifyLesson(call)))
   }
 
-  find(method: string, path: string): { answer: Route['answer']; parameters: Record<string, string> } | undefined {
+  find(
+    method: string,
+    path: string,
+  ): { answer: Route['answer']; parameters: Record<string, string> } | undefined {
     for (const route of this.routes) {
       const match = route.method === method && route.pattern.exec(path)
       if (!match) continue

@@ -12,5 +12,7 @@ export function fallbackCaptchaRoutes(routes: Router): void {
     const page = findPageFile('/fallback-captcha/')
     return page ? new Raw(page.body, page.type) : new Raw('The pages are not built.', 'text/plain', 404)
   })
-  routes.open('POST', '/authorize/hcaptcha/solved', ({ service }) => ({ token: service.captcha.issueToken() }))
+  routes.open('POST', '/authorize/hcaptcha/solved', ({ service }) => ({
+    token: service.captcha.issueToken(),
+  }))
 }

@@ -31,10 +31,10 @@ export function homeRoutes(routes: Router): void {
     })),
   }))
 
-  routes.signedIn('GET', '/c27/online_courseware/lmr/system_message/', ({ world, person, service }) => {
+  routes.signedIn('GET', '/c27/online_courseware/lmr/system_message/', ({ world, service }) => {
     const results = world.systemMessages.map(({ id, title, content, link }) => ({ id, title, content, link }))
     const jump_link = `${service.phonePage(world)}#messages`
-    return { jump_link, has_message: results.length > 0 && person.note !== 'empty', results }
+    return { jump_link, has_message: results.length > 0, results }
   })
 
   routes.signedIn('POST', '/c27/online_courseware/lmr/system_message/{id}/exposure/', call => {

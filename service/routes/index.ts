@@ -5,6 +5,7 @@ import { controlRoutes } from './control'
 import { homeRoutes } from './home'
 import { lessonRoutes } from './lessons'
 import { phoneRoutes } from './phone'
+import { pictureRoutes } from './pictures'
 import { reservationRoutes } from './reservations'
 import { settingsRoutes } from './settings'
 import { signInRoutes } from './sign-in'
@@ -22,6 +23,7 @@ const editionRoutes: Routes[] = [
   reservationRoutes,
   lessonRoutes,
   uploadRoutes,
+  pictureRoutes,
   webSiteRoutes,
   fallbackCaptchaRoutes,
   phoneRoutes,

@@ -9,7 +9,11 @@ import type { LessonSockets } from '../socket/lesson-sockets'
 
 /** Everybody in the lesson hears that it is over. */
 function announceEnd(sockets: LessonSockets, { id }: Lesson): void {
-  sockets.push(id, { op: 'lessonfinished', lessonid: id, event: { type: 'event', title: '下课啦！', dt: Date.now() } })
+  sockets.push(id, {
+    op: 'lessonfinished',
+    lessonid: id,
+    event: { type: 'event', title: '下课啦！', dt: Date.now() },
+  })
 }
 
 function announceCheckIn(sockets: LessonSockets, { id }: Lesson, person: Person): void {
@@ -48,7 +52,8 @@ export function lessonRoutes(routes: Router): void {
   })
 
   routes.inLesson('POST', '/api/v3/lesson/end', ({ world, sockets, person, lesson }) => {
-    if (!teaches(roleIn(world, lesson, person))) throw new ServiceError(refusal.notAllowed, '只有老师可以结束授课')
+    if (!teaches(roleIn(world, lesson, person)))
+      throw new ServiceError(refusal.notAllowed, '只有老师可以结束授课')
     if (lesson.endedAt !== undefined) return
     endLesson(lesson)
     announceEnd(sockets, lesson)

@@ -1,8 +1,6 @@
-import QRCode from 'qrcode'
 import { refusal, ServiceError } from '../core/errors'
-import { Raw, type Call, type Router } from '../core/router'
-import type { Person } from '../world/people'
-import { userRecord } from '../world/people'
+import type { Call, Router } from '../core/router'
+import { userRecord, type Person } from '../world/people'
 import {
   awaitConfirmation,
   awaitScan,
@@ -42,11 +40,6 @@ export function signInRoutes(routes: Router): void {
     return { token, qrImage: `${request.base}/qr/sign-in/${token}.png` }
   })
 
-  routes.open('GET', '/qr/sign-in/{token}.png', async ({ service, world, text }) => {
-    const url = service.phonePage(world, { scan: text('token') })
-    return new Raw(await QRCode.toBuffer(url, { width: 400, margin: 1 }), 'image/png')
-  })
-
   routes.open('POST', '/api/v3/user/login', async call => {
     const person = await awaitConfirmation(call.world, call.text('token'), call.request.hungUp)
     return welcome(call, person)
@@ -63,7 +56,8 @@ export function signInRoutes(routes: Router): void {
   routes.open('POST', '/api/v3/user/login/app', call => {
     const { world } = call
     const type = call.number('type')
-    if (type === bySms) return welcome(call, signInWithSms(world, call.text('phoneNumber'), call.text('code')))
+    if (type === bySms)
+      return welcome(call, signInWithSms(world, call.text('phoneNumber'), call.text('code')))
     if (type !== byPhone && type !== byEmail) throw new ServiceError(refusal.notAllowed, '未知的登录方式')
     checkCaptcha(call)
     const account = type === byPhone ? { phone: call.text('phoneNumber') } : { email: call.text('email') }

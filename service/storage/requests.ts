@@ -115,7 +115,8 @@ async function serveFile(
     return void response.end()
   }
   // Anybody may draw stored pictures on a canvas; our own pages, already allowed, also with their cookies.
-  if (!response.hasHeader('Access-Control-Allow-Origin')) response.setHeader('Access-Control-Allow-Origin', '*')
+  if (!response.hasHeader('Access-Control-Allow-Origin'))
+    response.setHeader('Access-Control-Allow-Origin', '*')
   response.writeHead(partly ? 206 : 200, {
     'Content-Type': object.type,
     'Content-Length': end - start + 1,

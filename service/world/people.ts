@@ -1,4 +1,3 @@
-import type { User } from '@/shared/records/user'
 import type { World } from './world'
 
 /** What somebody is at his school. */
@@ -25,7 +24,7 @@ export interface Person {
 }
 
 /** The signed-in user's record. */
-export function userRecord(world: World, person: Person): User & Record<string, unknown> {
+export function userRecord(world: World, person: Person) {
   return {
     id: person.id,
     identityId: person.identityId,

@@ -24,19 +24,6 @@ const studentNames = [...chineseStudents.split(' '), ...englishStudents.split(',
 const minute = 60_000
 const week = 7 * 24 * 60 * minute
 
-const colours = ['5096f5', '36b37e', 'f5a623', 'e5604d', '8a6de9', '2fb5c7', 'd9679b', '6b7a90']
-
-/** A portrait: the family name's first letter on a colour. */
-export function portrait(name: string, n: number): string {
-  const letter = /^[A-Z]/.test(name) ? name.split(' ').map(part => part[0]).join('') : name[0]!
-  return (
-    '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 200 200">' +
-    `<rect width="200" height="200" fill="#${colours[n % colours.length]}"/>` +
-    '<text x="100" y="104" fill="#fff" font-family="sans-serif" font-size="84" text-anchor="middle" ' +
-    `dominant-baseline="middle">${letter}</text></svg>`
-  )
-}
-
 /**
  * The school as it is at every start: four teachers, eighty students, lessons that run and lessons that are
  * coming. Ids differ between editions, so whatever strays from one into another is not found there.
@@ -90,7 +77,12 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
     })
 
   const lin = addTeacher('林晓燕', '13800000001', 'lin@yunling.test', 'courses, lessons and a full week')
-  const chen = addTeacher('陈志远', '13800000002', 'chen@yunling.test', 'clone classroom, lessons of older clients')
+  const chen = addTeacher(
+    '陈志远',
+    '13800000002',
+    'chen@yunling.test',
+    'clone classroom, lessons of older clients',
+  )
   const emma = addTeacher('Emma Clarke', '13800000003', 'emma@yunling.test', 'teaches in English', {
     language: 'en',
   })
@@ -135,15 +127,41 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
   const student = Roles.STUDENT
 
   const calculus = addCourse('高等数学', lin)
-  const class1 = addClassroom(calculus, '2024级1班', 'GSMA01', [[[lin], teacher], [[chen], helper], [first, student]])
-  const class2 = addClassroom(calculus, '2024级2班', 'GSMA02', [[[lin], teacher], [second, student]])
+  const class1 = addClassroom(calculus, '2024级1班', 'GSMA01', [
+    [[lin], teacher],
+    [[chen], helper],
+    [first, student],
+  ])
+  const class2 = addClassroom(calculus, '2024级2班', 'GSMA02', [
+    [[lin], teacher],
+    [second, student],
+  ])
   const algebra = addCourse('线性代数', lin)
-  addClassroom(algebra, '数据科学班', 'XXDS01', [[[lin], teacher], [students.slice(20, 70), student]])
+  addClassroom(algebra, '数据科学班', 'XXDS01', [
+    [[lin], teacher],
+    [students.slice(20, 70), student],
+  ])
 
   const physics = addCourse('大学物理', chen)
-  const lab = addClassroom(physics, '物理实验班', 'DXWL01', [[[chen], teacher], [[lin], helper], [first, student]])
-  const evening = addClassroom(physics, '夜校班', 'DXWL02', [[[chen], teacher], [second, student]])
-  const copy = addClassroom(physics, '夜校班（克隆）', 'DXWL03', [[[chen], teacher], [third, student]], { clone: true })
+  const lab = addClassroom(physics, '物理实验班', 'DXWL01', [
+    [[chen], teacher],
+    [[lin], helper],
+    [first, student],
+  ])
+  const evening = addClassroom(physics, '夜校班', 'DXWL02', [
+    [[chen], teacher],
+    [second, student],
+  ])
+  const copy = addClassroom(
+    physics,
+    '夜校班（克隆）',
+    'DXWL03',
+    [
+      [[chen], teacher],
+      [third, student],
+    ],
+    { clone: true },
+  )
 
   const writing = addCourse('Academic English Writing', emma)
   const groupA = addClassroom(writing, 'Autumn term, group A', 'AEWA01', [
@@ -153,12 +171,30 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
   ])
   // Classrooms that refuse newcomers, each for its own reason.
   addClassroom(writing, 'Staff seminar', 'AEWB01', [[[emma], teacher]], { joining: 'school' })
-  const full = addClassroom(writing, 'Tutorial', 'AEWC01', [[[emma], teacher], [third.slice(0, 6), student]], {
-    limit: 6,
-  })
-  const closed = addClassroom(writing, 'Exam preparation', 'AEWD01', [[[emma], teacher], [third, student]], {
-    joining: 'nobody',
-  })
+  const full = addClassroom(
+    writing,
+    'Tutorial',
+    'AEWC01',
+    [
+      [[emma], teacher],
+      [third.slice(0, 6), student],
+    ],
+    {
+      limit: 6,
+    },
+  )
+  const closed = addClassroom(
+    writing,
+    'Exam preparation',
+    'AEWD01',
+    [
+      [[emma], teacher],
+      [third, student],
+    ],
+    {
+      joining: 'nobody',
+    },
+  )
 
   const addLesson = (
     classroom: Classroom,
@@ -188,10 +224,16 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
   }
   addLesson(lab, '第七讲 动量守恒', chen, 'WL7A2')
   addLesson(groupA, 'Week 6: Building an argument', emma, 'EW6B3')
-  addLesson(evening, '第三讲 热力学', chen, 'WL3C4', { cloneClassroomIds: [copy.id], startedAt: now - 40 * minute })
+  addLesson(evening, '第三讲 热力学', chen, 'WL3C4', {
+    cloneClassroomIds: [copy.id],
+    startedAt: now - 40 * minute,
+  })
   addLesson(full, 'Tutorial: essay outlines', emma, 'EWT55')
   addLesson(closed, 'Mock exam', emma, 'EWM66')
-  addLesson(class1, '第一讲 极限', lin, 'GS1D5', { startedAt: now - 2 * week, endedAt: now - 2 * week + 90 * minute })
+  addLesson(class1, '第一讲 极限', lin, 'GS1D5', {
+    startedAt: now - 2 * week,
+    endedAt: now - 2 * week + 90 * minute,
+  })
   addLesson(class1, '习题课', chen, 'GSX44', { version: 4.3, startedAt: now - 3 * 60 * minute })
   addLesson(groupA, 'Reading circle', emma, 'EWR77', { version: 4.3, startedAt: now - 2 * 60 * minute })
 
@@ -242,7 +284,14 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
   ] as const
   for (const [title, content, link] of messages) {
     const id = world.newId()
-    world.systemMessages.push({ id, title, content, link: page + link, exposures: new Set(), hits: new Set() })
+    world.systemMessages.push({
+      id,
+      title,
+      content,
+      link: page + link,
+      exposures: new Set(),
+      hits: new Set(),
+    })
   }
 
   const users = new Set([lin.id, chen.id, emma.id])

@@ -38,5 +38,4 @@ export function readableCode(length: number): string {
   return Array.from({ length }, () => letters[randomInt(letters.length)]).join('')
 }
 
-export const digits = (length: number): string =>
-  Array.from({ length }, () => randomInt(10)).join('')
+export const digits = (length: number): string => Array.from({ length }, () => randomInt(10)).join('')

@@ -1,0 +1,88 @@
+import { WebSocket } from 'ws'
+import type { LessonSocketMessage } from './socket/message'
+
+export interface Reply<Data = Record<string, unknown>> {
+  status: number
+  code?: number
+  msg?: string
+  data: Data
+  [field: string]: unknown
+}
+
+/**
+ * Somebody who calls the service as the client does: he keeps the cookie and the newest bearer and sends
+ * both along. For tests and for whoever wants to play a class.
+ */
+export class Caller {
+  cookie = ''
+  bearer = ''
+
+  /** `host` chooses the edition, the main one if none is given. */
+  constructor(
+    private readonly address: string,
+    private readonly host?: string,
+  ) {}
+
+  private url(path: string): string {
+    return `${this.address}${this.host ? `/_host/${this.host}` : ''}${path}`
+  }
+
+  async call<Data = Record<string, unknown>>(
+    method: 'GET' | 'POST',
+    path: string,
+    body?: object,
+    signal?: AbortSignal,
+  ): Promise<Reply<Data>> {
+    const response = await fetch(this.url(path), {
+      method,
+      headers: {
+        'Content-Type': 'application/json',
+        ...(this.cookie && { Cookie: this.cookie }),
+        ...(this.bearer && { Authorization: `Bearer ${this.bearer}` }),
+      },
+      ...(body && { body: JSON.stringify(body) }),
+      ...(signal && { signal }),
+    })
+    const cookie = response.headers.getSetCookie()[0]
+    if (cookie) this.cookie = cookie.split(';')[0]!
+    this.bearer = response.headers.get('set-auth') ?? this.bearer
+    return { status: response.status, ...((await response.json()) as Omit<Reply<Data>, 'status'>) }
+  }
+
+  get = <Data = Record<string, unknown>>(path: string) => this.call<Data>('GET', path)
+  post = <Data = Record<string, unknown>>(path: string, body?: object) => this.call<Data>('POST', path, body)
+
+  /** A connection to a lesson; what comes in is kept in `messages`. */
+  async join(hello: { lessonid: string; userid: number; auth: string; role?: string }): Promise<LessonLine> {
+    const socket = new WebSocket(`${this.url('/wsapp/').replace(/^http/, 'ws')}`)
+    await new Promise((resolve, reject) => {
+      socket.once('open', resolve)
+      socket.once('error', reject)
+    })
+    const line = new LessonLine(socket)
+    line.send({ op: 'hello', role: 'student', version: 5, ...hello })
+    return line
+  }
+}
+
+export class LessonLine {
+  readonly messages: LessonSocketMessage[] = []
+
+  constructor(readonly socket: WebSocket) {
+    socket.on('message', data => this.messages.push(JSON.parse((data as Buffer).toString())))
+  }
+
+  send(message: LessonSocketMessage): void {
+    this.socket.send(JSON.stringify(message))
+  }
+
+  /** The first message with this op, now or within two seconds. */
+  async next(op: string): Promise<LessonSocketMessage> {
+    for (let n = 0; n < 200; n++) {
+      const found = this.messages.find(message => message.op === op)
+      if (found) return found
+      await new Promise(resolve => setTimeout(resolve, 10))
+    }
+    throw new Error(`no "${op}" among ${this.messages.map(message => message.op).join(', ') || 'nothing'}`)
+  }
+}
