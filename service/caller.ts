@@ -1,5 +1,5 @@
 import { WebSocket } from 'ws'
-import type { LessonSocketMessage } from './socket/message'
+import type { LessonSocketMessage } from '@/shared/records/lesson'
 
 export interface Reply<Data = Record<string, unknown>> {
   status: number
@@ -46,7 +46,7 @@ export class Caller {
     const cookie = response.headers.getSetCookie()[0]
     if (cookie) this.cookie = cookie.split(';')[0]!
     this.bearer = response.headers.get('set-auth') ?? this.bearer
-    return { status: response.status, ...((await response.json()) as Omit<Reply<Data>, 'status'>) }
+    return { ...((await response.json()) as Reply<Data>), status: response.status }
   }
 
   get = <Data = Record<string, unknown>>(path: string) => this.call<Data>('GET', path)

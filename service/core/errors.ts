@@ -19,6 +19,7 @@ export class ServiceError extends Error {
 
 /** Codes that callers know. */
 export const refusal = {
+  lessonReported: 10042,
   signedOut: 50000,
   codeExpired: 50001,
   unknownLesson: 50003,
@@ -31,5 +32,5 @@ export const refusal = {
   tooOften: 50025,
   notAMember: 50027,
   wrongCode: 50046,
-  lessonReported: 50070,
+  scanOnly: 50070,
 } as const

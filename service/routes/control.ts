@@ -1,4 +1,4 @@
-import type { LessonSocketMessage } from '../socket/message'
+import type { LessonSocketMessage } from '@/shared/records/lesson'
 import { ServiceError } from '../core/errors'
 import type { Fault } from '../core/faults'
 import type { Call, Router } from '../core/router'

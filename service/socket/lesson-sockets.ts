@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocket, WebSocketServer, type RawData } from 'ws'
-import type { LessonSocketMessage } from './message'
+import type { LessonSocketMessage } from '@/shared/records/lesson'
 import type { Journal } from '../core/journal'
 import type { Lesson } from '../world/lessons'
 import type { Person } from '../world/people'

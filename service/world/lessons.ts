@@ -165,6 +165,9 @@ function lessonByCode(world: World, person: Person, typed: string): { lesson: Le
       ? new ServiceError(refusal.lessonReported, '老师已经下课了，您可以访问课堂报告查看授课记录。')
       : new ServiceError(refusal.lessonOver, '老师已经下课了，不能加入课堂。')
   }
+  if (!lesson && running.dynamicCode) {
+    throw new ServiceError(refusal.scanOnly, '该课堂已开启动态二维码签到，请扫码签到进班')
+  }
   return { lesson: running, classroom }
 }
 

@@ -170,7 +170,7 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
     [third, student],
   ])
   // Classrooms that refuse newcomers, each for its own reason.
-  addClassroom(writing, 'Staff seminar', 'AEWB01', [[[emma], teacher]], { joining: 'school' })
+  const seminar = addClassroom(writing, 'Staff seminar', 'AEWB01', [[[emma], teacher]], { joining: 'school' })
   const full = addClassroom(
     writing,
     'Tutorial',
@@ -230,6 +230,7 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
   })
   addLesson(full, 'Tutorial: essay outlines', emma, 'EWT55')
   addLesson(closed, 'Mock exam', emma, 'EWM66')
+  addLesson(seminar, 'Reading research papers', emma, 'EWS88')
   addLesson(class1, '第一讲 极限', lin, 'GS1D5', {
     startedAt: now - 2 * week,
     endedAt: now - 2 * week + 90 * minute,
