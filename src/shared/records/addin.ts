@@ -1,3 +1,4 @@
+import type { InstallStatus, ProblemType } from '../constants'
 import type { Id } from './id'
 import type { Slide } from './presentation'
 
@@ -16,8 +17,7 @@ export interface UploadToken {
 
 /** The add-in on macOS, the presentation open there and its uploads. */
 export interface AddinState {
-  /** An `InstallStatus`. */
-  installStatus: number
+  installStatus: InstallStatus
   /** Versions that this client has installed. */
   installHistory: string[]
   status: number
@@ -55,8 +55,7 @@ export interface AddinRect {
 export interface AddinProblem {
   /** Name of a problem type, such as "MultipleChoice". */
   type: string
-  /** A `ProblemType`. */
-  problemType: number | string
+  problemType: ProblemType | string
   score?: number | string
   halfscore?: number | string
   halfScore?: number | string

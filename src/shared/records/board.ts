@@ -1,3 +1,4 @@
+import type { PenStates } from '../constants'
 import type { Id } from './id'
 
 export interface StrokePoint {
@@ -55,8 +56,7 @@ export interface PenMember {
   audio?: boolean
   /** Serial of his pen, if one is known. */
   penSerial?: string | null
-  /** A `PenStates`. */
-  state?: number
+  state?: PenStates
 }
 
 /** The printed page behind the strokes, or why there is none. */

@@ -1,3 +1,4 @@
+import type { Roles } from '../constants'
 import type { Id } from './id'
 
 /** A director's scheme: the script of a produced lesson. Places and sizes are on a canvas 1920 units wide. */
@@ -117,8 +118,7 @@ export interface DirectorMember {
   identityId: Id
   name: string
   avatar?: string
-  /** A `Roles`. */
-  role?: number
+  role?: Roles
   /** A `MemberFlag`: plain member, the user himself, a guest. */
   flag?: number
   schoolNumber?: string

@@ -1,3 +1,4 @@
+import type { LectureAssistantState, LessonType, ReservationType } from '../constants'
 import type { Id } from './id'
 
 export interface LessonTeacher {
@@ -18,10 +19,8 @@ export interface Lesson {
   classroomId?: Id
   courseId?: Id
   universityId?: Id
-  /** A `LessonType`. */
-  type?: number
-  /** A `ReservationType`. */
-  reservationType?: number
+  type?: LessonType
+  reservationType?: ReservationType
   teacher?: LessonTeacher
   /** Milliseconds since the epoch. */
   startTime?: number
@@ -33,8 +32,7 @@ export interface Lesson {
   /** The lesson is run by the director's station. */
   hasLiveCaster?: boolean
   digitalPen?: boolean
-  /** A `LectureAssistantState`. */
-  lessonCompanionState?: number
+  lessonCompanionState?: LectureAssistantState
   agentConfig?: Record<string, unknown>
   /** Presentation shown, its slide (counted from 1), that slide's id, and the build step. */
   presentation?: Id

@@ -1,3 +1,4 @@
+import type { VideoShapeType } from '../constants'
 import type { Id } from './id'
 
 /** One arrangement of screen, camera and pictures on the canvas of a live broadcast. */
@@ -18,8 +19,7 @@ export interface LiveLayout {
 export interface LiveShape {
   id: string
   type: 'shape' | 'image'
-  /** A `VideoShapeType`. */
-  use: 'screen' | 'video' | 'image'
+  use: VideoShapeType
   enable: boolean
   delete: boolean
   top: number
@@ -72,6 +72,7 @@ export interface LiveDisplay {
 export interface VideoPreset {
   code: 'Smooth' | 'HD' | 'UltraHD'
   name: string
+  /** Its name in the language of the interface. */
   title?: string
   definition: string
   dimensions: { width: number; height: number }

@@ -1,10 +1,10 @@
+import type { InteractiveStatus, ShareType } from '../constants'
 import type { Id } from './id'
 
 /** The lesson's video meeting as this client takes part in it. */
 export interface Meeting {
   joined: boolean
-  /** An `InteractiveStatus`. */
-  status: number
+  status: InteractiveStatus
   /** A microphone, a camera is there. */
   canEnableMic: boolean
   canEnableCamera: boolean
@@ -63,8 +63,8 @@ export interface ShareInfo {
   /** Identity of who shares. */
   uid: Id
   id?: Id
-  /** A `ShareType`; an empty text before any share. */
-  type?: number | ''
+  /** An empty text before any share. */
+  type?: ShareType | ''
   width?: number
   height?: number
   video?: boolean

@@ -1,3 +1,4 @@
+import type { SlideStatus } from '../constants'
 import type { Id } from './id'
 import type { SlideProblem } from './problem'
 
@@ -30,8 +31,7 @@ export interface Slide {
   thumbnail?: string
   coverLocalPath?: string
   shapes?: SlideShape[]
-  /** A `SlideStatus`. */
-  status?: number
+  status?: SlideStatus
   clickCount?: number
   step?: number
   problem?: SlideProblem

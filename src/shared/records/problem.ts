@@ -1,3 +1,4 @@
+import type { ProblemType } from '../constants'
 import type { Id } from './id'
 
 export interface Box {
@@ -11,8 +12,7 @@ export interface Box {
 export interface SlideProblem {
   /** Same as the service's id of the slide. */
   problemId?: Id
-  /** A `ProblemType`. */
-  problemType?: number
+  problemType?: ProblemType
   /** Right answers: option labels, or the accepted texts. */
   answer?: string[]
   /** Full score in points, and the same in hundredths of a point. */

@@ -1,3 +1,4 @@
+import type { DanmuStyle } from '../service-constants'
 /** The teacher's settings. The optional ones come from his settings on the service. */
 export interface NormalSet {
   /** Join a meeting with audio on, muted, with the camera off. */
@@ -29,8 +30,8 @@ export interface NormalSet {
   SlideWForExport?: 640 | 1280
   /** Speed of danmu; 0.095 while absent. */
   SpeedRatio?: number
-  /** A `DanmuStyle`; classic while absent. */
-  DanmuMode?: number
+  /** Classic while absent. */
+  DanmuMode?: DanmuStyle
   ShowAnim?: boolean
   problem_show_answer?: boolean
   show_user_profile?: boolean

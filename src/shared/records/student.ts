@@ -1,3 +1,4 @@
+import type { ProblemType } from '../constants'
 import type { Id } from './id'
 import type { Box, SlideProblem } from './problem'
 
@@ -53,8 +54,7 @@ export interface ProblemCard extends Card, Picture {
   pageIndex: number
   presentationid: Id
   limit: number
-  /** A `ProblemType`. */
-  problemType?: number
+  problemType?: ProblemType
   caption?: string
   problemID?: Id
   options?: SlideProblem['bullets'] | SlideProblem['options']

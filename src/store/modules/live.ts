@@ -1,3 +1,4 @@
+import type { CanvasLimit, LiveStatus } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type {
   LiveBackground,
@@ -37,8 +38,7 @@ export interface LiveState {
   viewportRatio: number
   currSlide: LiveLayout | null
   activeShapeId: string
-  /** A `CanvasLimit`. */
-  shapeLimit: number
+  shapeLimit: CanvasLimit
   audioDevices: LiveDevice[] | null
   videoDevices: LiveDevice[] | null
   speakerDevices: LiveDevice[] | null
@@ -48,8 +48,7 @@ export interface LiveParams {
   /** The service's watermark. */
   watermark: Record<string, unknown> | null
   streamType: '' | 'video' | 'audio'
-  /** A `LiveStatus`. */
-  liveStatus: number
+  liveStatus: LiveStatus
   break: boolean
   startTime: number | null
   networkQuality: number | string | null

@@ -66,7 +66,7 @@ export function createStateWriter(file: string, throttle: number, getState: () =
     if (change > saved) {
       renameSync(draft, file)
       saved = change
-    } else rmSync(draft)
+    } else rmSync(draft, { force: true })
     failing = false
   }
 

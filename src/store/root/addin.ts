@@ -1,10 +1,11 @@
+import type { AddinStatusMap } from '@/shared/constants'
 import type { AddinMessage, AddinProblem, AddinRect, AddinState } from '@/shared/records/addin'
 import { setters } from '../setters'
 import { presentationsState, type PresentationsState } from './presentations'
 
 export interface AddinLinkState {
-  /** State of the link with the presentation add-in, an `AddinStatusMap`. */
-  addinStatus: number
+  /** State of the link with the presentation add-in. */
+  addinStatus: AddinStatusMap
   /** The lesson is taught over the add-in's slide show. */
   visibleAddin: boolean
   hasAddin: number | false
@@ -69,7 +70,7 @@ export const addinLinkMutations = {
   /** With a status other than 0 the add-in stays linked, and its presentations open. */
   resetAddin(
     state: AddinLinkState & Pick<PresentationsState, 'allPresentation' | 'presentation'>,
-    status?: number | null,
+    status?: AddinStatusMap | null,
   ) {
     state.addinStatus = status || 0
     if (!status) state.allPresentation = presentationsState().allPresentation

@@ -1,3 +1,4 @@
+import type { LiveStatus } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import { setters } from '../setters'
 
@@ -7,8 +8,7 @@ export interface BroadcastState {
     appId: string
     appToken: string
     streamType: string
-    /** A `LiveStatus`. */
-    liveStatus: number
+    liveStatus: LiveStatus
     micMute: boolean
     speakerMute: boolean
     /** The lesson page shows a toast whenever one of them changes. */

@@ -1,3 +1,4 @@
+import type { Roles } from '@/shared/constants'
 import type { AIAgent } from '@/shared/records/ai'
 import type { ServerInfo } from '@/shared/records/server'
 import type { User } from '@/shared/records/user'
@@ -10,8 +11,8 @@ export interface IdentityState {
   auth: string
   /** The service's session cookie, for the presentation add-in. */
   sid: string
-  /** The user's role in the current lesson, a `Roles`. */
-  role: number
+  /** In the current lesson. */
+  role: Roles
   agents: AIAgent[]
   serverInfo: ServerInfo
   /** The last link of our own scheme that was opened; cleared once used. */

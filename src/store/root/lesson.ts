@@ -1,3 +1,4 @@
+import type { LessonAllStatus, QRCodeSize } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type {
   Classroom,
@@ -11,8 +12,7 @@ import { setters } from '../setters'
 export interface LessonState {
   /** Null outside a lesson. */
   lesson: Lesson | null
-  /** A `LessonAllStatus`. */
-  lessonStatus: number
+  lessonStatus: LessonAllStatus
   lessonAllStatus: { init: 0; waiting: 1; canStartLesson: 2; lessoning: 3; exit: 4 }
   /** Lessons that this client has just created and the lesson socket has not announced, by lesson id. */
   needWakelesson: Record<string, { lessonId: Id; wakelesson: boolean }> | null
@@ -29,8 +29,8 @@ export interface LessonState {
   hasOpenedCourseware: boolean
   /** The last message for the lesson socket. Its owner takes them from the mutation, so that none is missed. */
   socketMsg: LessonSocketMessage | null
-  /** Size of the lesson's QR code, a `QRCodeSize`. */
-  qrcode: number
+  /** Size of the lesson's QR code. */
+  qrcode: QRCodeSize
   visibleQR: boolean
   QRFullScreen: boolean
   /** No side panel stands beside the lesson page's main area. */

@@ -1,3 +1,4 @@
+import type { MeetingMode } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { Meeting, ScreenSource, ShareInfo, Speaker } from '@/shared/records/meeting'
 import { setters } from '../setters'
@@ -6,8 +7,7 @@ export interface MeetingState {
   /** Change fields of the current record and pass it back whole. */
   meeting: Meeting
   meetingSDK: '' | 'tencent' | 'local' | 'varizada'
-  /** A `MeetingMode`. */
-  meetingLayout: number
+  meetingLayout: MeetingMode
   /** The own id in the meeting. */
   local: Id
   localSharing: boolean

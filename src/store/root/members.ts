@@ -1,3 +1,4 @@
+import type { RollcallModel, RollcallRange } from '@/shared/constants'
 import { sameId } from '@/shared/records/id'
 import type { Member, RollcallPick, Signin } from '@/shared/records/member'
 import { setters } from '../setters'
@@ -10,11 +11,9 @@ export interface MembersState {
   /** 0 not started, 1 rolling, 2 somebody is picked. */
   rollcallStatus: number
   rollcallSelected: RollcallPick | null
-  /** A `RollcallModel`. */
-  rollcallModel: number
+  rollcallModel: RollcallModel
   isSmallRollcall: boolean
-  /** A `RollcallRange`. */
-  rollcallRange: number
+  rollcallRange: RollcallRange
 }
 
 export const membersState = (): MembersState => ({

@@ -1,9 +1,10 @@
+import type { sceneStatusMap } from '@/shared/constants'
 import { setters } from '../setters'
 
 /** What the presenter remote and the keyboard act on. */
 export interface PresenterState {
-  /** The page in front, a `sceneStatusMap`; keys go to the page whose own scene equals it. */
-  scene: number
+  /** The page in front; keys go to the page whose own scene equals it. */
+  scene: sceneStatusMap
   /** The menu over the slide show and its selected item. */
   menuVisible: boolean
   menuIndex: number

@@ -1,3 +1,4 @@
+import type { danmuwndStates } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { DanmuMessage, ReceivedEmojiCount, StudentPost } from '@/shared/records/responses'
 import { setters } from '../setters'
@@ -12,8 +13,7 @@ export interface ResponsesState {
   postDanmu: DanmuMessage | null
   /** Danmu fly across the screen. */
   rollDanmu: boolean
-  /** A `danmuwndStates`. */
-  danmuWindowStatus: number
+  danmuWindowStatus: danmuwndStates
   speed: number
   /** Number of student posts not read yet. */
   unread: number

@@ -1,9 +1,10 @@
+import type { LaserToolTypes } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import { setters } from '../setters'
 
 export interface ToolsState {
   /** The pointer tools over the screen: overlay shown, tool chosen, tool in use. */
-  laster: { visible: boolean; activeTool: 'spotlight' | 'laser' | 'magnifier'; enable: boolean }
+  laster: { visible: boolean; activeTool: LaserToolTypes; enable: boolean }
   visibleScreenshot: boolean
   /** Where the teacher is in the exercise library, and how it is filtered. */
   exerciseLib: {
