@@ -119,6 +119,11 @@ it('finds texts by a value that arrives at run time', () => {
   for (const [text, expected] of cases) expect(text).toBe(expected)
 })
 
+it('gives an empty text for a key that does not exist', () => {
+  // @ts-expect-error A misspelt key does not even compile.
+  expect(t('common.cancle')).toBe('')
+})
+
 it('puts values in as they are, whatever characters they hold', () => {
   expect(t('meeting.whospeak', { name: '{name} $& a@b.c | 王' })).toBe('{name} $& a@b.c | 王在发言')
 })

@@ -1,3 +1,7 @@
+/**
+ * The texts of every page. `zh-cn` and `en` hold one file for each namespace, with the same keys; a text may
+ * hold placeholders in braces, every other character stands for itself.
+ */
 import { useStore } from '@/store'
 import { computed, shallowRef, watch, type App } from 'vue'
 import type { Family, MarkupKey, PlainKey } from './keys'

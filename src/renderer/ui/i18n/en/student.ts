@@ -252,7 +252,7 @@ export default {
   viewall: 'View all',
   openedtxmeet: 'Teacher opened the Tencent Meeting',
   gototxmeet: 'Click to go',
-  whybindtxmeet: 'To use your current Lumora account in Tencent Meeting',
+  whybindtxmeet: 'To use your Lumora account in Tencent Meeting',
   gotobind: 'Bind now',
   invitetospeak: 'The teacher invites you to speak. Do you want to turn on the microphone?',
   txmeetbind: 'Bind Tencent Meeting account first',

@@ -10,7 +10,7 @@ export default {
   bannedspeaking: '全员禁言中',
   bannedvideo: '老师已禁止开启摄像头',
   switchafterthesharingends: '当前有其他人正在共享屏幕，为保障回放录制，请您在共享结束后再切换',
-  cansharescreen: '您现在可以共享屏幕了',
+  cansharescreen: '你现在可以共享屏幕了',
   sharescreen: '共享',
   nopermissiontoshare: '暂无共享权限',
   danmuonicon: '#icon32-danmukai1',
