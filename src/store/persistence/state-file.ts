@@ -33,11 +33,16 @@ export function readStateFile(file: string): Tree | undefined {
   }
 }
 
+let writers = 0
+
 /**
  * Writes the state after changes: at once after a quiet spell, and together what follows within `throttle`
  * milliseconds. The file is replaced in one step, so that it is whole whenever the process is killed.
  */
 export function createStateWriter(file: string, throttle: number, getState: () => Tree) {
+  const name = `${file}.${process.pid}-${++writers}`
+  const draft = `${name}.draft`
+  const quitDraft = `${name}-quit.draft`
   let lastImmediate = -Infinity
   let timer: NodeJS.Timeout | undefined
   // Changes are counted, to know whether the file has the last one and which of two drafts is newer.
@@ -45,28 +50,29 @@ export function createStateWriter(file: string, throttle: number, getState: () =
   let saved = 0
   let busy = false
   let again = false
-  let drafts = 0
+  let prepared = false
   let failing = false
 
   const text = () => JSON.stringify({ state: getState() })
 
-  function newDraft(): string {
-    if (!drafts) {
-      mkdirSync(dirname(file), { recursive: true })
-      for (const name of readdirSync(dirname(file))) {
-        const isLeftOver = name.startsWith(`${basename(file)}.`) && name.endsWith('.draft')
-        if (isLeftOver) rmSync(join(dirname(file), name), { force: true })
-      }
+  /** Makes the folder and removes drafts of processes that were killed. */
+  function prepare(): void {
+    if (prepared) return
+    const folder = dirname(file)
+    mkdirSync(folder, { recursive: true })
+    for (const other of readdirSync(folder)) {
+      const isDraft = other.startsWith(`${basename(file)}.`) && other.endsWith('.draft')
+      if (isDraft) rmSync(join(folder, other), { force: true })
     }
-    return `${file}.${process.pid}-${++drafts}.draft`
+    prepared = true
   }
 
   /** Renaming is quick and not left to the background, where an old draft could replace a newer one. */
-  function publish(draft: string, change: number): void {
+  function publish(finished: string, change: number): void {
     if (change > saved) {
-      renameSync(draft, file)
+      renameSync(finished, file)
       saved = change
-    } else rmSync(draft, { force: true })
+    } else rmSync(finished, { force: true })
     failing = false
   }
 
@@ -82,7 +88,7 @@ export function createStateWriter(file: string, throttle: number, getState: () =
     try {
       const change = made
       const content = text()
-      const draft = newDraft()
+      prepare()
       const handle = await open(draft, 'w', 0o600)
       try {
         await handle.writeFile(content)
@@ -117,15 +123,15 @@ export function createStateWriter(file: string, throttle: number, getState: () =
       clearTimeout(timer)
       if (made === saved) return
       try {
-        const draft = newDraft()
-        const handle = openSync(draft, 'w', 0o600)
+        prepare()
+        const handle = openSync(quitDraft, 'w', 0o600)
         try {
           writeFileSync(handle, text())
           fsyncSync(handle)
         } finally {
           closeSync(handle)
         }
-        publish(draft, made)
+        publish(quitDraft, made)
       } catch (error) {
         report(error)
       }
