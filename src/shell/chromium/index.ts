@@ -1,1 +1,20 @@
-export const chromiumShell = {} as unknown as typeof import('electron')
+import type Electron from 'electron'
+import { app } from './app'
+import { ShellBrowserWindow } from './browser-window'
+import { ipcMain } from './ipc-main'
+import { screen } from './screen'
+
+const parts: Record<string, unknown> = { app, BrowserWindow: ShellBrowserWindow, ipcMain, screen }
+
+/** A part of Electron that is not here says so when it is used; importing it does no harm. */
+function missing(name: string): unknown {
+  const complain = (_target: unknown, member?: unknown) => {
+    const what = typeof member === 'string' ? `${name}.${member}` : name
+    throw new Error(`The Chromium shell has no ${what}; add it to src/shell/chromium`)
+  }
+  return new Proxy(function () {}, { get: complain, apply: () => complain(name), construct: complain })
+}
+
+export const chromiumShell = new Proxy(parts, {
+  get: (_parts, name: string) => parts[name] ?? missing(name),
+}) as unknown as typeof Electron

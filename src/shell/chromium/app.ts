@@ -1,0 +1,208 @@
+import type { App, RelaunchOptions } from 'electron'
+import { spawn } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { openWindows } from './browser-window'
+import { ShellCommandLine } from './command-line'
+import { happenings, preventable } from './events'
+import { InstanceLock, type SecondInstance } from './instance-lock'
+import { programFolder, systemFolders } from './paths'
+import { runtime, startRuntime } from './runtime'
+
+type FolderName = Parameters<App['getPath']>[0]
+
+/** Told by windows and pages, passed on as they come. */
+const passedOn = [
+  'browser-window-blur',
+  'browser-window-created',
+  'browser-window-focus',
+  'certificate-error',
+  'render-process-gone',
+  'web-contents-created',
+]
+
+class ShellApp extends EventEmitter implements Partial<Omit<App, keyof EventEmitter | 'commandLine'>> {
+  readonly commandLine = new ShellCommandLine(process.argv.slice(2))
+  readonly isPackaged = false
+  private readonly lock = new InstanceLock()
+  private readonly folders = new Map<string, string>()
+  private readonly program = readPackage()
+  name = this.program.productName ?? this.program.name ?? 'Electron'
+  private acceleration = true
+  private started = false
+  private ready = false
+  /** What is going on: a quit asks every window, an exit asks nobody. */
+  private leaving: 'no' | 'quitting' | 'exiting' = 'no'
+  private exitCode = 0
+  private next?: RelaunchOptions
+
+  constructor() {
+    super()
+    this.setMaxListeners(0)
+    // Whoever only imports this module, a test for instance, gets no browser.
+    this.on('newListener', event => event === 'ready' && this.start())
+  }
+
+  // ── Start
+
+  private start(): void {
+    if (this.started) return
+    this.started = true
+    for (const event of passedOn) happenings.on(event, (...args) => this.emit(event, ...args))
+    happenings.on('all-windows-closed', () => this.onAllClosed())
+    happenings.on('close-prevented', () => (this.leaving = 'no'))
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
+    // The client's first file is read to its end before anything happens: it still sets switches and folders.
+    setImmediate(() => void this.launch())
+  }
+
+  private async launch(): Promise<void> {
+    if (this.leaving !== 'no') return
+    this.emit('will-finish-launching')
+    const { browser } = await startRuntime({
+      profile: join(this.getPath('userData'), 'browser'),
+      commandLine: this.commandLine,
+      acceleration: this.acceleration,
+    })
+    void browser.ended.then(() => this.onBrowserEnded())
+    this.ready = true
+    this.emit('ready', preventable(), {})
+  }
+
+  isReady(): boolean {
+    return this.ready
+  }
+
+  async whenReady(): Promise<void> {
+    if (!this.ready) await new Promise(ready => this.once('ready', ready))
+  }
+
+  requestSingleInstanceLock(additionalData: Record<string, unknown> = {}): boolean {
+    const mine: SecondInstance = { argv: process.argv, workingDirectory: process.cwd(), additionalData }
+    return this.lock.take(this.getPath('userData'), mine, second => {
+      this.emit('second-instance', {}, second.argv, second.workingDirectory, second.additionalData)
+    })
+  }
+
+  hasSingleInstanceLock(): boolean {
+    return this.lock.held
+  }
+
+  releaseSingleInstanceLock(): void {
+    this.lock.release()
+  }
+
+  disableHardwareAcceleration(): void {
+    this.acceleration = false
+  }
+
+  // ── End
+
+  quit(): void {
+    if (this.leaving !== 'no') return
+    const event = preventable()
+    this.emit('before-quit', event)
+    if (event.defaultPrevented) return
+    this.leaving = 'quitting'
+    if (openWindows.size === 0) return this.finishQuit()
+    for (const win of [...openWindows]) win.close()
+  }
+
+  exit(code = 0): void {
+    this.exitCode = code
+    this.leaving = 'exiting'
+    for (const win of [...openWindows]) win.destroy()
+    void this.leave()
+  }
+
+  relaunch(options: RelaunchOptions = {}): void {
+    this.next = options
+  }
+
+  private onAllClosed(): void {
+    if (this.leaving === 'quitting') this.finishQuit()
+    else if (this.leaving === 'no' && !this.emit('window-all-closed')) this.quit()
+  }
+
+  private finishQuit(): void {
+    const event = preventable()
+    this.emit('will-quit', event)
+    if (event.defaultPrevented) this.leaving = 'no'
+    else void this.leave()
+  }
+
+  private async leave(): Promise<void> {
+    this.leaving = 'exiting'
+    this.emit('quit', {}, this.exitCode)
+    await Promise.all([this.lock.told, this.ready && runtime().browser.close()])
+    this.lock.release()
+    if (this.next) {
+      const { execPath = process.execPath, args = process.argv.slice(1) } = this.next
+      const options = this.next.execPath ? [] : process.execArgv
+      spawn(execPath, [...options, ...args], { detached: true, stdio: 'inherit' }).unref()
+    }
+    process.exit(this.exitCode)
+  }
+
+  /** Without the browser there are no windows and no way to open one. */
+  private onBrowserEnded(): void {
+    if (this.leaving === 'exiting') return
+    console.error('Chromium has ended unexpectedly')
+    this.exit(1)
+  }
+
+  // ── About the program
+
+  getAppPath(): string {
+    return programFolder()
+  }
+
+  getName(): string {
+    return this.name
+  }
+
+  setName(name: string): void {
+    this.name = name
+  }
+
+  getVersion(): string {
+    return this.program.version ?? '0.0'
+  }
+
+  getLocale(): string {
+    const language =
+      this.commandLine.getSwitchValue('lang') || process.env['LC_ALL'] || process.env['LANG'] || ''
+    const [code] = language.split('.')
+    return !code || code === 'C' || code === 'POSIX' ? 'en-US' : code.replace('_', '-')
+  }
+
+  getPath(name: FolderName): string {
+    const chosen = this.folders.get(name)
+    if (chosen) return chosen
+    if (name === 'userData' || name === 'sessionData') {
+      return this.commandLine.getSwitchValue('user-data-dir') || join(this.getPath('appData'), this.name)
+    }
+    if (name === 'logs') return join(this.getPath('userData'), 'logs')
+    if (name === 'crashDumps') return join(this.getPath('userData'), 'Crashpad')
+    if (name === 'exe') return process.execPath
+    const folder = systemFolders[name]?.()
+    if (!folder) throw new Error(`Failed to get '${name}' path`)
+    return folder
+  }
+
+  setPath(name: string, path: string): void {
+    mkdirSync(path, { recursive: true })
+    this.folders.set(name, path)
+  }
+}
+
+function readPackage(): { name?: string; productName?: string; version?: string } {
+  try {
+    return JSON.parse(readFileSync(join(programFolder(), 'package.json'), 'utf8')) as object
+  } catch {
+    return {}
+  }
+}
+
+export const app = new ShellApp()

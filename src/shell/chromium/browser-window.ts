@@ -1,0 +1,261 @@
+import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
+import { happenings, preventable, retire } from './events'
+import { runtime } from './runtime'
+import { ShellWebContents } from './web-contents'
+import { WindowGeometry } from './window-geometry'
+
+type Level = NonNullable<Parameters<BrowserWindow['setAlwaysOnTop']>[1]>
+
+/** Windows on top of all others keep this order among themselves. */
+const levels: Level[] = [
+  'normal',
+  'floating',
+  'torn-off-menu',
+  'modal-panel',
+  'main-menu',
+  'status',
+  'pop-up-menu',
+  'screen-saver',
+]
+
+/** In the order in which they were opened. */
+export const openWindows = new Set<ShellBrowserWindow>()
+let lastId = 0
+
+const findWindow = (matches: (win: ShellBrowserWindow) => boolean): ShellBrowserWindow | null =>
+  [...openWindows].find(matches) ?? null
+
+export class ShellBrowserWindow extends WindowGeometry {
+  static getAllWindows = () => [...openWindows]
+  static getFocusedWindow = () => findWindow(win => win.isFocused())
+  static fromId = (id: number) => findWindow(win => win.id === id)
+  static fromWebContents = (contents: unknown) => findWindow(win => win.webContents === contents)
+
+  readonly id = ++lastId
+  readonly webContents: ShellWebContents
+  private targetId?: string
+  private visible = false
+  private focused = false
+  private minimized = false
+  private minimizable: boolean
+  private level: Level = 'normal'
+  private opacity: number
+  private title: string
+  private destroyed = false
+
+  constructor(options: BrowserWindowConstructorOptions = {}) {
+    super(options)
+    this.webContents = new ShellWebContents(options.webPreferences ?? {}, this)
+    this.minimizable = options.minimizable ?? true
+    this.opacity = options.opacity ?? 1
+    this.title = options.title ?? ''
+    this.readyWhenPainted()
+    openWindows.add(this)
+    happenings.emit('browser-window-created', {}, this)
+
+    if (options.alwaysOnTop) this.setAlwaysOnTop(true)
+    if (options.skipTaskbar) this.setSkipTaskbar(true)
+    if (options.opacity !== undefined) this.setOpacity(options.opacity)
+    if (options.fullscreen) this.setFullScreen(true)
+    if (options.show !== false) this.show()
+    // Most windows are told what to load in the same breath: then they can open with it at once.
+    setImmediate(() => void this.open())
+  }
+
+  private async open(): Promise<void> {
+    if (this.destroyed) return
+    const { browser } = runtime()
+    await browser.open(this.webContents.addressToOpen(), page => {
+      if (this.destroyed) return browser.session.tell('Target.closeTarget', { targetId: page.targetId })
+      this.targetId = page.targetId
+      this.webContents.attach(page)
+      this.frame.attach(page)
+      void page.session.ended.then(() => this.onClosed())
+    })
+  }
+
+  /** 'ready-to-show' comes once, when there is something to see; a page without a pixel is ready too. */
+  private readyWhenPainted(): void {
+    let ready = false
+    const tell = () => {
+      if (ready || this.destroyed) return
+      ready = true
+      this.emit('ready-to-show')
+    }
+    this.webContents.once('first-paint', tell)
+    this.webContents.once('did-finish-load', () => setTimeout(tell, 500))
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.webContents.loadURL(url)
+  }
+
+  loadFile(...args: Parameters<BrowserWindow['loadFile']>): Promise<void> {
+    return this.webContents.loadFile(...args)
+  }
+
+  // ── Seen and unseen
+
+  isVisible(): boolean {
+    return this.visible
+  }
+
+  show(): void {
+    this.appear(true)
+  }
+
+  showInactive(): void {
+    this.appear(false)
+  }
+
+  private appear(withFocus: boolean): void {
+    const hidden = !this.visible
+    this.visible = true
+    this.frame.show(withFocus)
+    if (hidden) this.emit('show')
+    this.keepLevels()
+  }
+
+  hide(): void {
+    if (!this.visible) return
+    this.visible = false
+    this.frame.hide()
+    this.emit('hide')
+  }
+
+  isFocused(): boolean {
+    return this.focused
+  }
+
+  focus(): void {
+    if (this.visible) this.frame.focus()
+  }
+
+  blur(): void {
+    this.frame.blur()
+  }
+
+  onFocus(focused: boolean): void {
+    if (focused === this.focused || this.destroyed) return
+    this.focused = focused
+    this.emit(focused ? 'focus' : 'blur')
+    happenings.emit(focused ? 'browser-window-focus' : 'browser-window-blur', {}, this)
+  }
+
+  isMinimized(): boolean {
+    return this.minimized
+  }
+
+  minimize(): void {
+    this.frame.minimize()
+  }
+
+  restore(): void {
+    if (this.minimized) this.frame.restore()
+    else if (this.isMaximized()) this.unmaximize()
+  }
+
+  onMinimized(minimized: boolean): void {
+    if (minimized === this.minimized || this.destroyed) return
+    this.minimized = minimized
+    this.emit(minimized ? 'minimize' : 'restore')
+  }
+
+  isMinimizable(): boolean {
+    return this.minimizable
+  }
+
+  setMinimizable(minimizable: boolean): void {
+    this.minimizable = minimizable
+  }
+
+  // ── Among other windows
+
+  isAlwaysOnTop(): boolean {
+    return this.level !== 'normal'
+  }
+
+  setAlwaysOnTop(onTop: boolean, level: Level = 'floating'): void {
+    const before = this.isAlwaysOnTop()
+    this.level = onTop ? level : 'normal'
+    this.frame.setAbove(onTop)
+    if (onTop !== before) this.emit('always-on-top-changed', {}, onTop)
+    this.keepLevels()
+  }
+
+  moveTop(): void {
+    this.frame.raise()
+    this.keepLevels()
+  }
+
+  /** A desktop knows only "on top"; which of those windows is topmost is kept here. */
+  private keepLevels(): void {
+    const onTop = [...openWindows].filter(win => win.visible && win.isAlwaysOnTop())
+    const order = (win: ShellBrowserWindow) => levels.indexOf(win.level)
+    const highest = Math.max(...onTop.map(order))
+    if (onTop.every(win => order(win) === highest)) return
+    for (const win of onTop.sort((a, b) => order(a) - order(b))) win.frame.raise()
+  }
+
+  setSkipTaskbar(skip: boolean): void {
+    this.frame.setSkipTaskbar(skip)
+  }
+
+  getOpacity(): number {
+    return this.opacity
+  }
+
+  setOpacity(opacity: number): void {
+    this.opacity = Math.min(Math.max(opacity, 0), 1)
+    this.frame.setOpacity(this.opacity)
+  }
+
+  setIgnoreMouseEvents(ignore: boolean): void {
+    this.frame.setClickThrough(ignore)
+  }
+
+  getTitle(): string {
+    return this.title
+  }
+
+  getNativeWindowHandle(): Buffer {
+    const handle = Buffer.alloc(8)
+    handle.writeUInt32LE(this.frame.handle)
+    return handle
+  }
+
+  getMediaSourceId(): string {
+    return `window:${this.frame.handle}:0`
+  }
+
+  // ── The end
+
+  isDestroyed(): boolean {
+    return this.destroyed
+  }
+
+  close(): void {
+    const event = preventable()
+    this.emit('close', event)
+    if (event.defaultPrevented) return void happenings.emit('close-prevented')
+    this.frame.hide()
+    this.destroy()
+  }
+
+  destroy(): void {
+    if (this.targetId) runtime().browser.session.tell('Target.closeTarget', { targetId: this.targetId })
+    this.onClosed()
+  }
+
+  private onClosed(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    this.stopResting()
+    openWindows.delete(this)
+    this.webContents.markDestroyed()
+    this.emit('closed')
+    retire(this)
+    retire(this.webContents)
+    if (openWindows.size === 0) happenings.emit('all-windows-closed')
+  }
+}

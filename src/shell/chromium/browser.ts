@@ -1,0 +1,179 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import type { ShellCommandLine } from './command-line'
+import type { Desktop } from './desktop'
+import { DevToolsConnection, type DevToolsSession } from './devtools'
+import { blankPage, pageOrigin } from './page-server'
+
+export interface BrowserOptions {
+  /** Chromium's own folder below the client's user data. */
+  profile: string
+  commandLine: ShellCommandLine
+  desktop?: Desktop
+  serverPort: number
+  acceleration: boolean
+}
+
+/** A window that the browser has opened and that waits for its page to be prepared. */
+export interface OpenedPage {
+  session: DevToolsSession
+  targetId: string
+  /** The number of its X window, as soon as that can be used. */
+  wid?: Promise<number>
+}
+
+/**
+ * The one Chromium behind all windows. It keeps a page that nobody sees; every window is a pop-up of that
+ * page, which takes a tenth of a second, comes without tabs and address bar, and keeps the browser alive
+ * while no window is open.
+ */
+export class Browser {
+  readonly devtools: DevToolsConnection
+  /** Resolves when the process has ended, whatever ended it. */
+  readonly ended: Promise<void>
+  private readonly process: ChildProcess
+  private readonly keeper: Promise<{ session: DevToolsSession; targetId: string }>
+  private lastOpening: Promise<unknown> = Promise.resolve()
+  private onNextPage?: (page: OpenedPage) => void
+  private opened = 0
+
+  constructor(private readonly options: BrowserOptions) {
+    const { desktop } = options
+    prepareProfile(options.profile)
+    const keeperWindow = desktop?.nextWindow()
+    this.process = spawn(findChromium(), switches(options), {
+      stdio: ['ignore', 'ignore', process.env['SHELL_VERBOSE'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+      // Ctrl+C in a terminal is for the client, which then closes the browser in good order.
+      detached: true,
+    })
+    this.ended = new Promise(done => {
+      this.process.once('exit', () => done())
+      this.process.once('error', () => done())
+    })
+    const [, , , output, input] = this.process.stdio
+    this.devtools = new DevToolsConnection(output as Writable, input as Readable)
+    this.keeper = this.meetPages()
+    this.keeper.catch(() => {})
+    void keeperWindow
+  }
+
+  get session(): DevToolsSession {
+    return this.devtools.browser
+  }
+
+  /** Opens windows one after the other, so that it is clear which page belongs to which of them. */
+  open(url: string | undefined, prepare: (page: OpenedPage) => void): Promise<void> {
+    const opening = this.lastOpening.then(async () => {
+      const { session } = await this.keeper
+      const width = 200 + (this.opened++ % 300)
+      const wid = this.options.desktop?.nextWindow(width)
+      const page = new Promise<OpenedPage>(found => (this.onNextPage = found))
+      const features = `popup,noopener,width=${width},height=200`
+      session.tell('Runtime.evaluate', {
+        expression: `void open(${JSON.stringify(url ?? blankPage)}, '', '${features}')`,
+        userGesture: true,
+      })
+      const opened = await page
+      prepare({ ...opened, wid })
+      opened.session.tell('Runtime.runIfWaitingForDebugger')
+    })
+    this.lastOpening = opening.catch(() => {})
+    return opening
+  }
+
+  /** Lets the browser write down what it still has to, such as cookies. */
+  async close(): Promise<void> {
+    this.session.tell('Browser.close')
+    const late = setTimeout(() => this.process.kill('SIGKILL'), 5000)
+    await this.ended
+    clearTimeout(late)
+  }
+
+  private async meetPages(): Promise<{ session: DevToolsSession; targetId: string }> {
+    const keeper = new Promise<{ session: DevToolsSession; targetId: string }>(found => {
+      this.session.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
+        const session = this.devtools.session(sessionId)
+        const { targetId, type, openerId } = targetInfo
+        if (type === 'page' && targetInfo.url.startsWith(blankPage)) return found({ session, targetId })
+        if (type === 'page' && openerId && this.onNextPage) {
+          this.onNextPage({ session, targetId })
+          this.onNextPage = undefined
+        } else if (waitingForDebugger) {
+          session.tell('Runtime.runIfWaitingForDebugger')
+        }
+      })
+    })
+    await this.session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+    })
+    return keeper
+  }
+}
+
+function findChromium(): string {
+  const names = ['chromium', 'google-chrome', 'chromium-browser', 'google-chrome-stable']
+  const folders = (process.env['PATH'] ?? '').split(delimiter)
+  for (const name of names) {
+    for (const folder of folders) {
+      if (folder && existsSync(join(folder, name))) return join(folder, name)
+    }
+  }
+  throw new Error('No Chromium found. On Debian: apt-get install chromium')
+}
+
+function switches({ profile, commandLine, desktop, serverPort, acceleration }: BrowserOptions): string[] {
+  const asRoot = process.getuid?.() === 0
+  const software = desktop && !existsSync('/dev/dri')
+  const wanted = commandLine.withDefaults({
+    'host-resolver-rules': `MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${serverPort}`,
+    'autoplay-policy': 'no-user-gesture-required',
+    'disable-background-timer-throttling': '',
+    'disable-backgrounding-occluded-windows': '',
+    'disable-renderer-backgrounding': '',
+    'disable-component-update': '',
+    'disable-features': 'Translate,MediaRouter',
+    'disable-popup-blocking': '',
+    'disable-sync': '',
+    'force-device-scale-factor': '1',
+    'hide-crash-restore-bubble': '',
+    'no-default-browser-check': '',
+    'no-first-run': '',
+    'password-store': 'basic',
+    // Only root needs to run without the sandbox; the other one hides the banner that warns of it.
+    'no-sandbox': asRoot ? '' : undefined,
+    'test-type': asRoot ? '' : undefined,
+    'disable-gpu': acceleration ? undefined : '',
+    'use-gl': software ? 'angle' : undefined,
+    'use-angle': software ? 'swiftshader' : undefined,
+    'enable-unsafe-swiftshader': software ? '' : undefined,
+  })
+  return [
+    ...wanted.filter(item => !item.startsWith('--user-data-dir')),
+    ...(desktop ? ['--ozone-platform=x11', `--class=${desktop.windowClass}`] : ['--headless']),
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    `--app=${blankPage}`,
+  ]
+}
+
+/** Settings that Chromium reads from its profile only, and traces of a client that was killed. */
+function prepareProfile(profile: string): void {
+  const file = join(profile, 'Default', 'Preferences')
+  mkdirSync(join(profile, 'Default'), { recursive: true })
+  for (const lock of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+    rmSync(join(profile, lock), { force: true })
+  }
+  let preferences: Record<string, Record<string, unknown>> = {}
+  try {
+    preferences = JSON.parse(readFileSync(file, 'utf8')) as typeof preferences
+  } catch {
+    // The first start, or a file that was being written when the power went: Chromium starts afresh.
+  }
+  preferences['browser'] = { ...preferences['browser'], custom_chrome_frame: false }
+  preferences['profile'] = { ...preferences['profile'], exit_type: 'Normal', password_manager_enabled: false }
+  writeFileSync(file, JSON.stringify({ ...preferences, credentials_enable_service: false }))
+}

@@ -1,0 +1,237 @@
+import type { Rectangle } from 'electron'
+import x11, { type Shape, type XClient, type XDisplay, type XEvent, type Xinerama } from 'x11'
+
+const eventMask = {
+  structure: 0x20000,
+  substructure: 0x80000,
+  redirect: 0x100000,
+  focus: 0x200000,
+  property: 0x400000,
+}
+
+const atomNames = [
+  'UTF8_STRING',
+  'WM_CHANGE_STATE',
+  'WM_STATE',
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_FRAME_EXTENTS',
+  '_NET_SUPPORTING_WM_CHECK',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_FULLSCREEN',
+  '_NET_WM_STATE_SKIP_PAGER',
+  '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_USER_TIME',
+  '_NET_WM_WINDOW_OPACITY',
+  '_NET_WORKAREA',
+] as const
+export type AtomName = (typeof atomNames)[number]
+
+/** Far outside of every screen. */
+const nowhere = -20_000
+
+interface Newcomer {
+  ours: boolean
+  width: number
+  /** Where the browser meant to put it. */
+  at: [x: number, y: number]
+}
+
+/**
+ * The X display. Chromium puts each of its windows on the screen as soon as it has made it, while a window
+ * of Electron's is hidden until it is told to show. So every new window of the browser is caught here before
+ * anyone sees it, and handed over unmapped.
+ */
+export class Desktop {
+  /** Marks the browser's windows, so that a second client's are left alone. */
+  readonly windowClass = `lumora-${process.pid}`
+  private readonly newcomers = new Map<number, Newcomer>()
+  private readonly expected: { width?: number; found(wid: number): void }[] = []
+  private readonly watchers = new Map<number, (event: XEvent) => void>()
+  private onRootChanged?: (event: XEvent) => void
+
+  private constructor(
+    readonly client: XClient,
+    readonly root: number,
+    readonly atoms: Record<AtomName, number>,
+    readonly shape: Shape,
+    readonly hasWindowManager: boolean,
+  ) {
+    client.on('event', event => this.onEvent(event))
+    // A window may be gone before the request about it arrives; nothing else is asked for that can fail.
+    client.on('error', () => {})
+    const events = eventMask.substructure | eventMask.structure | eventMask.property
+    client.ChangeWindowAttributes(root, { eventMask: events })
+  }
+
+  static async connect(display: string): Promise<Desktop> {
+    const { client, screen } = await answer<XDisplay>(reply => x11.createClient({ display }, reply))
+    const { root } = screen[0]!
+    const [shape, ...atoms] = await Promise.all([
+      answer<Shape>(reply => client.require('shape', reply)),
+      ...atomNames.map(name => answer<number>(reply => client.InternAtom(false, name, reply))),
+    ])
+    const byName = Object.fromEntries(atomNames.map((name, index) => [name, atoms[index]!]))
+    const atom = byName as Record<AtomName, number>
+    const manager = await answer<{ type: number }>(reply =>
+      client.GetProperty(0, root, atom._NET_SUPPORTING_WM_CHECK, 0, 0, 1, reply),
+    )
+    return new Desktop(client, root, atom, shape, manager.type !== 0)
+  }
+
+  /** The browser's next window, by the width that was asked for it, caught before it could be seen. */
+  nextWindow(width?: number): Promise<number> {
+    return new Promise(found => this.expected.push({ width, found }))
+  }
+
+  watch(wid: number, watcher: (event: XEvent) => void): void {
+    this.watchers.set(wid, watcher)
+    const events = eventMask.structure | eventMask.property | eventMask.focus
+    this.client.ChangeWindowAttributes(wid, { eventMask: events })
+  }
+
+  /** One display for each monitor, less what panels and docks take of it. */
+  async displays(): Promise<{ id: number; bounds: Rectangle; workArea: Rectangle; scaleFactor: number }[]> {
+    const [monitors, root, [x = 0, y = 0, width = 0, height = 0]] = await Promise.all([
+      answer<Xinerama>(reply => this.client.require('xinerama', reply)).then(
+        xinerama => answer<Rectangle[]>(reply => xinerama.QueryScreens(reply)),
+        () => [],
+      ),
+      this.boundsOf(this.root),
+      this.numbers(this.root, '_NET_WORKAREA'),
+    ])
+    return (monitors.length > 0 ? monitors : [root]).map((bounds, index) => ({
+      id: index + 1,
+      bounds,
+      workArea: width ? intersection(bounds, { x, y, width, height }) : bounds,
+      scaleFactor: 1,
+    }))
+  }
+
+  onDisplaysChanged(listener: (displays: Awaited<ReturnType<Desktop['displays']>>) => void): void {
+    this.onRootChanged = event => {
+      const resized = event.name === 'ConfigureNotify' && event.wid1 === this.root
+      if (resized || event.atom === this.atoms._NET_WORKAREA) void this.displays().then(listener)
+    }
+  }
+
+  async numbers(wid: number, property: AtomName): Promise<number[]> {
+    const { data } = await answer<{ data: Buffer }>(reply =>
+      this.client.GetProperty(0, wid, this.atoms[property], 0, 0, 64, reply),
+    )
+    return Array.from({ length: Math.floor(data.length / 4) }, (_, index) => data.readInt32LE(index * 4))
+  }
+
+  /** Where a window is on the screen; its own idea of that is relative to the manager's frame. */
+  async boundsOf(wid: number): Promise<Rectangle> {
+    const [{ width, height }, { destX: x, destY: y }] = await Promise.all([
+      answer<{ width: number; height: number }>(reply => this.client.GetGeometry(wid, reply)),
+      answer<{ destX: number; destY: number }>(reply =>
+        this.client.TranslateCoordinates(wid, this.root, 0, 0, reply),
+      ),
+    ])
+    return { x, y, width, height }
+  }
+
+  pointer(): Promise<{ rootX: number; rootY: number; keyMask: number }> {
+    return answer(reply => this.client.QueryPointer(this.root, reply))
+  }
+
+  /** Asks the window manager to do something to a window. */
+  ask(wid: number, what: AtomName, ...data: number[]): void {
+    this.client.SendClientMessage(this.root, wid, this.atoms[what], 32, data)
+  }
+
+  /** Takes a window from the screen in the way that window managers expect. */
+  withdraw(wid: number): void {
+    this.client.UnmapWindow(wid)
+    const event = { name: 'UnmapNotify', event: this.root, wid, fromConfigure: false }
+    this.client.SendEvent(this.root, 0, eventMask.substructure | eventMask.redirect, event)
+  }
+
+  private onEvent(event: XEvent): void {
+    if (event.name === 'CreateNotify') {
+      if (event.parent === this.root && !event.overrideRedirect) this.meet(event.wid)
+    } else if (event.name === 'DestroyNotify') {
+      this.newcomers.delete(event.wid)
+      this.watchers.get(event.wid)?.(event)
+      this.watchers.delete(event.wid)
+    } else if (event.wid === this.root) {
+      this.onRootChanged?.(event)
+    } else {
+      const newcomer = this.newcomers.get(event.wid)
+      if (newcomer) this.onNewcomer(event, newcomer)
+      else if (event.event === undefined || event.event === event.wid) this.watchers.get(event.wid)?.(event)
+    }
+  }
+
+  private meet(wid: number): void {
+    this.newcomers.set(wid, { ours: false, width: 0, at: [0, 0] })
+    this.client.ChangeWindowAttributes(wid, { eventMask: eventMask.structure | eventMask.property })
+    void this.recognize(wid)
+  }
+
+  private async recognize(wid: number): Promise<void> {
+    const { data } = await answer<{ data: Buffer }>(reply =>
+      this.client.GetProperty(0, wid, 67 /* WM_CLASS */, 0, 0, 64, reply),
+    ).catch(() => ({ data: Buffer.alloc(0) }))
+    const [name, className] = data.toString('latin1').split('\0')
+    const newcomer = this.newcomers.get(wid)
+    // The browser also has small windows of its own, for the clipboard and the like.
+    if (!newcomer || newcomer.ours || className !== this.windowClass || name === 'chromium') return
+    newcomer.ours = true
+    // The window manager leaves such a window alone, so nobody draws a frame or gives it the focus.
+    this.client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
+    this.client.MoveWindow(wid, nowhere, nowhere)
+  }
+
+  private onNewcomer(event: XEvent, newcomer: Newcomer): void {
+    if (!newcomer.ours) {
+      if (event.name === 'PropertyNotify') void this.recognize(event.wid)
+      else if (event.name === 'MapNotify') this.newcomers.delete(event.wid)
+    } else if (event.name === 'ConfigureNotify') {
+      newcomer.width = event.width
+      if (event.x > nowhere) {
+        newcomer.at = [event.x, event.y]
+        this.client.MoveWindow(event.wid, nowhere, nowhere)
+      }
+    } else if (event.name === 'MapNotify') {
+      this.newcomers.delete(event.wid)
+      this.client.UnmapWindow(event.wid)
+      this.client.ChangeWindowAttributes(event.wid, { overrideRedirect: 0 })
+      const index = this.expected.findIndex(({ width }) => width === undefined || width === newcomer.width)
+      if (index >= 0) this.expected.splice(index, 1)[0]!.found(event.wid)
+      else this.letStrangerIn(event.wid, newcomer.at)
+    }
+  }
+
+  /** A window that the shell did not ask for, such as the developer tools, unless it is closed at once. */
+  private letStrangerIn(wid: number, [x, y]: [number, number]): void {
+    setTimeout(() => {
+      this.client.MoveWindow(wid, x, y)
+      this.client.MapWindow(wid)
+    }, 300)
+  }
+}
+
+export function answer<T>(ask: (reply: (error: Error | null, value: T) => void) => void): Promise<T> {
+  return new Promise((done, failed) => {
+    ask((error, value) => {
+      if (error) failed(error)
+      else done(value)
+      return true // an error that is answered here is not to be raised again
+    })
+  })
+}
+
+function intersection(a: Rectangle, b: Rectangle): Rectangle {
+  const x = Math.max(a.x, b.x)
+  const y = Math.max(a.y, b.y)
+  return {
+    x,
+    y,
+    width: Math.min(a.x + a.width, b.x + b.width) - x,
+    height: Math.min(a.y + a.height, b.y + b.height) - y,
+  }
+}

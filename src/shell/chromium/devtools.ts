@@ -1,0 +1,116 @@
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
+import { EventEmitter } from 'node:events'
+import type { Readable, Writable } from 'node:stream'
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+interface Message {
+  id?: number
+  method?: string
+  params?: unknown
+  sessionId?: string
+  result?: unknown
+  error?: { message: string }
+}
+
+/** A conversation with one page, or with the browser itself. */
+export class DevToolsSession {
+  private readonly events = new EventEmitter().setMaxListeners(0)
+  /** Resolves when the page has closed. */
+  readonly ended = new Promise<void>(done => this.events.once('ended', done))
+
+  constructor(
+    private readonly connection: DevToolsConnection,
+    readonly id?: string,
+  ) {}
+
+  send<M extends keyof Commands>(
+    method: M,
+    ...params: Commands[M]['paramsType']
+  ): Promise<Commands[M]['returnType']> {
+    return this.connection.send(method, params[0], this.id) as Promise<Commands[M]['returnType']>
+  }
+
+  /** Sends without waiting for the outcome: the page may be closing at this very moment. */
+  tell<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void {
+    this.send(method, ...params).catch(() => {})
+  }
+
+  on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): () => void {
+    this.events.on(event, listener)
+    return () => this.events.off(event, listener)
+  }
+
+  receive(event: string, params?: unknown): void {
+    this.events.emit(event, params)
+  }
+}
+
+/** The browser's end of `--remote-debugging-pipe`: JSON messages, each ended by a zero byte. */
+export class DevToolsConnection {
+  readonly browser = new DevToolsSession(this)
+  private readonly sessions = new Map<string, DevToolsSession>()
+  private readonly waiting = new Map<number, { done(result: unknown): void; failed(error: Error): void }>()
+  private lastId = 0
+  private closed = false
+
+  constructor(
+    private readonly output: Writable,
+    input: Readable,
+  ) {
+    let unfinished: Buffer[] = []
+    input.on('data', (piece: Buffer) => {
+      let start = 0
+      for (let end = piece.indexOf(0); end >= 0; end = piece.indexOf(0, start)) {
+        unfinished.push(piece.subarray(start, end))
+        const text = Buffer.concat(unfinished).toString()
+        unfinished = []
+        start = end + 1
+        this.receive(JSON.parse(text) as Message)
+      }
+      unfinished.push(piece.subarray(start))
+    })
+    input.on('close', () => this.close())
+    input.on('error', () => this.close())
+    output.on('error', () => this.close())
+  }
+
+  session(id: string): DevToolsSession {
+    let session = this.sessions.get(id)
+    if (!session) this.sessions.set(id, (session = new DevToolsSession(this, id)))
+    return session
+  }
+
+  send(method: string, params: unknown, sessionId?: string): Promise<unknown> {
+    if (this.closed) return Promise.reject(new Error(`${method}: the browser has gone`))
+    const id = ++this.lastId
+    return new Promise((done, failed) => {
+      this.waiting.set(id, { done, failed: error => failed(new Error(`${method}: ${error.message}`)) })
+      this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    })
+  }
+
+  private receive({ id, method, params, sessionId, result, error }: Message): void {
+    if (id !== undefined) {
+      const waiting = this.waiting.get(id)
+      this.waiting.delete(id)
+      if (error) waiting?.failed(new Error(error.message))
+      else waiting?.done(result)
+    } else if (method) {
+      const session = sessionId ? this.sessions.get(sessionId) : this.browser
+      session?.receive(method, params)
+      if (method === 'Target.detachedFromTarget') {
+        const ended = (params as { sessionId: string }).sessionId
+        this.sessions.get(ended)?.receive('ended')
+        this.sessions.delete(ended)
+      }
+    }
+  }
+
+  private close(): void {
+    this.closed = true
+    for (const { failed } of this.waiting.values()) failed(new Error('the browser has gone'))
+    this.waiting.clear()
+  }
+}

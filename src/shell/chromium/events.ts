@@ -1,0 +1,41 @@
+import { EventEmitter } from 'node:events'
+
+export interface Preventable {
+  preventDefault(): void
+  readonly defaultPrevented: boolean
+}
+
+/** An event that listeners may object to. */
+export function preventable(): Preventable {
+  let defaultPrevented = false
+  return {
+    preventDefault: () => void (defaultPrevented = true),
+    get defaultPrevented() {
+      return defaultPrevented
+    },
+  }
+}
+
+/** What windows and pages tell the application; `app` passes most of it on under the same name. */
+export const happenings = new EventEmitter()
+
+/**
+ * Whoever still uses a window after it has closed gets an error in Electron, which ends the client. It is
+ * the same here, so that the mistake is found on every system.
+ */
+export function retire(object: EventEmitter): void {
+  const former = Object.getPrototypeOf(object) as object
+  const alive = new Set<string | symbol>(['isDestroyed', ...Object.keys(EventEmitter.prototype)])
+  // The desktop still reports to `onFocus` and the like while it clears the window away.
+  const isAlive = (key: string | symbol) => alive.has(key) || /^(on[A-Z]|constructor$)/.test(String(key))
+  const destroyed = () => {
+    throw new TypeError('Object has been destroyed')
+  }
+  const retired = new Proxy(former, {
+    get: (target, key) => {
+      const value: unknown = Reflect.get(target, key, object)
+      return typeof value === 'function' && !isAlive(key) ? destroyed : value
+    },
+  })
+  Object.setPrototypeOf(object, retired)
+}

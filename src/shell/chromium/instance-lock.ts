@@ -1,0 +1,72 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { connect, createServer, type Server } from 'node:net'
+import { join } from 'node:path'
+
+/** How and where a later instance was started. */
+export interface SecondInstance {
+  argv: string[]
+  workingDirectory: string
+  additionalData: unknown
+}
+
+/**
+ * One running client for each user-data folder. The lock is a socket name, which the kernel forgets with
+ * the process: a killed client leaves nothing behind that could be in the way. A later instance tells its
+ * command line over a second socket whose name only the folder's owner can read.
+ */
+export class InstanceLock {
+  private sockets: Server[] = []
+  /** The later instance must not end before it has said why it was started. */
+  told: Promise<void> = Promise.resolve()
+
+  get held(): boolean {
+    return this.sockets.length > 0
+  }
+
+  take(folder: string, mine: SecondInstance, onSecond: (second: SecondInstance) => void): boolean {
+    if (this.held) return true
+    mkdirSync(folder, { recursive: true })
+    const addressFile = join(folder, 'instance')
+    const name = createHash('sha256').update(`${process.getuid?.()} ${folder}`).digest('hex')
+    const lock = createServer().on('error', () => {})
+    lock.listen(`\0${name}`)
+    if (!lock.listening) {
+      this.told = tell(addressFile, mine)
+      return false
+    }
+
+    const letterbox = createServer({ allowHalfOpen: true }, socket => {
+      const pieces: Buffer[] = []
+      socket.on('error', () => {})
+      socket.on('data', piece => pieces.push(piece))
+      socket.on('end', () => {
+        socket.end('heard')
+        onSecond(JSON.parse(Buffer.concat(pieces).toString()) as SecondInstance)
+      })
+    })
+    const address = randomBytes(16).toString('hex')
+    letterbox.listen(`\0${address}`)
+    writeFileSync(addressFile, address, { mode: 0o600 })
+    this.sockets = [lock.unref(), letterbox.unref()]
+    return true
+  }
+
+  release(): void {
+    for (const socket of this.sockets.splice(0)) socket.close()
+  }
+}
+
+/** The first instance may hold the lock and not have its letterbox yet; it is given a moment. */
+async function tell(addressFile: string, mine: SecondInstance): Promise<void> {
+  for (let attempt = 0; attempt < 20; attempt++) {
+    const heard = await new Promise<boolean>(done => {
+      const socket = connect(`\0${readFileSync(addressFile, 'utf8')}`, () => socket.end(JSON.stringify(mine)))
+      socket.on('data', () => done(true))
+      socket.on('close', () => done(false))
+      socket.on('error', () => done(false))
+    }).catch(() => false)
+    if (heard) return
+    await new Promise(later => setTimeout(later, 100))
+  }
+}

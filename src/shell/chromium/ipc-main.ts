@@ -1,0 +1,40 @@
+import type { IpcMain, IpcMainEvent, IpcMainInvokeEvent } from 'electron'
+import { EventEmitter } from 'node:events'
+
+type Handler = (event: IpcMainInvokeEvent, ...args: never[]) => unknown
+
+const handlers = new Map<string, Handler>()
+
+class ShellIpcMain extends EventEmitter implements Partial<Omit<IpcMain, keyof EventEmitter>> {
+  handle(channel: string, listener: Handler): void {
+    if (handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
+    handlers.set(channel, listener)
+  }
+
+  handleOnce(channel: string, listener: Handler): void {
+    this.handle(channel, (event, ...args) => {
+      this.removeHandler(channel)
+      return listener(event, ...args)
+    })
+  }
+
+  removeHandler(channel: string): void {
+    handlers.delete(channel)
+  }
+}
+
+export const ipcMain = new ShellIpcMain().setMaxListeners(0)
+
+export function deliver(channel: string, event: IpcMainEvent, args: unknown[]): void {
+  ipcMain.emit(channel, event, ...args)
+}
+
+export async function answerInvoke(
+  channel: string,
+  event: IpcMainInvokeEvent,
+  args: unknown[],
+): Promise<unknown> {
+  const handler = handlers.get(channel)
+  if (!handler) throw new Error(`No handler registered for '${channel}'`)
+  return handler(event, ...(args as never[]))
+}

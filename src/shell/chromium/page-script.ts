@@ -1,0 +1,198 @@
+import { createMessageCodec, type MessageCodec } from './message-codec'
+
+// This file is built with the main process, whose types know no pages: what it uses of them stands here.
+interface PointerEvent {
+  readonly button: number
+  readonly buttons: number
+  readonly screenX: number
+  readonly screenY: number
+  composedPath(): unknown[]
+  preventDefault(): void
+  stopPropagation(): void
+}
+type Listen = (name: string, listener: (event: PointerEvent) => void, options: { capture: true }) => void
+declare const window: { addEventListener: Listen }
+declare const location: { readonly host: string; readonly href: string }
+declare const Element: new () => object
+declare const getComputedStyle: (element: object) => { getPropertyValue(name: string): string }
+declare const reportError: (error: unknown) => void
+declare const WebSocket: {
+  CONNECTING: number
+  new (address: string): {
+    binaryType: string
+    readyState: number
+    onopen: () => void
+    onmessage: (event: { data: string | ArrayBuffer }) => void
+    send(data: string | Uint8Array): void
+  }
+}
+
+/** What a page and the main process say to each other over the message socket. */
+export type PageMessage =
+  | { kind: 'send'; channel: string; args: unknown[] }
+  | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
+  | { kind: 'drag'; phase: 'start' | 'move' | 'end'; x: number; y: number }
+  | { kind: 'title-bar-double-click' }
+export type MainMessage =
+  | { kind: 'send'; channel: string; args: unknown[] }
+  | { kind: 'answer'; id: number; value: unknown }
+  | { kind: 'failure'; id: number; message: string }
+
+export interface PageSettings {
+  /** Where pages of the program come from; nothing else gets a preload. */
+  origin: string
+  /** Path of this page's message socket. It holds a secret that only this script sees. */
+  socket: string
+  argv: string[]
+}
+
+type Preload = (require: unknown, module: unknown, exports: unknown, process: unknown) => void
+
+/**
+ * Runs in the page before everything else and gives the preload the part of Electron that it may use. The
+ * preload and the page share one world here; what is not handed over stays inside this function.
+ */
+function preparePage(codec: MessageCodec, settings: PageSettings, preload: Preload): void {
+  type Listener = (event: unknown, ...args: unknown[]) => void
+  const listeners = new Map<string, Listener[]>()
+  const asked = new Map<number, { done(value: unknown): void; failed(error: Error): void; channel: string }>()
+  const early: (string | Uint8Array<ArrayBuffer>)[] = []
+  let lastId = 0
+
+  const address = `ws://${location.host}${settings.socket}?page=${encodeURIComponent(location.href)}`
+  const socket = new WebSocket(address)
+  socket.binaryType = 'arraybuffer'
+  socket.onopen = () => {
+    for (const message of early.splice(0)) socket.send(message)
+  }
+  socket.onmessage = ({ data }) => {
+    const messages = codec.decode(data) as MainMessage | MainMessage[]
+    for (const message of Array.isArray(messages) ? messages : [messages]) {
+      // A listener that throws must not keep the messages behind it from arriving.
+      try {
+        receive(message)
+      } catch (error) {
+        reportError(error)
+      }
+    }
+  }
+
+  function receive(message: MainMessage): void {
+    if (message.kind === 'send') {
+      for (const listener of [...(listeners.get(message.channel) ?? [])]) {
+        listener({ sender: ipcRenderer, ports: [] }, ...message.args)
+      }
+      return
+    }
+    const question = asked.get(message.id)
+    asked.delete(message.id)
+    if (message.kind === 'answer') question?.done(message.value)
+    else question?.failed(new Error(`Error invoking remote method '${question.channel}': ${message.message}`))
+  }
+
+  function post(message: PageMessage): void {
+    // structuredClone refuses what Electron refuses: functions, elements and reactive objects.
+    const args = 'args' in message ? { args: structuredClone(message.args) } : {}
+    const encoded = codec.encode({ ...message, ...args })
+    if (socket.readyState === WebSocket.CONNECTING) early.push(encoded)
+    else socket.send(encoded)
+  }
+
+  const ipcRenderer = {
+    send: (channel: string, ...args: unknown[]) => post({ kind: 'send', channel, args }),
+    invoke: (channel: string, ...args: unknown[]) =>
+      new Promise((done, failed) => {
+        const id = ++lastId
+        post({ kind: 'invoke', channel, args, id })
+        asked.set(id, { done, failed, channel })
+      }),
+    on(channel: string, listener: Listener) {
+      listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
+      return ipcRenderer
+    },
+    once(channel: string, listener: Listener) {
+      const first: Listener = (...args) => {
+        ipcRenderer.off(channel, first)
+        listener(...args)
+      }
+      return ipcRenderer.on(channel, first)
+    },
+    off(channel: string, listener: Listener) {
+      listeners.set(channel, listeners.get(channel)?.filter(other => other !== listener) ?? [])
+      return ipcRenderer
+    },
+    removeListener: (channel: string, listener: Listener) => ipcRenderer.off(channel, listener),
+    removeAllListeners(channel: string) {
+      listeners.delete(channel)
+      return ipcRenderer
+    },
+  }
+
+  const contextBridge = {
+    exposeInMainWorld(name: string, api: unknown) {
+      if (name in window)
+        throw new Error(`Cannot bind an API on top of an existing property on the window object`)
+      Object.defineProperty(window, name, { value: Object.freeze(api), enumerable: true })
+    },
+  }
+
+  const modules: Record<string, unknown> = { electron: { contextBridge, ipcRenderer } }
+  const require = (name: string) => {
+    if (name in modules) return modules[name]
+    throw new Error(`module not found: ${name}`)
+  }
+  const process = { argv: settings.argv, env: {}, platform: 'linux', type: 'renderer', versions: {} }
+  const module = { exports: {} }
+
+  moveWindowByItsTitleBar(post)
+  preload(require, module, module.exports, process)
+
+  /** Elements with `-webkit-app-region: drag` move the window, as in Electron. */
+  function moveWindowByItsTitleBar(tell: (message: PageMessage) => void): void {
+    const isTitleBar = (event: PointerEvent): boolean => {
+      for (const element of event.composedPath()) {
+        if (!(element instanceof Element)) break
+        const region = getComputedStyle(element).getPropertyValue('-webkit-app-region')
+        if (region === 'drag' || region === 'no-drag') return region === 'drag'
+      }
+      return false
+    }
+    let dragging = false
+    const on = (name: string, listener: (event: PointerEvent) => void) =>
+      window.addEventListener(name, listener, { capture: true })
+
+    on('mousedown', event => {
+      if (event.button !== 0 || !isTitleBar(event)) return
+      event.preventDefault()
+      event.stopPropagation()
+      dragging = true
+      tell({ kind: 'drag', phase: 'start', x: event.screenX, y: event.screenY })
+    })
+    on('mousemove', event => {
+      if (!dragging) return
+      const released = (event.buttons & 1) === 0
+      if (released) dragging = false
+      tell({ kind: 'drag', phase: released ? 'end' : 'move', x: event.screenX, y: event.screenY })
+    })
+    on('mouseup', event => {
+      if (!dragging || event.button !== 0) return
+      dragging = false
+      tell({ kind: 'drag', phase: 'end', x: event.screenX, y: event.screenY })
+    })
+    on('dblclick', event => {
+      if (isTitleBar(event)) tell({ kind: 'title-bar-double-click' })
+    })
+  }
+}
+
+/** The script for `Page.addScriptToEvaluateOnNewDocument`: the preload, and what it needs. */
+export function pageScript(settings: PageSettings, preload: string): string {
+  // Run from its TypeScript source the shell has helper calls in its functions that a page does not know.
+  return `{
+const __name = value => value;
+if (self === top && location.origin === ${JSON.stringify(settings.origin)})
+(${preparePage})((${createMessageCodec})(), ${JSON.stringify(settings)}, function (require, module, exports, process) {
+${preload}
+});
+}`
+}

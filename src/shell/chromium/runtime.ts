@@ -1,0 +1,37 @@
+import { Browser } from './browser'
+import type { ShellCommandLine } from './command-line'
+import { Desktop } from './desktop'
+import { PageServer } from './page-server'
+import { programFolder } from './paths'
+import { screen } from './screen'
+
+export interface Runtime {
+  browser: Browser
+  server: PageServer
+  /** None when there is no display; then everything runs unseen. */
+  desktop?: Desktop
+}
+
+let current: Runtime | undefined
+
+export async function startRuntime(options: {
+  profile: string
+  commandLine: ShellCommandLine
+  acceleration: boolean
+}): Promise<Runtime> {
+  const server = new PageServer(programFolder())
+  const display = options.commandLine.hasSwitch('headless') ? undefined : process.env['DISPLAY']
+  const [serverPort, desktop] = await Promise.all([
+    server.listen(),
+    display ? Desktop.connect(display) : undefined,
+  ])
+  await screen.start(desktop)
+  const browser = new Browser({ ...options, serverPort, desktop })
+  return (current = { browser, server, desktop })
+}
+
+/** What windows and sessions work with; they can be made only once the application is ready. */
+export function runtime(): Runtime {
+  if (!current) throw new Error('Cannot do this before app is ready')
+  return current
+}

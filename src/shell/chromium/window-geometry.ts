@@ -1,0 +1,262 @@
+import type { BrowserWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
+import { EventEmitter } from 'node:events'
+import { HeadlessFrame } from './headless-frame'
+import { runtime } from './runtime'
+import { screen } from './screen'
+import type { FrameListener, WindowFrame } from './window-frame'
+import { X11Frame } from './x11-frame'
+
+/** How long a window must rest before it counts as moved or resized. */
+const restTime = 100
+
+/** Where a window is and how large: its bounds, its limits, full screen and the maximized state. */
+export abstract class WindowGeometry
+  extends EventEmitter
+  implements Partial<Omit<BrowserWindow, keyof EventEmitter | 'webContents'>>, FrameListener
+{
+  protected readonly frame: WindowFrame
+  private bounds: Rectangle
+  /** What the listeners have been told. */
+  private told: Rectangle
+  /** Where to return to from full screen and from the maximized state. */
+  private normal: Rectangle
+  private spread: 'none' | 'maximized' | 'full-screen' = 'none'
+  private minimum: [number, number]
+  private maximum: [number, number]
+  private aspectRatio = 0
+  private readonly allowed: { resize: boolean; move: boolean; maximize: boolean; fullScreen: boolean }
+  private dragFrom?: { pointer: [number, number]; window: Rectangle }
+  private readonly resting = new Map<string, NodeJS.Timeout>()
+
+  constructor(options: BrowserWindowConstructorOptions) {
+    super()
+    const { width = 800, height = 600 } = options
+    const { workArea } = screen.getPrimaryDisplay()
+    const {
+      x = workArea.x + Math.round((workArea.width - width) / 2),
+      y = workArea.y + Math.round((workArea.height - height) / 2),
+    } = options
+    this.bounds = this.told = this.normal = { x, y, width, height }
+    this.minimum = [options.minWidth ?? 0, options.minHeight ?? 0]
+    this.maximum = [options.maxWidth ?? 0, options.maxHeight ?? 0]
+    this.allowed = {
+      resize: options.resizable ?? true,
+      move: options.movable ?? true,
+      maximize: options.maximizable ?? true,
+      fullScreen: options.fullscreenable ?? true,
+    }
+    const { desktop } = runtime()
+    const frameOptions = { decorated: options.frame !== false, focusable: options.focusable ?? true }
+    this.frame = desktop ? new X11Frame(desktop, frameOptions, this) : new HeadlessFrame(this)
+    this.place(this.bounds)
+  }
+
+  abstract isDestroyed(): boolean
+  abstract onFocus(focused: boolean): void
+  abstract onMinimized(minimized: boolean): void
+
+  // ── Bounds
+
+  getBounds(): Rectangle {
+    return { ...this.bounds }
+  }
+
+  getNormalBounds(): Rectangle {
+    return this.spread === 'none' ? this.getBounds() : { ...this.normal }
+  }
+
+  getContentBounds(): Rectangle {
+    return this.frame.contentOf(this.bounds)
+  }
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    const whole = { ...this.bounds, ...bounds }
+    this.place({
+      x: Math.round(whole.x),
+      y: Math.round(whole.y),
+      width: this.withinLimits(whole.width, 0),
+      height: this.withinLimits(whole.height, 1),
+    })
+  }
+
+  getSize(): number[] {
+    return [this.bounds.width, this.bounds.height]
+  }
+
+  setSize(width: number, height: number): void {
+    this.setBounds({ width, height })
+  }
+
+  getContentSize(): number[] {
+    const { width, height } = this.getContentBounds()
+    return [width, height]
+  }
+
+  getPosition(): number[] {
+    return [this.bounds.x, this.bounds.y]
+  }
+
+  setPosition(x: number, y: number): void {
+    this.setBounds({ x, y })
+  }
+
+  center(): void {
+    const { workArea } = screen.getDisplayMatching(this.bounds)
+    const { width, height } = this.bounds
+    this.setPosition(workArea.x + (workArea.width - width) / 2, workArea.y + (workArea.height - height) / 2)
+  }
+
+  private place(bounds: Rectangle): void {
+    this.bounds = bounds
+    this.frame.place(bounds, this.limits())
+  }
+
+  onBounds(bounds: Rectangle): void {
+    if (this.isDestroyed()) return
+    const before = this.told
+    this.bounds = this.told = bounds
+    if (before.width !== bounds.width || before.height !== bounds.height) this.tell('resize', 'resized')
+    if (before.x !== bounds.x || before.y !== bounds.y) this.tell('move', 'moved')
+  }
+
+  private tell(during: string, after: string): void {
+    this.emit(during)
+    clearTimeout(this.resting.get(after))
+    const rested = setTimeout(() => this.emit(after), restTime)
+    this.resting.set(after, rested)
+  }
+
+  // ── Limits
+
+  /** Electron gives a window that is made too small its smallest size. */
+  private withinLimits(length: number, side: 0 | 1): number {
+    const maximum = this.maximum[side] || Infinity
+    return Math.round(Math.max(Math.min(length, maximum), this.minimum[side], 1))
+  }
+
+  private limits() {
+    const { width, height } = this.bounds
+    const free: [number, number] = [0, 0]
+    if (this.spread !== 'none') return { minimum: free, maximum: free, aspectRatio: 0 }
+    if (!this.allowed.resize) {
+      const fixed: [number, number] = [width, height]
+      return { minimum: fixed, maximum: fixed, aspectRatio: 0 }
+    }
+    return { minimum: this.minimum, maximum: this.maximum, aspectRatio: this.aspectRatio }
+  }
+
+  getMinimumSize(): number[] {
+    return [...this.minimum]
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.minimum = [width, height]
+    this.setBounds({})
+  }
+
+  getMaximumSize(): number[] {
+    return [...this.maximum]
+  }
+
+  setMaximumSize(width: number, height: number): void {
+    this.maximum = [width, height]
+    this.setBounds({})
+  }
+
+  setAspectRatio(aspectRatio: number): void {
+    this.aspectRatio = aspectRatio
+    this.place(this.bounds)
+  }
+
+  isResizable(): boolean {
+    return this.allowed.resize
+  }
+
+  setResizable(resizable: boolean): void {
+    this.allowed.resize = resizable
+    this.place(this.bounds)
+  }
+
+  isMovable(): boolean {
+    return this.allowed.move
+  }
+
+  setMovable(movable: boolean): void {
+    this.allowed.move = movable
+  }
+
+  // ── Maximized and full screen
+
+  isMaximized(): boolean {
+    return this.spread === 'maximized'
+  }
+
+  isMaximizable(): boolean {
+    return this.allowed.maximize
+  }
+
+  setMaximizable(maximizable: boolean): void {
+    this.allowed.maximize = maximizable
+  }
+
+  maximize(): void {
+    if (this.spread !== 'none') return
+    this.spreadOver('maximized')
+    this.emit('maximize')
+  }
+
+  unmaximize(): void {
+    if (this.spread !== 'maximized') return
+    this.spreadOver('none')
+    this.emit('unmaximize')
+  }
+
+  isFullScreen(): boolean {
+    return this.spread === 'full-screen'
+  }
+
+  isFullScreenable(): boolean {
+    return this.allowed.fullScreen
+  }
+
+  setFullScreenable(fullScreenable: boolean): void {
+    this.allowed.fullScreen = fullScreenable
+  }
+
+  setFullScreen(fullScreen: boolean): void {
+    if (fullScreen === this.isFullScreen() || (fullScreen && !this.allowed.fullScreen)) return
+    this.spreadOver(fullScreen ? 'full-screen' : 'none')
+    // The window manager knows nothing of displays that are declared, and would take the whole screen.
+    if (!screen.declared) this.frame.setFullScreen(fullScreen)
+    this.emit(fullScreen ? 'enter-full-screen' : 'leave-full-screen')
+  }
+
+  private spreadOver(spread: typeof this.spread): void {
+    if (this.spread === 'none') this.normal = this.bounds
+    this.spread = spread
+    const { bounds, workArea } = screen.getDisplayMatching(this.normal)
+    this.place(spread === 'none' ? this.normal : spread === 'maximized' ? workArea : bounds)
+  }
+
+  // ── The title bar that a page draws
+
+  drag(phase: 'start' | 'move' | 'end', x: number, y: number): void {
+    if (phase === 'start' && this.allowed.move && this.spread === 'none') {
+      this.dragFrom = { pointer: [x, y], window: this.bounds }
+    }
+    if (!this.dragFrom) return
+    const { pointer, window } = this.dragFrom
+    if (phase === 'end') this.dragFrom = undefined
+    this.setPosition(window.x + x - pointer[0], window.y + y - pointer[1])
+  }
+
+  toggleMaximize(): void {
+    if (!this.allowed.maximize || !this.allowed.resize) return
+    if (this.isMaximized()) this.unmaximize()
+    else this.maximize()
+  }
+
+  protected stopResting(): void {
+    for (const timer of this.resting.values()) clearTimeout(timer)
+  }
+}

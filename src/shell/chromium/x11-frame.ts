@@ -1,0 +1,234 @@
+import type { Rectangle } from 'electron'
+import type { XEvent } from 'x11'
+import type { OpenedPage } from './browser'
+import type { AtomName, Desktop } from './desktop'
+import type { FrameListener, FrameOptions, SizeLimits, WindowFrame } from './window-frame'
+
+type StateName = Extract<AtomName, `_NET_WM_STATE_${string}`>
+
+/** How long a window manager may take to put a window where it was asked to. */
+const settlingTime = 300
+
+export class X11Frame implements WindowFrame {
+  private wid = 0
+  private readonly early: (() => void)[] = []
+  private readonly states = new Set<StateName>()
+  private wanted: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
+  private limits: SizeLimits = { minimum: [0, 0], maximum: [0, 0], aspectRatio: 0 }
+  private placedAt = 0
+  private mapped = false
+  private minimized = false
+  /** The window manager's border: left, right, top, bottom. */
+  private border = [0, 0, 0, 0]
+
+  constructor(
+    private readonly desktop: Desktop,
+    private readonly options: FrameOptions,
+    private readonly listener: FrameListener,
+  ) {}
+
+  get handle(): number {
+    return this.wid
+  }
+
+  attach({ wid }: OpenedPage): void {
+    void wid?.then(number => this.adopt(number))
+  }
+
+  private adopt(wid: number): void {
+    this.wid = wid
+    this.desktop.watch(wid, event => void this.onEvent(event))
+    const { client, atoms } = this.desktop
+    if (!this.options.decorated) {
+      client.ChangeProperty(0, wid, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
+    }
+    if (!this.options.focusable) {
+      client.ChangeProperty(0, wid, 35 /* WM_HINTS */, 35, 32, [1, 0, 1, 0, 0, 0, 0, 0, 0])
+    }
+    for (const action of this.early.splice(0)) action()
+  }
+
+  private whenThere(action: () => void): void {
+    if (this.wid) action()
+    else this.early.push(action)
+  }
+
+  place(bounds: Rectangle, limits: SizeLimits): void {
+    this.wanted = bounds
+    this.limits = limits
+    if (!this.mapped) return void setImmediate(() => this.listener.onBounds(bounds))
+    this.whenThere(() => this.putInPlace())
+    // The manager may have had a better idea, and then says nothing about the place it was asked for.
+    setTimeout(() => void this.report(), settlingTime + 10)
+  }
+
+  private putInPlace(): void {
+    this.placedAt = Date.now()
+    this.writeSizeHints()
+    const { x, y, width, height } = this.contentOf(this.wanted)
+    this.desktop.client.MoveResizeWindow(this.wid, x, y, width, height)
+  }
+
+  show(withFocus: boolean): void {
+    this.whenThere(() => {
+      const { client, atoms } = this.desktop
+      if (!this.mapped) {
+        this.mapped = true
+        const states = [...this.states].map(name => atoms[name])
+        client.ChangeProperty(0, this.wid, atoms._NET_WM_STATE, 4 /* ATOM */, 32, states)
+        // A window whose last use was at time 0 does not take the focus when it appears.
+        if (!withFocus) client.ChangeProperty(0, this.wid, atoms._NET_WM_USER_TIME, 6 /* CARDINAL */, 32, [0])
+        this.putInPlace()
+        client.MapWindow(this.wid)
+      }
+      if (withFocus) this.focus()
+    })
+  }
+
+  hide(): void {
+    this.whenThere(() => {
+      if (!this.mapped) return
+      this.mapped = false
+      this.desktop.withdraw(this.wid)
+    })
+  }
+
+  focus(): void {
+    this.whenThere(() => {
+      if (!this.mapped || !this.options.focusable) return
+      const { client, hasWindowManager } = this.desktop
+      if (hasWindowManager) return this.desktop.ask(this.wid, '_NET_ACTIVE_WINDOW', 2, 0, 0)
+      client.RaiseWindow(this.wid)
+      client.SetInputFocus(this.wid, 1)
+    })
+  }
+
+  blur(): void {
+    this.whenThere(() => this.desktop.client.SetInputFocus(this.desktop.root, 1))
+  }
+
+  raise(): void {
+    this.whenThere(() => this.desktop.client.RaiseWindow(this.wid))
+  }
+
+  minimize(): void {
+    this.whenThere(() => this.desktop.ask(this.wid, 'WM_CHANGE_STATE', 3))
+  }
+
+  restore(): void {
+    this.whenThere(() => this.desktop.client.MapWindow(this.wid))
+  }
+
+  setAbove = (above: boolean): void => this.setState('_NET_WM_STATE_ABOVE', above)
+  setFullScreen = (on: boolean): void => this.setState('_NET_WM_STATE_FULLSCREEN', on)
+
+  setSkipTaskbar(skip: boolean): void {
+    this.setState('_NET_WM_STATE_SKIP_TASKBAR', skip)
+    this.setState('_NET_WM_STATE_SKIP_PAGER', skip)
+  }
+
+  setOpacity(opacity: number): void {
+    const value = Math.round(opacity * 0xffffffff)
+    this.whenThere(() => {
+      const { client, atoms } = this.desktop
+      client.ChangeProperty(0, this.wid, atoms._NET_WM_WINDOW_OPACITY, 6 /* CARDINAL */, 32, [value])
+    })
+  }
+
+  setClickThrough(on: boolean): void {
+    this.whenThere(() => {
+      const input = 2
+      if (on) this.desktop.shape.Rectangles(0, input, this.wid, 0, 0, [])
+      else this.desktop.shape.Mask(0, input, this.wid, 0, 0, 0)
+    })
+  }
+
+  private setState(name: StateName, on: boolean): void {
+    if (on) this.states.add(name)
+    else this.states.delete(name)
+    this.whenThere(() => {
+      if (this.mapped) this.desktop.ask(this.wid, '_NET_WM_STATE', on ? 1 : 0, this.desktop.atoms[name], 0, 1)
+    })
+  }
+
+  /** Electron speaks of the whole window, X of what is inside the manager's border. */
+  contentOf({ x, y, width, height }: Rectangle): Rectangle {
+    const [left = 0, right = 0, top = 0, bottom = 0] = this.border
+    return {
+      x: x + left,
+      y: y + top,
+      width: Math.max(width - left - right, 1),
+      height: Math.max(height - top - bottom, 1),
+    }
+  }
+
+  private writeSizeHints(): void {
+    const { x, y, width, height } = this.contentOf(this.wanted)
+    const { minimum, maximum, aspectRatio } = this.limits
+    const staticGravity = 10
+    const aspect = [Math.round(aspectRatio * 10_000), 10_000]
+    const flags =
+      1 |
+      4 /* position */ |
+      (2 | 8) /* size */ |
+      (minimum.some(Boolean) ? 16 : 0) |
+      (maximum.some(Boolean) ? 32 : 0) |
+      (aspectRatio ? 128 : 0) |
+      512 /* gravity */
+    this.desktop.client.ChangeProperty(0, this.wid, 40 /* WM_NORMAL_HINTS */, 41 /* WM_SIZE_HINTS */, 32, [
+      flags,
+      ...[x, y, width, height],
+      ...minimum,
+      ...maximum.map(limit => limit || 32_767),
+      ...[0, 0], // steps
+      ...aspect,
+      ...aspect,
+      ...[0, 0], // base size
+      staticGravity,
+    ])
+  }
+
+  private async onEvent(event: XEvent): Promise<void> {
+    const { atoms } = this.desktop
+    const byKeyGrab = event.mode === 1 || event.mode === 2
+    switch (event.name) {
+      case 'ConfigureNotify':
+        return this.report()
+      case 'FocusIn':
+      case 'FocusOut':
+        // 5 and above: the pointer's way of having the focus, not the window's.
+        if (!byKeyGrab && (event.detail ?? 0) < 5) this.listener.onFocus(event.name === 'FocusIn')
+        return
+      case 'PropertyNotify':
+        if (event.atom === atoms._NET_FRAME_EXTENTS) {
+          const border = await this.desktop.numbers(this.wid, '_NET_FRAME_EXTENTS')
+          if (border.length !== 4 || border.join() === this.border.join()) return
+          this.border = border
+          if (this.mapped) this.place(this.wanted, this.limits)
+        } else if (event.atom === atoms.WM_STATE) {
+          const [state] = await this.desktop.numbers(this.wid, 'WM_STATE')
+          const minimized = state === 3
+          if (minimized !== this.minimized) this.listener.onMinimized((this.minimized = minimized))
+        }
+    }
+  }
+
+  /** Tells where the window really is, once the manager has had time to do what it was asked. */
+  private async report(): Promise<void> {
+    const inner = await this.desktop.boundsOf(this.wid).catch(() => undefined)
+    if (!inner || !this.mapped) return
+    const [left = 0, right = 0, top = 0, bottom = 0] = this.border
+    const bounds = {
+      x: inner.x - left,
+      y: inner.y - top,
+      width: inner.width + left + right,
+      height: inner.height + top + bottom,
+    }
+    const asWanted = Object.entries(bounds).every(
+      ([side, value]) => this.wanted[side as keyof Rectangle] === value,
+    )
+    if (!asWanted && Date.now() - this.placedAt < settlingTime) return
+    this.wanted = bounds
+    this.listener.onBounds(bounds)
+  }
+}

@@ -1,0 +1,99 @@
+/** The part of the `x11` package that the shell uses; the package has no types of its own. */
+declare module 'x11' {
+  type Reply<T> = (error: Error | null, value: T) => void
+
+  export interface XEvent {
+    name: string
+    wid: number
+    parent?: number
+    event?: number
+    /** The window that was configured; `wid` is the one that was watched. */
+    wid1?: number
+    x: number
+    y: number
+    width: number
+    height: number
+    overrideRedirect?: boolean
+    atom?: number
+    mode?: number
+    detail?: number
+    keycode?: number
+    buttons?: number
+    rawData: Buffer
+  }
+
+  export interface XClient {
+    on(event: 'event', listener: (event: XEvent) => void): void
+    on(event: 'error', listener: (error: Error) => void): void
+    on(event: 'end', listener: () => void): void
+    AllocID(): number
+    InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void
+    ChangeWindowAttributes(wid: number, values: { eventMask?: number; overrideRedirect?: number }): void
+    ChangeProperty(
+      mode: 0,
+      wid: number,
+      name: number,
+      type: number,
+      format: 8 | 32,
+      data: number[] | Buffer | string,
+    ): void
+    DeleteProperty(wid: number, name: number): void
+    GetProperty(
+      remove: 0,
+      wid: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      reply: Reply<{ type: number; data: Buffer }>,
+    ): void
+    GetGeometry(
+      wid: number,
+      reply: Reply<{ xPos: number; yPos: number; width: number; height: number }>,
+    ): void
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      reply: Reply<{ destX: number; destY: number }>,
+    ): void
+    QueryPointer(wid: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
+    MapWindow(wid: number): void
+    UnmapWindow(wid: number): void
+    MoveWindow(wid: number, x: number, y: number): void
+    MoveResizeWindow(wid: number, x: number, y: number, width: number, height: number): void
+    RaiseWindow(wid: number): void
+    SetInputFocus(wid: number, revertTo: number): void
+    SendEvent(to: number, propagate: 0, mask: number, event: Record<string, unknown>): void
+    SendClientMessage(to: number, wid: number, type: number, format: 32, data: number[], mask?: number): void
+    require(extension: 'shape', reply: Reply<Shape>): void
+    require(extension: 'xinerama', reply: Reply<Xinerama>): void
+  }
+
+  export interface Shape {
+    Rectangles(
+      operation: 0,
+      kind: number,
+      wid: number,
+      x: number,
+      y: number,
+      rectangles: [number, number, number, number][],
+    ): void
+    Mask(operation: 0, kind: number, wid: number, x: number, y: number, bitmap: 0): void
+  }
+
+  export interface Xinerama {
+    QueryScreens(reply: Reply<{ x: number; y: number; width: number; height: number }[]>): void
+  }
+
+  export interface XDisplay {
+    client: XClient
+    screen: { root: number; pixel_width: number; pixel_height: number }[]
+  }
+
+  const x11: {
+    createClient(options: { display?: string }, reply: Reply<XDisplay>): void
+  }
+  export default x11
+}
