@@ -42,6 +42,17 @@ const borders = Object.entries(reach).map(([folder, allowed]) => {
   }
 })
 
+// The stand-in service shares records and constants with the client and nothing else.
+borders.push({
+  files: ['service/**/*.{ts,vue}'],
+  rules: {
+    'no-restricted-imports': [
+      'error',
+      { patterns: [{ regex: '^@/(?!shared/)', message: 'service may import only: shared.' }] },
+    ],
+  },
+})
+
 export default ts.config(
   { ignores: ['out', '.cache', 'static', 'node_modules'] },
   js.configs.recommended,

@@ -39,12 +39,12 @@ const policyPlugin: Plugin = {
   ],
 }
 
-/** A page is a folder of src/renderer with an index.html. */
-function pageEntries(): Record<string, string> {
-  const names = readdirSync(at('src/renderer'), { recursive: true, encoding: 'utf8' })
+/** A page is a folder with an index.html. */
+function pageEntries(parent: string): Record<string, string> {
+  const names = readdirSync(at(parent), { recursive: true, encoding: 'utf8' })
     .filter(path => /^[^/\\]+[/\\]index\.html$/.test(path))
     .map(path => dirname(path))
-  return Object.fromEntries(names.map(name => [name, at(`src/renderer/${name}/index.html`)]))
+  return Object.fromEntries(names.map(name => [name, at(`${parent}/${name}/index.html`)]))
 }
 
 export function pagesConfig(): InlineConfig {
@@ -62,7 +62,25 @@ export function pagesConfig(): InlineConfig {
       emptyOutDir: true,
       target: 'chrome130',
       chunkSizeWarningLimit: 2000,
-      rolldownOptions: { input: pageEntries() },
+      rolldownOptions: { input: pageEntries('src/renderer') },
+    },
+    logLevel: 'warn',
+  }
+}
+
+/** The stand-in service's own pages, for any browser: the phone, the console and what stands in for the web. */
+function servicePagesConfig(): InlineConfig {
+  return {
+    configFile: false,
+    root: at('service/pages'),
+    base: './',
+    cacheDir: at('.cache/vite'),
+    resolve: { alias },
+    plugins: [vue()],
+    build: {
+      outDir: at('out/service-pages'),
+      emptyOutDir: true,
+      rolldownOptions: { input: pageEntries('service/pages') },
     },
     logLevel: 'warn',
   }
@@ -97,6 +115,7 @@ export const buildConfigs = (): InlineConfig[] => [
   nodeConfig('src/main/main.ts', 'out/main', 'es'),
   nodeConfig('src/preload/preload.ts', 'out/preload', 'cjs'),
   nodeConfig('service/main.ts', 'out/service', 'es'),
+  servicePagesConfig(),
 ]
 
 export { alias }

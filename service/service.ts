@@ -11,7 +11,7 @@ import { listen } from './core/listener'
 import { Call, envelope, Raw, refusalEnvelope } from './core/router'
 import { Captcha } from './captcha'
 import { greeting } from './greeting'
-import { findPageFile } from './pages'
+import { findPageFile } from './page-files'
 import { allRouters } from './routes'
 import { LessonSockets } from './socket/lesson-sockets'
 import { answerStorage } from './storage/requests'
@@ -73,7 +73,7 @@ export class Service {
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = addressOf(request)
-    const isTool = /^\/(_control|phone)\//.test(address.path)
+    const isTool = /^\/(_control|phone|assets)\//.test(address.path)
     if (!isTool) allowOurPages(request, response)
     if (request.method === 'OPTIONS') return answerPreflight(request, response)
     const entry = isTool ? undefined : this.enter(request, address)

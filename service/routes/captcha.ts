@@ -1,5 +1,5 @@
 import { Raw, type Router } from '../core/router'
-import { findPageFile } from '../pages'
+import { findPageFile } from '../page-files'
 
 /** The hosted CAPTCHA: its script and page are files; this is what they ask once somebody has solved it. */
 export function captchaRoutes(routes: Router): void {

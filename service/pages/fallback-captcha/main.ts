@@ -1,0 +1,10 @@
+/** The service's own CAPTCHA page: it tells the page around it the token of a person who clicked. */
+const english = new URLSearchParams(location.search).get('lang') === 'en'
+document.querySelector('#title')!.textContent = english ? 'Security check' : '安全验证'
+const button = document.querySelector<HTMLButtonElement>('#verify')!
+button.textContent = english ? 'I am human' : '点击完成验证'
+button.onclick = async () => {
+  const reply = await fetch(`${location.pathname}/solved`, { method: 'POST' })
+  const { data } = (await reply.json()) as { data: { token: string } }
+  parent.postMessage(JSON.stringify({ from: 'hcaptcha', op: 'verify', data: data.token }), '*')
+}

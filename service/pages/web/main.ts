@@ -1,0 +1,8 @@
+/** Stands where the web site would be: says who is signed in and which page the client wanted. */
+const page = new URLSearchParams(location.search).get('page') ?? '/'
+for (const place of document.querySelectorAll('code')) place.textContent = page
+const reply = await fetch('../api/v3/user/basic-info')
+const { data } = (await reply.json()) as { data: { name: string } | null }
+document.querySelector('#who')!.textContent = data ? `${data.name} ✓` : ''
+
+export {}
