@@ -53,6 +53,7 @@ export function controlRoutes(routes: Router): void {
       connected: sockets.in(lesson.id).map(({ person, role }) => ({ name: person?.name, role })),
     })),
     faults: service.faults.pending,
+    megabytes: Math.round(process.memoryUsage.rss() / 1024 ** 2),
   }))
 
   /** Says something in a lesson as the service: to everybody, to one role, or to one identity id. */
