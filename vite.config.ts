@@ -47,7 +47,8 @@ function pageEntries(parent: string): Record<string, string> {
   return Object.fromEntries(names.map(name => [name, at(`${parent}/${name}/index.html`)]))
 }
 
-export function pagesConfig(): InlineConfig {
+/** With `developer` the pages have what only developers open, such as the gallery. The product has not. */
+export function pagesConfig({ developer = false } = {}): InlineConfig {
   return {
     configFile: false,
     root: at('src/renderer'),
@@ -55,6 +56,7 @@ export function pagesConfig(): InlineConfig {
     publicDir: false,
     cacheDir: at('.cache/vite'),
     resolve: { alias },
+    define: { 'import.meta.env.VITE_DEVELOPER': JSON.stringify(developer) },
     // The kit's style sheets come along with each component that a page imports from 'element-plus'.
     plugins: [vue(), elementPlus({}), iconsPlugin(), policyPlugin],
     build: {
@@ -110,8 +112,8 @@ function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'): Inline
   }
 }
 
-export const buildConfigs = (): InlineConfig[] => [
-  pagesConfig(),
+export const buildConfigs = (options: { developer: boolean }): InlineConfig[] => [
+  pagesConfig(options),
   nodeConfig('src/main/main.ts', 'out/main', 'es'),
   nodeConfig('src/preload/preload.ts', 'out/preload', 'cjs'),
   nodeConfig('service/main.ts', 'out/service', 'es'),

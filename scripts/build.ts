@@ -24,12 +24,15 @@ function fingerprint(): string {
   return hash.digest('hex')
 }
 
-/** Builds the client and the stand-in service into `out`, unless nothing has changed since the last time. */
-export async function buildAll({ force = false } = {}): Promise<void> {
-  const now = fingerprint()
+/**
+ * Builds the client and the stand-in service into `out`, unless nothing has changed since the last time.
+ * `product` leaves out the developers' pages.
+ */
+export async function buildAll({ force = false, product = false } = {}): Promise<void> {
+  const now = `${fingerprint()}${product ? ' product' : ''}`
   if (!force && readStamp() === now) return
   console.log('Building …')
-  await Promise.all(buildConfigs().map(config => build(config)))
+  await Promise.all(buildConfigs({ developer: !product }).map(config => build(config)))
   mkdirSync(dirname(stampFile), { recursive: true })
   writeFileSync(stampFile, now)
 }
@@ -42,4 +45,5 @@ function readStamp(): string | undefined {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildAll({ force: true })
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href)
+  await buildAll({ force: true, product: true })
