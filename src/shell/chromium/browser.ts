@@ -174,6 +174,12 @@ function prepareProfile(profile: string): void {
     // The first start, or a file that was being written when the power went: Chromium starts afresh.
   }
   preferences['browser'] = { ...preferences['browser'], custom_chrome_frame: false }
-  preferences['profile'] = { ...preferences['profile'], exit_type: 'Normal', password_manager_enabled: false }
+  preferences['profile'] = {
+    ...preferences['profile'],
+    exit_type: 'Normal',
+    password_manager_enabled: false,
+    // The service's cookies come from another site than our pages; by default Chromium would drop them.
+    cookie_controls_mode: 0,
+  }
   writeFileSync(file, JSON.stringify({ ...preferences, credentials_enable_service: false }))
 }
