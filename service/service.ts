@@ -53,6 +53,10 @@ export class Service {
     }
   }
 
+  worldOf(index: number): World | undefined {
+    return [...this.editions.values()].find(({ world }) => world.edition === index)?.world
+  }
+
   /** Everything as it was at the start. */
   reset(): void {
     for (const [host, edition] of this.editions) {

@@ -3,6 +3,7 @@ import { Router } from '../core/router'
 import { captchaRoutes, fallbackCaptchaRoutes } from './captcha'
 import { controlRoutes } from './control'
 import { homeRoutes } from './home'
+import { lessonRecordRoutes } from './lesson-records'
 import { lessonRoutes } from './lessons'
 import { phoneRoutes } from './phone'
 import { pictureRoutes } from './pictures'
@@ -22,6 +23,7 @@ const editionRoutes: Routes[] = [
   homeRoutes,
   reservationRoutes,
   lessonRoutes,
+  lessonRecordRoutes,
   uploadRoutes,
   pictureRoutes,
   webSiteRoutes,

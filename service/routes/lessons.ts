@@ -1,8 +1,9 @@
 import { refusal, ServiceError } from '../core/errors'
 import type { Router, SignedInCall } from '../core/router'
 import { teaches } from '../world/classrooms'
-import { checkIn, endLesson, onLessonEntry, roleIn, type Lesson } from '../world/lessons'
+import { checkIn, endLesson, onLessonEntry, roleIn, startLesson, type Lesson } from '../world/lessons'
 import type { Person } from '../world/people'
+import { findReservation, holdReservation } from '../world/reservations'
 import { issueBearer } from '../world/sign-in'
 import { secret } from '../world/world'
 import type { LessonSockets } from '../socket/lesson-sockets'
@@ -20,6 +21,8 @@ function announceCheckIn(sockets: LessonSockets, { id }: Lesson, person: Person)
   const { identityId: uid, name, avatar } = person
   sockets.push(id, { op: 'signin', lessonid: id, uid, name, nickname: name, avatar, dt: Date.now() })
 }
+
+const ids = (value: unknown): number[] => (Array.isArray(value) ? value.map(Number) : [])
 
 /** From here on the caller's bearer names the lesson too. */
 export function enterLesson(call: SignedInCall, lesson: Lesson): void {
@@ -49,6 +52,25 @@ export function lessonRoutes(routes: Router): void {
       identityNumber: person.schoolNumber,
       isGuest: false,
     }
+  })
+
+  routes.signedIn('POST', '/api/v3/lesson/add', call => {
+    const { world, sockets, person, text, number, flag, request } = call
+    const reservationId = number('reservationId')
+    const { lesson, ended } = startLesson(world, person, {
+      classroomId: number('classroomId') ?? 0,
+      title: text('title'),
+      cloneClassroomIds: ids(request.fields['CloneClassrooms']),
+      reservationId,
+      chapterId: number('chapterId'),
+      sectionId: number('sectionId'),
+      informal: flag('informal'),
+      dynamicCode: flag('qrCodeState'),
+    })
+    if (reservationId !== undefined) holdReservation(findReservation(world, reservationId))
+    for (const old of ended) announceEnd(sockets, old)
+    enterLesson(call, lesson)
+    return { lessonId: lesson.id }
   })
 
   routes.inLesson('POST', '/api/v3/lesson/end', ({ world, sockets, person, lesson }) => {

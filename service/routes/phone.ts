@@ -1,6 +1,8 @@
 import { refusal, ServiceError } from '../core/errors'
 import type { Call, Router } from '../core/router'
+import { joinClassroom } from '../world/lessons'
 import type { Person } from '../world/people'
+import { nextTime } from '../world/reservations'
 import { confirmQrCode, scanQrCode, startSession, type QrCode } from '../world/sign-in'
 
 const scanState = ({ step, asksDigits, digits }: QrCode) => ({
@@ -57,6 +59,15 @@ export function phoneRoutes(routes: Router): void {
   routes.signedIn('POST', '/phone/calls/confirm', call => {
     confirmQrCode(call.world, call.text('token'), call.person)
     return scanState(findCode(call))
+  })
+
+  /** Joins the class of a scheduled lesson ahead of time; nothing when the code is no reservation's. */
+  routes.signedIn('POST', '/phone/calls/join-class', ({ world, person, text }) => {
+    const reservation = [...world.reservations.values()].find(({ code }) => code === text('code'))
+    if (!reservation) return {}
+    const classroom = world.classrooms.get(reservation.classroomId)!
+    if (!classroom.members.has(person.id)) joinClassroom(world, classroom, person)
+    return { classroom: classroom.name, title: reservation.title, time: nextTime(reservation) }
   })
 
   /** Text messages that this person's phone has got. */

@@ -1,3 +1,4 @@
+import { deployment } from '@/shared/deployment'
 import { ServiceError } from '../core/errors'
 import { Raw, type Router } from '../core/router'
 import { issueWebToken, startSession } from '../world/sign-in'
@@ -24,9 +25,13 @@ export function webSiteRoutes(routes: Router): void {
   })
 }
 
-/** Invitation links: a code behind a short host name. */
+/** Invitation links: a lesson's or a reservation's code behind a short host name and the edition's letters. */
 export function shortLinkRoutes(routes: Router): void {
-  routes.open('GET', '/{code}', ({ service, text, reply, world }) =>
-    goTo(service.phonePage(world, { join: text('code') }), reply),
-  )
+  for (const [edition, path] of Object.entries(deployment.shortLinkPaths)) {
+    routes.open('GET', `/${path}{code}`, ({ service, text, reply }) => {
+      const world = service.worldOf(Number(edition))
+      if (!world) throw new ServiceError(404, 'no such edition', { status: 404 })
+      return goTo(service.phonePage(world, { join: text('code') }), reply)
+    })
+  }
 }

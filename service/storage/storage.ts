@@ -1,10 +1,11 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { createReadStream, createWriteStream, mkdirSync, rmSync } from 'node:fs'
+import { createReadStream, createWriteStream, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ServiceError } from '../core/errors'
+import { firstFiles } from './first-files'
 import { resizePicture } from './pictures'
 
 export interface StoredObject {
@@ -34,8 +35,8 @@ const maxSize = 2 * 1024 ** 3
 const badToken = () => new ServiceError(401, 'bad token', { status: 401 })
 
 /**
- * Object storage: files go to disk as they arrive, only their names stay in memory. A start begins with an
- * empty bucket.
+ * Object storage: files go to disk as they arrive, only their names stay in memory. A start begins with
+ * the first files alone.
  */
 export class Storage {
   private readonly folder: string
@@ -56,6 +57,12 @@ export class Storage {
     this.objects.clear()
     this.uploads.clear()
     this.pictures.clear()
+    for (const [address, svg] of firstFiles) {
+      const file = this.newFile()
+      writeFileSync(file, svg)
+      const key = decodeURIComponent(new URL(address).pathname.slice(1))
+      this.objects.set(key, { file, type: 'image/svg+xml', size: Buffer.byteLength(svg), hash: key })
+    }
   }
 
   // ── Tokens ────────────────────────────────────────────────────────────────────────────────────────────

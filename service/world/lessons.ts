@@ -24,24 +24,25 @@ export interface Lesson {
   reservationId?: number
   chapterId?: number
   sectionId?: number
-  /** A rehearsal: students are not told. */
+  /** A rehearsal. */
   informal: boolean
   /** When each person came in, by person id. */
   checkins: Map<number, number>
-  /** Presented to the class for the first time; until then the client has to announce it. */
+  /** Identity id of whoever announced it to the class; 0 as long as nobody has. */
   announcedBy: number
 }
 
-export interface NewLesson {
-  classroomId: number
-  title: string
-  cloneClassroomIds?: number[]
-  reservationId?: number
-  chapterId?: number
-  sectionId?: number
-  informal?: boolean
-  dynamicCode?: boolean
-}
+export type NewLesson = Pick<
+  Lesson,
+  | 'classroomId'
+  | 'title'
+  | 'cloneClassroomIds'
+  | 'reservationId'
+  | 'chapterId'
+  | 'sectionId'
+  | 'informal'
+  | 'dynamicCode'
+>
 
 /** Opens a lesson. The lessons that the same teacher left running in that class are over then. */
 export function startLesson(
@@ -57,21 +58,19 @@ export function startLesson(
     ({ classroomId, openedBy }) => classroomId === classroom.id && openedBy === person.id,
   )
   ended.forEach(endLesson)
+  const clones = wanted.cloneClassroomIds.filter(id =>
+    teaches(world.classrooms.get(id)?.members.get(person.id)),
+  )
   const lesson: Lesson = {
+    ...wanted,
     id: String(world.newId()),
     title: wanted.title || classroom.name,
-    classroomId: classroom.id,
-    cloneClassroomIds: wanted.cloneClassroomIds ?? [],
+    cloneClassroomIds: clones,
     openedBy: person.id,
     startedAt: Date.now(),
     inviteCode: readableCode(5),
     version: 5,
-    dynamicCode: wanted.dynamicCode ?? false,
     passingCodes: new Map(),
-    ...(wanted.reservationId !== undefined && { reservationId: wanted.reservationId }),
-    ...(wanted.chapterId !== undefined && { chapterId: wanted.chapterId }),
-    ...(wanted.sectionId !== undefined && { sectionId: wanted.sectionId }),
-    informal: wanted.informal ?? false,
     checkins: new Map(),
     announcedBy: 0,
   }

@@ -35,12 +35,14 @@ export function* lessonTimes(reservation: Reservation): Generator<number> {
   const { startsAt, series, cycle, endsBy, lastDay, count } = reservation
   if (!series) return yield startsAt
   const first = new Date(startsAt)
-  for (let n = 0; n < (endsBy === 'count' ? count : 500); n++) {
+  const lessons = endsBy === 'count' ? count : 500
+  for (let n = 0, held = 0; held < lessons; n++) {
     const time = new Date(first)
     if (cycle === 2) time.setMonth(first.getMonth() + n)
     else time.setDate(first.getDate() + n * (cycle === 0 ? 7 : 14))
     if (cycle === 2 && time.getDate() !== first.getDate()) continue // no 31st in that month
     if (endsBy === 'date' && time.getTime() >= lastDay + day) return
+    held++
     yield time.getTime()
   }
 }
@@ -70,6 +72,12 @@ export function findReservation(world: World, id: number): Reservation {
   const reservation = world.reservations.get(id)
   if (!reservation) throw new ServiceError(refusal.notAllowed, '您访问的资源不存在或您没有权限访问。')
   return reservation
+}
+
+/** Its next lesson has begun. */
+export function holdReservation(reservation: Reservation): void {
+  const next = nextTime(reservation)
+  if (next !== undefined) reservation.done.add(next)
 }
 
 /** Cancels the next lesson, or everything that is still to come. */
