@@ -1,4 +1,4 @@
-import type { LectureAssistantState, LessonType, ReservationType } from '../constants'
+import type { LectureAssistantState, LessonType, ReservationType, Roles } from '../constants'
 import type { Id } from './id'
 
 export interface LessonTeacher {
@@ -47,6 +47,23 @@ export interface Lesson {
   collectionId?: Id
   /** Blackboard shown last. */
   boardId?: Id
+}
+
+/** A classroom in which a lesson is running now. */
+export interface OnLessonClassroom {
+  classroomId: Id
+  classroomName: string
+  courseId: Id
+  courseName: string
+  lessonId: Id
+  /** The signed-in user's in this classroom. */
+  role: Roles
+  /** 5 for lessons of the current kind. */
+  version: number
+  /** The classroom follows the lesson of another one. */
+  clone: boolean
+  /** The signed-in user has opened the lesson. */
+  openTeacher: boolean
 }
 
 export interface Classroom {

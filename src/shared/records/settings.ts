@@ -1,4 +1,6 @@
+import type { RollcallModel, RollcallRange } from '../constants'
 import type { DanmuStyle } from '../service-constants'
+
 /** The teacher's settings. The optional ones come from his settings on the service. */
 export interface NormalSet {
   /** Join a meeting with audio on, muted, with the camera off. */
@@ -37,9 +39,34 @@ export interface NormalSet {
   show_user_profile?: boolean
   /** Milliseconds between two slide messages; 2500 while absent. */
   SlideNavInterval?: number
-  show_presentation?: boolean
-  /** 1 when a language was picked before signing in and the service does not know it yet. */
+  /** What students see after class: every slide, or those that were shown. */
+  show_presentation?: 'all' | 'film'
+  /** 1 when a language was picked and the service does not know it yet. */
   langHasChange?: 0 | 1
+}
+
+/**
+ * The teacher's settings as the service keeps them. A change is posted with only the keys that change, those
+ * of a group inside their group; replies may have a group's keys at the top, too.
+ */
+export interface UserConfig {
+  LectureSlidesConfig?: Pick<NormalSet, 'SlideNavInterval' | 'SlideWForExport'>
+  DanmukuConfig?: Pick<NormalSet, 'SpeedRatio' | 'DanmuMode'>
+  show_presentation?: 'all' | 'film'
+  problem_show_answer?: boolean
+  /** False hides the students' names on the class screen. */
+  show_user_profile?: boolean
+  /** How he joins a meeting; kept apart from the rest and read with "type=meeting". */
+  joinWithAudio?: boolean
+  defaultMute?: boolean
+  defaultNoCamera?: boolean
+  /** The roll call's, posted together with the lesson's `lessonId`. */
+  random_type?: RollcallModel
+  rollCallRangeState?: RollcallRange
+  show_emoji?: number
+  /** 1: the lesson's QR code changes all the time. */
+  qrCodeState?: 0 | 1
+  ShowAnim?: boolean
 }
 
 /** Switches of the build. */

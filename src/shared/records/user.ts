@@ -8,7 +8,12 @@ export interface User {
   name: string
   nickname?: string
   avatar?: string
+  /** What he is at his school: 0 not filled in, 1 teacher, 2 student, others for other staff. */
+  role?: number
   school?: string
+  universityName?: string
+  /** False while he has yet to prove that he belongs to his school. */
+  binding?: boolean
   dateJoined?: string | number
   schoolNumber?: string
   /** Name and number at the school, known once he has checked in to a lesson. */

@@ -1,0 +1,106 @@
+import { API } from '@/renderer/common/api'
+import { request } from '@/renderer/common/request'
+import { Roles } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
+import type { OnLessonClassroom } from '@/shared/records/lesson'
+import type { Reservation } from '@/shared/records/reservation'
+
+/** A list that takes longer is shown without, rather than to keep everything else waiting. */
+const patience = { timeout: 10_000 }
+
+/** A lesson of an older client as its own path lists it. */
+interface OldLesson {
+  lesson_id: Id
+  ppt_version: number
+  clone?: boolean
+  open_teacher: boolean
+  classroom_has_permission: boolean
+  classroom: { id: Id; name: string; course: { id: Id; name: string } }
+}
+
+/**
+ * Every classroom of the user's in which a lesson is running now. The lessons of either kind are missing
+ * when the service can't tell them; this never fails.
+ */
+export async function fetchAllOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
+  const lists = await Promise.all([
+    fetchCurrentLessons().catch(nothing('current')),
+    fetchOldLessons().catch(nothing('older')),
+  ])
+  return lists.flat()
+}
+
+const nothing = (kind: string) => (error: unknown) => {
+  console.error(`fetch ${kind} lessons error:`, error instanceof Error ? error.message : error)
+  return []
+}
+
+async function fetchCurrentLessons(): Promise<OnLessonClassroom[]> {
+  const reply = await request.get<{ onLessonClassrooms: OnLessonClassroom[] }>(
+    API.index.classroom_on_lesson,
+    {},
+    {},
+    patience,
+  )
+  if (reply?.code !== 0) return []
+  return reply.data.onLessonClassrooms.map(entry => ({ ...entry, version: 5 }))
+}
+
+async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
+  const reply = await request.get<{ on_lessons: OldLesson[] }>(API.index.on_lesson_courses, {}, {}, patience)
+  if (!reply?.success) return []
+  return reply.data.on_lessons.map(({ classroom, ...lesson }) => ({
+    classroomId: classroom.id,
+    classroomName: classroom.name,
+    courseId: classroom.course.id,
+    courseName: classroom.course.name,
+    lessonId: lesson.lesson_id,
+    role: lesson.classroom_has_permission ? Roles.TEACHER : Roles.STUDENT,
+    version: lesson.ppt_version,
+    clone: lesson.clone ?? false,
+    openTeacher: lesson.open_teacher,
+  }))
+}
+
+/** The teacher's scheduled lessons; none when they can't be had. */
+export async function fetchReservationList(): Promise<Reservation[]> {
+  try {
+    const reply = await request.get<{ reservationList: Reservation[] } | null>(
+      API.index.reservation_list,
+      {},
+      {},
+      patience,
+    )
+    return (reply?.code === 0 && reply.data?.reservationList) || []
+  } catch (error) {
+    console.error('fetch appointment list error:', error instanceof Error ? error.message : error)
+    return []
+  }
+}
+
+/** Nothing when the service doesn't give it, an empty record when it can't be asked. */
+export async function fetchReservationDetail(reservationId: Id): Promise<Partial<Reservation> | undefined> {
+  try {
+    const reply = await request.get<{ reservationDetail: Reservation } | null>(API.index.reservation_detail, {
+      reservationId,
+    })
+    return reply?.code === 0 ? reply.data?.reservationDetail : undefined
+  } catch (error) {
+    console.error('fetch appointment detail error:', error instanceof Error ? error.message : error)
+    return {}
+  }
+}
+
+const weekdays = { en: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'], zh_CN: [...'日一二三四五六'] }
+const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sept', 'Oct', 'Nov', 'Dec']
+
+/** "Fri, Jan 05, 2024" or "2024年01月05日 星期五" in local time; empty for what is no date. */
+export function formatLessonDate(time: number | string | Date, lang: string): string {
+  const date = new Date(time)
+  if (Number.isNaN(date.getTime())) return ''
+  const year = date.getFullYear()
+  const month = date.getMonth()
+  const day = String(date.getDate()).padStart(2, '0')
+  if (lang === 'en') return `${weekdays.en[date.getDay()]}, ${months[month]} ${day}, ${year}`
+  return `${year}年${String(month + 1).padStart(2, '0')}月${day}日 星期${weekdays.zh_CN[date.getDay()]}`
+}

@@ -1,0 +1,162 @@
+/**
+ * The teacher's settings live in two places: the service keeps them for him, and every window reads them from
+ * `normalSet` of the shared store. This moves them between the two and tells the presentation add-in.
+ */
+import { API } from '@/renderer/common/api'
+import { request, type Reply } from '@/renderer/common/request'
+import { localeOf, useI18n, type Locale } from '@/renderer/ui/i18n'
+import { AddinStatusMap } from '@/shared/constants'
+import type { AddinMessage } from '@/shared/records/addin'
+import type { NormalSet, UserConfig } from '@/shared/records/settings'
+import type { User } from '@/shared/records/user'
+import { serverList as editions, serverTitle as titleOf } from '@/shared/service-constants'
+import { useStore } from '@/store'
+import { computed } from 'vue'
+
+export function useUserSettings() {
+  const { state, dispatch } = useStore()
+  const i18n = useI18n()
+
+  /** The editions of the service, each with its title in the window's language. */
+  const serverList = computed(() =>
+    editions.map(server => ({ ...server, title: titleOf(server, i18n.locale.value) })),
+  )
+  /** The chosen edition's title. */
+  const serverTitle = computed(() => {
+    const { name, enName = name } = state.serverInfo
+    return titleOf({ name, enName }, i18n.locale.value)
+  })
+
+  /** The signed-in user. Fails with the service's code, for example when nobody is signed in. */
+  async function fetchRemoteUserInfo(): Promise<User> {
+    const reply = await request.get<User>(API.user_info)
+    if (reply?.code === 0) return reply.data
+    console.error('fetchRemoteUserInfo:', reply?.code, reply?.msg)
+    throw reply?.code
+  }
+
+  function setAppLan({ lang, shareddesktop }: { lang: string; shareddesktop: boolean }): void {
+    const locale = localeOf(lang)
+    dispatch('setNormalSet', { lang: locale, shareddesktop })
+    // The store's change comes back in a moment; whoever has chosen sees it at once.
+    i18n.locale.value = locale
+  }
+
+  /** Reads the teacher's settings from the service. What it refuses to tell stays as it is. */
+  async function getRemoteSetting(): Promise<void> {
+    const reply = await request.get<Record<string, unknown>>(API.index.user_config, { type: 'meeting' })
+    if (reply?.code !== 0) return
+    const config = flattenUserConfig(reply.data)
+    dispatch('setNormalSet', normalSetOf(config))
+    if (config.random_type) dispatch('setRollcallModel', config.random_type)
+    if (typeof config.rollCallRangeState === 'number') {
+      dispatch('setRollcallRange', config.rollCallRangeState)
+    }
+  }
+
+  /** The language that the service keeps for the teacher; nothing while nobody is signed in. */
+  async function getLanguage(): Promise<Locale | undefined> {
+    const reply = await request.get<{ language?: string } | undefined>(API.index.language_config)
+    return reply && localeOf(reply.code === 0 ? reply.data?.language : undefined)
+  }
+
+  async function postLanguage(lang: string): Reply<unknown> {
+    const reply = await request.post(API.index.update_language, { language: lang === 'en' ? 'en' : 'zh-cn' })
+    if (reply?.code === 0) dispatch('setNormalSet', { langHasChange: 0 })
+    return reply
+  }
+
+  /** Has the service keep the language. While nobody is signed in it waits for the next sign-in. */
+  async function setLanguage(lang: string): Reply<unknown> {
+    dispatch('setNormalSet', { langHasChange: 1 })
+    return state.user ? postLanguage(lang) : undefined
+  }
+
+  /**
+   * Takes the teacher's language and settings over from the service, `changeLan` without the language. Never
+   * fails; it stops at the first thing that does.
+   */
+  async function getSettingDataInit({ changeLan = 0 }: { changeLan?: 0 | 1 } = {}): Promise<void> {
+    try {
+      const lang = changeLan ? state.normalSet.lang : await getLanguage()
+      if (lang === undefined) return
+      const shareddesktop = state.normalSet.shareddesktop || state.featureFlags.prepackaged
+      setAppLan({ lang, shareddesktop })
+      sendAddinHandle({ lang })
+      await getRemoteSetting()
+    } catch (error) {
+      console.error('getSettingDataInit:', (error as { data?: unknown } | undefined)?.data ?? error)
+    }
+  }
+
+  /** After a sign-in: a language picked before it goes to the service, then the settings come from there. */
+  async function langChangeHandle(): Promise<void> {
+    const { langHasChange, lang } = state.normalSet
+    if (!langHasChange) return getSettingDataInit()
+    // What the service doesn't take stays marked, for the next sign-in.
+    await postLanguage(lang).catch(error => console.error('langChangeHandle:', error))
+    return getSettingDataInit({ changeLan: 1 })
+  }
+
+  /** Tells the add-in, while there is one, of changed settings. */
+  function sendAddinHandle(changes: Record<string, unknown>): void {
+    if (state.addinStatus !== AddinStatusMap.NO) dispatch('sendAddinMsg', settingsChangeOf(changes))
+  }
+
+  return {
+    serverList,
+    serverTitle,
+    fetchRemoteUserInfo,
+    setAppLan,
+    getRemoteSetting,
+    getLanguage,
+    setLanguage,
+    getSettingDataInit,
+    langChangeHandle,
+    sendAddinHandle,
+  }
+}
+
+type FlatConfig = Omit<UserConfig, 'LectureSlidesConfig' | 'DanmukuConfig'> &
+  UserConfig['LectureSlidesConfig'] &
+  UserConfig['DanmukuConfig']
+
+/** Groups and single keys on one level. A group's key wins, and the correctly spelt group of the danmu. */
+export function flattenUserConfig(config: Record<string, unknown>): FlatConfig {
+  const { DanmakuConfig, ...entries } = config
+  if (DanmakuConfig && !entries.DanmukuConfig) entries.DanmukuConfig = DanmakuConfig
+  const isGroup = (value: unknown): value is object => typeof value === 'object' && value !== null
+  const single = Object.entries(entries).filter(([, value]) => !isGroup(value))
+  return Object.assign(Object.fromEntries(single), ...Object.values(entries).filter(isGroup))
+}
+
+/** What the record means for `normalSet`. A setting that it lacks becomes empty: it may be another teacher's. */
+export function normalSetOf(config: FlatConfig): Partial<NormalSet> {
+  return {
+    autoAudio: Boolean(config.joinWithAudio),
+    silence: Boolean(config.defaultMute),
+    noCamera: Boolean(config.defaultNoCamera),
+    SlideWForExport: Number(config.SlideWForExport) === 1280 ? 1280 : 640,
+    DanmuMode: config.DanmuMode ?? 1,
+    SpeedRatio: config.SpeedRatio,
+    ShowAnim: config.ShowAnim,
+    problem_show_answer: config.problem_show_answer,
+    show_user_profile: config.show_user_profile,
+    SlideNavInterval: config.SlideNavInterval,
+    show_presentation: config.show_presentation,
+    show_emoji: config.show_emoji,
+  }
+}
+
+const addinLanguages: Record<string, string> = { zh_CN: 'zh-CN', en: 'en-US' }
+
+/** The add-in's message about changed settings: each under its name in lower case. */
+export function settingsChangeOf({ lang, ...changes }: Record<string, unknown>): AddinMessage {
+  const fields = Object.entries(changes).map(([key, value]) => [key.toLowerCase(), value])
+  const addinLanguage = addinLanguages[String(lang)]
+  return {
+    op: 'settingschange',
+    ...(addinLanguage && { lang: addinLanguage }),
+    ...Object.fromEntries(fields),
+  }
+}
