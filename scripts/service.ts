@@ -1,22 +1,19 @@
-import { spawn } from 'node:child_process'
-import { createInterface } from 'node:readline'
+/** The stand-in service by itself, for clients and tests that are started by hand: npm run service -- --port=N */
+import { parseArgs } from 'node:util'
 import { buildAll } from './build'
+import { launchService } from './launch'
 
-/** The stand-in service by itself, for clients and tests that are started by hand. */
+const { values } = parseArgs({ options: { port: { type: 'string', default: '0' } } })
+
 await buildAll()
-const child = spawn(
-  process.execPath,
-  ['out/service/main.js', '--data=.cache/service', ...process.argv.slice(2)],
-  { stdio: ['pipe', 'pipe', 'inherit'] },
-)
-createInterface(child.stdout).on('line', line => {
-  const ready = /^ready (.*)$/.exec(line)?.[1]
-  if (!ready) return console.log(line)
-  const { greeting, spki, port } = JSON.parse(ready) as { greeting: string[]; spki: string; port: number }
-  console.log(greeting.join('\n'))
-  console.log(`\nFor a browser that is to be the client's:
-  --host-resolver-rules="MAP *.lumora.example 127.0.0.1:${port}"
-  --ignore-certificate-errors-spki-list=${spki}`)
-})
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => child.kill('SIGTERM'))
-child.on('exit', code => process.exit(code ?? 0))
+const service = await launchService('.cache/service', Number(values.port))
+console.log(service.greeting.join('\n'))
+console.log(`
+A client joins it with: npm start -- --service=${service.address}
+A browser that is to be the client's takes:
+  --host-resolver-rules="MAP *.lumora.example 127.0.0.1:${service.port}"
+  --ignore-certificate-errors-spki-list=${service.spki}`)
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.on(signal, () => void service.stop().then(() => process.exit(0)))
+}

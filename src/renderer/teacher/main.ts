@@ -1,5 +1,29 @@
+import { bridge } from '@/renderer/common/bridge'
+import { setupRendererLog } from '@/renderer/common/renderer-log'
+import { startServiceClient } from '@/renderer/common/start-service-client'
+import { ui } from '@/renderer/ui'
+import { installI18n } from '@/renderer/ui/i18n'
+import '@/renderer/ui/styles/teacher.scss'
+import { connectStore } from '@/store'
 import { createApp } from 'vue'
 import { router } from './routes'
 import Teacher from './teacher.vue'
 
-createApp(Teacher).use(router).mount('#app')
+declare global {
+  interface Window {
+    /** The topic hub. It arrives after the page has started. */
+    PubSub?: typeof import('pubsub-js')
+  }
+}
+
+setupRendererLog()
+void import('pubsub-js').then(hub => (window.PubSub = hub.default))
+
+const app = createApp(Teacher)
+startServiceClient(await connectStore(bridge))
+await installI18n(app)
+app.use(ui).use(router).mount('#app')
+
+await router.isReady()
+// Read from outside: the launcher, the journeys and the bench wait for it.
+performance.mark('page-usable')

@@ -1,3 +1,112 @@
-import { createRouter, createWebHashHistory } from 'vue-router'
+import { trackPageViews } from '@/renderer/common/track-reporter'
+import { createRouter, createWebHashHistory, type RouteComponent, type RouteRecordRaw } from 'vue-router'
+import { galleryRoutes } from './gallery/routes'
 
-export const router = createRouter({ history: createWebHashHistory(), routes: [] })
+type Page = () => Promise<RouteComponent | { default: RouteComponent }>
+
+const nonsupport: Page = () => import('@/renderer/ui/nonsupport.vue')
+
+/**
+ * A route by the name under which the main process, the add-in and other pages ask for it. Without a page
+ * it leads to the unsupported page, from which "Back" returns: give it its page here when that is built.
+ */
+function route(path: string, name: string, page?: Page, children?: RouteRecordRaw[]): RouteRecordRaw {
+  return page
+    ? { path, name, component: page, children: children ?? [] }
+    : { path, name, redirect: '/nonsupport' }
+}
+
+// A child with a full path of its own still shows inside its parent's outlet.
+const lessonPages = [
+  route('/problem-select-time', 'problemSelectTime'),
+  route('/unlockproblem', 'unlockProblem'),
+  route('/objectiveresult/:problemid', 'objectiveresult'),
+  route('/subjectiveresult/:problemid', 'subjectiveresult'),
+  route('/subjectivedetail/:problemid', 'subjectivedetail'),
+  route('/wordcloud', 'wordcloud'),
+  route('/wordclouddanmu', 'wordclouddanmu'),
+  route('/wordcloudpost', 'wordcloudpost'),
+  route('/rollcall', 'rollcall'),
+  route('/contributions', 'contributions'),
+  route('/contribution/:id', 'contributionDetail'),
+  route('/danmus', 'danmus'),
+  route('/sharingoptions', 'sharingOptions'),
+  route('/board', 'tboard'),
+  route('/quizresult/:quizid', 'quizResult'),
+  route('/thumbnail', 'thumbnail'),
+  route('/paperlist', 'paperlist'),
+  route('/txmeet', 'txmeet'),
+  route('/analysisscreen/:prob', 'analysis-screen'),
+  route('/free-exercises-digital-pen', 'free-exercises-digital-pen'),
+  route('/subject-digital-pen/:problemid', 'subject-digital-pen'),
+  route('/screen-source', 'screen-source'),
+  route('/live-screen-options', 'live-screen-options'),
+  route('/summary', 'summary'),
+  route('/instruction-task-detail/:taskid', 'instruction-task-detail'),
+]
+
+const studentPages = [
+  route('/student/ppt/:index', 'ppt-page'),
+  route('/student/exercise/:index', 'exercise-page'),
+  route('/student/subjective/:index', 'subjective-page'),
+  route('/student/blank/:index', 'blank-page'),
+  route('/student/hongbao/:index', 'hongbao'),
+  route('/student/subjective_share/:index', 'subjective-share'),
+  route('/student/submission_share/:index', 'submission-detail'),
+  route('/student/analysis/:index', 'analysis'),
+  route('/student/board/:index', 'board'),
+  route('/student/webview/:index', 'stu-webview'),
+  route('/student/evaluation/:index', 'mutual-evaluation'),
+  route('/student/quiz/:index', 'quiz'),
+  route('/stusharingoptions', 'stusharingOptions'),
+  route('/student/bind', 'bind-txmeet'),
+]
+
+const routes: RouteRecordRaw[] = [
+  route('/', 'home'),
+  route('/index', 'index'),
+  route('/director-guide', 'director-guide'),
+  route('/login', 'login'),
+  route('/setting', 'setting'),
+  route('/aboutus', 'aboutus'),
+  route('/regular-set', 'regularSet'),
+  route('/class-opening', 'classOpening'),
+  route('/help', 'help'),
+  route('/preset', 'preset'),
+  route('/live-preview', 'live-preview'),
+  route('/virtual-background', 'virtual-background'),
+  route('/thank', 'thank'),
+  route('/teacher', 'teacher'),
+  ...lessonPages,
+  route('/problem', 'addin-problem'),
+  route('/mooc', 'addin-mooc'),
+  route('/preview/:id', 'mooc-preview'),
+  route('/webvideo', 'addin-webvideo'),
+  route('/upload-cards', 'addin-upload-cards'),
+  route('/user', 'addin-user'),
+  route('/ai-problems', 'ai-problems'),
+  route('/ai-problems/bind-phone-number', 'bind-phone-number'),
+  route('/ai-problems-macos', 'ai-problems-macos'),
+  route('/ai-problems-macos/bind-phone-number', 'bind-phone-number-macos'),
+  route('/mac-problem-tip', 'mac-problem-tip'),
+  route('/ai-protocol', 'ai-protocol'),
+  route('/exerciselib', 'exerciselib'),
+  route('/webview', 'webview'),
+  route('/danmulive', 'danmuLive'),
+  route('/laser', 'laser'),
+  route('/screenshot', 'screenshot'),
+  route('/student', 'student'),
+  ...studentPages,
+  route('/studentv2', 'student-v2'),
+  route('/nonsupport', 'nonsupport', nonsupport),
+  ...galleryRoutes,
+  { path: '/:unknown(.*)*', redirect: '/nonsupport' },
+]
+
+export const router = createRouter({
+  history: createWebHashHistory(),
+  routes,
+  scrollBehavior: (_to, _from, savedPosition) => savedPosition ?? { left: 0, top: 0 },
+})
+
+trackPageViews(router)

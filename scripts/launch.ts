@@ -1,0 +1,174 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { createHash, X509Certificate } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer } from 'node:net'
+import { dirname, join, resolve } from 'node:path'
+import { createInterface } from 'node:readline'
+import { connect } from 'node:tls'
+import { fileURLToPath } from 'node:url'
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+
+/** A stand-in service that somebody started: where it is and the public key that the client may trust. */
+export interface RunningService {
+  address: string
+  port: number
+  spki: string
+  /** What a person wants to know: who can sign in, where phone page and console are. */
+  greeting: string[]
+  stop(): Promise<void>
+}
+
+export interface LaunchOptions {
+  /** Keeps everything the client writes in this folder. Without it the user's own folders are used. */
+  profile?: string
+  /** DevTools port; a free one is taken when it is missing. */
+  devtools?: number
+  headless?: boolean
+  /** The client's own command line. */
+  args?: string[]
+  env?: NodeJS.ProcessEnv
+  service?: Pick<RunningService, 'port' | 'spki'>
+  /** Gets what the client writes to its standard streams. */
+  output?: 'inherit' | 'ignore' | ((line: string) => void)
+}
+
+export interface LaunchedClient {
+  process: ChildProcess
+  devtools: string
+  /** Resolves when the main window's page can be used, rejects when the client ends before. */
+  usable(): Promise<void>
+  stop(): Promise<void>
+}
+
+/** Starts the built client in front of a service. */
+export async function launchClient(options: LaunchOptions = {}): Promise<LaunchedClient> {
+  const port = options.devtools || (await freePort())
+  const switches = [`--remote-debugging-port=${port}`]
+  if (options.headless) switches.push('--headless')
+  if (options.service) {
+    switches.push(`--host-resolver-rules=MAP *.lumora.example 127.0.0.1:${options.service.port}`)
+    switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
+  }
+  const env = { ...process.env, ...options.env }
+  if (options.profile) {
+    const profile = resolve(options.profile)
+    switches.push(`--user-data-dir=${join(profile, 'client')}`)
+    for (const folder of ['Documents', 'Desktop', 'Download']) {
+      env[`XDG_${folder.toUpperCase()}_DIR`] = join(profile, folder)
+    }
+  }
+  const child = startDesktopProgram([...switches, ...(options.args ?? [])], env, options.output)
+  const devtools = `http://127.0.0.1:${port}`
+  return {
+    process: child,
+    devtools,
+    usable: () => untilUsable(devtools, child),
+    stop: () => end(child),
+  }
+}
+
+function startDesktopProgram(args: string[], env: NodeJS.ProcessEnv, output: LaunchOptions['output']) {
+  const stdio = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
+  // Linux runs the main process on Node with the Chromium shell, the others on Electron.
+  const command = process.platform === 'linux' ? process.execPath : join(root, 'node_modules/.bin/electron')
+  const program =
+    process.platform === 'linux' ? ['--enable-source-maps', join(root, 'out/main/main.js')] : [root]
+  const child = spawn(command, [...program, ...args], {
+    cwd: root,
+    env,
+    stdio: ['ignore', stdio, stdio],
+    shell: process.platform === 'win32',
+  })
+  if (typeof output === 'function') {
+    for (const stream of [child.stdout, child.stderr]) {
+      if (stream) createInterface({ input: stream }).on('line', output)
+    }
+  }
+  return child
+}
+
+/** Starts a stand-in service; `data` keeps its certificate. It ends with this process at the latest. */
+export async function launchService(data: string, port = 0): Promise<RunningService> {
+  const program = join(root, 'out/service/main.js')
+  const child = spawn(
+    process.execPath,
+    ['--enable-source-maps', program, `--port=${port}`, `--data=${data}`],
+    {
+      stdio: ['pipe', 'pipe', 'inherit'],
+    },
+  )
+  const lines = createInterface({ input: child.stdout })
+  return new Promise((ready, failed) => {
+    child.once('exit', () => failed(new Error('The stand-in service ended before it was ready.')))
+    lines.on('line', line => {
+      if (!line.startsWith('ready ')) return console.log(line)
+      ready({ ...JSON.parse(line.slice('ready '.length)), stop: () => end(child) })
+    })
+  })
+}
+
+/** A service that runs already, by its address. Meant for one on this machine: its key is taken as it is. */
+export async function joinService(address: string): Promise<RunningService> {
+  const port = Number(new URL(address).port)
+  const socket = connect({ host: '127.0.0.1', port, rejectUnauthorized: false })
+  await once(socket, 'secureConnect')
+  const certificate = new X509Certificate(socket.getPeerCertificate(true).raw)
+  socket.destroy()
+  const key = certificate.publicKey.export({ type: 'spki', format: 'der' })
+  const spki = createHash('sha256').update(key).digest('base64')
+  return { address, port, spki, greeting: [], stop: async () => {} }
+}
+
+/**
+ * The page sets the mark when its first route stands. It is read over DevTools, so nothing in the client
+ * has to know that somebody is waiting.
+ */
+async function untilUsable(devtools: string, child: ChildProcess): Promise<void> {
+  const { chromium } = await import('playwright-core')
+  const deadline = Date.now() + 60_000
+  while (Date.now() < deadline) {
+    if (child.exitCode !== null || child.signalCode !== null) break
+    const pages = await fetch(`${devtools}/json/list`)
+      .then(reply => reply.json() as Promise<{ url: string }[]>)
+      .catch(() => [])
+    if (!pages.some(page => page.url.includes('/teacher/index.html'))) {
+      await new Promise(next => setTimeout(next, 50))
+      continue
+    }
+    const browser = await chromium.connectOverCDP(devtools)
+    try {
+      const page = browser
+        .contexts()[0]
+        ?.pages()
+        .find(each => each.url().includes('/teacher/index.html'))
+      await page?.waitForFunction(() => performance.getEntriesByName('page-usable').length > 0, null, {
+        timeout: 30_000,
+      })
+      if (page) return
+    } finally {
+      await browser.close()
+    }
+  }
+  throw new Error('The client ended before its page could be used.')
+}
+
+async function end(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return
+  const ended = once(child, 'exit')
+  child.kill('SIGTERM')
+  const impatient = setTimeout(() => child.kill('SIGKILL'), 5000)
+  await ended
+  clearTimeout(impatient)
+}
+
+function freePort(): Promise<number> {
+  return new Promise((found, failed) => {
+    const server = createServer()
+    server.once('error', failed)
+    server.listen(0, '127.0.0.1', () => {
+      const address = server.address()
+      server.close(() => found(typeof address === 'object' && address ? address.port : 0))
+    })
+  })
+}

@@ -1,0 +1,59 @@
+/**
+ * npm start -- [--headless] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
+ */
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { buildAll } from './build'
+import { joinService, launchClient, launchService } from './launch'
+
+const { values } = parseArgs({
+  options: {
+    headless: { type: 'boolean', default: false },
+    devtools: { type: 'string' },
+    profile: { type: 'string' },
+    args: { type: 'string', default: '' },
+    service: { type: 'string' },
+  },
+})
+
+const needsDisplay = process.platform === 'linux'
+let headless = values.headless
+if (!headless && needsDisplay && !process.env['DISPLAY']) {
+  console.log('No display found: the client runs headless, its windows can be seen over DevTools.')
+  headless = true
+}
+
+await buildAll()
+
+const serviceData = join(values.profile ?? join(homedir(), '.lumora'), 'service')
+const service = values.service ? await joinService(values.service) : await launchService(serviceData)
+console.log(service.greeting.join('\n'))
+
+const client = await launchClient({
+  profile: values.profile,
+  devtools: Number(values.devtools) || undefined,
+  headless,
+  args: words(values.args),
+  service,
+})
+
+client
+  .usable()
+  .then(() => console.log(`ready ${JSON.stringify({ devtools: client.devtools, service: service.address })}`))
+  .catch(() => {}) // A second start hands over to the first one and ends: nothing to report.
+
+/** A command line in its words; quotation marks hold a word with blanks together. */
+function words(line: string): string[] {
+  return (line.match(/(?:[^\s"]|"[^"]*")+/g) ?? []).map(word => word.replaceAll('"', ''))
+}
+
+async function stop() {
+  await client.stop()
+  await service.stop()
+}
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, stop)
+client.process.on('exit', async code => {
+  await service.stop()
+  process.exit(code ?? 0)
+})
