@@ -5,7 +5,7 @@ import { dirname, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import elementPlus from 'unplugin-element-plus/vite'
 import type { InlineConfig, Plugin } from 'vite'
-import { iconsPlugin } from './scripts/icons'
+import { iconsPlugin } from './scripts/icons.ts'
 
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)

@@ -1,7 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
-import { iconsPlugin } from './scripts/icons'
-import { alias } from './vite.config'
+import { iconsPlugin } from './scripts/icons.ts'
+import { alias } from './vite.config.ts'
 
 export default defineConfig({
   resolve: { alias },

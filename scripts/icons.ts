@@ -6,7 +6,7 @@ import svg2ttf from 'svg2ttf'
 import svgpath from 'svgpath'
 import type { Plugin } from 'vite'
 import { compress } from 'wawoff2'
-import { glyphs, symbols } from '../src/renderer/ui/icons/glyphs'
+import { glyphs, symbols } from '../src/renderer/ui/icons/glyphs.ts'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const pictures = join(root, 'src/renderer/ui/icons/svg')
