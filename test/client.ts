@@ -43,7 +43,7 @@ export class ClientUnderTest {
       await this.launched.usable()
     } catch (error) {
       await this.launched.stop()
-      throw new Error(`${error}\n${this.output.slice(-30).join('\n')}`)
+      throw new Error(this.output.slice(-30).join('\n'), { cause: error })
     }
     this.browser = await chromium.connectOverCDP(this.launched.devtools)
     this.page = await this.window('/teacher/index.html')
