@@ -93,6 +93,11 @@ class ShellApp extends EventEmitter implements Partial<Omit<App, keyof EventEmit
     this.lock.release()
   }
 
+  /** A desktop learns of schemes from what is installed, not from a program that runs. */
+  setAsDefaultProtocolClient(): boolean {
+    return false
+  }
+
   disableHardwareAcceleration(): void {
     this.acceleration = false
   }

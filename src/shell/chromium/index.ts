@@ -2,9 +2,20 @@ import type Electron from 'electron'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
 import { ipcMain } from './ipc-main'
+import * as records from './records'
+import { safeStorage } from './safe-storage'
 import { screen } from './screen'
+import { session } from './session'
 
-const parts: Record<string, unknown> = { app, BrowserWindow: ShellBrowserWindow, ipcMain, screen }
+const parts: Record<string, unknown> = {
+  ...records,
+  app,
+  BrowserWindow: ShellBrowserWindow,
+  ipcMain,
+  safeStorage,
+  screen,
+  session,
+}
 
 /** A part of Electron that is not here says so when it is used; importing it does no harm. */
 function missing(name: string): unknown {

@@ -104,6 +104,9 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
     return this.loading
   }
 
+  /** The only windows here are those of the main process, which is what the client wants as well. */
+  setWindowOpenHandler(): void {}
+
   reload(): void {
     this.devtools?.tell('Page.reload')
   }
@@ -240,6 +243,12 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
       painted = true
       this.emit('first-paint')
     })
+    session.on('Inspector.targetCrashed', () => {
+      const details = { reason: 'crashed', exitCode: 1 }
+      this.emit('render-process-gone', {}, details)
+      happenings.emit('render-process-gone', {}, this, details)
+    })
+    session.tell('Inspector.enable')
     session.tell('Page.enable')
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
     session.tell('Page.addScriptToEvaluateOnNewDocument', { source: this.script() })

@@ -1,0 +1,55 @@
+/**
+ * Parts of Electron with nothing behind them here. What the client asks of them is remembered, so that the
+ * code above runs and its effect can be read back.
+ */
+import type { CrashReporterStartOptions, Menu as ElectronMenu, MenuItemConstructorOptions } from 'electron'
+import { spawn } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+
+export class Menu {
+  private static current: Menu | null = null
+  static setApplicationMenu = (menu: Menu | null) => void (Menu.current = menu)
+  static getApplicationMenu = () => Menu.current
+  static buildFromTemplate = (items: MenuItemConstructorOptions[]) =>
+    new Menu(items) as unknown as ElectronMenu
+  constructor(readonly items: MenuItemConstructorOptions[] = []) {}
+}
+
+/** Never emits anything of itself. */
+export const powerMonitor = new EventEmitter()
+
+export const crashReporter = {
+  options: undefined as CrashReporterStartOptions | undefined,
+  start(options: CrashReporterStartOptions) {
+    this.options = options
+  },
+}
+
+const shortcuts = new Map<string, () => void>()
+export const globalShortcut = {
+  register(accelerator: string, action: () => void): boolean {
+    const isFree = !shortcuts.has(accelerator)
+    if (isFree) shortcuts.set(accelerator, action)
+    return isFree
+  },
+  isRegistered: (accelerator: string) => shortcuts.has(accelerator),
+  unregister: (accelerator: string) => void shortcuts.delete(accelerator),
+  unregisterAll: () => shortcuts.clear(),
+}
+
+/** Linux asks nobody before a program may look and listen. */
+export const systemPreferences = { getMediaAccessStatus: () => 'granted' }
+
+function open(target: string): Promise<void> {
+  return new Promise((opened, failed) => {
+    const child = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' })
+    child.once('error', failed)
+    child.once('spawn', () => opened(child.unref()))
+  })
+}
+
+export const shell = {
+  openExternal: open,
+  /** Resolves with what went wrong, as a text; an empty one is good news. */
+  openPath: (path: string) => open(path).then(() => '', String),
+}
