@@ -1,3 +1,113 @@
 import { packageManifest } from '@/shared/manifest'
+import { platformProfile } from '@/shared/platform'
+import { app, Menu } from '@/shell'
+import { createMasterStore } from '@/store/master'
+import { release } from 'node:os'
+import { join } from 'node:path'
+import { answerStoreMessages } from './channels/store'
+import { readCommandLine, readSecondStart } from './command-line'
+import { reportError, startCrashReports } from './crash-reports'
+import { systemKeyring } from './keyring'
+import { AddinLink, createLumo, lumo } from './lumo'
+import { keepOnOwnPages } from './pages'
+import { followQuit } from './quit'
+import { prepareServiceRequests } from './service-requests'
+import { mainWindow } from './windows/main-window'
 
-console.log(packageManifest.name)
+const isMac = platformProfile() === 'darwin'
+const after = (milliseconds: number, step: () => unknown) => setTimeout(step, milliseconds)
+
+const store = createMasterStore({ file: join(app.getPath('userData'), 'store.json') })
+const launch = readCommandLine(process.argv, platformProfile())
+createLumo({ ...launch, store, main: mainWindow })
+Menu.setApplicationMenu(null)
+
+const isOnlyInstance = app.requestSingleInstanceLock()
+if (isOnlyInstance) {
+  preparePlatform()
+  answerApplication()
+} else {
+  app.quit()
+}
+
+process.on('uncaughtException', error => {
+  console.error('uncaughtException:', error)
+  void reportError(error)
+})
+
+function preparePlatform(): void {
+  if (isMac)
+    after(3000, () =>
+      console.log(
+        'Launch messages:',
+        launch.addinQueue.map(({ op }) => op),
+      ),
+    )
+  // Linux kernels have release 6.1 too.
+  if (process.platform !== 'win32' || !release().startsWith('6.1')) return
+  app.disableHardwareAcceleration()
+  store.dispatch('setIsWin7', true)
+}
+
+function answerApplication(): void {
+  app.on('will-finish-launching', startCrashReports)
+  app.on('web-contents-created', (_event, contents) => keepOnOwnPages(contents))
+  app.on('ready', onReady)
+  app.on('second-instance', (_event, items) => onSecondStart(items))
+  app.on('activate', () => mainWindow.show())
+  app.on('open-url', (event, link) => {
+    event.preventDefault()
+    store.dispatch('setDeepLinks', link)
+    console.log('deeplinkingUrl:', link)
+  })
+  app.on('window-all-closed', () => {
+    console.log('window-all-closed', platformProfile())
+    if (!isMac) app.quit()
+  })
+  app.on('render-process-gone', (_event, _contents, details) => {
+    console.error('Renderer process crashed:', details)
+  })
+  followQuit()
+}
+
+function onReady(): void {
+  store.unlock(systemKeyring())
+  answerStoreMessages()
+  prepareServiceRequests()
+  mainWindow.create({ from: lumo.from })
+  lumo.appReadyTime = Date.now()
+  // The window comes first; what its page needs a little later gets ready while it loads.
+  after(200, () => {
+    void registerChannels()
+    introduceToSystem()
+  })
+}
+
+async function registerChannels(): Promise<void> {
+  try {
+    const { registerIndexIPC, registerTeacherIPC, lazyRegisterModule } = await import('./channels/registrar')
+    after(100, registerIndexIPC)
+    after(500, registerTeacherIPC)
+    after(3000, lazyRegisterModule)
+  } catch (error) {
+    console.error('initServer', error)
+  }
+}
+
+function introduceToSystem(): void {
+  store.dispatch('setPlatform', platformProfile())
+  store.dispatch('setConnectPaint')
+  app.setAsDefaultProtocolClient(packageManifest.protocol)
+}
+
+function onSecondStart(items: string[]): void {
+  mainWindow.show()
+  if (isMac) return
+  const { deepLink, relaunch } = readSecondStart(items)
+  store.dispatch('setDeepLinks', deepLink)
+  console.log('second-instance argv:', items)
+  if (!relaunch) return
+  console.log('addin connect error relaunch')
+  lumo.addin = AddinLink.NONE
+  app.quit()
+}

@@ -27,10 +27,16 @@ export interface Sends {
 
   // What the main window's and the settings window's pages ask for; they use `indexIpc`.
   'login-user-info': User
+  'user-logout': void
   'teacher-preload': void
   'index-join-course': LessonContext
   'index-start-course': LessonContext | undefined
   'open-webview': { lessonId: Id }
+  'close-webview': void
+  'minimize-webview': void
+  /** The whole work area, or 840 by 640. */
+  'maximize-webview': boolean
+  'fullscreen-webview': boolean
   'index-open-setting': SettingWindow
   'index-close-setting': void
   'index-update-normalset': Partial<NormalSet>
@@ -38,11 +44,46 @@ export interface Sends {
   'closed-login-win': void
   'closed-open-lesson': LessonContext
   'close-all-window': void
+  'show-thank-win': void
+  'close-thank-win': void
+  'login-win-show': void
+  /** Without taking the focus, before class opening is shown. */
+  'pre-index-class-open': void
   /** An address for the system's browser, which gets only web addresses. */
   'open-external': string
+
+  // The main window before, during and after a lesson. "show-main-win" takes the focus, the others do not.
+  'open-login': void
+  'open-lesson': LessonContext | undefined
+  'teacher-end-lesson': void
+  /** The lesson that was followed as a student has ended. */
+  'lesson-ended': void
+  'teacher-quit-lesson': { minimize?: boolean } | undefined
+  'hide-main-window': void
+  'show-main-window': void
+  'show-main-win': void
+  'show-inactive-main-win': void
+  'teacher-main-show': void
+  'mac-main-show': void
+  'mac-show-finished': { minimize?: boolean } | undefined
+  /** A presentation file for the system's program. */
+  'teacher-open-ppt': { name: string; path: string }
+  /** Has Escape leave full screen whichever program has the focus. */
+  'fullscreen-register-esc': void
+  'fullscreen-unregister-esc': void
+  /** Origin of the display on which the add-in shows its slides. */
+  'move-external-screen': { left: number; top: number }
+  'set-always-top': { alwaysOnTop: boolean }
+  'toggle-win-focus': { focus: boolean }
+  /** Clicks on the sending window reach what is below; with `forward` its page still sees the pointer move. */
+  'set-ignore-mouse-events': { ignore: boolean; forward?: boolean }
+  'send-msg-to-main': ProcessMessage
 }
 
-/** A page asks, the main process answers. Failures a user can mend are part of the answer. */
+/**
+ * A page asks, the main process answers. Each call takes one argument at most. Failures a user can mend are
+ * part of the answer.
+ */
 export interface Calls {
   'get-log-path': () => string | null
   'index-fetch-version': () => string
@@ -52,15 +93,34 @@ export interface Calls {
   'stop-loading-view': () => void
   /** Starts a check that reports to the window of that name. */
   'check-for-updater': (options: { winName: string }) => void
+  'teacher-lesson-fullscreen': () => true
+  'teacher-lesson-exitscreen': () => true
+  'check-screen-permission': () => { result: MediaAccess }
+  'check-media-access-permission': (options: { type: 'microphone' | 'camera' | 'screen' }) => MediaAccess
 }
 
 /** The main process tells a page something. */
 export interface Notices {
   'main-params': { logFilePath: string | null }
   'refresh-index': void
+  /** A display has gone while a cloud presentation filled the screen. */
+  'control-endshow-wps': void
+  /** The add-in is to end its slide show. */
+  endshow: void
+  /** From another window's page. */
+  'message-from-process': ProcessMessage
   /** Once the whole state, then every change in the order in which the main process made them. */
   store: { state: unknown } | StoreMessage
 }
+
+/** What one window's page tells another's. */
+export interface ProcessMessage {
+  op: string
+  data?: unknown
+}
+
+/** What the system lets the client see or hear. */
+export type MediaAccess = 'not-determined' | 'granted' | 'denied' | 'restricted' | 'unknown'
 
 /** The lesson that the main window is to show, as far as its opener knows it. */
 export interface LessonContext {
@@ -94,12 +154,13 @@ export interface StoreMessage {
   payload?: unknown
 }
 
-type Payload<T> = [T] extends [void] ? [] : undefined extends T ? [payload?: T] : [payload: T]
+/** What is handed over with a channel's name: nothing where it carries nothing. */
+export type PayloadOf<T> = [T] extends [void] ? [] : undefined extends T ? [payload?: T] : [payload: T]
 
 /** What the preload gives every page of ours as `window.bridge`. */
 export interface Bridge {
   readonly platform: Platform
-  send<C extends keyof Sends>(channel: C, ...payload: Payload<Sends[C]>): void
+  send<C extends keyof Sends>(channel: C, ...payload: PayloadOf<Sends[C]>): void
   invoke<C extends keyof Calls>(channel: C, ...args: Parameters<Calls[C]>): Promise<ReturnType<Calls[C]>>
   /** Listens until the returned function is called. */
   on<N extends keyof Notices>(channel: N, listener: (notice: Notices[N]) => void): () => void

@@ -1,0 +1,22 @@
+import type { WindowCommand } from '@/shared/channels'
+import { lumo } from '../lumo'
+import { openInBrowser } from '../pages'
+import { settingsWindow } from '../windows/settings-window'
+import { answer, listen } from './answer'
+
+/** The main window as the home and login pages use it. */
+export function answerHomeWindow(): void {
+  answer('get-log-path', () => lumo.logFilePath, null)
+  listen('index-win-resize', command => resize(command))
+  listen('login-win-show', () => lumo.main.show())
+  listen('pre-index-class-open', () => lumo.main.showInactive())
+  listen('open-external', openInBrowser)
+}
+
+function resize(command: WindowCommand): void {
+  if (command.type === 'index-mini') lumo.main.minimize()
+  if (command.type === 'index-close') lumo.main.close(command.params)
+  if (command.type === 'main-resize') lumo.main.resize(command.params)
+  if (command.type === 'setting-mini') settingsWindow.minimize()
+  if (command.type === 'setting-max') settingsWindow.win?.setFullScreen(command.params)
+}

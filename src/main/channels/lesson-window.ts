@@ -1,0 +1,139 @@
+import { platformProfile } from '@/shared/platform'
+import { globalShortcut, shell } from '@/shell'
+import { extname, isAbsolute } from 'node:path'
+import { storeSession } from '../cookies'
+import { lumo } from '../lumo'
+import { moveToExternalScreen } from '../windows/external-screen'
+import { settingsWindow } from '../windows/settings-window'
+import { webLessonWindow } from '../windows/web-lesson-window'
+import { answer, listen } from './answer'
+
+/** The main window on its way through a lesson: its size for each page, full screen, and back home. */
+export function answerLessonWindow(): void {
+  const { main } = lumo
+
+  listen('teacher-preload', storeSession)
+  listen('open-login', () => main.router('login'))
+  listen('open-lesson', () => {
+    main.showInactive()
+    main.router('classOpening')
+  })
+  listen('closed-open-lesson', goHomeMinimized)
+  listen('closed-login-win', () => {
+    goHomeMinimized()
+    main.win?.setAlwaysOnTop(false, 'pop-up-menu')
+  })
+  listen('index-start-course', () => main.router('teacher'))
+  listen('index-join-course', () => main.router('student'))
+  listen('teacher-end-lesson', () => main.router('index'))
+  listen('lesson-ended', () => main.router('index'))
+  listen('teacher-quit-lesson', quitLesson)
+  listen('win-close', ({ page }) => (page ? main.router('index') : main.close()))
+  listen('win-minimize', () => main.minimize())
+  listen('close-all-window', () => {
+    settingsWindow.close()
+    webLessonWindow.close()
+    main.show()
+  })
+  listen('hide-main-window', () => main.hide())
+  listen('show-main-window', () => main.showInactive())
+  listen('show-main-win', () => main.show())
+  listen('show-inactive-main-win', () => main.win?.showInactive())
+  listen('teacher-open-ppt', ({ path }) => openPresentation(path))
+  listen('send-msg-to-main', message => message.op && main.send('message-from-process', message))
+
+  listen('toggle-full-screen', flag => main.setFullScreen(flag))
+  listen('toggle-maximize', flag => main.toggleMaximize(flag))
+  answer('teacher-lesson-fullscreen', () => enterFullScreen(true))
+  answer('teacher-lesson-exitscreen', () => enterFullScreen(false))
+  listen('fullscreen-register-esc', () => {
+    if (!globalShortcut.register('ESC', onEscape)) console.warn('registration failed')
+  })
+  listen('fullscreen-unregister-esc', () => globalShortcut.unregister('ESC'))
+  listen('teacher-main-show', () => {
+    main.show()
+    main.setFullScreen(true)
+    main.checkWinFullscreen()
+  })
+  listen('mac-main-show', () => {
+    main.show()
+    main.win?.setSimpleFullScreen(true)
+    main.win?.webContents.focus()
+  })
+  listen('mac-show-finished', endMacSlideShow)
+  listen('move-external-screen', moveToExternalScreen)
+}
+
+function goHomeMinimized(): void {
+  lumo.main.router('index')
+  lumo.main.minimize()
+}
+
+function quitLesson({ minimize = true }: { minimize?: boolean } = {}): void {
+  const { main } = lumo
+  if (minimize) main.setFullScreen(false)
+  setTimeout(() => (minimize ? main.minimize() : main.setNormal()), 100)
+}
+
+function enterFullScreen(flag: boolean): true {
+  lumo.main.setFullScreen(flag)
+  return true
+}
+
+/** The key acts whichever program has the focus, for during a slide show it is seldom this one. */
+function onEscape(): void {
+  const { store, main } = lumo
+  if (store.state.laster.enable) {
+    store.dispatch('setLaster', { visible: true, enable: false })
+    lumo.laserWin?.toggleWinSize({ isSmall: true })
+    return
+  }
+  store.dispatch('setFullscreen', false)
+  main.setFullScreen(false)
+  if (platformProfile() === 'win32') {
+    main.send('endshow')
+    if (lumo.windows.danmulive) lumo.danmuliveWin?.resetPostion()
+  }
+  console.log('ESC pressed')
+}
+
+/** macOS forgets a minimised window's place unless it has just been in simple full screen. */
+function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void {
+  const { win } = lumo.main
+  if (!win) return
+  win.setFullScreen(false)
+  win.setSimpleFullScreen(false)
+  win.setAlwaysOnTop(false)
+  setTimeout(() => {
+    if (win.isDestroyed()) return
+    win.setSimpleFullScreen(true)
+    setImmediate(() => {
+      if (win.isDestroyed()) return
+      win.setSimpleFullScreen(false)
+      if (minimize) win.minimize()
+      win.setAlwaysOnTop(false)
+    })
+  }, 20)
+}
+
+const presentationTypes = [
+  '.ppt',
+  '.pptx',
+  '.pptm',
+  '.pps',
+  '.ppsx',
+  '.ppsm',
+  '.pot',
+  '.potx',
+  '.odp',
+  '.dps',
+]
+
+/** Opens a file with the system's program for it. A page may ask for presentations only, not for programs. */
+async function openPresentation(path: string): Promise<void> {
+  if (!isAbsolute(path) || !presentationTypes.includes(extname(path).toLowerCase())) {
+    throw new Error('not a presentation file')
+  }
+  const problem = await shell.openPath(path)
+  if (problem) throw new Error(problem)
+}

@@ -1,0 +1,26 @@
+import { answerHomeWindow } from './home-window'
+import { answerLessonWindow } from './lesson-window'
+import { answerPermissions } from './permissions'
+import { answerSettings } from './settings'
+import { answerSignIn } from './sign-in'
+import { answerWebLesson } from './web-lesson'
+import { answerWindowLayers } from './window-layers'
+
+/** What the home, login and settings pages need. */
+export function registerIndexIPC(): void {
+  answerHomeWindow()
+  answerSettings()
+  answerSignIn()
+}
+
+/** What a lesson needs. */
+export function registerTeacherIPC(): void {
+  answerLessonWindow()
+  answerWindowLayers()
+  answerPermissions()
+}
+
+/** What few teachers need, and none at once. */
+export function lazyRegisterModule(): void {
+  answerWebLesson()
+}

@@ -1,0 +1,34 @@
+import { app } from '@/shell'
+import { clearUserCookies, getTargetCookie, storeSession } from '../cookies'
+import { lumo } from '../lumo'
+import { answer, listen } from './answer'
+
+export function answerSignIn(): void {
+  listen('login-user-info', user => {
+    lumo.user = { ...lumo.user, ...user }
+    return storeSession()
+  })
+  answer('user-lang', async () => (await getTargetCookie('django_language')) ?? app.getLocale())
+  listen('user-logout', clearUserCookies)
+  listen('main-renderer-ready', onPageReady)
+}
+
+/** The page can take the add-in's messages now; those that came too early are replayed in their order. */
+function onPageReady(): void {
+  if (lumo.isReady) return
+  lumo.isReady = true
+  console.log('main-renderer-ready')
+  lumo.main.send('main-params', { logFilePath: lumo.logFilePath })
+  for (const message of lumo.addinMsgQueue.splice(0)) {
+    const isLogin = message.op === 'login'
+    if (isLogin) lumo.main.show()
+    // Signing in takes the page away from where the other messages want it.
+    setTimeout(
+      () => {
+        lumo.store.dispatch('setAddinMsg', message)
+        console.log('msgQueue msg:', message.op)
+      },
+      isLogin ? 500 : 0,
+    )
+  }
+}

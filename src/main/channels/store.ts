@@ -1,0 +1,8 @@
+import { lumo } from '../lumo'
+import { listen } from './answer'
+
+/** The way between the pages' copies of the store and the master copy. */
+export function answerStoreMessages(): void {
+  listen('store-join', (_nothing, sender) => lumo.store.join(sender.webContents))
+  listen('store-dispatch', message => lumo.store.forward(message))
+}

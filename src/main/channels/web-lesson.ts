@@ -1,0 +1,13 @@
+import { maximizeWebLesson, webLessonWindow } from '../windows/web-lesson-window'
+import { listen } from './answer'
+
+export function answerWebLesson(): void {
+  listen('open-webview', lesson => webLessonWindow.show(lesson))
+  listen('close-webview', () => webLessonWindow.close())
+  listen('minimize-webview', () => webLessonWindow.minimize())
+  listen('maximize-webview', maximizeWebLesson)
+  listen('fullscreen-webview', fullScreen => {
+    const { win } = webLessonWindow
+    if (win && !(fullScreen && win.isFullScreen())) win.setFullScreen(fullScreen)
+  })
+}

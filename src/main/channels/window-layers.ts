@@ -1,0 +1,36 @@
+import { platformProfile } from '@/shared/platform'
+import { lumo } from '../lumo'
+import { raiseOverlays } from '../windows/overlays'
+import { listen } from './answer'
+
+/** Which window lies above which during a slide show, and which of them lets clicks through. */
+export function answerWindowLayers(): void {
+  listen('set-always-top', ({ alwaysOnTop }) => {
+    const { win } = lumo.main
+    if (!win) return
+    win.setAlwaysOnTop(alwaysOnTop, 'pop-up-menu')
+    win.setMinimizable(!alwaysOnTop)
+    win.setMovable(!alwaysOnTop)
+    if (!alwaysOnTop) return
+    win.showInactive()
+    raiseOverlays()
+  })
+
+  listen('toggle-win-focus', ({ focus }) => {
+    const { win } = lumo.main
+    if (!win) return
+    if (focus) {
+      if (platformProfile() === 'darwin') win.show()
+      win.focus()
+    } else {
+      win.setAlwaysOnTop(true, 'pop-up-menu')
+      win.showInactive()
+    }
+    raiseOverlays()
+  })
+
+  listen('set-ignore-mouse-events', ({ ignore, forward = false }, sender) => {
+    lumo.isPenetrate = ignore
+    sender.setIgnoreMouseEvents(ignore, { forward })
+  })
+}

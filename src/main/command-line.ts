@@ -1,0 +1,45 @@
+import { packageManifest } from '@/shared/manifest'
+import type { Platform } from '@/shared/platform'
+import type { AddinMessage } from '@/shared/records/addin'
+import type { LaunchSource } from './lumo'
+
+export interface Launch {
+  from: LaunchSource
+  /** What the add-in on macOS asks for in the command line. */
+  addinQueue: AddinMessage[]
+}
+
+export function readCommandLine(items: readonly string[], platform: Platform): Launch {
+  const from = items.includes('from=addin') ? 'addin' : undefined
+  if (platform !== 'darwin') return { from, addinQueue: [] }
+
+  const addinQueue: AddinMessage[] = []
+  for (const item of items) {
+    if (item === 'from=macAddin') addinQueue.push({ op: 'helloexe' })
+    else if (item.startsWith('op=')) addinQueue.push(readMessage(item.slice('op='.length)))
+  }
+  return { from: from ?? (items.includes('from=macAddin') ? 'macAddin' : undefined), addinQueue }
+}
+
+/** "newlesson,title=T,path=P"; a piece that is not a key with a value is dropped. */
+function readMessage(text: string): AddinMessage {
+  const [op = '', ...pieces] = text.split(',')
+  const fields = pieces.map(piece => piece.split('=')).filter(parts => parts.length === 2)
+  return { ...Object.fromEntries(fields), op }
+}
+
+/** What the command line of a second start wants from the instance that runs (Windows). */
+export function readSecondStart(items: readonly string[]): { deepLink: string | null; relaunch: boolean } {
+  return {
+    deepLink: items.find(item => item.startsWith(`${packageManifest.protocol}://`)) ?? null,
+    relaunch: items.some(item => item.includes('--relaunch=addin')),
+  }
+}
+
+/**
+ * A client that starts itself again comes without the add-in's wishes: "from=addin" would keep its window
+ * hidden, and a message in the command line has been answered already.
+ */
+export function relaunchArguments(argv: readonly string[]): string[] {
+  return argv.slice(1).filter(item => !/^(from|op)=/.test(item))
+}

@@ -1,0 +1,57 @@
+import { serverList } from '@/shared/service-constants'
+import { session, type Cookie } from '@/shell'
+import { lumo } from './lumo'
+
+const store = () => session.defaultSession.cookies
+
+/** Never fails: an unreadable store counts as empty, with the reason beside it. */
+export async function getAllCookies(): Promise<{ cookies: Cookie[]; error?: unknown }> {
+  try {
+    return { cookies: await store().get({}) }
+  } catch (error) {
+    return { cookies: [], error }
+  }
+}
+
+export async function getTargetCookie(name: string): Promise<string | undefined> {
+  const { cookies } = await getAllCookies()
+  console.log('获取cookie => ', name)
+  return cookies.find(cookie => cookie.name === name)?.value
+}
+
+/** The session of the chosen edition, or of the default one, goes to the store, where the add-in link finds it. */
+export async function storeSession(): Promise<void> {
+  const domain = lumo.store.state.serverInfo.domain || serverList[0].domain
+  const { cookies } = await getAllCookies()
+  const sid = cookies.find(cookie => cookie.name === 'sid' && cookie.domain === domain)
+  if (sid) lumo.store.dispatch('setSid', sid.value)
+}
+
+export async function clearUserLoginCookies(): Promise<void> {
+  const { cookies } = await getAllCookies()
+  await remove(
+    cookies.filter(cookie => cookie.name === 'sid' || cookie.name === 'sessionid'),
+    '公共电脑清理: ',
+  )
+}
+
+export async function clearUserCookies(): Promise<void> {
+  console.log('登出清理本地cookie')
+  const { cookies } = await getAllCookies()
+  await remove(cookies, '清理本地cookie: ')
+}
+
+async function remove(cookies: Cookie[], label: string): Promise<void> {
+  for (const cookie of cookies) {
+    await store().remove(cookieAddress(cookie), cookie.name)
+    console.log(label, cookie.name)
+  }
+  // The file on disk is otherwise written some time later, and the next start would find them again.
+  await store().flushStore()
+}
+
+/** An address to which the browser would send the cookie: that is how it is named for removal. */
+export function cookieAddress({ secure, domain = '', path = '/' }: Partial<Cookie>): string {
+  const host = domain.startsWith('.') ? `www${domain}` : domain
+  return `${secure ? 'https' : 'http'}://${host}${path}`
+}

@@ -1,0 +1,40 @@
+import { deployment } from '@/shared/deployment'
+import { createErrorReporter, type ErrorReporter } from '@/shared/error-reports'
+import { packageManifest } from '@/shared/manifest'
+import { app, crashReporter } from '@/shell'
+import { mkdirSync } from 'node:fs'
+import { join, sep } from 'node:path'
+import { lumo } from './lumo'
+
+const { dsn, minidumps } = deployment.crashReports
+
+/** Reports an error of the main process, once the reports have started. */
+export let reportError: ErrorReporter = async () => {}
+
+/** Sets the folder of logs and crash dumps and starts the reports, as far as the deployment wants any. */
+export function startCrashReports(): void {
+  try {
+    const folder = join(app.getPath('documents'), packageManifest.name)
+    mkdirSync(folder, { recursive: true })
+    lumo.logFilePath = folder + sep
+    app.setPath('crashDumps', folder)
+  } catch (error) {
+    console.error('No log folder:', error)
+  }
+  try {
+    const { serverInfo, user } = lumo.store.state
+    reportError = createErrorReporter(dsn, {
+      release: packageManifest.version,
+      tags: { tag: packageManifest.version, env: serverInfo.name, type: 'main' },
+      user: user ? { id: String(user.id), username: user.name } : undefined,
+    })
+    crashReporter.start({
+      productName: packageManifest.name,
+      ignoreSystemCrashHandler: true,
+      submitURL: minidumps,
+      uploadToServer: minidumps !== '',
+    })
+  } catch (error) {
+    console.error('Crash reports are not started:', error)
+  }
+}

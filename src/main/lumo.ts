@@ -1,0 +1,66 @@
+import type { AddinMessage } from '@/shared/records/addin'
+import type { User } from '@/shared/records/user'
+import type { BrowserWindow } from '@/shell'
+import type { MasterStore } from '@/store/master'
+import type { MainWindow } from './windows/main-window'
+
+/** Who started the client; nothing when it was the teacher. */
+export type LaunchSource = 'addin' | 'macAddin' | undefined
+
+/** No add-in, linked, or closing: then the client waits a while for it to come back. */
+export const AddinLink = { NONE: 0, LINKED: 1, CLOSING: 2 } as const
+export type AddinLink = (typeof AddinLink)[keyof typeof AddinLink]
+
+/** Windows that other parts of the client find by name. */
+export type WindowKey =
+  'main' | 'settingWin' | 'thank' | 'oldwebview' | 'danmulive' | 'laser' | 'liveAvatarWin'
+
+/** What the main process's modules share. */
+export interface Lumo {
+  readonly from: LaunchSource
+  readonly store: MasterStore
+  readonly main: MainWindow
+  /** Open windows by key; a key is missing while its window is closed. */
+  readonly windows: { [key in WindowKey]?: BrowserWindow }
+  /** The signed-in user as the main window's page reported it. */
+  user?: User
+  addin: AddinLink
+  /** A quit is under way and nothing holds it up any more. */
+  willQuitApp: boolean
+  readonly startupTime: number
+  appReadyTime: number
+  appShowTime: number
+  /** Messages from the command line (macOS), for the add-in link. */
+  readonly addinQueue: AddinMessage[]
+  /** Folder of logs and crash dumps, with a separator at its end. */
+  logFilePath: string | null
+  /** The main window's page can be used, or has had its time. */
+  isReady: boolean
+  /** Add-in messages from before `isReady`. */
+  readonly addinMsgQueue: AddinMessage[]
+  /** A window has been made click-through. */
+  isPenetrate: boolean
+  /** The overlays that lie above the slides, once a lesson can use them. */
+  danmuliveWin?: { resetPostion(): void }
+  laserWin?: { toggleWinSize(size: { isSmall?: boolean; showMenu?: boolean }): void }
+}
+
+/** Set once, by the first lines of the main process. */
+export let lumo: Lumo
+
+export function createLumo(known: Pick<Lumo, 'from' | 'store' | 'main' | 'addinQueue'>): Lumo {
+  lumo = {
+    ...known,
+    windows: {},
+    addin: AddinLink.NONE,
+    willQuitApp: false,
+    startupTime: Date.now(),
+    appReadyTime: 0,
+    appShowTime: 0,
+    logFilePath: null,
+    isReady: false,
+    addinMsgQueue: [],
+    isPenetrate: false,
+  }
+  return lumo
+}

@@ -1,0 +1,91 @@
+import { platformProfile } from '@/shared/platform'
+import {
+  app,
+  programAddress,
+  shell,
+  type BrowserWindow,
+  type WebContents,
+  type WebPreferences,
+} from '@/shell'
+import { join } from 'node:path'
+
+/** A folder of src/renderer with an index.html. */
+export type PageName =
+  | 'teacher'
+  | 'assistant'
+  | 'lecture-assistant'
+  | 'instruction'
+  | 'director'
+  | 'exerciselib'
+  | 'screenshot'
+  | 'loading'
+
+type Query = Record<string, string | number | boolean>
+
+export interface PageAddress {
+  page: PageName
+  /** Without one the page picks its own. */
+  route?: string
+  query?: Query
+}
+
+const pagesFolder = 'out/renderer/'
+
+/** Pages are sandboxed: what they need of the system they ask for by a channel. */
+export function webPreferences(): WebPreferences {
+  return {
+    preload: join(app.getAppPath(), 'out/preload/preload.cjs'),
+    sandbox: true,
+    contextIsolation: true,
+    nodeIntegration: false,
+    webSecurity: true,
+    additionalArguments: [`--platform=${platformProfile()}`],
+  }
+}
+
+/** Shows a page of the client. The query stands behind the route, where the page's router looks for it. */
+export async function loadPage(win: BrowserWindow, { page, route, query = {} }: PageAddress): Promise<void> {
+  const file = `${pagesFolder}${page}/index.html`
+  const search = queryText(query)
+  try {
+    await win.loadFile(
+      file,
+      route === undefined ? { search } : { hash: search ? `${route}?${search}` : route },
+    )
+  } catch (error) {
+    // A window that closes while it loads has nothing to report.
+    if (!win.isDestroyed()) console.error(`Loading page ${page} failed:`, error)
+  }
+}
+
+export function queryText(query: Query): string {
+  return Object.entries(query)
+    .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value)}`)
+    .join('&')
+}
+
+export const isOwnPage = (address: string): boolean => address.startsWith(programAddress(pagesFolder))
+
+/** Opens an address in the system's browser. Only web addresses: others could start any program. */
+export async function openInBrowser(address: string): Promise<void> {
+  const url = URL.canParse(address) ? new URL(address) : undefined
+  if (url?.protocol !== 'https:' && url?.protocol !== 'http:') {
+    console.warn('Not a web address, so it is not opened:', url?.protocol)
+    return
+  }
+  await shell.openExternal(url.href)
+}
+
+/** A window of the client never leaves its page; where a link leads is shown in the system's browser. */
+export function keepOnOwnPages(contents: WebContents): void {
+  contents.on('will-navigate', event => {
+    if (isOwnPage(event.url)) return
+    event.preventDefault()
+    void openInBrowser(event.url)
+  })
+  contents.setWindowOpenHandler(({ url }) => {
+    void openInBrowser(url)
+    return { action: 'deny' }
+  })
+  contents.on('will-attach-webview', event => event.preventDefault())
+}

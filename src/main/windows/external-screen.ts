@@ -1,0 +1,52 @@
+import type { Display as SavedDisplay } from '@/shared/records/system'
+import { screen, type Rectangle } from '@/shell'
+import { lumo } from '../lumo'
+
+interface Origin {
+  left: number
+  top: number
+}
+type Known = Pick<SavedDisplay, 'id' | 'bounds' | 'scaleFactor'>
+
+/**
+ * Where the main window goes when the add-in shows its slides at `origin`; nowhere without a second display.
+ * A display that has changed its scale since the client started reports its size in the new scale, while the
+ * window is still measured in the old one.
+ */
+export function externalBounds(
+  displays: readonly Known[],
+  saved: readonly Known[],
+  { left, top }: Origin,
+): { bounds: Rectangle; rescaled: boolean } | undefined {
+  const external = displays.filter(({ bounds }) => bounds.x !== 0 || bounds.y !== 0)
+  if (external.length === 0) return undefined
+  const target = displays.find(({ bounds }) => bounds.x === left && bounds.y === top) ?? external[0]!
+
+  const { x, y, width, height } = target.bounds
+  const before = saved.length > 1 ? saved.find(({ id }) => id === target.id) : undefined
+  const sameSize = before?.bounds.width === width || before?.bounds.height === height
+  if (!before || !sameSize || before.scaleFactor === target.scaleFactor) {
+    return { bounds: { x, y, width, height }, rescaled: false }
+  }
+  const scaled = (length: number) => Math.trunc(length * before.scaleFactor)
+  return { bounds: { x, y, width: scaled(width), height: scaled(height) }, rescaled: true }
+}
+
+export function moveToExternalScreen(origin: Origin): void {
+  const { main, store, windows } = lumo
+  const found = externalBounds(screen.getAllDisplays(), store.state.displays, origin)
+  if (!found) return
+  const { bounds, rescaled } = found
+  if (rescaled) {
+    // Entering full screen anew makes the window measure itself in the new scale.
+    setTimeout(() => {
+      main.setFullScreen(false)
+      setTimeout(() => main.setFullScreen(true), 100)
+    }, 1000)
+  }
+  main.setBounds(bounds)
+  if (windows.danmulive) lumo.danmuliveWin?.resetPostion()
+  const avatar = windows.liveAvatarWin
+  const [width] = avatar?.getSize() ?? []
+  if (width) avatar?.setPosition(bounds.x + bounds.width - width, bounds.y + 10)
+}

@@ -1,0 +1,296 @@
+import { platformProfile } from '@/shared/platform'
+import type { Notices, PayloadOf } from '@/shared/channels'
+import { app, powerMonitor, screen, type BrowserWindow, type Rectangle } from '@/shell'
+import { notify } from '../channels/answer'
+import { clearUserLoginCookies } from '../cookies'
+import { AddinLink, lumo, type LaunchSource } from '../lumo'
+import { loadPage } from '../pages'
+import { subscribe } from '../subscribe'
+import { followDisplays } from './displays'
+import { raiseOverlay, bringOverlaysToWorkspace } from './overlays'
+import { recoverFromCrash } from './page-crash'
+import { nativeHandle } from './native-handle'
+import { offerDevTools, openWindow } from './window-module'
+
+/** What the page shows decides about the window's size. */
+export type RouteMode = 'index' | 'login' | 'classOpening' | 'teacher' | 'student'
+
+interface Size {
+  width: number
+  height: number
+}
+
+const homeSize: Size = { width: 1040, height: 640 }
+const smallestSize: Size = { width: 1024, height: 640 }
+/** How long the client waits in the background after the add-in has gone. */
+const addinReturnTime = 180_000
+
+const isMac = () => platformProfile() === 'darwin'
+
+/** The window that lives as long as the client. Without it, its operations do nothing. */
+class MainWindow {
+  from: LaunchSource
+  win: BrowserWindow | undefined
+  isFullScreen = false
+  /** Hidden on purpose: only the add-in needs the client just now. */
+  isIntray = false
+  private closeTimer: NodeJS.Timeout | undefined
+
+  create({ from }: { from?: LaunchSource } = {}): void {
+    const win = openWindow(
+      {
+        ...homeSize,
+        minWidth: smallestSize.width,
+        minHeight: smallestSize.height,
+        show: false,
+        frame: false,
+        transparent: true,
+        backgroundColor: '#00000000',
+        hasShadow: false,
+        maximizable: false,
+      },
+      'main',
+    )
+    this.win = win
+    this.from = from
+    this.initEvent(win)
+    void loadPage(win, { page: 'teacher' })
+    lumo.store.dispatch('reset')
+  }
+
+  private initEvent(win: BrowserWindow): void {
+    win.once('ready-to-show', () => this.onReadyToShow(win))
+    win.on('show', () => {
+      this.isIntray = false
+      this.clearWaitCloseApp()
+    })
+    win.on('close', event => {
+      if (!this.staysInBackground()) return
+      event.preventDefault()
+      this.enterBackground(win)
+    })
+    win.on('focus', () => raiseOverlay('danmulive', 100))
+
+    let moved: NodeJS.Timeout | undefined
+    win.on('move', () => {
+      clearTimeout(moved)
+      moved = setTimeout(() => lumo.danmuliveWin?.resetPostion(), 2000)
+    })
+
+    const stopDisplays = followDisplays(this)
+    const stopPower = this.followPower()
+    let stopDevTools = () => {}
+    const settled = setTimeout(() => {
+      lumo.store.dispatch('setDisplays', screen.getAllDisplays())
+      lumo.store.dispatch('setConnectPaint')
+      stopDevTools = offerDevTools(win, 'CommandOrControl+Shift+l')
+      console.log('screen displays:', screen.getAllDisplays())
+    }, 1000)
+
+    win.webContents.on('render-process-gone', (_event, details) => recoverFromCrash(win, details))
+    win.on('unresponsive', () => console.warn('main renderer unresponsive'))
+
+    win.once('closed', () => {
+      clearTimeout(moved)
+      clearTimeout(settled)
+      stopDisplays()
+      stopPower()
+      stopDevTools()
+      this.onClosed(win)
+    })
+  }
+
+  private onReadyToShow(win: BrowserWindow): void {
+    lumo.store.dispatch('setHandle', nativeHandle(win))
+    lumo.appShowTime = Date.now()
+    const { startupTime, appReadyTime, appShowTime } = lumo
+    lumo.store.dispatch('setReportLog', { startupTime, appReadyTime, appShowTime })
+    setTimeout(() => (lumo.isReady = true), 10_000)
+    if (this.from !== 'addin') win.show()
+    else if (!win.isVisible()) this.isIntray = true
+  }
+
+  private onClosed(win: BrowserWindow): void {
+    if (this.win === win) this.win = undefined
+    lumo.store.dispatch('reset')
+    lumo.store.dispatch('resetAddin')
+    lumo.store.dispatch('student/stuReset')
+    app.quit()
+  }
+
+  private followPower(): () => void {
+    return subscribe(powerMonitor, {
+      suspend: () => console.log('系统挂起'),
+      resume: () => {
+        console.log('系统恢复')
+        if (!this.isIntray) this.show()
+      },
+      'lock-screen': () => console.log('The system is lock screen'),
+      'unlock-screen': () => console.log('The system is unlock screen'),
+    })
+  }
+
+  // ── Seen and unseen
+
+  /** `refresh` has the home page load its courses again. */
+  show(refresh = false): void {
+    const { win } = this
+    if (!win) return this.create()
+    this.clearWaitCloseApp()
+    if (win.isMinimized()) win.restore()
+    if (!win.isVisible()) win.show()
+    if (!win.isFocused()) win.focus()
+    if (refresh) this.send('refresh-index')
+  }
+
+  /** For when something else should keep the focus, such as a slide show. */
+  showInactive(): void {
+    if (this.win?.isMinimized()) this.win.restore()
+    this.win?.showInactive()
+  }
+
+  hide(): void {
+    this.win?.hide()
+  }
+
+  minimize(): void {
+    this.win?.minimize()
+  }
+
+  center(): void {
+    this.win?.center()
+  }
+
+  send<N extends keyof Notices>(notice: N, ...payload: PayloadOf<Notices[N]>): void {
+    notify(this.win, notice, ...payload)
+  }
+
+  // ── Closing, and waiting for the add-in
+
+  close({ alwaysOnTop }: { alwaysOnTop?: boolean } = {}): void {
+    this.win?.close()
+    if (alwaysOnTop !== undefined) this.win?.setAlwaysOnTop(alwaysOnTop, 'pop-up-menu')
+  }
+
+  /** Closing only hides the window while the add-in needs the client. */
+  staysInBackground(): boolean {
+    return this.win !== undefined && !this.isIntray && lumo.addin !== AddinLink.NONE && !lumo.willQuitApp
+  }
+
+  private enterBackground(win: BrowserWindow): void {
+    this.isIntray = true
+    if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
+    console.log('Lumora enter the background')
+    if (isMac() && win.isFullScreen()) {
+      win.setFullScreen(false)
+      // macOS brings the window back when it has left its full-screen space.
+      setTimeout(() => this.isIntray && this.hide(), 1000)
+    }
+    win.hide()
+  }
+
+  /** The add-in has gone: unless it or the teacher comes back, so does the client. */
+  waitCloseApp(): void {
+    if (!this.isIntray) return
+    this.clearWaitCloseApp()
+    this.closeTimer = setTimeout(() => {
+      lumo.addin = AddinLink.NONE
+      this.close()
+    }, addinReturnTime)
+  }
+
+  clearWaitCloseApp(): void {
+    clearTimeout(this.closeTimer)
+  }
+
+  /** On a computer that several teachers share, the next one must not find this one signed in. */
+  async sharedLogout(): Promise<void> {
+    if (lumo.store.state.normalSet.shareddesktop) await clearUserLoginCookies()
+    lumo.store.dispatch('setHasAddin', 0)
+  }
+
+  // ── Size and place
+
+  router(mode: RouteMode): void {
+    const { win } = this
+    if (!win) return
+    const fillsScreen = mode === 'teacher' || mode === 'student'
+    win.setResizable(!fillsScreen || isMac())
+    if (mode === 'teacher') return this.resize(this.getMainWorkArea())
+    if (mode === 'login') {
+      this.resize(homeSize)
+      return win.center()
+    }
+    if (mode === 'student') this.setSize(this.getMainWorkArea())
+    if (mode === 'classOpening') this.setSize({ width: 560, height: 630 })
+    if (mode === 'index') {
+      this.setSize(homeSize, true)
+      if (!win.isMovable()) win.setMovable(true)
+    }
+    win.center()
+  }
+
+  /** Centres too, but only when the size is another one. */
+  resize(size: Size = homeSize): void {
+    const [width, height] = this.win?.getSize() ?? []
+    if (width === size.width && height === size.height) return
+    this.setSize(size)
+    this.center()
+  }
+
+  /** Some systems hold the smallest size only when the user resizes. */
+  private setSize({ width, height }: Size, animate = false): void {
+    this.win?.setSize(Math.max(width, smallestSize.width), Math.max(height, smallestSize.height), animate)
+  }
+
+  setNormal(): void {
+    this.setSize(this.getMainWorkArea())
+    this.center()
+  }
+
+  toggleMaximize(maximized: boolean): void {
+    this.win?.setResizable(!maximized)
+    if (maximized) return this.setNormal()
+    this.setSize(homeSize, true)
+    this.center()
+  }
+
+  /** Gives the window exactly these bounds. On several displays one call alone can miss them. */
+  setBounds({ x, y, width, height }: Rectangle): void {
+    this.win?.setBounds({ x, y, width, height })
+    this.win?.setPosition(x, y)
+    this.win?.setSize(width, height)
+  }
+
+  setFullScreen(flag: boolean): void {
+    const { win } = this
+    if (!win) return
+    if (!flag || !win.isFullScreen()) win.setFullScreen(flag)
+    this.isFullScreen = flag
+    if (isMac()) bringOverlaysToWorkspace()
+  }
+
+  /** Full screen sometimes leaves the window smaller than its display. */
+  checkWinFullscreen(): void {
+    const { win } = this
+    if (!win) return
+    const { width, height } = win.getBounds()
+    const { bounds } = screen.getDisplayMatching(win.getBounds())
+    console.log('checkWinFullscreen tBounds:', bounds)
+    if (width === bounds.width || height === bounds.height) return
+    setTimeout(() => {
+      this.setBounds(bounds)
+      lumo.danmuliveWin?.resetPostion()
+      console.log('checkWinFullscreen resize')
+    }, 1000)
+  }
+
+  /** Without the task bar and the like, on the display that holds the window. */
+  getMainWorkArea(): Rectangle {
+    const display = this.win ? screen.getDisplayMatching(this.win.getBounds()) : screen.getPrimaryDisplay()
+    return display.workArea
+  }
+}
+
+export type { MainWindow }
+export const mainWindow = new MainWindow()

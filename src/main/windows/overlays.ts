@@ -1,0 +1,25 @@
+import { lumo, type WindowKey } from '../lumo'
+
+/**
+ * Windows that lie above the slides. When another window of the client gets the focus or is pinned, they
+ * sink below it, and only being pinned anew brings them back.
+ */
+export function raiseOverlay(key: WindowKey, delay: number): void {
+  lumo.windows[key]?.setAlwaysOnTop(false)
+  setTimeout(() => lumo.windows[key]?.setAlwaysOnTop(true, 'screen-saver'), delay)
+}
+
+export function raiseOverlays(): void {
+  raiseOverlay('danmulive', 200)
+  raiseOverlay('laser', 200)
+  raiseOverlay('liveAvatarWin', 50)
+}
+
+/** A window in full screen has a workspace of its own on macOS; the overlays follow it there. */
+export function bringOverlaysToWorkspace(): void {
+  const overlays = (['danmulive', 'laser'] as const).map(key => lumo.windows[key])
+  for (const win of overlays) win?.setVisibleOnAllWorkspaces(false)
+  setTimeout(() => {
+    for (const win of overlays) if (!win?.isDestroyed()) win?.setVisibleOnAllWorkspaces(true)
+  }, 500)
+}

@@ -1,0 +1,39 @@
+import { platformProfile } from '@/shared/platform'
+import { app, type BrowserWindow } from '@/shell'
+import { copyFile, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { relaunchArguments } from '../command-line'
+import { lumo } from '../lumo'
+
+/**
+ * The main window's page has died. If the teacher was looking at it, the client starts afresh; a hidden page
+ * just loads again, for the add-in still talks to it.
+ */
+export function recoverFromCrash(win: BrowserWindow, details: { reason: string }): void {
+  const killed = details.reason === 'killed'
+  console.error(killed ? 'crashed killed:' : 'render-process-gone:', details)
+  setTimeout(() => void copyCrashDumps(), 1000)
+  if (lumo.willQuitApp) return
+  const wasVisible = !win.isDestroyed() && win.isVisible()
+  setTimeout(() => {
+    if (!wasVisible) return win.isDestroyed() || win.webContents.reload()
+    app.relaunch({ args: relaunchArguments(process.argv) })
+    lumo.store.flush()
+    app.exit(0)
+  }, 3000)
+}
+
+/** Beside the logs they are exported with them. */
+async function copyCrashDumps(): Promise<void> {
+  const folder = lumo.logFilePath
+  if (!folder) return console.error('No log folder for the crash dumps')
+  const source = join(folder, platformProfile() === 'darwin' ? 'completed' : 'reports')
+  try {
+    const entries = await readdir(source, { withFileTypes: true })
+    const dumps = entries.filter(entry => entry.isFile()).map(entry => entry.name)
+    await Promise.all(dumps.map(name => copyFile(join(source, name), join(folder, name))))
+    console.log('Crash dumps copied to the log folder:', dumps)
+  } catch (error) {
+    console.error('Crash dumps are not copied:', String(error))
+  }
+}

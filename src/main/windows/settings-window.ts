@@ -1,0 +1,99 @@
+import type { SettingWindow } from '@/shared/channels'
+import { AddinStatusMap } from '@/shared/constants'
+import { platformProfile } from '@/shared/platform'
+import type { BrowserWindow } from '@/shell'
+import { lumo } from '../lumo'
+import { loadPage } from '../pages'
+import { nativeHandle } from './native-handle'
+import { openWindow, windowModule } from './window-module'
+
+const sizes: Record<string, [width: number, height: number]> = {
+  aboutus: [660, 460],
+  'regular-set': [640, 600],
+  feedback: [840, 640],
+  setting: [680, 490],
+  help: [640, 560],
+}
+
+const isScreening = () => lumo.store.state.addinStatus === AddinStatusMap.SCREENING
+const isMac = () => platformProfile() === 'darwin'
+
+/** The spinner in front of the window until its page can be seen. */
+let loadingView: BrowserWindow | undefined
+
+/** Settings, about, help and the like: one such window at a time, each with a fresh page. */
+export const settingsWindow = windowModule<SettingWindow>({
+  name: 'setting',
+  key: 'settingWin',
+  replaced: true,
+  appears: 'at once',
+  window({ router = '' }) {
+    const [width, height] = sizes[router] ?? [680, 450]
+    return {
+      width,
+      height,
+      show: false,
+      frame: false,
+      transparent: true,
+      maximizable: false,
+      hasShadow: false,
+    }
+  },
+  address: ({ router, query }) => ({ page: 'teacher', route: router ?? 'setting', query }),
+  initEvent(win) {
+    const view = coverWithSpinner(win)
+    return () => {
+      if (!view.isDestroyed()) view.destroy()
+      if (!isMac() || !isScreening() || lumo.willQuitApp) return
+      lumo.main.show()
+      console.log('焦点还给主窗口')
+    }
+  },
+})
+
+export function openSettings(options: SettingWindow): void {
+  const win = settingsWindow.create(options)
+  if (staysOnTop(options.router)) win.setAlwaysOnTop(true, 'pop-up-menu')
+  if (options.from === 'addin') win.showInactive()
+  else win.show()
+  loadingView?.showInactive()
+  lumo.store.dispatch('setSettingHandle', nativeHandle(win))
+}
+
+/** Pages that teachers read beside other programs stay among them, but not behind a slide show. */
+function staysOnTop(router = ''): boolean {
+  if (router === 'regular-set' && !isMac() && isScreening()) return true
+  return !['regular-set', 'feedback', 'help', 'aboutus'].includes(router)
+}
+
+function coverWithSpinner(win: BrowserWindow): BrowserWindow {
+  const inset = 20
+  const { x, y, width, height } = win.getBounds()
+  const place = { x: x + inset, y: y + inset, width: width - 2 * inset, height: height - 2 * inset }
+  const view = openWindow({
+    ...place,
+    parent: win,
+    show: false,
+    frame: false,
+    resizable: false,
+    focusable: false,
+    skipTaskbar: true,
+  })
+  win.on('move', () => {
+    const [x = 0, y = 0] = win.getPosition()
+    if (!view.isDestroyed()) view.setPosition(x + inset, y + inset)
+  })
+  void loadPage(view, { page: 'loading' })
+  // A page that never reports must not stay covered.
+  win.webContents.once('did-finish-load', () => setTimeout(() => view.isDestroyed() || view.destroy(), 5000))
+  loadingView = view
+  view.once('closed', () => {
+    if (loadingView === view) loadingView = undefined
+  })
+  return view
+}
+
+/** The settings page can be seen now. */
+export function stopLoadingView(): void {
+  setImmediate(() => loadingView?.destroy())
+}

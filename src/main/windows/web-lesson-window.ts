@@ -1,0 +1,35 @@
+import type { Id } from '@/shared/records/id'
+import { platformProfile } from '@/shared/platform'
+import { screen } from '@/shell'
+import { lumo } from '../lumo'
+import { windowModule } from './window-module'
+
+/** An older lesson that the teacher follows as a student. The main window makes room for it. */
+export const webLessonWindow = windowModule<{ lessonId: Id }>({
+  name: 'oldwebview',
+  key: 'oldwebview',
+  appears: 'at once',
+  window: () => ({
+    ...screen.getPrimaryDisplay().workAreaSize,
+    title: 'Lumora',
+    frame: false,
+    transparent: true,
+    resizable: platformProfile() === 'darwin',
+  }),
+  address: ({ lessonId = '' }) => ({ page: 'teacher', route: 'studentv2', query: { lessonid: lessonId } }),
+  initEvent() {
+    lumo.main.hide()
+    // However it was closed, the client must not be left without a window.
+    return () => {
+      if (!lumo.willQuitApp) lumo.main.show(true)
+    }
+  },
+})
+
+export function maximizeWebLesson(maximized: boolean): void {
+  const { win } = webLessonWindow
+  const { width, height } = maximized ? screen.getPrimaryDisplay().workAreaSize : { width: 840, height: 640 }
+  win?.setResizable(!maximized)
+  win?.setSize(width, height, true)
+  win?.center()
+}
