@@ -10,6 +10,12 @@ const goTo = (address: string, reply: Record<string, unknown>) => {
 
 /** Ways from the client to the service's web site, which somebody opens in his browser. */
 export function webSiteRoutes(routes: Router): void {
+  for (const path of ['/help', '/download', '/mobile-app/private-url']) {
+    routes.open('GET', path, ({ request, reply }) =>
+      goTo(`${request.base}/web/?page=${encodeURIComponent(path)}`, reply),
+    )
+  }
+
   routes.signedIn('GET', '/v/course_meta/get_sso_token', ({ world, person }) => ({
     token: issueWebToken(world, person),
   }))

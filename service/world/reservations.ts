@@ -36,7 +36,7 @@ export function* lessonTimes(reservation: Reservation): Generator<number> {
   if (!series) return yield startsAt
   const first = new Date(startsAt)
   const lessons = endsBy === 'count' ? count : 500
-  for (let n = 0, held = 0; held < lessons; n++) {
+  for (let n = 0, held = 0; held < lessons && n < 1000; n++) {
     const time = new Date(first)
     if (cycle === 2) time.setMonth(first.getMonth() + n)
     else time.setDate(first.getDate() + n * (cycle === 0 ? 7 : 14))
