@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'vite'
@@ -11,7 +11,7 @@ const stampFile = join(root, 'out/built-from')
 /** What the last build was made from: names, sizes and times of all sources. */
 function fingerprint(): string {
   const hash = createHash('sha256')
-  for (const folder of ['src', 'service', 'scripts', 'static']) {
+  for (const folder of ['src', 'service', 'scripts', 'static'].filter(name => existsSync(join(root, name)))) {
     const files = readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).sort()
     for (const file of files) {
       const { size, mtimeMs } = statSync(join(root, folder, file))
