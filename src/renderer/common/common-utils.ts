@@ -84,8 +84,9 @@ export async function fetchBytes(url: string): Promise<Uint8Array> {
 /** Adds a script to the page. Only files shipped with the client are loaded, never code from elsewhere. */
 export async function loadScript(url: string): Promise<Event> {
   const address = new URL(url, document.baseURI)
-  if (address.protocol !== location.protocol || address.host !== location.host)
-    throw new Error(`Not a file of this client: ${address.origin}`)
+  // A page stands three folders down, in out/renderer/PAGE.
+  if (!address.href.startsWith(new URL('../../../', location.href).href))
+    throw new Error(`Not a file of this client: ${address.href}`)
   return new Promise((resolve, reject) => {
     const script = document.createElement('script')
     script.src = address.href

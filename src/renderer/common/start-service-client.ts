@@ -9,6 +9,7 @@ declare global {
     /** For the developer's console; code imports them. */
     request?: typeof request
     API?: typeof API
+    session?: typeof session
   }
 }
 
@@ -16,6 +17,7 @@ declare global {
 export function startServiceClient(store: PageStore): void {
   window.request = request
   window.API = API
+  window.session = session
   session.__APP_START_TIME__ = Date.now()
   // A lesson's token comes to one window and is needed in all of them.
   const takeToken = (auth: string) => void (session.Authorization = auth)
