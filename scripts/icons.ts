@@ -66,10 +66,18 @@ async function font(svgs: Map<string, Picture>): Promise<Uint8Array> {
     const [, path] = /^<path d="([^"]+)"\/>$/.exec(markup) ?? []
     if (!path) throw new Error(`${picture}.svg: a glyph is one <path d="…"/>, filled, without strokes`)
     const scale = em / size
+    let closed = false
     const outline = svgpath(path)
       .scale(scale, -scale)
       .translate(0, em - descent)
+      .abs()
       .round(1)
+      .iterate((segment, _index, x, y) => {
+        // A contour may start where the last one closed; the font maker wants to be told.
+        const restart = closed && segment[0] !== 'M'
+        closed = segment[0] === 'Z'
+        if (restart) return [['M', x, y], segment]
+      })
     return `<glyph glyph-name="g${index}" unicode="&#${firstCode + index};" d="${outline}"/>`
   })
   const face = `<font-face font-family="iconfont" units-per-em="${em}" ascent="${em - descent}" descent="-${descent}"/>`

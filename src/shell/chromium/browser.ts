@@ -114,7 +114,7 @@ export class Browser {
   }
 }
 
-function findChromium(): string {
+export function findChromium(): string {
   const names = ['chromium', 'google-chrome', 'chromium-browser', 'google-chrome-stable']
   const folders = (process.env['PATH'] ?? '').split(delimiter)
   for (const name of names) {
