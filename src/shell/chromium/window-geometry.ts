@@ -225,9 +225,10 @@ export abstract class WindowGeometry
 
   setFullScreen(fullScreen: boolean): void {
     if (fullScreen === this.isFullScreen() || (fullScreen && !this.allowed.fullScreen)) return
-    this.spreadOver(fullScreen ? 'full-screen' : 'none')
-    // The window manager knows nothing of displays that are declared, and would take the whole screen.
+    // The window manager knows nothing of displays that are declared, and would take the whole screen. It is
+    // asked first, for on leaving full screen it gives the window the size that it remembers.
     if (!screen.declared) this.frame.setFullScreen(fullScreen)
+    this.spreadOver(fullScreen ? 'full-screen' : 'none')
     this.emit(fullScreen ? 'enter-full-screen' : 'leave-full-screen')
   }
 
