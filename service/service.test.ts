@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
@@ -358,6 +359,20 @@ describe('object storage', () => {
     await send('POST', `/${uploadId}`, JSON.stringify({ parts, fname: 'a.txt' }))
     expect(await (await file(encodeURIComponent(key))).text()).toBe('hello world')
   })
+})
+
+it('survives what no browser would send', async () => {
+  const { port } = new URL(running.address)
+  for (const [host, path] of [
+    ['a b', '/'],
+    ['www.lumora.example', '/_host/x'],
+    ['files.lumora.example', '/%zz'],
+  ]) {
+    const socket = connect(Number(port), '127.0.0.1')
+    socket.write(`GET ${path} HTTP/1.1\r\nHost: ${host}\r\nConnection: close\r\n\r\n`)
+    await new Promise(resolve => socket.on('close', resolve).resume())
+  }
+  expect((await guest().get('/api/v3/user/login/pre-info')).code).toBe(0)
 })
 
 describe('the console', () => {

@@ -151,7 +151,7 @@ export class Service {
   private reply(response: ServerResponse, status: number, reply: unknown, entry?: RequestEntry): void {
     const text = JSON.stringify(reply)
     if (entry) {
-      entry.reply = reply
+      entry.reply = JSON.parse(text) // a copy: the answer may be a live record of the world
       this.journal.grow(entry, text.length * 2)
     }
     send(response, status, text, 'application/json; charset=utf-8')
@@ -216,8 +216,10 @@ export async function startService({ port, data }: ServiceOptions): Promise<Runn
   const certificate = await loadCertificate(data)
   const service = new Service(data)
   const listener = await listen(port, certificate, {
-    request: (request, response) => void service.answer(request, response),
-    upgrade: (request, connection, head) => void service.upgrade(request, connection, head),
+    // What can't even be read as an address is hung up on; it must not end the service.
+    request: (request, response) => void service.answer(request, response).catch(() => response.destroy()),
+    upgrade: (request, connection, head) =>
+      void service.upgrade(request, connection, head).catch(() => connection.destroy()),
   })
   service.address = `http://127.0.0.1:${listener.port}`
   return {

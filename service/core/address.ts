@@ -13,6 +13,15 @@ export const hosts = {
 
 export const mainHost = deployment.editionHosts[0]
 
+/** A part of a path as it was meant; one that can't be read means nothing that exists. */
+export function decodePart(part: string): string {
+  try {
+    return decodeURIComponent(part)
+  } catch {
+    return ''
+  }
+}
+
 export interface Address {
   host: string
   path: string

@@ -8,7 +8,7 @@ export interface RequestEntry {
   path: string
   query: Record<string, string>
   headers: Record<string, string | string[] | undefined>
-  /** The parsed JSON body, or how many bytes of another kind came. */
+  /** The record that the body held; files are not kept. */
   body?: unknown
   status?: number
   reply?: unknown

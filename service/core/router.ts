@@ -5,6 +5,7 @@ import type { Session } from '../world/sign-in'
 import type { World } from '../world/world'
 import type { LessonSockets } from '../socket/lesson-sockets'
 import type { Edition, Service } from '../service'
+import { decodePart } from './address'
 import { refusal, ServiceError } from './errors'
 
 /** A request on its way to a route. */
@@ -109,7 +110,7 @@ export class Router {
     for (const route of this.routes) {
       const match = route.method === method && route.pattern.exec(path)
       if (!match) continue
-      const parameters = route.names.map((name, n) => [name, decodeURIComponent(match[n + 1]!)])
+      const parameters = route.names.map((name, n) => [name, decodePart(match[n + 1]!)])
       return { answer: route.answer, parameters: Object.fromEntries(parameters) }
     }
     return undefined

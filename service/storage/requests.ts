@@ -2,7 +2,7 @@ import { Busboy, type BusboyHeaders } from '@fastify/busboy'
 import { createReadStream } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
-import { hosts, type Address } from '../core/address'
+import { decodePart, hosts, type Address } from '../core/address'
 import { ServiceError } from '../core/errors'
 import { parseBody, readBody } from '../core/http'
 import type { Storage, StoredObject } from './storage'
@@ -99,7 +99,7 @@ async function serveFile(
   response: ServerResponse,
   { path, query }: Address,
 ): Promise<void> {
-  const original = storage.find(decodeURIComponent(path.slice(1)))
+  const original = storage.find(decodePart(path.slice(1)))
   if (!original) throw new ServiceError(404, 'no such key', { status: 404 })
   const width = /^imageView2\/\d\/w\/(\d+)/.exec([...query.keys()][0] ?? '')?.[1]
   const object = width ? await storage.picture(original, Math.min(Number(width) || 1, 4096)) : original

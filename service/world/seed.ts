@@ -251,7 +251,7 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
       classroomId: classroom.id,
       title,
       creatorId: creator.id,
-      code: `R${id.toString(36).toUpperCase()}`,
+      code: `LM${id}`,
       startsAt,
       series: false,
       cycle: 0,

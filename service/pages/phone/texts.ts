@@ -33,6 +33,15 @@ const zh = {
   connecting: '正在连接…',
   lessonOver: '下课啦！',
   failed: '没有成功，请重试',
+  refusals: {
+    10042: '老师已经下课了',
+    50004: '老师已经下课了',
+    50017: '这个班级不再接受新成员',
+    50019: '请先完成身份绑定',
+    50021: '班级人数已满',
+    50023: '没有这个暗号',
+    50070: '请扫描课堂上的二维码',
+  } as Record<number, string>,
 }
 
 const en: typeof zh = {
@@ -68,6 +77,15 @@ const en: typeof zh = {
   connecting: 'Connecting…',
   lessonOver: 'The lesson is over!',
   failed: "That didn't work, please try again",
+  refusals: {
+    10042: 'The lesson is over',
+    50004: 'The lesson is over',
+    50017: 'This class takes no new members',
+    50019: 'Please verify your identity first',
+    50021: 'This class is full',
+    50023: 'There is no such code',
+    50070: 'Please scan the QR code shown in class',
+  },
 }
 
 const stored = localStorage.getItem('phone-language')
