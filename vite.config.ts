@@ -89,7 +89,7 @@ function servicePagesConfig(): InlineConfig {
 }
 
 /** Code that runs on Node: the main process, the preload and the stand-in service, each one file. */
-function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'): InlineConfig {
+export function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'): InlineConfig {
   return {
     configFile: false,
     root,

@@ -29,6 +29,8 @@ export interface LaunchOptions {
   args?: string[]
   env?: NodeJS.ProcessEnv
   service?: Pick<RunningService, 'port' | 'spki'>
+  /** The built main process to run instead of the client's, and a piece of its first page's address. */
+  program?: { file: string; page: string }
   /** Gets what the client writes to its standard streams. */
   output?: 'inherit' | 'ignore' | ((line: string) => void)
 }
@@ -36,8 +38,8 @@ export interface LaunchOptions {
 export interface LaunchedClient {
   process: ChildProcess
   devtools: string
-  /** Resolves when the main window's page can be used, rejects when the client ends before. */
-  usable(): Promise<void>
+  /** When the main window's page could be used, as a time of day. Rejects when the client ends before. */
+  usable(): Promise<number>
   stop(): Promise<void>
 }
 
@@ -58,22 +60,27 @@ export async function launchClient(options: LaunchOptions = {}): Promise<Launche
       env[`XDG_${folder.toUpperCase()}_DIR`] = join(profile, folder)
     }
   }
-  const child = startDesktopProgram([...switches, ...(options.args ?? [])], env, options.output)
+  const { file, page } = options.program ?? { file: 'out/main/main.js', page: '/teacher/index.html' }
+  const child = startDesktopProgram(file, [...switches, ...(options.args ?? [])], env, options.output)
   const devtools = `http://127.0.0.1:${port}`
   return {
     process: child,
     devtools,
-    usable: () => untilUsable(devtools, child),
+    usable: () => untilUsable(devtools, child, page),
     stop: () => end(child),
   }
 }
 
-function startDesktopProgram(args: string[], env: NodeJS.ProcessEnv, output: LaunchOptions['output']) {
+function startDesktopProgram(
+  file: string,
+  args: string[],
+  env: NodeJS.ProcessEnv,
+  output: LaunchOptions['output'],
+) {
   const stdio = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
   // Linux runs the main process on Node with the Chromium shell, the others on Electron.
   const command = process.platform === 'linux' ? process.execPath : join(root, 'node_modules/.bin/electron')
-  const program =
-    process.platform === 'linux' ? ['--enable-source-maps', join(root, 'out/main/main.js')] : [root]
+  const program = process.platform === 'linux' ? ['--enable-source-maps', join(root, file)] : [root]
   const child = spawn(command, [...program, ...args], {
     cwd: root,
     env,
@@ -124,28 +131,32 @@ export async function joinService(address: string): Promise<RunningService> {
  * The page sets the mark when its first route stands. It is read over DevTools, so nothing in the client
  * has to know that somebody is waiting.
  */
-async function untilUsable(devtools: string, child: ChildProcess): Promise<void> {
+async function untilUsable(devtools: string, child: ChildProcess, address: string): Promise<number> {
   const { chromium } = await import('playwright-core')
+  const isThere = (page: { url: string }) => page.url.includes(address)
   const deadline = Date.now() + 60_000
-  while (Date.now() < deadline) {
-    if (child.exitCode !== null || child.signalCode !== null) break
+  while (Date.now() < deadline && child.exitCode === null && child.signalCode === null) {
     const pages = await fetch(`${devtools}/json/list`)
       .then(reply => reply.json() as Promise<{ url: string }[]>)
       .catch(() => [])
-    if (!pages.some(page => page.url.includes('/teacher/index.html'))) {
+    if (!pages.some(isThere)) {
       await new Promise(next => setTimeout(next, 50))
       continue
     }
     const browser = await chromium.connectOverCDP(devtools)
     try {
-      const page = browser
-        .contexts()[0]
-        ?.pages()
-        .find(each => each.url().includes('/teacher/index.html'))
-      await page?.waitForFunction(() => performance.getEntriesByName('page-usable').length > 0, null, {
-        timeout: 30_000,
-      })
-      if (page) return
+      const all = browser.contexts().flatMap(context => context.pages())
+      const usable = await all
+        .find(page => isThere({ url: page.url() }))
+        ?.waitForFunction(
+          () => {
+            const mark = performance.getEntriesByName('page-usable')[0]
+            return mark && performance.timeOrigin + mark.startTime
+          },
+          null,
+          { timeout: 30_000 },
+        )
+      if (usable) return (await usable.jsonValue()) as number
     } finally {
       await browser.close()
     }

@@ -68,4 +68,7 @@ const child = spawn(process.execPath, ['--import', 'tsx', `scripts/${command}.ts
 })
 // Ctrl+C reaches the child by itself; what is sent to this process alone is handed on.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+// A shell between npm and us may be ended without telling us; then nobody waits for the child any more.
+const parent = process.ppid
+setInterval(() => process.ppid === parent || child.kill('SIGTERM'), 500).unref()
 child.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

@@ -19,6 +19,8 @@ function tool(name: string, ...args: string[]): Promise<boolean> {
 const checks = await Promise.all([
   tool('eslint', '.', '--cache', '--cache-location', '.cache/eslint'),
   tool('tsc', '--noEmit', '-p', 'tsconfig.node.json'),
+  tool('tsc', '--noEmit', '-p', 'tsconfig.tools.json'),
+  tool('prettier', '--check', '.', '--cache', '--cache-location', '.cache/prettier'),
   tool('vue-tsc', '--noEmit', '-p', 'tsconfig.web.json'),
   tool('vitest', 'run', '--project', 'unit'),
   buildAll().then(() => true),

@@ -1,0 +1,7 @@
+/** The least a client can be: one window with an empty page. What ours takes is measured against it. */
+import { app, BrowserWindow } from '@/shell'
+
+void app.whenReady().then(async () => {
+  const window = new BrowserWindow({ width: 1040, height: 640 })
+  await window.loadFile('scripts/bench/empty.html')
+})
