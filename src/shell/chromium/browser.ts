@@ -174,6 +174,7 @@ function prepareProfile(profile: string): void {
     // The first start, or a file that was being written when the power went: Chromium starts afresh.
   }
   preferences['browser'] = { ...preferences['browser'], custom_chrome_frame: false }
+  preferences['translate'] = { enabled: false }
   preferences['profile'] = {
     ...preferences['profile'],
     exit_type: 'Normal',

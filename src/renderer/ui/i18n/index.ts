@@ -30,7 +30,10 @@ let wanted: Locale = 'zh_CN'
 async function show(locale: Locale): Promise<void> {
   wanted = locale
   const dictionary = (dictionaries[locale] ??= (await import('./en')).default)
-  if (wanted === locale) shown.value = { locale, dictionary }
+  if (wanted !== locale) return
+  shown.value = { locale, dictionary }
+  // Screen readers pronounce by it, and fonts choose the Chinese form of a character.
+  document.documentElement.lang = locale === 'en' ? 'en' : 'zh-CN'
 }
 
 function read(path: string, values: Values = {}): string {
