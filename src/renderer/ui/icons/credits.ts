@@ -1,5 +1,5 @@
-import antDesign from './svg/licences/ant-design.txt?raw'
-import fluent from './svg/licences/fluent.txt?raw'
+import antDesign from './licences/ant-design.txt?raw'
+import fluent from './licences/fluent.txt?raw'
 
 /** Whose pictures the icons are, for the page that thanks them. */
 export const iconCredits = [
