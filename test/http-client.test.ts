@@ -1,3 +1,4 @@
+import { release } from 'node:os'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Caller } from '../service/caller'
@@ -55,6 +56,19 @@ it('a renewed token goes out with the next call, and then with those of other wi
     `bridge.send('store-dispatch', { type: 'setAuth', payload: session.Authorization })`,
   )
   await expect.poll(() => bearerOf(other)).toBe(renewed)
+})
+
+it('reports the page that it shows', async () => {
+  await client.page.evaluate(`location.hash = '/nonsupport?from=test'`)
+  await expect
+    .poll(async () => (await lastCall('/video-log/log/track/'))?.body, { timeout: 5000 })
+    .toMatchObject({
+      data: {
+        event: 'page_view',
+        os_version: release(),
+        properties: { url: expect.stringContaining('from=test') },
+      },
+    })
 })
 
 const userInfo = '/api/v3/user/basic-info'

@@ -87,6 +87,8 @@ export interface Sends {
 export interface Calls {
   'get-log-path': () => string | null
   'index-fetch-version': () => string
+  /** Of the operating system, as it names it itself. */
+  'system-version': () => string
   /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
   'user-lang': () => string
   /** The settings window's page can be seen: its loading view goes. */

@@ -114,8 +114,19 @@ export const trackReporter = {
 
 /** Reports every page that the window shows, once it has stood for a second. */
 export function trackPageViews(router: Router): void {
-  void readSystemVersion()
-  router.afterEach(() => void setTimeout(() => trackReporter.reportLog(), 1000))
+  let known: Promise<void> | undefined
+  const report = async () => {
+    await (known ??= readSystemVersion())
+    trackReporter.reportLog()
+  }
+  router.afterEach(() => void setTimeout(report, 1000))
+}
+
+async function readSystemVersion(): Promise<void> {
+  const version = await bridge.invoke('system-version').catch(() => '')
+  const kept = keptLog()
+  kept.os_version = version
+  console.log('OS:', kept.os, 'OS Version:', kept.os_version, 'App Version:', kept.app_version)
 }
 
 function send(data: LogRecord): TrackRecord {
@@ -123,17 +134,6 @@ function send(data: LogRecord): TrackRecord {
   const record: TrackRecord = { uip: '', data: { ...data, time: now }, ts_ms: now }
   request.post(API.track, record).catch(() => {})
   return record
-}
-
-/** The browser tells the system's version only when asked for it, and only later. */
-async function readSystemVersion(): Promise<void> {
-  const { userAgentData } = navigator as Navigator & {
-    userAgentData?: { getHighEntropyValues(hints: string[]): Promise<{ platformVersion?: string }> }
-  }
-  const hints = await userAgentData?.getHighEntropyValues(['platformVersion']).catch(() => undefined)
-  const kept = keptLog()
-  kept.os_version = hints?.platformVersion ?? ''
-  console.log('OS:', kept.os, 'OS Version:', kept.os_version, 'App Version:', kept.app_version)
 }
 
 function storedUserId(): string | number | undefined {
