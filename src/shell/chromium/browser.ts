@@ -182,5 +182,6 @@ function prepareProfile(profile: string): void {
     // The service's cookies come from another site than our pages; by default Chromium would drop them.
     cookie_controls_mode: 0,
   }
-  writeFileSync(file, JSON.stringify({ ...preferences, credentials_enable_service: false }))
+  const quiet = { credentials_enable_service: false, translate: { enabled: false } }
+  writeFileSync(file, JSON.stringify({ ...preferences, ...quiet }))
 }
