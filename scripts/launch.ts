@@ -173,7 +173,7 @@ async function end(child: ChildProcess): Promise<void> {
   clearTimeout(impatient)
 }
 
-function freePort(): Promise<number> {
+export function freePort(): Promise<number> {
   return new Promise((found, failed) => {
     const server = createServer()
     server.once('error', failed)

@@ -1,0 +1,119 @@
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { afterEach, expect, it } from 'vitest'
+import { freePort, launchClient } from '../scripts/launch'
+import { startClient, type ClientUnderTest } from './client'
+
+let client: ClientUnderTest
+afterEach(() => client?.stop())
+
+const tell = (page: Page, ...message: unknown[]) =>
+  page.evaluate(`bridge.send(...${JSON.stringify(message)})`)
+
+/** The shared state as the main process has it now. */
+const state = (page: Page) =>
+  page.evaluate(`new Promise(got => {
+    const stop = bridge.on('store', notice => {
+      if (!('state' in notice)) return
+      stop()
+      got(notice.state)
+    })
+    bridge.send('store-join')
+  })`) as Promise<Record<string, unknown>>
+
+it('a second start hands its link to the first and ends; one that asks for it ends both', async () => {
+  client = await startClient()
+  const startAgain = async (...args: string[]) => {
+    const { profile, service } = client
+    const second = await launchClient({ profile, service, args, headless: true, output: 'ignore' })
+    await once(second.process, 'exit')
+  }
+  const link = 'lumora://join?env=0&code=ABCDE'
+  await startAgain(link)
+  expect(await state(client.page)).toMatchObject({ deepLinks: link })
+  await startAgain('--relaunch=addin')
+  expect(await client.ended()).toBe(0)
+})
+
+it('every window sees a change, and it outlasts the client with its secrets out of sight', async () => {
+  client = await startClient()
+  const opening = client.page.context().waitForEvent('page')
+  await tell(client.page, 'show-thank-win')
+  const credits = await opening
+  await credits.waitForFunction('window.bridge')
+  const heard = credits.evaluate(
+    `new Promise(heard => bridge.on('store', notice => notice.type === 'setAuth' && heard(notice.payload)))`,
+  )
+  await tell(client.page, 'store-dispatch', { type: 'setAuth', payload: 'lesson-token' })
+  expect(await heard).toBe('lesson-token')
+
+  await client.restart()
+  expect(await state(client.page)).toMatchObject({ auth: 'lesson-token' })
+  expect(await readFile(join(client.profile, 'client/store.json'), 'utf8')).not.toContain('lesson-token')
+})
+
+it('a page that dies unseen loads again; in front of the teacher the whole client starts anew', async () => {
+  const devtools = await freePort()
+  client = await startClient({ devtools })
+  let ended = false
+  void client.ended().then(() => (ended = true))
+
+  await waitFor(() => client.page.evaluate(`bridge.invoke('check-screen-permission')`))
+  await tell(client.page, 'hide-main-window')
+  await state(client.page)
+  await crash(client.page)
+  const again = await mainPage(devtools)
+  expect(ended).toBe(false)
+
+  await tell(again, 'show-main-window')
+  await state(again)
+  await crash(again)
+  expect(await client.ended()).toBe(0)
+  // The new client is nobody's child, so it is closed as a person would.
+  const anew = await mainPage(devtools)
+  const gone = new Promise(done => anew.context().browser()?.once('disconnected', done))
+  await waitFor(() => anew.evaluate(`bridge.invoke('check-screen-permission')`))
+  await tell(anew, 'win-close', {})
+  await gone
+})
+
+it('keeps what the add-in on macOS asks for, and ends with its main window there too', async () => {
+  client = await startClient({ env: { LUMORA_PLATFORM: 'darwin' }, args: ['op=newlesson,title=T,path=P'] })
+  await waitFor(async () => client.output.some(line => line.includes('newlesson')))
+  await tell(client.page, 'win-close', {})
+  expect(await client.ended()).toBe(0)
+})
+
+async function crash(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  const crashed = page.waitForEvent('crash')
+  session.send('Page.crash').catch(() => {})
+  await crashed
+}
+
+/** The main window's page once it lives, over a connection of its own: the one before died with the old page. */
+const mainPage = (devtools: number): Promise<Page> =>
+  waitFor(async () => {
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${devtools}`)
+    const pages = browser.contexts().flatMap(context => context.pages())
+    const page = pages.find(each => each.url().includes('/teacher/index.html'))
+    const lives = page?.waitForFunction('window.bridge', undefined, { timeout: 1000 })
+    if (await lives?.catch(() => undefined)) return page
+    await browser.close()
+  })
+
+async function waitFor<T>(attempt: () => Promise<T>): Promise<NonNullable<T>> {
+  const deadline = Date.now() + 20_000
+  for (;;) {
+    try {
+      const result = await attempt()
+      if (result) return result
+    } catch (error) {
+      if (Date.now() > deadline) throw error
+    }
+    if (Date.now() > deadline) throw new Error('Waited in vain.')
+    await new Promise(next => setTimeout(next, 100))
+  }
+}
