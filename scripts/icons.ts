@@ -118,5 +118,5 @@ function sprite(names: Record<string, string>, svgs: Map<string, Picture>): stri
     const content = shared.some(([other]) => other === picture) ? `<use href="#${picture}"/>` : markup
     return `<symbol id="${name}" viewBox="0 0 ${size} ${size}">${content}</symbol>`
   })
-  return `<svg aria-hidden="true" style="position:absolute;width:0;height:0"><defs>${drawings.join('')}</defs>${symbols.join('')}</svg>`
+  return `<svg aria-hidden="true" style="display:none"><defs>${drawings.join('')}</defs>${symbols.join('')}</svg>`
 }
