@@ -1,4 +1,4 @@
-import type { LessonSocketMessage } from '@/shared/records/lesson'
+import type { IncomingMessage } from '@/shared/lesson-messages'
 import { ServiceError } from '../core/errors'
 import type { Fault } from '../core/faults'
 import type { Call, Router } from '../core/router'
@@ -58,7 +58,7 @@ export function controlRoutes(routes: Router): void {
 
   /** Says something in a lesson as the service: to everybody, to one role, or to one identity id. */
   routes.open('POST', '/_control/push', ({ world, sockets, text, number, request }) => {
-    const { message } = request.fields as { message?: LessonSocketMessage }
+    const { message } = request.fields as { message?: IncomingMessage }
     if (!world.lessons.has(text('lessonId'))) throw wrong('no such lesson')
     if (typeof message?.op !== 'string') throw wrong('the message needs an op')
     const role = text('role')

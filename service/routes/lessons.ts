@@ -43,7 +43,7 @@ export function lessonRoutes(routes: Router): void {
     enterLesson(call, lesson)
     if (first && !teaches(role)) announceCheckIn(sockets, lesson, person)
     const lessonToken = secret()
-    world.signIn.lessonTokens.set(lessonToken, { personId: person.id, lessonId: lesson.id })
+    world.signIn.lessonTokens.set(lessonToken, { personId: person.id, lessonId: lesson.id, time: Date.now() })
     return {
       ...onLessonEntry(world, lesson, classroom, person),
       lessonToken,

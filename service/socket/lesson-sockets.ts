@@ -1,10 +1,11 @@
-import type { IncomingMessage } from 'node:http'
+import type { IncomingMessage as Request } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocket, WebSocketServer, type RawData } from 'ws'
-import type { LessonSocketMessage } from '@/shared/records/lesson'
+import type { IncomingMessage, OutgoingMessage, OutgoingOp } from '@/shared/lesson-messages'
 import type { Journal } from '../core/journal'
 import type { Lesson } from '../world/lessons'
 import type { Person } from '../world/people'
+import type { LessonToken } from '../world/sign-in'
 import type { World } from '../world/world'
 import { lessonOps } from './ops'
 import { lessonState } from './ops/connection'
@@ -17,18 +18,20 @@ export interface Member {
   /** "addin" presents the lesson, "student" watches it. */
   role: 'addin' | 'student'
   version: number
+  /** The check-in that let him in; a client keeps it when it has to connect again. */
+  checkin?: LessonToken
 }
 
 /** A message from a member, with what its handler may want to do. */
-export interface OpCall {
+export interface OpCall<Op extends OutgoingOp = OutgoingOp> {
   world: World
   sockets: LessonSockets
   member: Member & { person: Person; lesson: Lesson }
-  message: LessonSocketMessage
+  message: OutgoingMessage<Op>
   /** Answers the sender alone. */
-  answer: (message: LessonSocketMessage) => void
+  answer: (message: IncomingMessage) => void
   /** Hands a message (the one that came, if none is given) to everybody else in the lesson. */
-  relay: (message?: LessonSocketMessage) => void
+  relay: (message?: IncomingMessage) => void
 }
 
 /** A member who reads too slowly for what is sent to him is dropped before he fills the memory. */
@@ -46,7 +49,7 @@ export class LessonSockets {
     private readonly journal: Journal,
   ) {}
 
-  accept(request: IncomingMessage, connection: Duplex, head: Buffer): void {
+  accept(request: Request, connection: Duplex, head: Buffer): void {
     this.server.handleUpgrade(request, connection, head, socket => {
       const member: Member = { socket, role: 'student', version: 0 }
       this.connected.add(socket)
@@ -76,7 +79,7 @@ export class LessonSockets {
       member: { ...member, person, lesson },
       message,
       answer: reply => this.send([member], lesson.id, reply),
-      relay: (reply = message) => this.push(lesson.id, reply, { except: member }),
+      relay: (reply = message as IncomingMessage) => this.push(lesson.id, reply, { except: member }),
     }
     const handle = this.ops.get(message.op)
     if (handle) handle(call)
@@ -84,20 +87,20 @@ export class LessonSockets {
   }
 
   /** Lets somebody in whose token proves his check-in; anybody else is shown out. */
-  private hello(member: Member, message: LessonSocketMessage): void {
+  private hello(member: Member, message: OutgoingMessage<'hello'>): void {
     const world = this.world()
-    const proof = world.signIn.lessonTokens.get(String(message['auth'] ?? ''))
-    const lesson = world.lessons.get(proof?.lessonId ?? '')
-    const person = world.people.get(proof?.personId ?? 0)
-    const known = [person?.identityId, person?.id].map(String).includes(String(message['userid']))
+    const checkin = world.signIn.lessonTokens.get(String(message.auth))
+    const lesson = world.lessons.get(checkin?.lessonId ?? '')
+    const person = world.people.get(checkin?.personId ?? 0)
+    const known = [person?.identityId, person?.id].map(String).includes(String(message.userid))
     if (!lesson || !person || !known || String(message.lessonid ?? lesson.id) !== lesson.id) {
       return member.socket.close(1008, 'not checked in')
     }
     this.leave(member)
-    member.person = person
-    member.lesson = lesson
-    member.role = message['role'] === 'addin' ? 'addin' : 'student'
-    member.version = Number(message['version']) || 0
+    const role = message.role === 'addin' ? 'addin' : 'student'
+    Object.assign(member, { person, lesson, checkin, role, version: Number(message.version) || 0 })
+    // A client that comes back may be quicker than the end of its old connection.
+    for (const old of this.in(lesson.id)) if (old.checkin === checkin) old.socket.terminate()
     const others = this.members.get(lesson.id)
     if (others) others.add(member)
     else this.members.set(lesson.id, new Set([member]))
@@ -107,10 +110,25 @@ export class LessonSockets {
       addinversion: this.presenter(lesson.id)?.version ?? 0,
       ...lessonState(lesson),
     })
+    if (role === 'addin') this.seatPresenter(member, lesson.id)
+  }
+
+  /**
+   * One client presents a lesson. Where a second one says that it does, the one whose teacher checked in
+   * earlier is asked to hand it over: his own client on another computer does so by itself.
+   */
+  private seatPresenter(member: Member, lessonId: string): void {
+    for (const other of this.in(lessonId)) {
+      if (other === member || other.role !== 'addin') continue
+      const [early, late] = other.checkin!.time <= member.checkin!.time ? [other, member] : [member, other]
+      const { identityId: userid, name } = late.person!
+      if (early.person === late.person) early.role = 'student'
+      this.send([early], lessonId, { op: 'deprive', lessonid: lessonId, userid, name })
+    }
   }
 
   /** Tells who presents the lesson and who announced it. */
-  private detectLesson(member: Member, message: LessonSocketMessage): void {
+  private detectLesson(member: Member, message: OutgoingMessage<'detectlesson'>): void {
     const lesson = this.world().lessons.get(String(message.lessonid))
     if (!lesson) return
     const presenter = this.presenter(lesson.id)
@@ -137,7 +155,7 @@ export class LessonSockets {
   /** Sends to everybody in the lesson, or to those of one role or one identity id. */
   push(
     lessonId: string,
-    message: LessonSocketMessage,
+    message: IncomingMessage,
     to: { except?: Member; role?: Member['role']; identityId?: number } = {},
   ): void {
     const receivers = this.in(lessonId).filter(
@@ -149,7 +167,7 @@ export class LessonSockets {
     this.send(receivers, lessonId, message)
   }
 
-  private send(receivers: Member[], lessonId: string, message: LessonSocketMessage): void {
+  private send(receivers: Member[], lessonId: string, message: IncomingMessage): void {
     const frame = Buffer.from(JSON.stringify(message))
     for (const { socket } of receivers) {
       if (socket.readyState !== WebSocket.OPEN) continue
@@ -187,9 +205,9 @@ export class LessonSockets {
   }
 }
 
-function parse(text: string): LessonSocketMessage | undefined {
+function parse(text: string): OutgoingMessage | undefined {
   try {
-    const message = JSON.parse(text) as LessonSocketMessage | null
+    const message = JSON.parse(text) as OutgoingMessage | null
     return typeof message?.op === 'string' ? message : undefined
   } catch {
     return undefined

@@ -1,7 +1,11 @@
+import type { OutgoingOp } from '@/shared/lesson-messages'
 import type { OpCall } from './lesson-sockets'
 import { connectionOps } from './ops/connection'
 
-export type Ops = Map<string, (call: OpCall) => void>
+export interface Ops {
+  set<Op extends OutgoingOp>(op: Op, handle: (call: OpCall<Op>) => void): void
+  get(op: string): ((call: OpCall) => void) | undefined
+}
 
 /**
  * What the service does with a message by its op, one file per area. An op that nobody claims is handed

@@ -22,6 +22,13 @@ export interface Bearer {
   lessonId?: string
 }
 
+/** A check-in to a lesson, which its socket asks for. */
+export interface LessonToken {
+  personId: number
+  lessonId: string
+  time: number
+}
+
 /** A QR code on a desktop, from the moment it is shown until it signed somebody in. */
 export interface QrCode {
   token: string
@@ -49,7 +56,7 @@ export interface SignIn {
   sessions: Map<string, Session>
   bearers: Map<string, Bearer>
   /** Proof of a check-in for the lesson socket. */
-  lessonTokens: Map<string, { personId: number; lessonId: string }>
+  lessonTokens: Map<string, LessonToken>
   /** One-time tokens that open the web site signed in. */
   webTokens: Map<string, number>
   qrCodes: Map<string, QrCode>

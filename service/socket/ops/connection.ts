@@ -19,14 +19,16 @@ export function connectionOps(ops: Ops): void {
   ops.set('deprive', ({ sockets, member, message }) => {
     const presenter = sockets.presenter(member.lesson.id)
     if (!presenter?.person) return
+    const { identityId: userid, name } = member.person
     sockets.push(
       member.lesson.id,
-      { ...message, userid: member.person.identityId, name: message['name'] ?? member.person.name },
+      { ...message, userid, name: message.name || name },
       { identityId: presenter.person.identityId, role: 'addin' },
     )
   })
 
   ops.set('depriveaction', ({ sockets, member, message }) => {
-    sockets.push(member.lesson.id, message, { identityId: Number(message['userid']) })
+    const { name } = member.person
+    sockets.push(member.lesson.id, { ...message, name }, { identityId: Number(message.userid) })
   })
 }

@@ -1,12 +1,7 @@
 import type { LessonAllStatus, QRCodeSize } from '@/shared/constants'
+import type { OutgoingMessage } from '@/shared/lesson-messages'
 import type { Id } from '@/shared/records/id'
-import type {
-  Classroom,
-  Lesson,
-  LessonSocketMessage,
-  LessonTeacher,
-  University,
-} from '@/shared/records/lesson'
+import type { Classroom, Lesson, LessonTeacher, University } from '@/shared/records/lesson'
 import { setters } from '../setters'
 
 export interface LessonState {
@@ -28,7 +23,7 @@ export interface LessonState {
   /** The teacher has dismissed the tip about opening courseware, for good. */
   hasOpenedCourseware: boolean
   /** The last message for the lesson socket. Its owner takes them from the mutation, so that none is missed. */
-  socketMsg: LessonSocketMessage | null
+  socketMsg: OutgoingMessage | null
   /** Size of the lesson's QR code. */
   qrcode: QRCodeSize
   visibleQR: boolean
