@@ -4,14 +4,17 @@ import { app, Menu } from '@/shell'
 import { createMasterStore } from '@/store/master'
 import { release } from 'node:os'
 import { join } from 'node:path'
+import { registerIndexIPC, registerTeacherIPC } from './channels/registrar'
 import { answerStoreMessages } from './channels/store'
 import { readCommandLine, readSecondStart } from './command-line'
 import { reportError, startCrashReports } from './crash-reports'
 import { systemKeyring } from './keyring'
 import { AddinLink, createLumo, lumo } from './lumo'
+import { initMenu } from './menu'
 import { keepOnOwnPages } from './pages'
 import { followQuit } from './quit'
 import { prepareServiceRequests } from './service-requests'
+import { registerShortcuts } from './shortcuts'
 import { mainWindow } from './windows/main-window'
 
 const isMac = platformProfile() === 'darwin'
@@ -36,13 +39,11 @@ process.on('uncaughtException', error => {
 })
 
 function preparePlatform(): void {
-  if (isMac)
-    after(3000, () =>
-      console.log(
-        'Launch messages:',
-        launch.addinQueue.map(({ op }) => op),
-      ),
-    )
+  if (isMac) {
+    initMenu()
+    const wishes = launch.addinQueue.map(({ op }) => op)
+    after(3000, () => console.log('Launch messages:', wishes.join(', ')))
+  }
   // Linux kernels have release 6.1 too.
   if (process.platform !== 'win32' || !release().startsWith('6.1')) return
   app.disableHardwareAcceleration()
@@ -73,25 +74,15 @@ function answerApplication(): void {
 function onReady(): void {
   store.unlock(systemKeyring())
   answerStoreMessages()
+  // The main window's page uses these while it loads; a message that nobody answers yet would be lost.
+  registerIndexIPC()
   prepareServiceRequests()
   mainWindow.create({ from: lumo.from })
   lumo.appReadyTime = Date.now()
-  // The window comes first; what its page needs a little later gets ready while it loads.
-  after(200, () => {
-    void registerChannels()
-    introduceToSystem()
-  })
-}
-
-async function registerChannels(): Promise<void> {
-  try {
-    const { registerIndexIPC, registerTeacherIPC, lazyRegisterModule } = await import('./channels/registrar')
-    after(100, registerIndexIPC)
-    after(500, registerTeacherIPC)
-    after(3000, lazyRegisterModule)
-  } catch (error) {
-    console.error('initServer', error)
-  }
+  // All else is needed later and must not slow the first page down.
+  after(200, introduceToSystem)
+  after(700, registerTeacherIPC)
+  after(3200, registerShortcuts)
 }
 
 function introduceToSystem(): void {

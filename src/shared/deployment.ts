@@ -29,6 +29,7 @@ export const deployment = {
     phone: '400-555-0100',
     mail: 'support@lumora.example',
   },
+  helpCentre: 'https://www.lumora.example/help',
   downloads: {
     client: 'https://www.lumora.example/download',
     /** The maker's page of the browser that meetings need. */

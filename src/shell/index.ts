@@ -41,6 +41,7 @@ export type Cookie = Electron.Cookie
 export type Display = Electron.Display
 export type IpcMainEvent = Electron.IpcMainEvent
 export type IpcMainInvokeEvent = Electron.IpcMainInvokeEvent
+export type MenuItemConstructorOptions = Electron.MenuItemConstructorOptions
 export type Rectangle = Electron.Rectangle
 export type WebContents = Electron.WebContents
 export type WebPreferences = Electron.WebPreferences

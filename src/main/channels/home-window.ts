@@ -7,6 +7,12 @@ import { answer, listen } from './answer'
 /** The main window as the home and login pages use it. */
 export function answerHomeWindow(): void {
   answer('get-log-path', () => lumo.logFilePath, null)
+  // The title bar's buttons. Closed from the student view, the window only goes back to its home size.
+  listen('win-close', ({ page }) => (page ? lumo.main.router('index') : lumo.main.close()))
+  listen('win-minimize', () => lumo.main.minimize())
+  listen('toggle-full-screen', flag => lumo.main.setFullScreen(flag))
+  listen('toggle-maximize', flag => lumo.main.toggleMaximize(flag))
+
   listen('index-win-resize', command => resize(command))
   listen('login-win-show', () => lumo.main.show())
   listen('pre-index-class-open', () => lumo.main.showInactive())

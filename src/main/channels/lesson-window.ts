@@ -28,8 +28,6 @@ export function answerLessonWindow(): void {
   listen('teacher-end-lesson', () => main.router('index'))
   listen('lesson-ended', () => main.router('index'))
   listen('teacher-quit-lesson', quitLesson)
-  listen('win-close', ({ page }) => (page ? main.router('index') : main.close()))
-  listen('win-minimize', () => main.minimize())
   listen('close-all-window', () => {
     settingsWindow.close()
     webLessonWindow.close()
@@ -42,8 +40,6 @@ export function answerLessonWindow(): void {
   listen('teacher-open-ppt', ({ path }) => openPresentation(path))
   listen('send-msg-to-main', message => message.op && main.send('message-from-process', message))
 
-  listen('toggle-full-screen', flag => main.setFullScreen(flag))
-  listen('toggle-maximize', flag => main.toggleMaximize(flag))
   answer('teacher-lesson-fullscreen', () => enterFullScreen(true))
   answer('teacher-lesson-exitscreen', () => enterFullScreen(false))
   listen('fullscreen-register-esc', () => {

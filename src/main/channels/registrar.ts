@@ -18,9 +18,5 @@ export function registerTeacherIPC(): void {
   answerLessonWindow()
   answerWindowLayers()
   answerPermissions()
-}
-
-/** What few teachers need, and none at once. */
-export function lazyRegisterModule(): void {
   answerWebLesson()
 }
