@@ -65,6 +65,8 @@ export class ShellBrowserWindow extends WindowGeometry {
   private async open(): Promise<void> {
     if (this.destroyed) return
     const { browser } = runtime()
+    browser.allowsPopup = openerId =>
+      findWindow(win => win.targetId === openerId)?.webContents.allowsPopup() ?? true
     await browser.open(this.webContents.addressToOpen(), page => {
       if (this.destroyed) return browser.session.tell('Target.closeTarget', { targetId: page.targetId })
       this.targetId = page.targetId
@@ -235,11 +237,16 @@ export class ShellBrowserWindow extends WindowGeometry {
   }
 
   close(): void {
-    const event = preventable()
-    this.emit('close', event)
-    if (event.defaultPrevented) return void happenings.emit('close-prevented')
+    if (!this.mayClose()) return
     this.frame.hide()
     this.destroy()
+  }
+
+  mayClose(): boolean {
+    const event = preventable()
+    this.emit('close', event)
+    if (event.defaultPrevented) happenings.emit('close-prevented')
+    return !event.defaultPrevented
   }
 
   destroy(): void {
@@ -252,7 +259,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.destroyed = true
     this.stopResting()
     openWindows.delete(this)
-    this.webContents.markDestroyed()
+    this.webContents.onDestroyed()
     this.emit('closed')
     retire(this)
     retire(this.webContents)

@@ -34,15 +34,19 @@ export class Browser {
   /** Resolves when the process has ended, whatever ended it. */
   readonly ended: Promise<void>
   private readonly process: ChildProcess
-  private readonly keeper: Promise<{ session: DevToolsSession; targetId: string }>
+  /** The page that opens all others. */
+  readonly hiddenPage: Promise<DevToolsSession>
+  /** Decides whether a window that a page has opened by itself may stay. */
+  allowsPopup: (openerId: string) => boolean = () => true
   private lastOpening: Promise<unknown> = Promise.resolve()
   private onNextPage?: (page: OpenedPage) => void
   private opened = 0
+  private hiddenId?: string
 
   constructor(private readonly options: BrowserOptions) {
     const { desktop } = options
     prepareProfile(options.profile)
-    const keeperWindow = desktop?.nextWindow()
+    void desktop?.nextWindow() // the hidden page's, which stays hidden
     this.process = spawn(findChromium(), switches(options), {
       stdio: ['ignore', 'ignore', process.env['SHELL_VERBOSE'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in a terminal is for the client, which then closes the browser in good order.
@@ -54,9 +58,8 @@ export class Browser {
     })
     const [, , , output, input] = this.process.stdio
     this.devtools = new DevToolsConnection(output as Writable, input as Readable)
-    this.keeper = this.meetPages()
-    this.keeper.catch(() => {})
-    void keeperWindow
+    this.hiddenPage = this.meetPages()
+    this.hiddenPage.catch(() => {})
   }
 
   get session(): DevToolsSession {
@@ -66,7 +69,7 @@ export class Browser {
   /** Opens windows one after the other, so that it is clear which page belongs to which of them. */
   open(url: string | undefined, prepare: (page: OpenedPage) => void): Promise<void> {
     const opening = this.lastOpening.then(async () => {
-      const { session } = await this.keeper
+      const session = await this.hiddenPage
       const width = 200 + (this.opened++ % 300)
       const wid = this.options.desktop?.nextWindow(width)
       const page = new Promise<OpenedPage>(found => (this.onNextPage = found))
@@ -91,15 +94,18 @@ export class Browser {
     clearTimeout(late)
   }
 
-  private async meetPages(): Promise<{ session: DevToolsSession; targetId: string }> {
-    const keeper = new Promise<{ session: DevToolsSession; targetId: string }>(found => {
+  private async meetPages(): Promise<DevToolsSession> {
+    const hiddenPage = new Promise<DevToolsSession>(found => {
       this.session.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
         const session = this.devtools.session(sessionId)
-        const { targetId, type, openerId } = targetInfo
-        if (type === 'page' && targetInfo.url.startsWith(blankPage)) return found({ session, targetId })
-        if (type === 'page' && openerId && this.onNextPage) {
-          this.onNextPage({ session, targetId })
-          this.onNextPage = undefined
+        const { targetId, type, url, openerId } = targetInfo
+        if (type === 'page' && url.startsWith(blankPage)) {
+          this.hiddenId = targetId
+          found(session)
+        } else if (type === 'page' && openerId === this.hiddenId) {
+          this.onNextPage?.({ session, targetId })
+        } else if (type === 'page' && openerId && !this.allowsPopup(openerId)) {
+          this.session.tell('Target.closeTarget', { targetId })
         } else if (waitingForDebugger) {
           session.tell('Runtime.runIfWaitingForDebugger')
         }
@@ -110,7 +116,7 @@ export class Browser {
       waitForDebuggerOnStart: true,
       flatten: true,
     })
-    return keeper
+    return hiddenPage
   }
 }
 
@@ -174,13 +180,13 @@ function prepareProfile(profile: string): void {
     // The first start, or a file that was being written when the power went: Chromium starts afresh.
   }
   preferences['browser'] = { ...preferences['browser'], custom_chrome_frame: false }
-  preferences['translate'] = { enabled: false }
   preferences['profile'] = {
     ...preferences['profile'],
     exit_type: 'Normal',
     password_manager_enabled: false,
-    // The service's cookies come from another site than our pages; by default Chromium would drop them.
+    // To the browser the service is a third party of every page of ours.
     cookie_controls_mode: 0,
+    block_third_party_cookies: false,
   }
   const quiet = { credentials_enable_service: false, translate: { enabled: false } }
   writeFileSync(file, JSON.stringify({ ...preferences, ...quiet }))

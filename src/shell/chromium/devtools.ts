@@ -42,6 +42,11 @@ export class DevToolsSession {
     return () => this.events.off(event, listener)
   }
 
+  /** The conversation with a part of this page that has its own process. */
+  child(id: string): DevToolsSession {
+    return this.connection.session(id)
+  }
+
   receive(event: string, params?: unknown): void {
     this.events.emit(event, params)
   }

@@ -1,17 +1,25 @@
 import { createMessageCodec, type MessageCodec } from './message-codec'
 
 // This file is built with the main process, whose types know no pages: what it uses of them stands here.
-interface PointerEvent {
+interface PageEvent {
   readonly button: number
   readonly buttons: number
   readonly screenX: number
   readonly screenY: number
+  readonly key: string
+  readonly ctrlKey: boolean
+  readonly altKey: boolean
+  readonly hashChange: boolean
+  readonly target: { isContentEditable?: boolean }
   composedPath(): unknown[]
   preventDefault(): void
   stopPropagation(): void
 }
-type Listen = (name: string, listener: (event: PointerEvent) => void, options: { capture: true }) => void
+type Listen = (name: string, listener: (event: PageEvent) => void, options?: { capture: true }) => void
 declare const window: { addEventListener: Listen }
+declare const navigation: { addEventListener: Listen }
+declare const self: unknown
+declare const top: unknown
 declare const location: { readonly host: string; readonly href: string }
 declare const Element: new () => object
 declare const getComputedStyle: (element: object) => { getPropertyValue(name: string): string }
@@ -149,7 +157,7 @@ function preparePage(codec: MessageCodec, settings: PageSettings, preload: Prelo
 
   /** Elements with `-webkit-app-region: drag` move the window, as in Electron. */
   function moveWindowByItsTitleBar(tell: (message: PageMessage) => void): void {
-    const isTitleBar = (event: PointerEvent): boolean => {
+    const isTitleBar = (event: PageEvent): boolean => {
       for (const element of event.composedPath()) {
         if (!(element instanceof Element)) break
         const region = getComputedStyle(element).getPropertyValue('-webkit-app-region')
@@ -158,7 +166,7 @@ function preparePage(codec: MessageCodec, settings: PageSettings, preload: Prelo
       return false
     }
     let dragging = false
-    const on = (name: string, listener: (event: PointerEvent) => void) =>
+    const on = (name: string, listener: (event: PageEvent) => void) =>
       window.addEventListener(name, listener, { capture: true })
 
     on('mousedown', event => {
@@ -185,14 +193,42 @@ function preparePage(codec: MessageCodec, settings: PageSettings, preload: Prelo
   }
 }
 
+/**
+ * Runs in every page and frame, outside ones included: what a browser's window does by itself and a client's
+ * window does not.
+ */
+function keepManners(): void {
+  window.addEventListener('contextmenu', event => event.preventDefault())
+  window.addEventListener('keydown', event => {
+    const { key, ctrlKey, altKey } = event
+    const inText = event.target.isContentEditable && /^[biku]$/i.test(key)
+    const ofBrowser = ctrlKey
+      ? /^([bdefghijklmnoprstuw\d+=-]|tab|f\d|page.*)$/i
+      : altKey
+        ? /^(arrow.*|home|[def])$/i
+        : /^f([1357]|1[0-2])$/i
+    if (ofBrowser.test(key) && !inText) event.preventDefault()
+  })
+  if (self !== top) return
+  // Closing a window must be a question, as only questions reach the main process. Leaving the page is none.
+  let leaving = false
+  navigation.addEventListener('navigate', event => (leaving = !event.hashChange))
+  window.addEventListener('beforeunload', event => {
+    if (!leaving) event.preventDefault()
+  })
+}
+
+// Run from its TypeScript source the shell has helper calls in its functions that a page does not know.
+const helpers = 'const __name = value => value;'
+
 /** The script for `Page.addScriptToEvaluateOnNewDocument`: the preload, and what it needs. */
-export function pageScript(settings: PageSettings, preload: string): string {
-  // Run from its TypeScript source the shell has helper calls in its functions that a page does not know.
-  return `{
-const __name = value => value;
+export function preloadScript(settings: PageSettings, preload: string): string {
+  return `{ ${helpers}
 if (self === top && location.origin === ${JSON.stringify(settings.origin)})
 (${preparePage})((${createMessageCodec})(), ${JSON.stringify(settings)}, function (require, module, exports, process) {
 ${preload}
 });
 }`
 }
+
+export const mannersScript = (): string => `{ ${helpers} (${keepManners})() }`

@@ -1,52 +1,67 @@
-import type { Cookie, Cookies, CookiesGetFilter, Session } from 'electron'
+import type { Session } from 'electron'
+import { EventEmitter } from 'node:events'
+import { ShellCookies } from './cookies'
 import { runtime } from './runtime'
+import { ShellWebRequest } from './web-request'
 
-const browser = () => runtime().browser.session
+type CertificateProc = Parameters<Session['setCertificateVerifyProc']>[0]
+type PermissionHandler = Parameters<Session['setPermissionRequestHandler']>[0]
 
-class ShellCookies implements Partial<Cookies> {
-  async get({ name, domain, url }: CookiesGetFilter = {}): Promise<Cookie[]> {
-    const { cookies } = await browser().send('Storage.getCookies')
-    const host = url && new URL(url).hostname
-    const isFor = (site: string, cookie: Cookie) =>
-      `.${site}`.endsWith(`.${(cookie.domain ?? '').replace(/^\./, '')}`)
-    return cookies
-      .map(({ expires, sameSite, ...cookie }): Cookie => ({
-        ...cookie,
-        hostOnly: !cookie.domain.startsWith('.'),
-        sameSite: sameSite
-          ? ({ Strict: 'strict', Lax: 'lax', None: 'no_restriction' } as const)[sameSite]
-          : 'unspecified',
-        ...(cookie.session ? {} : { expirationDate: expires }),
-      }))
-      .filter(cookie => name === undefined || cookie.name === name)
-      .filter(cookie => domain === undefined || isFor(cookie.domain ?? '', { ...cookie, domain }))
-      .filter(cookie => !host || isFor(host, cookie))
+const storages = {
+  cookies: 'cookies',
+  filesystem: 'file_systems',
+  indexdb: 'indexeddb',
+  localstorage: 'local_storage',
+  shadercache: 'shader_cache',
+  serviceworkers: 'service_workers',
+  cachestorage: 'cache_storage',
+} as const
+
+/**
+ * The browser has one profile, so all sessions share cookies and storage. What embedded pages of another
+ * partition must not share is a matter of Electron; rules of every session apply to every page.
+ */
+export class ShellSession
+  extends EventEmitter
+  implements Partial<Omit<Session, keyof EventEmitter | 'cookies' | 'webRequest'>>
+{
+  readonly cookies = new ShellCookies()
+  readonly webRequest = new ShellWebRequest()
+  verifyCertificate: CertificateProc = null
+  askPermission: PermissionHandler = null
+
+  constructor(readonly partition: string) {
+    super()
   }
 
-  async remove(url: string, name: string): Promise<void> {
-    const path = new URL(url).pathname
-    const cookies = await this.get({ url, name })
-    const gone = cookies
-      .filter(cookie => path.startsWith(cookie.path ?? '/'))
-      // The browser knows no "remove": a cookie goes when it has expired.
-      .map(({ domain, path, secure }) => ({ name, value: '', domain, path, secure, expires: 1 }))
-    if (gone.length > 0) await browser().send('Storage.setCookies', { cookies: gone })
+  setCertificateVerifyProc(proc: CertificateProc): void {
+    this.verifyCertificate = proc
   }
 
-  /** Chromium writes them down when it ends. */
-  async flushStore(): Promise<void> {}
+  setPermissionRequestHandler(handler: PermissionHandler): void {
+    this.askPermission = handler
+  }
+
+  async clearStorageData(options: Parameters<Session['clearStorageData']>[0] = {}): Promise<void> {
+    const storageTypes = options.storages?.map(name => storages[name]).join(',') ?? 'all'
+    // Clearing another partition must not take the teacher's own data with it.
+    if (this.partition && !options.origin) return
+    const page = await runtime().browser.hiddenPage
+    await page.send('Storage.clearDataForOrigin', { origin: options.origin ?? '*', storageTypes })
+  }
 }
 
-/** Rules for requests are kept, not applied: the profile lets pages have the service's cookies already. */
-class ShellWebRequest {
-  readonly rules = new Map<string, unknown[]>()
-  onHeadersReceived = (...rule: unknown[]) => void this.rules.set('onHeadersReceived', rule)
-  onBeforeSendHeaders = (...rule: unknown[]) => void this.rules.set('onBeforeSendHeaders', rule)
+const sessions = new Map<string, ShellSession>()
+
+function fromPartition(partition: string): ShellSession {
+  let session = sessions.get(partition)
+  if (!session) sessions.set(partition, (session = new ShellSession(partition)))
+  return session
 }
 
 export const session = {
-  defaultSession: {
-    cookies: new ShellCookies() as unknown as Cookies,
-    webRequest: new ShellWebRequest(),
-  } as unknown as Session,
+  get defaultSession(): ShellSession {
+    return fromPartition('')
+  },
+  fromPartition,
 }

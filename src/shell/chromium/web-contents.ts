@@ -1,78 +1,99 @@
 import type { IpcMainEvent, LoadFileOptions, WebContents, WebFrameMain, WebPreferences } from 'electron'
-import { randomBytes } from 'node:crypto'
+import type { Protocol } from 'devtools-protocol'
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { relative, resolve, sep } from 'node:path'
-import { types } from 'node:util'
 import { Script } from 'node:vm'
-import type { WebSocket } from 'ws'
 import type { OpenedPage } from './browser'
 import type { DevToolsSession } from './devtools'
 import { happenings, preventable } from './events'
 import { answerInvoke, deliver } from './ipc-main'
-import { createMessageCodec } from './message-codec'
-import { pageScript, type MainMessage, type PageMessage } from './page-script'
+import { ShellImage } from './native-image'
+import { PageLine } from './page-line'
+import { PageRequests } from './page-requests'
+import { mannersScript, preloadScript, type PageMessage } from './page-script'
 import { blankPage, pageOrigin } from './page-server'
 import { programFolder } from './paths'
+import { settlePermissions } from './permissions'
 import { runtime } from './runtime'
+import { session, type ShellSession } from './session'
 
-const codec = createMessageCodec(types.isProxy)
-
-/** The requests a page makes of its window. */
+/** What the page asks of its window. */
 export interface PageWindow {
   drag(phase: 'start' | 'move' | 'end', x: number, y: number): void
   toggleMaximize(): void
+  /** The browser is about to close the window; false keeps it. */
+  mayClose(): boolean
 }
+
+type OpenHandler = Parameters<WebContents['setWindowOpenHandler']>[0]
+type OpenDetails = Parameters<OpenHandler>[0]
 
 let lastId = 0
 
-export class ShellWebContents extends EventEmitter implements Partial<Omit<WebContents, keyof EventEmitter>> {
+export class ShellWebContents
+  extends EventEmitter
+  implements Partial<Omit<WebContents, keyof EventEmitter | 'session' | 'capturePage'>>
+{
   readonly id = ++lastId
   readonly mainFrame: WebFrameMain
+  readonly session: ShellSession
+  private readonly line: PageLine
   private devtools?: DevToolsSession
-  private socket?: WebSocket
-  private readonly unsent: (string | Uint8Array)[] = []
-  private flushing = false
+  private requests?: PageRequests
+  private targetId = ''
   private url = ''
+  private title = ''
+  private processId = 0
   private loading = false
-  private destroyed = false
-  /** Asked for before there was a page to show it. */
+  /** Between the moment at which the page begins to leave and the one at which the next is there. */
+  private leaving = false
+  /** Addresses that the main process has asked for; the page is not asked about those. */
+  private ownNavigation?: string
   private waitingUrl?: string
-  private readonly stopSockets: () => void
-  private readonly socketPath: string
+  private crashed = false
+  private destroyed = false
+  private openHandler?: OpenHandler
+  private lastOpened?: Protocol.Page.WindowOpenEvent
 
   constructor(
     private readonly preferences: WebPreferences,
     private readonly window: PageWindow,
   ) {
     super()
-    const secret = randomBytes(16).toString('hex')
-    ;[this.socketPath, this.stopSockets] = runtime().server.takeSockets(secret, (socket, pageUrl) => {
-      this.url = pageUrl
-      this.takeSocket(socket)
+    const { partition } = preferences
+    this.session = partition ? session.fromPartition(partition) : session.defaultSession
+    this.line = new PageLine({
+      onPage: url => (this.url = url),
+      onMessage: message => this.onMessage(message),
     })
     this.mainFrame = this.describeFrame()
+    this.on('newListener', event => event === 'will-navigate' && setImmediate(() => this.requests?.update()))
     happenings.emit('web-contents-created', {}, this)
   }
 
   // ── Loading
 
-  async loadURL(url: string): Promise<void> {
+  loadURL(url: string): Promise<void> {
     const loaded = new Promise<void>((done, failed) => {
       const finish = () => {
         this.off('did-fail-load', fail)
         done()
       }
-      const fail = (_event: unknown, code: number, description: string, failedUrl: string) => {
+      const fail = (_event: unknown, errno: number, code: string, failedUrl: string) => {
         this.off('did-finish-load', finish)
         failed(
-          Object.assign(new Error(`${description} (${code}) loading '${failedUrl}'`), { code: description }),
+          Object.assign(new Error(`${code} (${errno}) loading '${failedUrl}'`), {
+            code,
+            errno,
+            url: failedUrl,
+          }),
         )
       }
       this.once('did-finish-load', finish)
       this.once('did-fail-load', fail)
     })
-    loaded.catch(() => {})
+    loaded.catch(() => {}) // whoever does not wait for the page listens to 'did-fail-load'
     this.loading = true
     if (this.devtools) this.navigate(url)
     else this.waitingUrl = url
@@ -93,6 +114,7 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
   addressToOpen(): string | undefined {
     const url = this.waitingUrl
     this.waitingUrl = undefined
+    this.ownNavigation = url
     return url
   }
 
@@ -100,81 +122,45 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
     return this.url
   }
 
+  getTitle(): string {
+    return this.title
+  }
+
   isLoading(): boolean {
     return this.loading
   }
 
-  /** The only windows here are those of the main process, which is what the client wants as well. */
-  setWindowOpenHandler(): void {}
-
   reload(): void {
+    this.ownNavigation = this.url
     this.devtools?.tell('Page.reload')
   }
 
   private navigate(url: string): void {
+    this.ownNavigation = url
     this.devtools!.send('Page.navigate', { url }).then(
       ({ errorText }) => errorText && this.reportFailure(errorText, url),
-      () => {},
+      () => {}, // closed meanwhile
     )
   }
 
   private reportFailure(errorText: string, url: string): void {
     this.loading = false
-    this.emit('did-fail-load', {}, -2, errorText.replace(/^net::/, ''), url, true)
+    const aborted = errorText === 'net::ERR_ABORTED'
+    this.emit('did-fail-load', {}, aborted ? -3 : -2, errorText.replace(/^net::/, ''), url, true)
   }
 
   // ── Messages
 
   send(channel: string, ...args: unknown[]): void {
-    this.post({ kind: 'send', channel, args })
+    this.line.send({ kind: 'send', channel, args })
   }
 
-  private post(message: MainMessage): void {
-    if (this.destroyed) return
-    this.unsent.push(codec.encode(message))
-    if (this.flushing) return
-    // All that is said in one go travels together: a busy store sends thousands of small messages a second.
-    this.flushing = true
-    queueMicrotask(() => {
-      this.flushing = false
-      this.flush()
-    })
-  }
-
-  /** A page that is still loading gets its messages as soon as it can take them. */
-  private flush(): void {
-    if (this.socket?.readyState !== 1 /* open */) return
-    const texts: string[] = []
-    const sendTexts = () => {
-      if (texts.length > 0) this.socket!.send(codec.join(texts.splice(0)))
-    }
-    for (const message of this.unsent.splice(0)) {
-      if (typeof message === 'string') {
-        texts.push(message)
-      } else {
-        sendTexts()
-        this.socket.send(message)
-      }
-    }
-    sendTexts()
-  }
-
-  private takeSocket(socket: WebSocket): void {
-    this.socket?.close()
-    this.socket = socket
-    socket.on('error', () => {})
-    socket.on('message', (data: Buffer, isBinary: boolean) => {
-      this.receive(codec.decode(isBinary ? data : data.toString()) as PageMessage)
-    })
-    this.flush()
-  }
-
-  private receive(message: PageMessage): void {
+  private onMessage(message: PageMessage): void {
     if (message.kind === 'drag') return this.window.drag(message.phase, message.x, message.y)
     if (message.kind === 'title-bar-double-click') return this.window.toggleMaximize()
     const event = {
       type: 'frame',
-      processId: 0,
+      processId: this.processId,
       frameId: 1,
       ports: [],
       sender: this as unknown as WebContents,
@@ -185,9 +171,9 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
 
     const { id } = message
     answerInvoke(message.channel, event, message.args)
-      .then(value => this.post({ kind: 'answer', id, value }))
+      .then(value => this.destroyed || this.line.send({ kind: 'answer', id, value }))
       // Only the message: the stack of the main process is nobody else's business.
-      .catch(error => this.post({ kind: 'failure', id, message: String(error) }))
+      .catch(error => this.destroyed || this.line.send({ kind: 'failure', id, message: String(error) }))
   }
 
   private describeFrame(): WebFrameMain {
@@ -199,12 +185,14 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
       get origin() {
         return URL.canParse(contents.url) ? new URL(contents.url).origin : 'null'
       },
+      get processId() {
+        return contents.processId
+      },
       get top() {
         return frame
       },
       parent: null,
       frames: [],
-      processId: 0,
       routingId: 1,
       name: '',
       isDestroyed: () => contents.destroyed,
@@ -214,14 +202,22 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
     return frame as unknown as WebFrameMain
   }
 
-  // ── The page itself
+  // ── The page behind it
 
   /** Called while the new page is still held back, so that nothing of it runs before the preload. */
   attach({ session, targetId }: OpenedPage): void {
     this.devtools = session
+    this.targetId = targetId
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId !== targetId || navigationType.startsWith('sameDocument')) return
+      this.leaving = this.loading = true
+    })
     session.on('Page.frameNavigated', ({ frame }) => {
+      settlePermissions(this, frame.url)
       if (frame.parentId) return
       this.url = frame.url + (frame.urlFragment ?? '')
+      this.leaving = false
+      this.crashed = false
       if (frame.unreachableUrl) return this.reportFailure('ERR_FAILED', frame.unreachableUrl)
       this.emit('did-navigate', {}, this.url, 200, 'OK')
     })
@@ -230,31 +226,66 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
       this.url = url
       this.emit('did-navigate-in-page', {}, url, true, 0, 0)
     })
-    session.on('Page.domContentEventFired', () => this.isOpen() && this.emit('dom-ready', {}))
+    session.on('Page.domContentEventFired', () => {
+      if (!this.isOpen()) return
+      // A window that nobody has clicked yet would close without a question.
+      session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
+      this.emit('dom-ready', {})
+    })
     session.on('Page.loadEventFired', () => {
       if (!this.isOpen()) return
       this.loading = false
       this.emit('did-stop-loading', {})
       this.emit('did-finish-load', {})
     })
-    let painted = false
     session.on('Page.lifecycleEvent', ({ name }) => {
-      if (name !== 'firstPaint' || painted || !this.isOpen()) return
-      painted = true
-      this.emit('first-paint')
+      if (name === 'firstPaint' && this.isOpen()) this.emit('first-paint')
     })
-    session.on('Inspector.targetCrashed', () => {
-      const details = { reason: 'crashed', exitCode: 1 }
-      this.emit('render-process-gone', {}, details)
-      happenings.emit('render-process-gone', {}, this, details)
+    session.on('Page.windowOpen', opened => (this.lastOpened = opened))
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      const accept = this.leaving || this.window.mayClose()
+      session.tell('Page.handleJavaScriptDialog', { accept })
     })
+    session.on('Target.attachedToTarget', ({ sessionId }) => this.attachFrame(session.child(sessionId)))
+    session.on('Inspector.targetCrashed', () => this.onCrash())
+
+    this.requests = new PageRequests(session, {
+      id: this.id,
+      asksToNavigate: () => this.listenerCount('will-navigate') > 0,
+      mayNavigate: (url, frameId) => frameId !== targetId || this.mayNavigate(url),
+      acceptCertificate: this.acceptCertificate,
+      onProcess: pid => (this.processId = pid),
+    })
+    this.watchFrames(session)
     session.tell('Inspector.enable')
     session.tell('Page.enable')
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
-    session.tell('Page.addScriptToEvaluateOnNewDocument', { source: this.script() })
+    session.tell('Page.addScriptToEvaluateOnNewDocument', { source: this.preload() })
     // Asked for while the window was opening with something else.
     const url = this.addressToOpen()
     if (url) this.navigate(url)
+  }
+
+  /** Frames from other sites have a process and a conversation of their own. */
+  private watchFrames(page: DevToolsSession): void {
+    page.tell('Page.addScriptToEvaluateOnNewDocument', { source: mannersScript() })
+    page.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    })
+  }
+
+  private attachFrame(frame: DevToolsSession): void {
+    new PageRequests(frame, { id: this.id, acceptCertificate: this.acceptCertificate })
+    frame.on('Page.frameNavigated', ({ frame: { url } }) => settlePermissions(this, url))
+    frame.on('Page.windowOpen', opened => (this.lastOpened = opened))
+    frame.on('Target.attachedToTarget', ({ sessionId }) => this.attachFrame(frame.child(sessionId)))
+    frame.tell('Page.enable')
+    this.watchFrames(frame)
+    frame.tell('Runtime.runIfWaitingForDebugger')
   }
 
   /** False while there is only the shell's own blank page. */
@@ -262,7 +293,7 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
     return this.url !== '' && !this.url.startsWith(blankPage)
   }
 
-  private script(): string {
+  private preload(): string {
     const { preload, additionalArguments = [] } = this.preferences
     let source = ''
     try {
@@ -276,32 +307,103 @@ export class ShellWebContents extends EventEmitter implements Partial<Omit<WebCo
       source = ''
     }
     const argv = [process.execPath, ...additionalArguments]
-    return pageScript({ origin: pageOrigin, socket: this.socketPath, argv }, source)
+    return preloadScript({ origin: pageOrigin, socket: this.line.path, argv }, source)
   }
 
+  private mayNavigate(url: string): boolean {
+    if (url.replace(/#.*/, '') === this.ownNavigation?.replace(/#.*/, '')) return true
+    const event = preventable()
+    this.emit('will-navigate', event, url)
+    return !event.defaultPrevented
+  }
+
+  private readonly acceptCertificate = async (url: string, problem: string): Promise<boolean> => {
+    const certificate = { data: '', subjectName: new URL(url).hostname }
+    const verify = this.session.verifyCertificate
+    if (verify) {
+      const request = {
+        hostname: new URL(url).hostname,
+        certificate,
+        errorCode: -202,
+        verificationResult: `net::${problem}`,
+      }
+      const result = await new Promise<number>(done => verify(request as never, done))
+      if (result !== -3) return result === 0 // -3 leaves it to the browser
+    }
+    return new Promise(done => {
+      const event = preventable()
+      happenings.emit('certificate-error', event, this, url, `net::${problem}`, certificate, done, true)
+      if (!event.defaultPrevented) done(false)
+    })
+  }
+
+  private onCrash(): void {
+    if (this.crashed) return
+    this.crashed = true
+    const details = { reason: 'crashed', exitCode: 1 }
+    this.emit('render-process-gone', {}, details)
+    happenings.emit('render-process-gone', {}, this, details)
+  }
+
+  // ── Working with the page
+
   async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
-    if (!this.devtools) await new Promise(ready => this.once('dom-ready', ready))
+    if (!this.isOpen() || this.loading) await new Promise(ready => this.once('did-stop-loading', ready))
     const { result, exceptionDetails } = await this.devtools!.send('Runtime.evaluate', {
       expression: code,
       awaitPromise: true,
       returnByValue: true,
       userGesture,
     })
-    if (exceptionDetails) {
-      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    }
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
+  }
+
+  async capturePage(area?: { x: number; y: number; width: number; height: number }): Promise<ShellImage> {
+    const clip = area && { ...area, scale: 1 }
+    const { data } = await this.devtools!.send('Page.captureScreenshot', { format: 'png', clip })
+    return new ShellImage(Buffer.from(data, 'base64'))
+  }
+
+  openDevTools(): void {
+    runtime().browser.session.tell('Target.openDevTools', { targetId: this.targetId })
+  }
+
+  getOSProcessId(): number {
+    return this.processId
+  }
+
+  forcefullyCrashRenderer(): void {
+    this.devtools?.tell('Page.crash')
+  }
+
+  isCrashed(): boolean {
+    return this.crashed
+  }
+
+  /** Pages always run at full speed here, seen or unseen. */
+  setBackgroundThrottling(): void {}
+
+  setWindowOpenHandler(handler: OpenHandler): void {
+    this.openHandler = handler
+  }
+
+  /** The page has opened a window: it stays when the handler allows it, or when there is none. */
+  allowsPopup(): boolean {
+    const { url = '', windowName: frameName = '', windowFeatures = [] } = this.lastOpened ?? {}
+    const referrer = { url: this.url, policy: 'default' }
+    const details = { url, frameName, features: windowFeatures.join(), disposition: 'new-window', referrer }
+    return this.openHandler?.(details as OpenDetails).action !== 'deny'
   }
 
   isDestroyed(): boolean {
     return this.destroyed
   }
 
-  markDestroyed(): void {
+  onDestroyed(): void {
     if (this.destroyed) return
     this.destroyed = true
-    this.stopSockets()
-    this.socket?.terminate()
+    this.line.close()
     this.emit('destroyed', preventable())
   }
 }

@@ -1,0 +1,186 @@
+import type { Protocol } from 'devtools-protocol'
+import { readSetCookie } from './cookies'
+import type { DevToolsSession } from './devtools'
+import { changeRequestHeaders, changeResponseHeaders, heldBack, rulesChanged } from './web-request'
+
+type Paused = Protocol.Fetch.RequestPausedEvent
+type Entry = Protocol.Fetch.HeaderEntry
+
+/** What a page wants to know about its own requests. */
+export interface RequestWatcher {
+  readonly id: number
+  /** Whether anyone wants to be asked before the page goes to another address. */
+  asksToNavigate?(): boolean
+  mayNavigate?(url: string, frameId: string): boolean
+  /** A certificate that the browser does not trust: use it all the same? */
+  acceptCertificate(url: string, problem: string): Promise<boolean>
+  onProcess?(pid: number): void
+}
+
+/** Holds back the requests of a page, or of a frame with a process of its own, as far as there are rules for them. */
+export class PageRequests {
+  private watchesNetwork = false
+  /** Cookies are missing in the paused response; they come by another way, sooner or later. */
+  private readonly rawHeaders = new Map<string, string[]>()
+  private readonly awaited = new Map<string, () => void>()
+
+  constructor(
+    private readonly session: DevToolsSession,
+    private readonly watcher: RequestWatcher,
+  ) {
+    session.on('Fetch.requestPaused', request => void this.onPaused(request))
+    session.on('Network.responseReceivedExtraInfo', ({ requestId, headers }) => {
+      const cookies = Object.entries(headers).find(([name]) => name.toLowerCase() === 'set-cookie')?.[1]
+      this.rawHeaders.set(requestId, cookies?.split('\n') ?? [])
+      this.awaited.get(requestId)?.()
+    })
+    session.on('Network.loadingFinished', ({ requestId }) => this.rawHeaders.delete(requestId))
+    session.on('Network.loadingFailed', ({ requestId }) => this.rawHeaders.delete(requestId))
+    session.on('Network.webSocketCreated', ({ requestId }) => {
+      // These numbers begin with the process that makes the request; in a sandbox it stands behind a billion.
+      watcher.onProcess?.(Number.parseInt(requestId, 10) % 1_000_000_000)
+      this.watchNetwork(false)
+    })
+    session.on('Security.certificateError', ({ eventId, errorType, requestURL }) => {
+      void watcher.acceptCertificate(requestURL, errorType).then(accepted => {
+        session.tell('Security.handleCertificateError', { eventId, action: accepted ? 'continue' : 'cancel' })
+      })
+    })
+    session.tell('Security.enable')
+    session.tell('Security.setOverrideCertificateErrors', { override: true })
+    this.watchNetwork(true)
+    this.update()
+    rulesChanged.on('change', this.update)
+    void session.ended.then(() => rulesChanged.off('change', this.update))
+  }
+
+  readonly update = (): void => {
+    const received = heldBack('received')
+    const patterns: Protocol.Fetch.RequestPattern[] = [
+      ...heldBack('beforeSend').map(urlPattern => ({ urlPattern, requestStage: 'Request' as const })),
+      ...received.map(urlPattern => ({ urlPattern, requestStage: 'Response' as const })),
+      ...(this.watcher.asksToNavigate?.()
+        ? [{ urlPattern: '*', resourceType: 'Document' as const, requestStage: 'Request' as const }]
+        : []),
+    ]
+    if (received.length > 0) this.watchNetwork(true)
+    if (patterns.length > 0) this.session.tell('Fetch.enable', { patterns })
+    else this.session.tell('Fetch.disable')
+  }
+
+  /** Only while it is needed: it reports every message of every socket, ours included. */
+  private watchNetwork(on: boolean): void {
+    if (on === this.watchesNetwork || (!on && heldBack('received').length > 0)) return
+    this.watchesNetwork = on
+    if (on)
+      this.session.tell('Network.enable', {
+        maxTotalBufferSize: 0,
+        maxResourceBufferSize: 0,
+        maxPostDataSize: 0,
+      })
+    else this.session.tell('Network.disable')
+  }
+
+  private async onPaused(paused: Paused): Promise<void> {
+    const { requestId, request } = paused
+    try {
+      if (paused.responseStatusCode === undefined && !paused.responseErrorReason) await this.onRequest(paused)
+      else if (paused.responseErrorReason) this.session.tell('Fetch.continueResponse', { requestId })
+      else await this.onResponse(paused, paused.responseStatusCode!)
+    } catch (error) {
+      console.error(`A rule for ${new URL(request.url).host} failed:`, error)
+      this.session.tell('Fetch.continueRequest', { requestId })
+    }
+  }
+
+  private async onRequest({ requestId, request, resourceType, frameId }: Paused): Promise<void> {
+    const leaves = resourceType === 'Document' && this.watcher.mayNavigate?.(request.url, frameId) === false
+    const headers = leaves
+      ? undefined
+      : await changeRequestHeaders(this.describe(requestId, request, resourceType), request.headers)
+    if (!headers) {
+      this.session.tell('Fetch.failRequest', {
+        requestId,
+        errorReason: leaves ? 'Aborted' : 'BlockedByClient',
+      })
+    } else if (headers === request.headers) {
+      this.session.tell('Fetch.continueRequest', { requestId })
+    } else {
+      const entries = Object.entries(headers).map(([name, value]) => ({ name, value }))
+      this.session.tell('Fetch.continueRequest', { requestId, headers: entries })
+    }
+  }
+
+  private async onResponse(paused: Paused, status: number): Promise<void> {
+    const { requestId, request, resourceType, networkId = '', responseHeaders = [] } = paused
+    const visible = responseHeaders.filter(({ name }) => !isCookie(name))
+    const cookies = (await this.cookiesOf(networkId)).map(value => ({ name: 'Set-Cookie', value }))
+    const before = [...visible, ...cookies]
+    const after = await changeResponseHeaders(this.describe(requestId, request, resourceType), status, before)
+    if (!after) return this.session.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+
+    await this.storeCookies(
+      request.url,
+      cookies,
+      after.filter(({ name }) => isCookie(name)),
+    )
+    const shown = after.filter(({ name }) => !isCookie(name))
+    const changed = text(shown) !== text(visible)
+    this.session.tell('Fetch.continueResponse', {
+      requestId,
+      ...(changed && { responseCode: status, responseHeaders: shown }),
+    })
+  }
+
+  private async cookiesOf(networkId: string): Promise<string[]> {
+    if (!this.rawHeaders.has(networkId)) {
+      await new Promise<void>(done => {
+        this.awaited.set(networkId, done)
+        setTimeout(done, 1000) // from the cache there is nothing to wait for
+      })
+      this.awaited.delete(networkId)
+    }
+    const cookies = this.rawHeaders.get(networkId) ?? []
+    this.rawHeaders.delete(networkId)
+    return cookies
+  }
+
+  /** The browser has judged the cookies as they came; what a rule has made of them is put there by hand. */
+  private async storeCookies(url: string, before: Entry[], after: Entry[]): Promise<void> {
+    if (text(before) === text(after)) return
+    const wanted = after.map(({ value }) => readSetCookie(value, url))
+    const unwanted = before
+      .map(({ value }) => readSetCookie(value, url))
+      .filter(cookie => !wanted.some(other => other?.name === cookie?.name))
+      .map(cookie => cookie && { ...cookie, expires: 1 })
+    const cookies = [...wanted, ...unwanted].filter(cookie => cookie !== undefined)
+    await this.session.send('Storage.setCookies', { cookies })
+  }
+
+  private describe(id: string, { url, method }: Protocol.Network.Request, resourceType: string) {
+    return {
+      id,
+      url,
+      method,
+      resourceType: resourceTypes[resourceType] ?? 'other',
+      webContentsId: this.watcher.id,
+    }
+  }
+}
+
+const isCookie = (name: string): boolean => name.toLowerCase() === 'set-cookie'
+const text = (entries: Entry[]): string => JSON.stringify(entries.map(({ name, value }) => [name, value]))
+
+/** Electron's names for them. */
+const resourceTypes: Record<string, string> = {
+  Document: 'mainFrame',
+  Stylesheet: 'stylesheet',
+  Image: 'image',
+  Media: 'media',
+  Font: 'font',
+  Script: 'script',
+  XHR: 'xhr',
+  Fetch: 'xhr',
+  WebSocket: 'webSocket',
+  Ping: 'ping',
+}

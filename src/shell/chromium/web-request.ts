@@ -1,0 +1,147 @@
+import type {
+  HeadersReceivedResponse,
+  OnBeforeSendHeadersListenerDetails,
+  OnHeadersReceivedListenerDetails,
+  BeforeSendResponse,
+  WebRequest,
+  WebRequestFilter,
+} from 'electron'
+import { EventEmitter } from 'node:events'
+
+type Headers = Record<string, string[]>
+type Entry = { name: string; value: string }
+
+interface Rule<Details, Response> {
+  urls: string[]
+  listener(details: Details, callback: (response: Response) => void): void
+}
+type SendRule = Rule<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>
+type ReceiveRule = Rule<OnHeadersReceivedListenerDetails, HeadersReceivedResponse>
+
+/** Each session has its own rules; a request is held back only when one of them names its address. */
+const rules = new Set<ShellWebRequest>()
+export const rulesChanged = new EventEmitter().setMaxListeners(0)
+
+export class ShellWebRequest implements Partial<WebRequest> {
+  beforeSend?: SendRule
+  received?: ReceiveRule
+
+  constructor() {
+    rules.add(this)
+  }
+
+  onBeforeSendHeaders(...args: unknown[]): void {
+    this.beforeSend = readRule(args) as SendRule | undefined
+    rulesChanged.emit('change')
+  }
+
+  onHeadersReceived(...args: unknown[]): void {
+    this.received = readRule(args) as ReceiveRule | undefined
+    rulesChanged.emit('change')
+  }
+}
+
+/** Electron takes a listener, a filter with a listener, or nothing at all to take the rule back. */
+function readRule(args: unknown[]): Rule<never, never> | undefined {
+  const listener = args.find(arg => typeof arg === 'function') as Rule<never, never>['listener'] | undefined
+  const filter = args.find(arg => typeof arg === 'object' && arg !== null) as WebRequestFilter | undefined
+  return listener && { listener, urls: filter?.urls.length ? filter.urls : ['<all_urls>'] }
+}
+
+/** The addresses to hold back, as DevTools wants them: a little too many are let go again by `matches`. */
+export function heldBack(stage: 'beforeSend' | 'received'): string[] {
+  const urls = [...rules].flatMap(({ [stage]: rule }) => rule?.urls ?? [])
+  return urls.map(url => {
+    const [, scheme, host = '', path = '/*'] = /^([^:]+):\/\/([^/]*)(\/.*)?$/.exec(url) ?? []
+    // *.example.com means example.com as well, and every port.
+    return scheme ? `${scheme}://${host.replace(/^\*\./, '*')}*${path}` : '*'
+  })
+}
+
+export function matches(pattern: string, url: string): boolean {
+  if (pattern === '<all_urls>') return true
+  const [, scheme, host, path] = /^([^:]+):\/\/([^/]*)(\/.*)?$/.exec(pattern) ?? []
+  if (!scheme || host === undefined) return false
+  const escaped = (text: string) => text.replace(/[.+?^${}()|[\]\\]/g, '\\$&').replaceAll('*', '.*')
+  const hostExpression = host.startsWith('*.') ? `(.*\\.)?${escaped(host.slice(2))}` : escaped(host)
+  const schemes = scheme === '*' ? '(https?|wss?)' : escaped(scheme)
+  const port = host.includes(':') ? '' : '(:\\d+)?'
+  return new RegExp(`^${schemes}://${hostExpression}${port}${escaped(path ?? '/*')}$`, 's').test(url)
+}
+
+export interface RequestInfo {
+  id: string
+  url: string
+  method: string
+  resourceType: string
+  webContentsId: number
+}
+
+/** Asks one rule after the other; each sees what the one before it has made. */
+async function ask<Details, Response extends { cancel?: boolean }>(
+  asked: (Rule<Details, Response> | undefined)[],
+  url: string,
+  details: () => Details,
+  apply: (response: Response) => void,
+): Promise<boolean> {
+  for (const rule of asked) {
+    if (!rule?.urls.some(pattern => matches(pattern, url))) continue
+    const response = await new Promise<Response>(done => rule.listener(details(), done))
+    if (response.cancel) return false
+    apply(response)
+  }
+  return true
+}
+
+/** The headers to send, or none when the request is not to be made. */
+export async function changeRequestHeaders(
+  request: RequestInfo,
+  headers: Record<string, string>,
+): Promise<Record<string, string> | undefined> {
+  let requestHeaders = headers
+  const allowed = await ask<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>(
+    [...rules].map(rule => rule.beforeSend),
+    request.url,
+    () => ({ ...describe(request), requestHeaders: { ...requestHeaders } }),
+    response => {
+      if (response.requestHeaders) requestHeaders = response.requestHeaders as Record<string, string>
+    },
+  )
+  return allowed ? requestHeaders : undefined
+}
+
+/** The headers that the page is to see, or none when the response is refused. */
+export async function changeResponseHeaders(
+  request: RequestInfo,
+  statusCode: number,
+  entries: Entry[],
+): Promise<Entry[] | undefined> {
+  let responseHeaders: Headers = {}
+  for (const { name, value } of entries) (responseHeaders[name] ??= []).push(value)
+  const allowed = await ask<OnHeadersReceivedListenerDetails, HeadersReceivedResponse>(
+    [...rules].map(rule => rule.received),
+    request.url,
+    () => ({
+      ...describe(request),
+      statusCode,
+      statusLine: `HTTP/1.1 ${statusCode}`,
+      responseHeaders: structuredClone(responseHeaders),
+    }),
+    response => {
+      if (response.responseHeaders) responseHeaders = response.responseHeaders as Headers
+    },
+  )
+  if (!allowed) return undefined
+  return Object.entries(responseHeaders).flatMap(([name, values]) =>
+    [values].flat().map(value => ({ name, value })),
+  )
+}
+
+function describe({ id, ...request }: RequestInfo) {
+  return {
+    ...request,
+    id: Number.parseInt(id.replace(/\D/g, ''), 10),
+    timestamp: Date.now(),
+    referrer: '',
+  } as never as OnBeforeSendHeadersListenerDetails & OnHeadersReceivedListenerDetails
+}

@@ -1,0 +1,225 @@
+import { existsSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
+import { startDisplay, type TestDisplay } from './display'
+import { newFolder, startFixture, type Fixture } from './small-client/start'
+
+// What the client relies on, whichever shell is there.
+
+const page = 'test/small-client/page.html'
+const preload = 'test/small-client/preload.cjs'
+const running: Fixture[] = []
+
+function start(
+  display: TestDisplay,
+  ...options: Parameters<typeof startFixture> extends [object, ...infer R] ? R : never
+) {
+  const fixture = startFixture(display.env, ...options)
+  running.push(fixture)
+  return fixture
+}
+
+afterEach(async () => {
+  for (const { process, ended } of running.splice(0)) {
+    process.kill('SIGKILL')
+    await ended
+  }
+})
+
+const modes = [
+  { mode: 'on a display', display: () => startDisplay() },
+  { mode: 'without a display', display: async () => ({ env: { DISPLAY: '' }, stop: () => {} }) },
+]
+
+describe.each(modes)('the shell $mode', ({ display: startOne }) => {
+  let display: TestDisplay
+  beforeAll(async () => void (display = await startOne()))
+  afterAll(() => display.stop())
+
+  it('gives pages their preload first and carries structured messages in order', async () => {
+    const fixture = start(display)
+    const found = await fixture.run(
+      async ({ BrowserWindow, ipcMain }, { page, preload }) => {
+        const heard: number[] = []
+        ipcMain.on('count', (_event, count: number) => heard.push(count))
+        ipcMain.handle('same', (_event, value: unknown) => value)
+        ipcMain.handle('fail', () => {
+          throw new RangeError('too far')
+        })
+        const win = new BrowserWindow({
+          show: false,
+          webPreferences: { preload, additionalArguments: ['--role=x'] },
+        })
+        await win.loadFile(page, { hash: '/lesson?id=5' })
+        const fromPage = await win.webContents.executeJavaScript(`(async () => {
+          for (let i = 0; i < 2000; i++) bridge.send('count', i)
+          const { bytes, at, map, none } = await bridge.invoke('same', {
+            bytes: new Uint8Array(3_000_000).fill(7), at: new Date(5), map: new Map([[1, 'a']]), none: undefined,
+          })
+          return {
+            atStart, hash: location.hash, argv: bridge.argv.includes('--role=x'),
+            same: [bytes.length, bytes[2_999_999], at.getTime(), map.get(1), none],
+            problem: await bridge.invoke('fail').catch(error => error.message),
+            reactive: await bridge.invoke('same', new Proxy({}, {})).catch(error => 'refused'),
+          }
+        })()`)
+        const inOrder = heard.length === 2000 && heard.every((count, index) => count === index)
+        return { ...fromPage, inOrder }
+      },
+      { page, preload },
+    )
+    expect(found).toEqual({
+      atStart: 'object',
+      hash: '#/lesson?id=5',
+      argv: true,
+      same: [3_000_000, 7, 5, 'a', null],
+      problem: "Error invoking remote method 'fail': RangeError: too far",
+      reactive: 'refused',
+      inOrder: true,
+    })
+  })
+
+  it('puts windows where they are told, tells it, and keeps their limits', async () => {
+    const fixture = start(display)
+    const found = await fixture.run(async ({ BrowserWindow, screen }, page) => {
+      const told: string[] = []
+      const win = new BrowserWindow({ width: 500, height: 300, minWidth: 200, show: false, frame: false })
+      for (const event of ['show', 'move', 'resize', 'enter-full-screen', 'leave-full-screen', 'hide']) {
+        win.on(event as 'show', () => void told.push(event))
+      }
+      await win.loadFile(page)
+      const settle = () => new Promise(done => setTimeout(done, 400))
+      const inPage = () => win.webContents.executeJavaScript('[innerWidth, innerHeight]')
+      const before = win.isVisible()
+      win.show()
+      win.setBounds({ x: 40, y: 50, width: 300, height: 200 })
+      await settle()
+      const placed = [win.getBounds(), await inPage()]
+      win.setSize(84, 44)
+      await settle()
+      const small = await inPage()
+      win.setFullScreen(true)
+      await settle()
+      const { bounds } = screen.getPrimaryDisplay()
+      const full = [await inPage(), [bounds.width, bounds.height]]
+      win.setFullScreen(false)
+      await settle()
+      win.hide()
+      return { before, placed, small, full, after: win.getSize(), told: [...new Set(told)] }
+    }, page)
+    expect(found).toEqual({
+      before: false,
+      placed: [{ x: 40, y: 50, width: 300, height: 200 }, [300, 200]],
+      small: [200, 44],
+      full: [found.full[1], found.full[1]],
+      after: [200, 44],
+      told: ['show', 'resize', 'move', 'enter-full-screen', 'leave-full-screen', 'hide'],
+    })
+  })
+
+  it("ends in Electron's order, and a window can refuse", async () => {
+    const fixture = start(display)
+    await fixture.run(async ({ app, BrowserWindow }, page) => {
+      const win = new BrowserWindow()
+      await win.loadFile(page)
+      let refusals = 1
+      win.on('close', event => {
+        process.send?.({ event: 'close' })
+        if (refusals-- > 0) event.preventDefault()
+      })
+      win.on('closed', () => process.send?.({ event: 'closed' }))
+      app.quit()
+      setTimeout(() => app.quit(), 100)
+    }, page)
+    await fixture.ended
+    expect(fixture.events).toEqual([
+      'ready',
+      'before-quit',
+      'close',
+      'before-quit',
+      'close',
+      'closed',
+      'will-quit',
+      'quit',
+    ])
+  })
+
+  it("hands a second start to the first one, and a killed client is in nobody's way", async () => {
+    const folder = newFolder()
+    const first = start(display, { folder })
+    const processes = await first.run(async ({ BrowserWindow }, page) => {
+      const win = new BrowserWindow()
+      await win.loadFile(page)
+      return [win.webContents.getOSProcessId()]
+    }, page)
+    const second = start(display, { folder, args: ['lumora://join?code=ABCDE'] })
+    await second.ended
+    expect(first.argvOfSecond.flat()).toContain('lumora://join?code=ABCDE')
+
+    first.process.kill('SIGKILL')
+    await first.ended
+    const third = start(display, { folder })
+    expect(await third.run(({ app }) => app.hasSingleInstanceLock())).toBe(true)
+    await wait(1000)
+    expect(processes.filter(id => existsSync(`/proc/${id}`))).toEqual([])
+  })
+
+  it('changes the headers of the requests that a rule names, cookies included', async () => {
+    const received: string[][] = []
+    const service = createServer((request, response) => {
+      received.push([request.url!, request.headers.referer ?? '', request.headers.cookie ?? ''])
+      response.writeHead(200, {
+        'access-control-allow-origin': request.headers.origin ?? '*',
+        'access-control-allow-credentials': 'true',
+        'set-cookie': ['sid=secret; Path=/; HttpOnly', 'plain=1; Path=/other'],
+      })
+      response.end('fine')
+    })
+    await new Promise<void>(done => service.listen(0, '127.0.0.1', done))
+    const port = (service.address() as AddressInfo).port
+    const cookies = await start(display).run(
+      async ({ BrowserWindow, session }, { page, port }) => {
+        const { webRequest, cookies } = session.defaultSession
+        const filter = { urls: ['http://*.service.localhost/*'] }
+        webRequest.onBeforeSendHeaders(filter, ({ requestHeaders }, send) => {
+          send({ requestHeaders: { ...requestHeaders, Referer: 'https://www.lumora.example/' } })
+        })
+        webRequest.onHeadersReceived(filter, ({ responseHeaders = {} }, go) => {
+          const set = responseHeaders['Set-Cookie'] ?? responseHeaders['set-cookie'] ?? []
+          delete responseHeaders['set-cookie']
+          go({
+            responseHeaders: {
+              ...responseHeaders,
+              'Set-Cookie': set.map(cookie => `${cookie};SameSite=None;Secure`),
+            },
+          })
+        })
+        const win = new BrowserWindow({ show: false })
+        await win.loadFile(page)
+        const call = (host: string) =>
+          win.webContents.executeJavaScript(
+            `fetch('http://${host}:${port}/${host}', { credentials: 'include' }).then(answer => answer.text())`,
+          )
+        await call('www.service.localhost')
+        await call('www.service.localhost')
+        await call('www.other.localhost')
+        const kept = await cookies.get({ name: 'sid' })
+        await cookies.remove('https://www.service.localhost/', 'sid')
+        return [
+          kept.map(({ name, value, sameSite }) => [name, value, sameSite]),
+          await cookies.get({ name: 'sid' }),
+        ]
+      },
+      { page, port },
+    )
+    service.close()
+    expect(received).toEqual([
+      ['/www.service.localhost', 'https://www.lumora.example/', ''],
+      ['/www.service.localhost', 'https://www.lumora.example/', 'sid=secret'],
+      ['/www.other.localhost', 'http://app.localhost/', ''],
+    ])
+    expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], []])
+  })
+})

@@ -1,0 +1,54 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+type Shell = typeof import('@/shell')
+type Message = { id?: number; value?: unknown; problem?: string; event?: string; argv?: string[] }
+
+export interface Fixture {
+  /** Runs a function in the main process. It sees nothing of the test but its argument. */
+  run<T, A>(code: (shell: Shell, argument: A) => T, argument?: A): Promise<Awaited<T>>
+  /** What `app` has told since the start. */
+  events: string[]
+  argvOfSecond: string[][]
+  process: ChildProcess
+  ended: Promise<unknown>
+}
+
+export const newFolder = (): string => mkdtempSync(join(tmpdir(), 'shell-'))
+
+/** Starts the fixture client. `folder` keeps its user data; without one it gets a fresh folder. */
+export function startFixture(env: object, { folder = newFolder(), args = [] as string[] } = {}): Fixture {
+  const client = spawn(
+    process.execPath,
+    ['--import', 'tsx', 'test/small-client/main.ts', `--user-data-dir=${folder}`, ...args],
+    { env: { ...process.env, ...env }, stdio: ['ignore', 'inherit', 'inherit', 'ipc'] },
+  )
+  const waiting = new Map<number, (message: Message) => void>()
+  const events: string[] = []
+  const argvOfSecond: string[][] = []
+  client.on('message', (message: Message) => {
+    if (message.id !== undefined) waiting.get(message.id)?.(message)
+    if (message.event) events.push(message.event)
+    if (message.argv) argvOfSecond.push(message.argv)
+  })
+  const ended = once(client, 'exit')
+  // The browser of a killed client needs a moment to notice, and to write its last files.
+  void ended.then(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }))
+  let lastId = 0
+  return {
+    events,
+    argvOfSecond,
+    process: client,
+    ended,
+    run: (code, argument) =>
+      new Promise((done, failed) => {
+        const id = ++lastId
+        waiting.set(id, ({ value, problem }) => (problem ? failed(new Error(problem)) : done(value as never)))
+        client.send({ id, code: String(code), argument })
+      }),
+  }
+}
