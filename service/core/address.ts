@@ -7,7 +7,7 @@ const hostOf = (address: string) => new URL(address).host
 export const hosts = {
   upload: hostOf(deployment.objectStorage.upload),
   files: hostOf(deployment.objectStorage.public),
-  captcha: hostOf(deployment.captchaScript),
+  captcha: hostOf(deployment.captcha.page),
   shortLinks: hostOf(deployment.shortLinkHost),
 }
 

@@ -91,6 +91,8 @@ export interface Calls {
   'system-version': () => string
   /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
   'user-lang': () => string
+  /** Index of the server that this computer was set up for; -1 for none. Windows only. */
+  'get-default-server': () => number
   /** The settings window's page can be seen: its loading view goes. */
   'stop-loading-view': () => void
   /** Starts a check that reports to the window of that name. */

@@ -41,7 +41,19 @@ export const deployment = {
     nothingOn: 'https://files.lumora.example/live/nothing-on.png',
     onlyMicrophone: 'https://files.lumora.example/live/only-microphone.png',
   },
-  captchaScript: 'https://captcha.lumora.example/captcha.js',
+  /** The user agreement ("user_protocol") and the privacy policy ("secret_url"), by their key. */
+  agreements: 'https://www.lumora.example/mobile-app/private-url?platform=lmr&key=',
+  /** Answers whenever there is a way to the internet. */
+  networkProbe: 'https://www.lumora.example/',
+  /**
+   * The hosted CAPTCHA. Pages run no outside code, so `page` is one that runs the maker's script: embedded with
+   * `aid` and `lang`, it posts { from: "captcha", op: "ready" } once the script is there and
+   * { from: "captcha", op: "result", data } with the script's result.
+   */
+  captcha: {
+    page: 'https://captcha.lumora.example/captcha/',
+    appId: '2000000001',
+  },
   crashReports: {
     dsn: '',
     minidumps: '',

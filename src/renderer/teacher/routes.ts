@@ -66,7 +66,7 @@ const routes: RouteRecordRaw[] = [
   route('/', 'home'),
   route('/index', 'index'),
   route('/director-guide', 'director-guide'),
-  route('/login', 'login'),
+  route('/login', 'login', () => import('./login/login.vue')),
   route('/setting', 'setting'),
   route('/aboutus', 'aboutus'),
   route('/regular-set', 'regularSet'),

@@ -1,0 +1,9 @@
+export const isPhoneNumber = (text: string): boolean => /^1[3-9]\d{9}$/.test(text)
+
+/** Groups of letters and digits, each joined to the next by one sign; the last one has two to four. */
+export const isEmailAddress = (text: string): boolean =>
+  /^[a-z\d]+([-_.][a-z\d]+)*@([a-z\d]+[-.])+[a-z\d]{2,4}$/i.test(text)
+
+export const isPassword = (text: string): boolean => text.length >= 6
+
+export const isSmsCode = (text: string): boolean => text.length === 6

@@ -1,0 +1,117 @@
+import { API } from '@/renderer/common/api'
+import { request, type ApiResponse } from '@/renderer/common/request'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useI18n } from '@/renderer/ui/i18n'
+import { isAxiosError } from 'axios'
+import { computed, ref } from 'vue'
+import { isEmailAddress, isPassword, isPhoneNumber, isSmsCode } from './account-rules'
+import type { CaptchaProof } from './captcha-layer.vue'
+
+/** Ways to sign in with an account, by the service's numbers. */
+export const AccountTab = { PHONE: 1, EMAIL: 2, SMS: 3 } as const
+export type AccountTab = (typeof AccountTab)[keyof typeof AccountTab]
+
+interface Options {
+  /** Resolves with nothing when the person has given up. */
+  verify: () => Promise<CaptchaProof | undefined>
+  onSignedIn: () => void
+}
+
+/** The account form: two fields, of which the first names the account and the second proves it. */
+export function useAccountLogin({ verify, onSignedIn }: Options) {
+  const { t, tFamily } = useI18n()
+  const { after } = useTimers()
+
+  const emptyForm = () => ({ mobile: '', email: '', password: '', code: '' })
+  const form = ref(emptyForm())
+  const curTab = ref<AccountTab>(AccountTab.PHONE)
+  /** What is wrong with a field; an empty text marks it without saying more. */
+  const errorTips1 = ref<string>()
+  const errorTips2 = ref<string>()
+  /** An attempt has failed as a whole: with the next change of one field the other may be right again, too. */
+  const requestError = ref(false)
+  /** Seconds until another code can be asked for. */
+  const countDown = ref<number>()
+
+  const canLogin = computed(() => {
+    const { mobile, email, password, code } = form.value
+    if (curTab.value === AccountTab.SMS) return isPhoneNumber(mobile) && isSmsCode(code)
+    const named = curTab.value === AccountTab.EMAIL ? isEmailAddress(email) : isPhoneNumber(mobile)
+    return named && isPassword(password)
+  })
+
+  function chooseTab(tab: AccountTab): void {
+    curTab.value = tab
+    form.value = emptyForm()
+    errorTips1.value = errorTips2.value = undefined
+  }
+
+  function forgiveField(field: 1 | 2): void {
+    if (field === 1 || requestError.value) errorTips1.value = undefined
+    if (field === 2 || requestError.value) errorTips2.value = undefined
+  }
+
+  function checkAccount(): void {
+    const { mobile, email } = form.value
+    if (mobile && !isPhoneNumber(mobile)) errorTips1.value = t('index.entercorrectmobile')
+    if (email && !isEmailAddress(email)) errorTips1.value = t('index.entercorrectemail')
+  }
+
+  function checkPassword(): void {
+    const { password } = form.value
+    if (password && !isPassword(password)) errorTips2.value = t('index.enterpasswordmoredan')
+  }
+
+  async function signIn(): Promise<void> {
+    if (!canLogin.value) return
+    const proof = curTab.value === AccountTab.SMS ? { hcaptchaToken: '' } : await verify()
+    if (!proof) return
+    const { mobile: phoneNumber, ...fields } = form.value
+    try {
+      const account = { type: curTab.value, phoneNumber, ...fields, ...proof }
+      const reply = await request.post(API.account_login, account)
+      if (!reply) throw reply
+      if (reply.code === 0) onSignedIn()
+      else errorTips2.value = reply.code === 50046 ? t('index.codeerror') : reasonOf(reply)
+    } catch (error) {
+      requestError.value = true
+      const unreachable = isAxiosError(error) && !error.response
+      if (!unreachable) errorTips1.value = ''
+      errorTips2.value = t(unreachable ? 'index.networkerr' : 'index.accountpasswprdnotmatch')
+    }
+  }
+
+  async function sendCode(): Promise<void> {
+    const phoneNumber = form.value.mobile
+    const proof = isPhoneNumber(phoneNumber) && (await verify())
+    if (!proof) return
+    const reply = await request
+      .post<{ resultCode?: unknown } | null>(API.code_send, { phoneNumber, email: '', ...proof })
+      .catch(error => void console.error('code_send:', error))
+    if (reply?.code === 0) countFrom(60)
+    else if (reply)
+      errorTips2.value = reply.data?.resultCode ? t('index.captchasenttoooften') : reasonOf(reply)
+  }
+
+  function countFrom(seconds: number): void {
+    countDown.value = seconds
+    after(1000, () => (seconds > 0 ? countFrom(seconds - 1) : (countDown.value = undefined)))
+  }
+
+  const reasonOf = ({ code, msg }: ApiResponse) => msg || tFamily('code', code ?? '') || String(code)
+
+  return {
+    form,
+    curTab,
+    errorTips1,
+    errorTips2,
+    countDown,
+    canLogin,
+    chooseTab,
+    forgiveField,
+    checkAccount,
+    checkPassword,
+    signIn,
+    sendCode,
+  }
+}

@@ -1,0 +1,33 @@
+import { bridge } from '@/renderer/common/bridge'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { useStore } from '@/store'
+import { useRouter } from 'vue-router'
+import { updateUserForMac } from '../common/addin/messages'
+import { useUserSettings } from '../common/user-settings'
+
+/** Where a sign-in leads: to the home page or, when the presentation add-in has asked for it, back there. */
+export function useSignedIn(isForAddin: () => boolean): () => Promise<void> {
+  const { state, dispatch } = useStore()
+  const router = useRouter()
+  const { fetchRemoteUserInfo } = useUserSettings()
+
+  async function returnToAddin(): Promise<void> {
+    const user = await fetchRemoteUserInfo()
+    await router.replace('/index')
+    setTimeout(() => {
+      indexIpc.closeLoginWin()
+      dispatch('setUser', user)
+    }, 100)
+    if (bridge.platform !== 'darwin') return
+    updateUserForMac(user)
+    const { next } = state.addin
+    if (!next) return
+    dispatch('setMacAddinMsg', next)
+    dispatch('setAddin', { next: null })
+  }
+
+  return async () => {
+    if (!isForAddin()) return void (await router.push('/index'))
+    await returnToAddin().catch(error => console.error('[routerChange] exception:%s', error))
+  }
+}
