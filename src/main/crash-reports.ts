@@ -4,6 +4,7 @@ import { packageManifest } from '@/shared/manifest'
 import { app, crashReporter } from '@/shell'
 import { mkdirSync } from 'node:fs'
 import { join, sep } from 'node:path'
+import { startLogs } from './logs/log-files'
 import { lumo } from './lumo'
 
 const { dsn, minidumps } = deployment.crashReports
@@ -17,6 +18,7 @@ export function startCrashReports(): void {
     const folder = join(app.getPath('documents'), packageManifest.name)
     mkdirSync(folder, { recursive: true })
     lumo.logFilePath = folder + sep
+    startLogs(folder)
     app.setPath('crashDumps', folder)
   } catch (error) {
     console.error('No log folder:', error)

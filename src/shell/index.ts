@@ -17,6 +17,7 @@ export const {
   app,
   BrowserWindow,
   crashReporter,
+  dialog,
   globalShortcut,
   ipcMain,
   Menu,

@@ -2,11 +2,10 @@ import type { WindowCommand } from '@/shared/channels'
 import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
 import { settingsWindow } from '../windows/settings-window'
-import { answer, listen } from './answer'
+import { listen } from './answer'
 
 /** The main window as the home and login pages use it. */
 export function answerHomeWindow(): void {
-  answer('get-log-path', () => lumo.logFilePath, null)
   // The title bar's buttons. Closed from the student view, the window only goes back to its home size.
   listen('win-close', ({ page }) => (page ? lumo.main.router('index') : lumo.main.close()))
   listen('win-minimize', () => lumo.main.minimize())

@@ -1,5 +1,6 @@
 import { answerHomeWindow } from './home-window'
 import { answerLessonWindow } from './lesson-window'
+import { answerLogFiles } from './logs'
 import { answerPermissions } from './permissions'
 import { answerSettings } from './settings'
 import { answerSignIn } from './sign-in'
@@ -10,6 +11,7 @@ import { answerWindowLayers } from './window-layers'
 export function registerIndexIPC(): void {
   answerHomeWindow()
   answerSettings()
+  answerLogFiles()
   answerSignIn()
 }
 

@@ -1,0 +1,40 @@
+import { dialog, shell } from '@/shell'
+import { exportLogs } from '../logs/export-logs'
+import { writePageLine } from '../logs/log-files'
+import { lumo } from '../lumo'
+import { settingsWindow } from '../windows/settings-window'
+import { answer, listen } from './answer'
+
+/** Where pages write their lines, and what the help page does with the files. */
+export function answerLogFiles(): void {
+  listen('renderer-log', writePageLine)
+  answer('get-log-path', () => lumo.logFilePath, null)
+  answer('open-logs', openLogFolder, null)
+  answer('export-logs', chooseAndExport, null)
+}
+
+/** Without a separator at its end. */
+function logFolder(): string {
+  if (!lumo.logFilePath) throw new Error('there is no log folder')
+  return lumo.logFilePath.slice(0, -1)
+}
+
+async function openLogFolder(): Promise<string> {
+  await shell.openPath(logFolder())
+  return logFolder()
+}
+
+async function chooseAndExport(): Promise<string | null> {
+  const target = await chooseFolder()
+  if (!target) return null
+  const result = await exportLogs(logFolder(), target)
+  await shell.openPath(target)
+  return result
+}
+
+async function chooseFolder(): Promise<string | undefined> {
+  const options = { title: '选择日志保存位置', properties: ['openDirectory' as const] }
+  const { win } = settingsWindow
+  const { filePaths } = await (win ? dialog.showOpenDialog(win, options) : dialog.showOpenDialog(options))
+  return filePaths[0]
+}

@@ -1,0 +1,44 @@
+import { zip, type AsyncZippable } from 'fflate'
+import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+export const archiveName = 'LumoraLog.zip'
+
+const isWanted = (name: string) => /\.(log|dmp)/i.test(name)
+
+/**
+ * Packs all logs and crash dumps of the log folder and of the folders directly in it, side by side, into one
+ * archive in another folder. Gives that folder, or the log folder when there is no archive.
+ */
+export async function exportLogs(logFolder: string, target: string): Promise<string> {
+  try {
+    const archive = await promisify<AsyncZippable, Uint8Array>(zip)(await collect(logFolder))
+    // An archive from before stays whole until the new one is.
+    const unfinished = join(target, `${archiveName}.part`)
+    try {
+      await writeFile(unfinished, archive)
+      await rename(unfinished, join(target, archiveName))
+    } catch (error) {
+      await rm(unfinished, { force: true })
+      throw error
+    }
+    return target
+  } catch (error) {
+    console.error('[exportLogs] exception:%s', error)
+    return logFolder
+  }
+}
+
+async function collect(logFolder: string): Promise<AsyncZippable> {
+  const entries = await readdir(logFolder, { withFileTypes: true })
+  const folders = entries.filter(entry => entry.isDirectory()).map(({ name }) => join(logFolder, name))
+  const files: AsyncZippable = {}
+  // The log folder comes last: of two files with one name its own counts.
+  for (const folder of [...folders, logFolder]) {
+    for (const entry of await readdir(folder, { withFileTypes: true })) {
+      if (entry.isFile() && isWanted(entry.name)) files[entry.name] = await readFile(join(folder, entry.name))
+    }
+  }
+  return files
+}

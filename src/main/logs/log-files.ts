@@ -1,0 +1,96 @@
+import type { Sends } from '@/shared/channels'
+import { maskSecrets } from '@/shared/mask-secrets'
+import log from 'electron-log/node'
+import { renameSync } from 'node:fs'
+import { cpus, freemem, totalmem } from 'node:os'
+import { join, parse } from 'node:path'
+
+const largestFile = 512 * 1024
+
+interface LogFile {
+  write(level: 'info' | 'error' | 'debug', ...data: unknown[]): void
+  /** Lines of less importance are no longer written. */
+  setLevel(level: 'info'): void
+}
+
+export interface LogFiles {
+  main: LogFile
+  /** All pages write here, through the main process: so their lines stay whole, and in one order. */
+  renderer: LogFile
+}
+
+/** Opens "main.log" and "renderer.log" in a folder. A file that has grown too large gets an archive's name. */
+export function openLogFiles(folder: string): LogFiles {
+  return {
+    main: openLogFile(join(folder, 'main.log'), archiveDate),
+    renderer: openLogFile(join(folder, 'renderer.log'), now => `${archiveDate(now)}${now.getTime()}`),
+  }
+}
+
+function openLogFile(path: string, archiveSuffix: (now: Date) => string): LogFile {
+  const logger = log.create({ logId: path })
+  const { file, console: screen } = logger.transports
+  screen.level = false
+  file.resolvePathFn = () => path
+  file.maxSize = largestFile
+  // Written as "{level}]" the library would fill short names up with blanks.
+  file.format = '[{y}-{m}-{d} {h}:{i}:{s}.{ms}] [{level}{scope}] {text}'
+  file.transforms.push(({ data }: { data: unknown }) => maskSecrets(String(data)) as never)
+  file.archiveLogFn = () => {
+    const { dir, name, ext } = parse(path)
+    try {
+      renameSync(path, join(dir, `${name}.old${archiveSuffix(new Date())}${ext}`))
+    } catch (error) {
+      // Through the console it would come back here, for the file is still too large.
+      process.stderr.write(`归档日志 error ${String(error)}\n`)
+    }
+  }
+  return {
+    write: (level, ...data) => logger[level](...data),
+    setLevel: level => (file.level = level),
+  }
+}
+
+/** Month and day without leading zeros. */
+const archiveDate = (now: Date) => `${now.getFullYear()}${now.getMonth() + 1}${now.getDate()}`
+
+let files: LogFiles | undefined
+
+/** From here on, what the main process writes to its console also goes to its log file. */
+export function startLogs(folder: string): void {
+  files = openLogFiles(folder)
+  copyConsole(files.main)
+  setTimeout(describeMachine, 3000).unref()
+}
+
+function copyConsole(file: LogFile): void {
+  for (const [method, level] of [
+    ['log', 'info'],
+    ['error', 'error'],
+    ['debug', 'debug'],
+  ] as const) {
+    const write = console[method]
+    console[method] = (...data: unknown[]) => {
+      write.apply(console, data)
+      file.write(level, ...data)
+    }
+  }
+}
+
+/** Pages can't see the machine they run on; whoever reads their log wants to know it. */
+function describeMachine(): void {
+  const lines = [
+    'CPU信息：',
+    `物理 CPU数量： ${cpus().length}`,
+    '内存信息：',
+    `总内存大小（字节）： ${totalmem()}`,
+    `空闲内存大小（字节）： ${freemem()}`,
+  ]
+  for (const text of lines) writePageLine({ level: 'info', text })
+}
+
+export const writePageLine = ({ level, text }: Sends['renderer-log']): void =>
+  files?.renderer.write(level === 'error' ? 'error' : 'info', String(text))
+
+/** Once updates are looked for, the main process's log leaves out debug lines. */
+export const leaveOutDebugLines = (): void => files?.main.setLevel('info')
