@@ -54,6 +54,24 @@ it('every window sees a change, and it outlasts the client with its secrets out 
   expect(await readFile(join(client.profile, 'client/store.json'), 'utf8')).not.toContain('lesson-token')
 })
 
+it('on a shared computer the teacher is signed out when the client ends', async () => {
+  client = await startClient()
+  const cookie = { name: 'sid', value: 'a-session', domain: 'www.lumora.example', path: '/', secure: true }
+  const cookies = async () => (await client.page.context().cookies()).map(({ value }) => value)
+  await client.page.context().addCookies([{ ...cookie, expires: Date.now() / 1000 + 3600 }])
+  await waitFor(async () => {
+    await tell(client.page, 'teacher-preload')
+    return (await state(client.page))['sid'] === cookie.value
+  })
+  await client.restart()
+  expect(await cookies()).toEqual([cookie.value])
+
+  await tell(client.page, 'store-dispatch', { type: 'setNormalSet', payload: { shareddesktop: true } })
+  await client.restart()
+  expect(await cookies()).toEqual([])
+  expect(await state(client.page)).toMatchObject({ sid: '' })
+})
+
 it('a page that dies unseen loads again; in front of the teacher the whole client starts anew', async () => {
   const devtools = await freePort()
   client = await startClient({ devtools })

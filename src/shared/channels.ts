@@ -6,6 +6,8 @@
 import type { Platform } from './platform'
 import type { Id } from './records/id'
 import type { NormalSet } from './records/settings'
+import type { RunningProgram } from './records/system'
+import type { UpdateMessage } from './records/update'
 import type { User } from './records/user'
 
 /** A page tells the main process something and goes on. */
@@ -52,6 +54,22 @@ export interface Sends {
   /** An address for the system's browser, which gets only web addresses. */
   'open-external': string
 
+  // Settings that the main process has to act on: `normalSet` has changed, or the computer's default edition.
+  'toggle-laser-shortcut': void
+  'toggle-screenshot-shortcut': void
+  /** Index of an edition; 4294967295 clears the choice. */
+  'change-default-server': { defaultServer: number }
+
+  // New versions; the updater tells how it goes on "update-msg".
+  'start-check-update': void
+  /** The whole client, installed as it quits. During a lesson that waits for the lesson's end. */
+  'download-update': void
+  'cancel-download': void
+  /** Does nothing before the download is complete and verified. */
+  'app-install': void
+  /** Replaces the program's folder only and restarts the client. */
+  'app-partupdates': void
+
   // The main window before, during and after a lesson. "show-main-win" takes the focus, the others do not.
   'open-login': void
   'open-lesson': LessonContext | undefined
@@ -86,6 +104,12 @@ export interface Sends {
  */
 export interface Calls {
   'get-log-path': () => string | null
+  /** Opens the folder of the log files. */
+  'open-logs': () => string | null
+  /** Has the teacher choose a folder for "LumoraLog.zip"; null when he chooses none. */
+  'export-logs': () => string | null
+  /** Index of the computer's default edition; -1 for none. */
+  'get-default-server': () => number
   'index-fetch-version': () => string
   /** Of the operating system, as it names it itself. */
   'system-version': () => string
@@ -97,6 +121,12 @@ export interface Calls {
   'stop-loading-view': () => void
   /** Starts a check that reports to the window of that name. */
   'check-for-updater': (options: { winName: string }) => void
+  /** Echo requests to a host; `timeout` is in seconds for each. */
+  'ping-host': (probe: { host: string; count: number; timeout: number }) => PingResult
+  /** Resets the system's network stack, for which the system asks the teacher. False when he refuses. */
+  'reset-network': () => boolean
+  /** The first running program whose name contains `name`, in lower case. */
+  'check-txmeet-launch': (options: { name: string }) => RunningProgram | null
   'teacher-lesson-fullscreen': () => true
   'teacher-lesson-exitscreen': () => true
   'check-screen-permission': () => { result: MediaAccess }
@@ -107,6 +137,12 @@ export interface Calls {
 export interface Notices {
   'main-params': { logFilePath: string | null }
   'refresh-index': void
+  'app-version': { version: string }
+  'update-msg': UpdateMessage
+  /** The program's folder has been replaced; the client restarts in a moment. */
+  partUpdateReady: void
+  /** The installed add-in is too old to show presentations. */
+  'addin-not-support': void
   /** A display has gone while a cloud presentation filled the screen. */
   'control-endshow-wps': void
   /** The add-in is to end its slide show. */
@@ -121,6 +157,13 @@ export interface Notices {
 export interface ProcessMessage {
   op: string
   data?: unknown
+}
+
+export interface PingResult {
+  /** At least one reply came. */
+  alive: boolean
+  /** Average round trip in milliseconds, "unknown" without a reply. */
+  avg: string
 }
 
 /** What the system lets the client see or hear. */

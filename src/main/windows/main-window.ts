@@ -205,8 +205,13 @@ class MainWindow {
 
   /** On a computer that several teachers share, the next one must not find this one signed in. */
   async sharedLogout(): Promise<void> {
-    if (lumo.store.state.normalSet.shareddesktop) await clearUserLoginCookies()
-    lumo.store.dispatch('setHasAddin', 0)
+    const { store } = lumo
+    if (store.state.normalSet.shareddesktop) {
+      store.dispatch('setSid', '')
+      store.dispatch('setAuth', '')
+      await clearUserLoginCookies()
+    }
+    store.dispatch('setHasAddin', 0)
   }
 
   // ── Size and place

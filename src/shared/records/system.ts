@@ -20,3 +20,10 @@ export interface StartupTimes {
   appReadyTime: number
   appShowTime: number
 }
+
+/** A line of the system's list of processes. */
+export interface RunningProgram {
+  line: string
+  pname: string
+  pid: string
+}
