@@ -108,15 +108,13 @@ export interface Calls {
   'open-logs': () => string | null
   /** Has the teacher choose a folder for "LumoraLog.zip"; null when he chooses none. */
   'export-logs': () => string | null
-  /** Index of the computer's default edition; -1 for none. */
+  /** Index of the server that this computer was set up for; -1 for none. Windows only. */
   'get-default-server': () => number
   'index-fetch-version': () => string
   /** Of the operating system, as it names it itself. */
   'system-version': () => string
   /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
   'user-lang': () => string
-  /** Index of the server that this computer was set up for; -1 for none. Windows only. */
-  'get-default-server': () => number
   /** The settings window's page can be seen: its loading view goes. */
   'stop-loading-view': () => void
   /** Starts a check that reports to the window of that name. */
