@@ -152,7 +152,7 @@ function identifyLesson(call: Call): LessonCall {
 
 // Each family of paths wraps its answers in its own way. The console and the phone page get them plain.
 const isTool = (path: string) => /^\/(_control|phone)\//.test(path)
-const isPlatformPath = (path: string) => /^\/(c27|v|group|pc)\//.test(path)
+const isPlatformPath = (path: string) => /^\/(c27|v|group|pc|help_center)\//.test(path)
 const isOldPath = (path: string) => path.startsWith('/api/') && !path.startsWith('/api/v3/')
 
 export function envelope(path: string, answer: unknown): unknown {

@@ -16,6 +16,10 @@ export function pictureRoutes(routes: Router): void {
     qrPicture(service.phonePage(world, { join: text('code') })),
   )
 
+  routes.open('GET', '/qr/customer-service.png', ({ request }) =>
+    qrPicture(`${request.base}/web/?page=/customer-service`),
+  )
+
   routes.open('GET', '/portraits/{id}.svg', ({ world, number }) => {
     const person = world.people.get(number('id') ?? 0)
     if (!person) throw new ServiceError(404, 'nobody', { status: 404 })

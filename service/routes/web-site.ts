@@ -1,6 +1,7 @@
 import { deployment } from '@/shared/deployment'
 import { ServiceError } from '../core/errors'
 import { Raw, type Router } from '../core/router'
+import { findQuestions } from '../world/help-centre'
 import { issueWebToken, startSession } from '../world/sign-in'
 
 const goTo = (address: string, reply: Record<string, unknown>) => {
@@ -11,10 +12,20 @@ const goTo = (address: string, reply: Record<string, unknown>) => {
 /** Ways from the client to the service's web site, which somebody opens in his browser. */
 export function webSiteRoutes(routes: Router): void {
   for (const path of ['/help', '/download', '/mobile-app/private-url']) {
-    routes.open('GET', path, ({ request, reply }) =>
-      goTo(`${request.base}/web/?page=${encodeURIComponent(path)}`, reply),
-    )
+    routes.open('GET', path, ({ request, reply }) => {
+      const query = new URLSearchParams(request.fields as Record<string, string>).toString()
+      return goTo(`${request.base}/web/?page=${encodeURIComponent(path + (query && `?${query}`))}`, reply)
+    })
   }
+
+  routes.open('GET', '/help_center/questions', ({ number, text }) => ({
+    questions: findQuestions({
+      category: number('category_id'),
+      newestFirst: text('order') === 'desc',
+      page: number('page') ?? 1,
+      perPage: number('per_page') ?? 20,
+    }),
+  }))
 
   routes.signedIn('GET', '/v/course_meta/get_sso_token', ({ world, person }) => ({
     token: issueWebToken(world, person),

@@ -28,6 +28,8 @@ export const deployment = {
   support: {
     phone: '400-555-0100',
     mail: 'support@lumora.example',
+    /** QR code of the customer service's WeChat account. */
+    wechatCode: 'https://www.lumora.example/qr/customer-service.png',
   },
   helpCentre: 'https://www.lumora.example/help',
   downloads: {
