@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url'
 import elementPlus from 'unplugin-element-plus/vite'
 import type { InlineConfig, Plugin } from 'vite'
 import { iconsPlugin } from './scripts/icons.ts'
+import { libraryCreditsPlugin } from './scripts/library-credits.ts'
 
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)
@@ -58,7 +59,7 @@ export function pagesConfig({ developer = false } = {}): InlineConfig {
     resolve: { alias },
     define: { 'import.meta.env.VITE_DEVELOPER': JSON.stringify(developer) },
     // The kit's style sheets come along with each component that a page imports from 'element-plus'.
-    plugins: [vue(), elementPlus({}), iconsPlugin(), policyPlugin],
+    plugins: [vue(), elementPlus({}), iconsPlugin(), libraryCreditsPlugin(), policyPlugin],
     build: {
       outDir: at('out/renderer'),
       emptyOutDir: true,
