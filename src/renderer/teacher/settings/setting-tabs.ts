@@ -1,0 +1,75 @@
+import type { PlainKey } from '@/renderer/ui/i18n'
+import type { GlyphName } from '@/renderer/ui/icons'
+import { LiveSettingTab } from '@/shared/constants'
+import type { Platform } from '@/shared/platform'
+
+export interface SettingItem {
+  /** Other pages open the settings at an item by its id. */
+  id: number
+  title: PlainKey
+  /** What the live tab shows for it. */
+  code?: LiveSettingTab
+}
+
+export interface SettingTab {
+  category: 'common' | 'teach' | 'live' | 'apps'
+  title: PlainKey
+  icon: GlyphName
+  items: SettingItem[]
+}
+
+const allTabs: SettingTab[] = [
+  {
+    category: 'common',
+    title: 'index.commonteach',
+    icon: 'icon24-shezhi',
+    items: [
+      { id: 1, title: 'index.commonpcset' },
+      { id: 1.5, title: 'index.updatenotice' },
+      { id: 2, title: 'index.lanset' },
+      { id: 2.5, title: 'index.shortcutset' },
+      { id: 2.6, title: 'index.DefaultServer' },
+    ],
+  },
+  {
+    category: 'teach',
+    title: 'index.teachcourse',
+    icon: 'icon20-huiyi2x',
+    items: [
+      { id: 3, title: 'index.pptset' },
+      { id: 4, title: 'index.barrageset' },
+      { id: 5, title: 'index.screenset' },
+    ],
+  },
+  {
+    category: 'live',
+    title: 'live.SettingLive',
+    icon: 'iconshipin',
+    items: [
+      { id: 302, title: 'live.SettingCamera', code: LiveSettingTab.CAMERA },
+      { id: 303, title: 'live.SettingAudio', code: LiveSettingTab.AUDIO },
+      { id: 301, title: 'live.VideoLiveScreen', code: LiveSettingTab.PRESET },
+    ],
+  },
+  {
+    category: 'apps',
+    title: 'addin.Application',
+    icon: 'icon20-ketanggongneng1',
+    items: [{ id: 20, title: 'addin.PowerPointAddin' }],
+  },
+]
+
+/** General settings belong to the computer; all others are a teacher's own and need him signed in. */
+export const isPersonal = ({ id }: SettingItem): boolean => id >= 3
+
+/** Whoever opens the settings may ask for a single item, or for everything but one tab. */
+export function tabList(
+  platform: Platform,
+  { id, category, exclude }: { id?: number; category?: string; exclude?: string },
+): SettingTab[] {
+  const tabs = allTabs.filter(tab => tab.category !== 'apps' || platform === 'darwin')
+  if (!category || !id) return tabs.filter(tab => tab.category !== exclude)
+  return tabs
+    .filter(tab => tab.category === category)
+    .map(tab => ({ ...tab, items: tab.items.filter(item => item.id === id) }))
+}

@@ -1,0 +1,34 @@
+import { API } from '@/renderer/common/api'
+import { request } from '@/renderer/common/request'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { NormalSet, UserConfig } from '@/shared/records/settings'
+import { useStore } from '@/store'
+import { computed, reactive } from 'vue'
+
+/** The settings as the controls show them, and the ways that a change takes. */
+export function useSettingChanges() {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const toast = useToast()
+
+  // The store's change comes back in a moment; the next change may need the new value before that.
+  const changed = reactive<Partial<NormalSet>>({})
+  const settings = computed<NormalSet>(() => ({ ...state.normalSet, ...changed }))
+
+  function change(changes: Partial<NormalSet>): void {
+    Object.assign(changed, changes)
+    dispatch('setNormalSet', changes)
+  }
+
+  /** Has the service keep it for the teacher. On this computer it holds in any case. */
+  async function post(config: UserConfig): Promise<void> {
+    const reply = await request.post(API.index.update_config, config).catch(error => {
+      console.error('update_config:', error.message)
+      return { code: -1 }
+    })
+    if (reply && reply.code !== 0) toast({ message: t('index.networkerr'), type: 'error' })
+  }
+
+  return { settings, change, post }
+}

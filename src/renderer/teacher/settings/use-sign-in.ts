@@ -1,0 +1,52 @@
+import { bridge } from '@/renderer/common/bridge'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { session } from '@/renderer/common/session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useLumoConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useStore } from '@/store'
+import { onScopeDispose } from 'vue'
+
+/** The way from the settings to the sign-in in the main window: asked for, or after the service has ended it. */
+export function useSignIn() {
+  const { t } = useI18n()
+  const { state, dispatch } = useStore()
+  const confirm = useLumoConfirm()
+
+  function leave(): void {
+    bridge.send('login-win-show')
+    // The add-in keeps that window in front of its own.
+    dispatch('sendAddinMsg', { op: 'login', hwnd: state.handle })
+    indexIpc.closeSetting()
+  }
+
+  session.goLogoutCallback = () => {
+    if (session.logoutConfirmVisible) return
+    session.logoutConfirmVisible = true
+    dispatch('setUser', null)
+    confirm({
+      data: { message: t('index.logintimeout'), confirmText: t('common.finishok'), noshadow: true },
+      confirm: leave,
+    })
+  }
+  onScopeDispose(() => {
+    session.goLogoutCallback = undefined
+    session.logoutConfirmVisible = false
+  })
+
+  /** Somebody who isn't signed in wants to change what belongs to a teacher. */
+  function needLoginConfirm(): void {
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message: t('index.isgologintips'),
+        confirmText: t('common.shi'),
+        cancelText: t('common.fou'),
+        showCancel: true,
+        noshadow: true,
+      },
+      confirm: leave,
+    })
+  }
+
+  return { needLoginConfirm }
+}

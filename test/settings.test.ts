@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startClient, type ClientUnderTest } from './client'
+import { signIn } from './sign-in'
+
+let client: ClientUnderTest
+beforeAll(async () => {
+  client = await startClient()
+})
+afterAll(() => client?.stop())
+
+let opened = 0
+/** Each opening brings a new window; the number tells it from the one that is closing. */
+async function openSetting(router: string, query = {}): Promise<Page> {
+  const options = { router, query: { ...query, opened: ++opened } }
+  await client.page.evaluate(`bridge.send('index-open-setting', ${JSON.stringify(options)})`)
+  const page = await client.window(`opened=${opened}`)
+  await page.locator('.setting-window').waitFor()
+  return page
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const check = (page: Page, name: string) => page.getByRole('checkbox', { name, exact: true })
+const shortcuts = (page: Page) => page.getByRole('group', { name: 'Shortcuts' }).getByRole('checkbox')
+
+/** What the service keeps for the teacher. */
+const kept = (entry: 'user_config' | 'language_config') =>
+  client.page.evaluate<object>(`request.get(API.index.${entry}).then(reply => reply.data)`)
+
+it('lets anybody choose the language, and only a teacher change what is his own', async () => {
+  const settings = await openSetting('regular-set')
+  await button(settings, '授课').click()
+  await button(settings, '否').click()
+  expect(await button(settings, '通用').getAttribute('aria-current')).toBe('true')
+
+  await settings.getByRole('combobox').click()
+  await settings.getByRole('option', { name: 'English' }).click()
+  await button(settings, 'General').waitFor()
+  await client.page.waitForFunction(`i18n.locale.value === 'en'`)
+})
+
+it('keeps every change: here, on the service, and for the next start', async () => {
+  await signIn(client)
+  const user = await client.page.evaluate('request.get(API.user_info).then(reply => reply.data)')
+  await client.page.evaluate(
+    `bridge.send('store-dispatch', ${JSON.stringify({ type: 'setUser', payload: user })})`,
+  )
+  // Chosen before the sign-in, the language reaches the service now.
+  let settings = await openSetting('regular-set')
+  await expect.poll(() => kept('language_config')).toEqual({ language: 'en' })
+  await shortcuts(settings).click()
+
+  await button(settings, 'Lecture').click()
+  await check(settings, 'Anti-misoperation optimization').click()
+  await settings.getByRole('radio', { name: /^High Definition/ }).click()
+  await settings.getByRole('slider').press('ArrowRight')
+  await settings.getByRole('radio', { name: 'Cuboid' }).click()
+  await check(settings, 'Anonymous').click()
+  const config = {
+    LectureSlidesConfig: { SlideNavInterval: 0, SlideWForExport: 1280 },
+    DanmukuConfig: { SpeedRatio: 0.115, DanmuMode: 3 },
+    show_user_profile: false,
+  }
+  await expect.poll(() => kept('user_config')).toMatchObject(config)
+
+  await client.restart()
+  settings = await openSetting('regular-set')
+  expect(await shortcuts(settings).isChecked()).toBe(false)
+  settings = await openSetting('regular-set', { id: 4, exclude: 'live' })
+  expect(await settings.getByRole('slider').getAttribute('aria-valuetext')).toBe('Fast')
+  expect(await settings.getByRole('radio', { name: 'Cuboid' }).isChecked()).toBe(true)
+})
+
+it('names the help centre’s questions', async () => {
+  const help = await openSetting('help')
+  await button(help, '1. 如何开启授课？').waitFor()
+})
