@@ -20,8 +20,8 @@ export interface Sends {
   /** A line of a page's console for the log file that all windows share. Secrets are masked already. */
   'renderer-log': { level: 'info' | 'error'; text: string }
 
-  // The main window's title bar. Closed from the student view, it goes back to the home layout instead.
-  'win-close': { page?: 'student' }
+  // The main window's title bar. Whoever leaves a lesson that goes on gets the home layout instead.
+  'win-close': { page?: 'teacher' | 'student' }
   'win-minimize': void
   'toggle-full-screen': boolean
   /** The whole work area, or 1040 by 640. */

@@ -1,5 +1,5 @@
-import { createVNode, type App, type ComponentPublicInstance } from 'vue'
-import { currentCaller, openBox, type Caller } from './boxes'
+import { createVNode, getCurrentInstance, onUnmounted, type App, type ComponentPublicInstance } from 'vue'
+import { currentCaller, openBox, type Box, type Caller } from './boxes'
 import type { Markup } from './i18n'
 import Messagebox from './messagebox.vue'
 
@@ -35,7 +35,7 @@ export interface ConfirmOptions {
   onClose?: () => void
 }
 
-function lumoConfirm(caller: Caller, { data, confirm, cancel, onClose }: ConfirmOptions): void {
+function lumoConfirm(caller: Caller, { data, confirm, cancel, onClose }: ConfirmOptions): Box {
   // The box goes even when the callback throws: nobody could dismiss it any more.
   const answer = (callback?: () => void) => () => {
     try {
@@ -54,6 +54,7 @@ function lumoConfirm(caller: Caller, { data, confirm, cancel, onClose }: Confirm
     },
   })
   const box = openBox(caller, 'messagebox', content)
+  return box
 }
 
 /**
@@ -62,7 +63,13 @@ function lumoConfirm(caller: Caller, { data, confirm, cancel, onClose }: Confirm
  */
 export function useLumoConfirm(): (options: ConfirmOptions) => void {
   const caller = currentCaller()
-  return options => lumoConfirm(caller, options)
+  return options => void lumoConfirm(caller, options)
+}
+
+/** The same for a question that means nothing any more once the component that asks has gone. */
+export function useOwnConfirm(): (options: ConfirmOptions) => void {
+  const caller = getCurrentInstance()!
+  return options => onUnmounted(lumoConfirm(caller, options).close, caller)
 }
 
 /** Gives every component `$lumoConfirm`. */

@@ -47,6 +47,13 @@ export function updateLesson(lesson: { lessonId: Id; classroomId?: Id }): void {
   })
 }
 
+/** Asks for the slide show of the presentation that is open. */
+export function tryFullscreen(): void {
+  const { state, dispatch } = useStore()
+  const path = state.allPresentation.currPath
+  if (path) dispatch('sendAddinMsg', { op: 'tryfullscreen', path })
+}
+
 const currentShow = () => {
   const { lesson } = useStore().state
   return { lessonid: lesson?.lessonId, presentation: lesson?.presentation }
