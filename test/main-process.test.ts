@@ -1,5 +1,6 @@
 import { once } from 'node:events'
-import { readFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterEach, expect, it } from 'vitest'
@@ -70,6 +71,30 @@ it('on a shared computer the teacher is signed out when the client ends', async 
   await client.restart()
   expect(await cookies()).toEqual([])
   expect(await state(client.page)).toMatchObject({ sid: '' })
+})
+
+it('a link that leads out of the client opens in the system’s browser, if it is a web address', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'browser-'))
+  const script = `#!/bin/sh\nfor item; do echo "$item" >> ${folder}/opened; done\n`
+  await writeFile(join(folder, 'xdg-open'), script, { mode: 0o755 })
+  client = await startClient({ env: { PATH: `${folder}:${process.env['PATH']}` } })
+  const address = client.page.url()
+
+  await client.page.evaluate(`open('https://www.lumora.example/help?a=1&b=$(id)')`)
+  await tell(client.page, 'open-external', 'file:///etc/passwd')
+  await tell(client.page, 'open-external', 'https://www.lumora.example/download')
+  await client.page.evaluate(`void (location.href = 'https://www.lumora.example/')`)
+  const opened = await waitFor(async () => {
+    const lines = (await readFile(join(folder, 'opened'), 'utf8')).trim().split('\n')
+    return lines.length === 3 ? lines : undefined
+  })
+  expect(opened.sort()).toEqual([
+    'https://www.lumora.example/',
+    'https://www.lumora.example/download',
+    'https://www.lumora.example/help?a=1&b=$(id)',
+  ])
+  expect(client.page.url()).toBe(address)
+  await rm(folder, { recursive: true })
 })
 
 it('a page that dies unseen loads again; in front of the teacher the whole client starts anew', async () => {
