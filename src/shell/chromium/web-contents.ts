@@ -312,7 +312,7 @@ export class ShellWebContents
 
   private mayNavigate(url: string): boolean {
     if (url.replace(/#.*/, '') === this.ownNavigation?.replace(/#.*/, '')) return true
-    const event = preventable()
+    const event = Object.assign(preventable(), { url })
     this.emit('will-navigate', event, url)
     return !event.defaultPrevented
   }
