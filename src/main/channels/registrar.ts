@@ -4,6 +4,7 @@ import { answerLogFiles } from './logs'
 import { answerPermissions } from './permissions'
 import { answerSettings } from './settings'
 import { answerSignIn } from './sign-in'
+import { answerUpdates } from './updates'
 import { answerWebLesson } from './web-lesson'
 import { answerWindowLayers } from './window-layers'
 
@@ -20,5 +21,6 @@ export function registerTeacherIPC(): void {
   answerLessonWindow()
   answerWindowLayers()
   answerPermissions()
+  answerUpdates()
   answerWebLesson()
 }

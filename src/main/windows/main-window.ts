@@ -32,6 +32,7 @@ class MainWindow {
   from: LaunchSource
   win: BrowserWindow | undefined
   isFullScreen = false
+  mode: RouteMode = 'index'
   /** Hidden on purpose: only the add-in needs the client just now. */
   isIntray = false
   private closeTimer: NodeJS.Timeout | undefined
@@ -219,6 +220,7 @@ class MainWindow {
   router(mode: RouteMode): void {
     const { win } = this
     if (!win) return
+    this.mode = mode
     const fillsScreen = mode === 'teacher' || mode === 'student'
     win.setResizable(!fillsScreen || isMac())
     if (mode === 'teacher') return this.resize(this.getMainWorkArea())

@@ -1,0 +1,18 @@
+import { lumo, type WindowKey } from '../lumo'
+import { answer, listen } from './answer'
+
+const updater = () => import('../updates/updater')
+
+/** What the update dialog asks for. */
+export function answerUpdates(): void {
+  void updater().then(({ tidyAfterUpdate }) => tidyAfterUpdate())
+  answer('check-for-updater', async ({ winName }) => {
+    const { checkForUpdate } = await updater()
+    if (winName) void checkForUpdate(lumo.windows[winName as WindowKey])
+  })
+  listen('start-check-update', async () => (await updater()).checkForUpdate())
+  listen('download-update', async () => (await updater()).downloadUpdate())
+  listen('cancel-download', async () => (await updater()).cancelDownload())
+  listen('app-install', async () => (await updater()).quitAndInstall())
+  listen('app-partupdates', async () => (await updater()).checkForPartUpdates())
+}

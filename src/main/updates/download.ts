@@ -1,0 +1,52 @@
+import type { DownloadProgress } from '@/shared/records/update'
+import { net } from '@/shell'
+import { createWriteStream } from 'node:fs'
+import { Readable, Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { ReadableStream } from 'node:stream/web'
+
+interface DownloadOptions {
+  signal?: AbortSignal
+  /** Hears some five times a second how far it is, and once more at the end. */
+  onProgress?(progress: DownloadProgress): void
+}
+
+async function ask(address: string, signal?: AbortSignal): Promise<Response> {
+  const response = await net.fetch(address, { signal, headers: { 'Cache-Control': 'no-cache' } })
+  if (!response.ok) throw new Error(`${new URL(address).host} answers ${response.status}`)
+  return response
+}
+
+export const downloadText = async (address: string): Promise<string> => (await ask(address)).text()
+
+/** Fetches an address into a file. Resolves when that is complete, and rejects whatever goes wrong. */
+export async function downloadFile(
+  address: string,
+  file: string,
+  { signal, onProgress }: DownloadOptions = {},
+): Promise<void> {
+  const response = await ask(address, signal)
+  if (!response.body) throw new Error('an empty answer')
+  const total = Number(response.headers.get('content-length'))
+  const started = performance.now()
+  let transferred = 0
+  let told = 0
+
+  const count = new Transform({
+    transform(piece: Buffer, _encoding, done) {
+      transferred += piece.length
+      const now = performance.now()
+      if (now - told > 200 || transferred === total) {
+        told = now
+        const percent = total ? (transferred / total) * 100 : 0
+        const bytesPerSecond = Math.round((transferred / (now - started)) * 1000)
+        onProgress?.({ total, transferred, percent, bytesPerSecond })
+      }
+      done(null, piece)
+    },
+  })
+  const body = Readable.fromWeb(response.body as ReadableStream)
+  await pipeline(body, count, createWriteStream(file), { signal })
+  // Some connections that break off look like the end of the answer.
+  if (total && transferred !== total) throw new Error('the answer was cut off')
+}

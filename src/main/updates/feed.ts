@@ -1,0 +1,46 @@
+import { deployment } from '@/shared/deployment'
+import type { Platform } from '@/shared/platform'
+import type { UpdateInfo } from '@/shared/records/update'
+import { load } from 'js-yaml'
+
+/** Apple's own processors have packages of their own. */
+export const feedAddress = (platform: Platform, processor: string): string =>
+  platform === 'darwin' && processor === 'arm64'
+    ? `${deployment.updates.feed}arm64/`
+    : deployment.updates.feed
+
+/** A version and its package, as a generic update feed describes them. */
+export interface Release extends UpdateInfo {
+  /** Address of the package. */
+  url: string
+  /** Of the package, as base64. */
+  sha512: string
+}
+
+/** Reads a feed's description, such as "latest-linux.yml". The package lies beside it unless it says otherwise. */
+export function readRelease(description: string, feed: string): Release {
+  const { version, files, releaseNotes, releaseName, releaseDate } = load(
+    description,
+  ) as Partial<UpdateInfo> & {
+    files?: { url: string; sha512: string }[]
+  }
+  const [file] = files ?? []
+  if (!version || !file?.url || !file.sha512) throw new Error('the feed names no package')
+  return {
+    version: String(version),
+    releaseNotes,
+    releaseName,
+    // An unquoted time arrives as a date.
+    releaseDate: releaseDate && new Date(releaseDate).toISOString(),
+    url: new URL(file.url, feed).href,
+    sha512: file.sha512,
+  }
+}
+
+/** By numbers: 6.10.0 is newer than 6.9.3. */
+export function isNewer(version: string, than: string): boolean {
+  const numbers = (text: string) => text.split(/[.-]/).map(part => Number(part) || 0)
+  const [those, these] = [numbers(version), numbers(than)]
+  const differing = those.findIndex((part, place) => part !== (these[place] ?? 0))
+  return differing >= 0 && those[differing]! > (these[differing] ?? 0)
+}

@@ -1,0 +1,12 @@
+import { app } from '@/shell'
+import { basename, dirname, join } from 'node:path'
+
+/** Where the installed client keeps its program. A client that runs from its source has no such folder. */
+export function resourcesFolder(): string {
+  const folder = dirname(app.getAppPath())
+  if (!/^resources$/i.test(basename(folder))) throw new Error('only an installed client can be replaced')
+  return folder
+}
+
+/** Proves who built a package. It came with the program, from the same maker. */
+export const updateKeyFile = (): string => join(app.getAppPath(), 'out/update-key.pem')

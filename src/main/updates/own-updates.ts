@@ -1,0 +1,67 @@
+import { UpdaterStatus } from '@/shared/constants'
+import { packageManifest } from '@/shared/manifest'
+import { platformProfile } from '@/shared/platform'
+import { app } from '@/shell'
+import { createHash } from 'node:crypto'
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { relaunchArguments } from '../command-line'
+import { downloadFile, downloadText } from './download'
+import { feedAddress, isNewer, readRelease, type Release } from './feed'
+import type { FullUpdates, Report } from './full-updates'
+import { resourcesFolder } from './installed-client'
+import { switchProgram, unpackUpdate } from './program-folder'
+import { checkSignature } from './signature'
+
+/** A package of this feed holds the program's folder, which takes the old one's place as the client ends. */
+export function ownUpdates(report: Report): FullUpdates {
+  const feed = new URL('latest-linux.yml', feedAddress(platformProfile(), process.arch)).href
+  let offered: Release | undefined
+  let isUnpacked = false
+  app.on('quit', () => {
+    try {
+      if (isUnpacked) switchProgram(resourcesFolder())
+    } catch (error) {
+      console.error('The new version is not installed:', error)
+    }
+  })
+
+  return {
+    async check() {
+      report({ status: UpdaterStatus.CHECKING })
+      const found = readRelease(await downloadText(feed), feed)
+      const isOffer = isNewer(found.version, packageManifest.version)
+      offered = isOffer ? found : undefined
+      report({ status: isOffer ? UpdaterStatus.AVAILABLE : UpdaterStatus.NOAVAILABLE, info: found })
+    },
+
+    async download(signal) {
+      if (!offered) throw new Error('there is no newer version')
+      const release = offered
+      const file = join(app.getPath('userData'), 'update.zip')
+      isUnpacked = false
+      try {
+        await downloadFile(release.url, file, {
+          signal,
+          onProgress: info => report({ status: UpdaterStatus.DOWNLOAD, info }),
+        })
+        const archive = await readFile(file)
+        if (createHash('sha512').update(archive).digest('base64') !== release.sha512) {
+          throw new Error('the package is not the one that the feed describes')
+        }
+        await checkSignature(archive, release.url)
+        await unpackUpdate(resourcesFolder(), archive)
+      } finally {
+        await rm(file, { force: true })
+      }
+      signal.throwIfAborted()
+      isUnpacked = true
+      report({ status: UpdaterStatus.DOWNLOADED, info: release })
+    },
+
+    install() {
+      app.relaunch({ args: relaunchArguments(process.argv) })
+      app.quit()
+    },
+  }
+}

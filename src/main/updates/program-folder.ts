@@ -1,0 +1,68 @@
+import { unzip, type Unzipped } from 'fflate'
+import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { dirname, join, resolve, sep } from 'node:path'
+import { promisify } from 'node:util'
+
+/**
+ * The folder of the installed client in which its program lies, and beside it, while an update is under way,
+ * the next program and the one before.
+ */
+const placesIn = (resources: string) => ({
+  app: resolve(resources, 'app'),
+  backup: resolve(resources, 'app.back'),
+  next: resolve(resources, 'app.new'),
+})
+
+/** Unpacks an update beside the program that runs, which it leaves alone. Fails without leaving traces. */
+export async function unpackUpdate(resources: string, archive: Uint8Array): Promise<void> {
+  const { next } = placesIn(resources)
+  await rm(next, { recursive: true, force: true })
+  try {
+    const files = await promisify<Uint8Array, Unzipped>(unzip)(archive)
+    if (!files['app/package.json']) throw new Error('the package holds no program')
+    for (const [name, content] of Object.entries(files)) {
+      if (name.endsWith('/')) continue
+      const file = placeInside(next, name)
+      await mkdir(dirname(file), { recursive: true })
+      // On the disk before anything relies on it: the power may go at any moment.
+      await writeFile(file, content, { flush: true })
+    }
+  } catch (error) {
+    await rm(next, { recursive: true, force: true })
+    throw error
+  }
+}
+
+/** Where an entry of the package goes. Its name comes from outside and may not lead out of the folder. */
+function placeInside(folder: string, name: string): string {
+  const file = resolve(folder, name.replaceAll('\\', '/'))
+  if (!file.startsWith(folder + sep)) throw new Error(`the package reaches out of its folder: ${name}`)
+  return file
+}
+
+/** Puts the unpacked update in the program's place and keeps the program as the backup. */
+export function switchProgram(resources: string): void {
+  const { app, backup, next } = placesIn(resources)
+  if (!existsSync(join(next, 'app'))) throw new Error('no update is unpacked')
+  // What other folders get from the package only adds to them, so the program of before can live with it.
+  for (const name of readdirSync(next).filter(name => name !== 'app')) {
+    cpSync(join(next, name), join(resources, name), { recursive: true })
+  }
+  rmSync(backup, { recursive: true, force: true })
+  renameSync(app, backup)
+  try {
+    renameSync(join(next, 'app'), app)
+  } catch (error) {
+    renameSync(backup, app)
+    throw error
+  }
+  rmSync(next, { recursive: true, force: true })
+}
+
+/** After an update that was cut off: the program is where it belongs, and nothing half-made is left. */
+export function tidyProgramFolder(resources: string): void {
+  const { app, backup, next } = placesIn(resources)
+  if (!existsSync(app) && existsSync(backup)) renameSync(backup, app)
+  rmSync(next, { recursive: true, force: true })
+}
