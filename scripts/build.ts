@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { buildConfigs } from '../vite.config'
+import { publishUpdateKey } from './update-key'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const stampFile = join(root, 'out/built-from')
@@ -29,6 +30,7 @@ function fingerprint(): string {
  * `product` leaves out the developers' pages.
  */
 export async function buildAll({ force = false, product = false } = {}): Promise<void> {
+  publishUpdateKey()
   const now = `${fingerprint()}${product ? ' product' : ''}`
   if (!force && readStamp() === now) return
   console.log('Building …')

@@ -6,6 +6,7 @@ import { dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
+import { updateKeyFile } from './update-key'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
@@ -80,7 +81,7 @@ function startDesktopProgram(
   const stdio = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
   // Linux runs the main process on Node with the Chromium shell, the others on Electron.
   const command = process.platform === 'linux' ? process.execPath : join(root, 'node_modules/.bin/electron')
-  const program = process.platform === 'linux' ? ['--enable-source-maps', join(root, file)] : [root]
+  const program = process.platform === 'linux' ? ['--enable-source-maps', resolve(root, file)] : [root]
   const child = spawn(command, [...program, ...args], {
     cwd: root,
     env,
@@ -100,7 +101,7 @@ export async function launchService(data: string, port = 0): Promise<RunningServ
   const program = join(root, 'out/service/main.js')
   const child = spawn(
     process.execPath,
-    ['--enable-source-maps', program, `--port=${port}`, `--data=${data}`],
+    ['--enable-source-maps', program, `--port=${port}`, `--data=${data}`, `--update-key=${updateKeyFile()}`],
     {
       stdio: ['pipe', 'pipe', 'inherit'],
     },

@@ -4,7 +4,11 @@ import { parseArgs } from 'node:util'
 import { startService } from './service'
 
 const { values } = parseArgs({
-  options: { port: { type: 'string', default: '0' }, data: { type: 'string' } },
+  options: {
+    port: { type: 'string', default: '0' },
+    data: { type: 'string' },
+    'update-key': { type: 'string' },
+  },
 })
 
 const {
@@ -14,6 +18,7 @@ const {
 } = await startService({
   port: Number(values.port),
   data: values.data ?? join(tmpdir(), 'lumora-service'),
+  updateKey: values['update-key'],
 })
 console.log(`ready ${JSON.stringify(ready)}`)
 

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { deployment } from '@/shared/deployment'
@@ -16,6 +17,7 @@ import { allRouters } from './routes'
 import { LessonSockets } from './socket/lesson-sockets'
 import { answerStorage } from './storage/requests'
 import { Storage } from './storage/storage'
+import { Updates } from './updates/updates'
 import { seedWorld } from './world/seed'
 import type { World } from './world/world'
 
@@ -30,6 +32,8 @@ export interface ServiceOptions {
   port: number
   /** Folder for the certificate and for uploaded files. */
   data: string
+  /** File with the private key that signs new versions of the client. */
+  updateKey?: string
 }
 
 export class Service {
@@ -38,12 +42,14 @@ export class Service {
   readonly captcha = new Captcha()
   readonly editions = new Map<string, Edition>()
   readonly storage: Storage
+  readonly updates: Updates
   private readonly routers = allRouters()
   /** Where an ordinary browser finds us; known once we listen. */
   address = ''
 
-  constructor(dataFolder: string) {
+  constructor(dataFolder: string, updateKey?: string) {
     this.storage = new Storage(dataFolder)
+    this.updates = new Updates(updateKey && readFileSync(updateKey, 'utf8'))
     for (const [index, host] of Object.entries(deployment.editionHosts)) {
       const edition: Edition = {
         world: seedWorld(Number(index), host),
@@ -65,6 +71,7 @@ export class Service {
     }
     this.storage.clear()
     this.faults.clear()
+    this.updates.reset()
     this.journal.clear()
   }
 
@@ -86,6 +93,8 @@ export class Service {
       if (fault && !(await meet(fault, response))) return
       if (address.host === hosts.upload || address.host === hosts.files) {
         await answerStorage(this.storage, request, response, address)
+      } else if (address.host === hosts.updates) {
+        await this.updates.answer(response, address.path)
       } else {
         await this.answerCall(request, response, address, entry)
       }
@@ -212,9 +221,9 @@ export interface RunningService {
   close(): Promise<void>
 }
 
-export async function startService({ port, data }: ServiceOptions): Promise<RunningService> {
+export async function startService({ port, data, updateKey }: ServiceOptions): Promise<RunningService> {
   const certificate = await loadCertificate(data)
-  const service = new Service(data)
+  const service = new Service(data, updateKey)
   const listener = await listen(port, certificate, {
     // What can't even be read as an address is hung up on; it must not end the service.
     request: (request, response) => void service.answer(request, response).catch(() => response.destroy()),

@@ -8,6 +8,7 @@ export const hosts = {
   upload: hostOf(deployment.objectStorage.upload),
   files: hostOf(deployment.objectStorage.public),
   captcha: hostOf(deployment.captcha.page),
+  updates: hostOf(deployment.updates.feed),
   shortLinks: hostOf(deployment.shortLinkHost),
 }
 

@@ -53,6 +53,7 @@ export function controlRoutes(routes: Router): void {
       connected: sockets.in(lesson.id).map(({ person, role }) => ({ name: person?.name, role })),
     })),
     faults: service.faults.pending,
+    update: { ...service.updates.offer, number: service.updates.version },
     megabytes: Math.round(process.memoryUsage.rss() / 1024 ** 2),
   }))
 
@@ -81,6 +82,15 @@ export function controlRoutes(routes: Router): void {
     else if (flag('drop')) fault.drop = true
     else throw wrong('one of status, code, delayMs, drop?')
     service.faults.add(fault)
+  })
+
+  /** The next version of the client: which there is, and what happens to it on its way. */
+  routes.open('POST', '/_control/offer-update', ({ service, text, number }) => {
+    const version = (['none', 'minor', 'major'] as const).find(name => name === text('version'))
+    if (!version) throw wrong('version: none, minor or major?')
+    const fault = (['signature', 'cut'] as const).find(name => name === text('fault'))
+    service.updates.offer = { version, fault, takes: number('takes') ?? 2000 }
+    return { version: service.updates.version }
   })
 
   routes.open('POST', '/_control/reset', ({ service }) => service.reset())

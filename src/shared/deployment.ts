@@ -67,4 +67,11 @@ export const deployment = {
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
   appId: 'example.lumora.desktop',
+  /** Who builds and signs the installers. */
+  maker: {
+    copyright: 'Copyright © Lumora',
+    certificateSubject: 'Lumora',
+    /** The second one speaks RFC 3161. */
+    timestampServers: ['http://timestamp.lumora.example', 'http://rfc3161.lumora.example'],
+  },
 } as const

@@ -17,6 +17,7 @@ export interface State {
     connected: { name?: string; role: string }[]
   }[]
   faults: { path: string; times: number }[]
+  update: { version: 'none' | 'minor' | 'major'; number: string }
 }
 
 /** The console of an edition lies beside its other paths. */

@@ -1,6 +1,7 @@
 import { UpdaterStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
 import { packageManifest } from '@/shared/manifest'
+import type { UpdateMessage } from '@/shared/records/update'
 import { app, type BrowserWindow } from '@/shell'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -17,21 +18,7 @@ import { checkSignature } from './signature'
 
 /** The window that hears how it goes: the one that asked last. */
 let target: BrowserWindow | undefined
-let fullUpdates: Promise<FullUpdates> | undefined
-let download: { stop: AbortController; ended: Promise<void> } | undefined
-let isDownloaded = false
-let isReplacing = false
-
-function open(): Promise<FullUpdates> {
-  leaveOutDebugLines()
-  fullUpdates ??= openFullUpdates(message => {
-    notify(target, 'update-msg', message)
-    if (message.status !== UpdaterStatus.DOWNLOADED) return
-    isDownloaded = true
-    quitAndInstall()
-  })
-  return fullUpdates
-}
+const report = (message: UpdateMessage) => notify(target, 'update-msg', message)
 
 /** Looks for a newer version and tells the window, or the main window when that is not open. */
 export async function checkForUpdate(win = lumo.main.win): Promise<void> {
@@ -44,23 +31,41 @@ export async function checkForUpdate(win = lumo.main.win): Promise<void> {
   }
 }
 
-/** A second request starts the download afresh: it comes from a teacher who no longer believes in the first. */
-export function downloadUpdate(): void {
+// ── Downloads, one at a time
+
+let download: { stop: AbortController; ended: Promise<void> } | undefined
+
+/** Whoever asks again no longer believes in the download that runs, so that one ends first. */
+function startDownload(name: string, run: (signal: AbortSignal) => Promise<void>): void {
   cancelDownload()
   const stop = new AbortController()
-  const run = async () => {
-    isDownloaded = false
-    try {
-      await (await open()).download(stop.signal)
-      console.log('downloadUpdate: complete')
-    } catch (error) {
-      console.error('downloadUpdate:', stop.signal.aborted ? 'cancelled' : error)
-    }
-  }
-  download = { stop, ended: download ? download.ended.then(run) : run() }
+  const ended = Promise.resolve(download?.ended)
+    .then(() => run(stop.signal))
+    .catch(error => console.error(name, stop.signal.aborted ? 'cancelled' : error))
+  download = { stop, ended }
 }
 
 export const cancelDownload = (): void => download?.stop.abort()
+
+// ── The whole client
+
+let fullUpdates: Promise<FullUpdates> | undefined
+let isDownloaded = false
+
+function open(): Promise<FullUpdates> {
+  leaveOutDebugLines()
+  return (fullUpdates ??= openFullUpdates(report))
+}
+
+export function downloadUpdate(): void {
+  startDownload('downloadUpdate:', async signal => {
+    isDownloaded = false
+    await (await open()).download(signal)
+    isDownloaded = true
+    console.log('downloadUpdate: complete')
+    quitAndInstall()
+  })
+}
 
 /** Does nothing before there is a complete, verified package; then it waits for the end of a lesson. */
 export function quitAndInstall(): void {
@@ -68,45 +73,47 @@ export function quitAndInstall(): void {
   afterLesson(async () => {
     // The add-in may want the client to stay in the background, but it gets a new one.
     lumo.willQuitApp = true
-    ;(await open()).install()
+    const updates = await open()
+    updates.install()
   })
 }
 
+// ── The program's folder alone
+
 // The query keeps caches out of the way.
 const packageAddress = `${deployment.updates.part}app.zip?${Date.now()}`
+let isReplacing = false
 
-/**
- * Replaces the program of the installed client and starts it again. Whatever fails, the program that runs
- * stays as it is and the teacher is not bothered.
- */
-export async function checkForPartUpdates(): Promise<void> {
+/** Whatever fails, the program that runs stays as it is. */
+export function checkForPartUpdates(): void {
   if (isReplacing) return
-  isReplacing = true
-  try {
+  startDownload('[checkForPartUpdates]', async signal => {
     const resources = resourcesFolder()
     const file = join(resources, 'app.zip')
-    await downloadFile(packageAddress, file)
+    await downloadFile(packageAddress, file, {
+      signal,
+      onProgress: info => report({ status: UpdaterStatus.DOWNLOAD, info }),
+    })
     const archive = await readFile(file)
     await checkSignature(archive, packageAddress)
     await unpackUpdate(resources, archive)
+    signal.throwIfAborted()
+    isReplacing = true
     console.log('[unzip] the new program is unpacked')
     afterLesson(() => startNewProgram(resources))
-  } catch (error) {
-    isReplacing = false
-    console.error('[checkForPartUpdates]', String(error))
-  }
+  })
 }
 
-/** Open pages still load pieces of the old program, so it goes only when the client is about to end. */
 function startNewProgram(resources: string): void {
   console.log('更新完成，正在重启...')
   notify(target, 'partUpdateReady')
+  // Open pages still load pieces of the old program, so it is replaced at the very end.
   setTimeout(() => {
     try {
       switchProgram(resources)
     } catch (error) {
       isReplacing = false
-      return console.error('[checkForPartUpdates]', String(error))
+      return console.error('[checkForPartUpdates]', error)
     }
     app.relaunch({ args: relaunchArguments(process.argv) })
     lumo.store.flush()

@@ -1,0 +1,56 @@
+/**
+ * npm run pack: the client as it is installed, in out/pack. On Linux a folder with a program to start, which
+ * needs Node and Chromium; on Windows and macOS the installers. Beside them the package that replaces the
+ * program of installed clients, with its signature.
+ */
+import { spawnSync } from 'node:child_process'
+import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import { programFiles } from '../src/shared/manifest'
+import { buildAll } from './build'
+import { installerConfig } from './pack/installer-config'
+import { updateKeyFile } from './update-key'
+import { packUpdate, signUpdate } from './update-package'
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+
+const launcher = `#!/bin/sh
+resources=$(dirname "$(readlink -f "$0")")/resources
+# Where an update was cut off at the worst moment, the program lies under its backup's name.
+[ -e "$resources/app" ] || mv "$resources/app.back" "$resources/app"
+exec node --enable-source-maps "$resources/app/out/main/main.js" "$@"
+`
+
+/** Lays the built client into a folder as it is installed on Linux. Gives the main process's file. */
+export function installInto(folder: string): string {
+  const app = join(folder, 'resources/app')
+  for (const entry of programFiles) cpSync(join(root, entry), join(app, entry), { recursive: true })
+  writeFileSync(join(folder, 'lumora'), launcher, { mode: 0o755 })
+  return join(app, 'out/main/main.js')
+}
+
+async function pack(): Promise<void> {
+  await buildAll({ force: true, product: true })
+  const target = join(root, 'out/pack')
+  rmSync(target, { recursive: true, force: true })
+  mkdirSync(target, { recursive: true })
+
+  const archive = await packUpdate(root)
+  writeFileSync(join(target, 'app.zip'), archive)
+  writeFileSync(join(target, 'app.zip.sig'), signUpdate(archive, readFileSync(updateKeyFile(), 'utf8')))
+
+  if (process.platform === 'linux') return void installInto(join(target, 'Lumora'))
+  const config = join(target, 'installer.json')
+  writeFileSync(config, JSON.stringify(installerConfig(target), null, 2))
+  // Large, and needed by whoever makes installers only.
+  const builder = ['--yes', 'electron-builder@26.17.0', '--config', config, '--publish', 'never']
+  const { status } = spawnSync('npx', builder, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  })
+  process.exitCode = status ?? 1
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await pack()

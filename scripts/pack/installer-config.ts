@@ -1,0 +1,88 @@
+import { deployment } from '../../src/shared/deployment'
+import { packageManifest, programFiles } from '../../src/shared/manifest'
+
+const { appId, maker, updates } = deployment
+const { name, buildVersion, protocol, schemes, releaseName, releaseNotes } = packageManifest
+const buildNumber = buildVersion.split('.').at(-1)
+
+/**
+ * What electron-builder makes installers and update feeds from. The certificate and its password come from
+ * outside: CSC_LINK and CSC_KEY_PASSWORD.
+ */
+export const installerConfig = (output: string, processor: string = process.arch) => ({
+  appId,
+  productName: name,
+  buildVersion,
+  copyright: maker.copyright,
+  directories: { output },
+  // A folder, for updates replace it.
+  asar: false,
+  files: [
+    ...programFiles.map(file => (/\.\w+$/.test(file) ? file : `${file}/**`)),
+    '!**/*.map',
+    '!node_modules',
+  ],
+  extraResources: [{ from: 'scripts/pack/restore', to: 'default_app.asar' }],
+  npmRebuild: false,
+  protocols: [{ name: protocol, schemes }],
+  releaseInfo: { releaseName, releaseNotes },
+  publish: feed(processor),
+
+  win: {
+    target: [{ target: 'nsis', arch: ['ia32'] }],
+    artifactName: `${name}_\${version}.${buildNumber}.\${ext}`,
+    icon: 'static/logo.ico',
+    verifyUpdateCodeSignature: true,
+    signtoolOptions: {
+      signingHashAlgorithms: ['sha256'],
+      publisherName: maker.certificateSubject,
+      certificateSubjectName: maker.certificateSubject,
+      timeStampServer: maker.timestampServers[0],
+      rfc3161TimeStampServer: maker.timestampServers[1],
+    },
+  },
+  nsis: {
+    guid: 'lumoapp',
+    oneClick: true,
+    perMachine: true,
+    allowElevation: true,
+    language: '2052',
+    installerLanguages: ['zh_CN'],
+    createDesktopShortcut: true,
+    createStartMenuShortcut: true,
+    shortcutName: name,
+    uninstallDisplayName: name,
+    deleteAppDataOnUninstall: true,
+    runAfterFinish: false,
+  },
+
+  mac: {
+    target: ['dmg', 'zip'].map(target => ({ target, arch: [processor] })),
+    artifactName: `${name}5.0_\${version}-\${arch}.${buildNumber}.\${ext}`,
+    icon: 'static/logo.icns',
+    forceCodeSigning: true,
+    hardenedRuntime: true,
+    notarize: true,
+    entitlements: 'scripts/pack/entitlements.plist',
+    entitlementsInherit: 'scripts/pack/entitlements.plist',
+    extendInfo: {
+      CFBundleDisplayName: name,
+      NSMicrophoneUsageDescription: '请允许本程序访问您的麦克风',
+      NSCameraUsageDescription: '请允许本程序访问您的摄像头',
+    },
+  },
+  dmg: {
+    title: name,
+    iconSize: 128,
+    contents: [
+      { x: 130, y: 150 },
+      { x: 410, y: 150, type: 'link', path: '/Applications' },
+    ],
+  },
+})
+
+/** Clients look for new versions where this says; Apple's own processors have a place of their own. */
+function feed(processor: string) {
+  const isAppleSilicon = process.platform === 'darwin' && processor === 'arm64'
+  return { provider: 'generic', url: updates.feed + (isAppleSilicon ? 'arm64/' : ''), channel: 'latest' }
+}

@@ -1,0 +1,29 @@
+import { createPrivateKey, createPublicKey, generateKeyPairSync } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+
+/**
+ * The key that signs updates. A maker keeps his own outside and names its file in LUMORA_UPDATE_KEY; everyone
+ * else gets one that only this machine's clients believe.
+ */
+export function updateKeyFile(): string {
+  const given = process.env['LUMORA_UPDATE_KEY']
+  if (given) return given
+  const file = join(root, '.cache/update-key.pem')
+  if (!existsSync(file)) {
+    const { privateKey } = generateKeyPairSync('ed25519')
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 })
+  }
+  return file
+}
+
+/** Lays the public half beside the built program, which trusts what the other half has signed. */
+export function publishUpdateKey(): void {
+  const key = createPublicKey(createPrivateKey(readFileSync(updateKeyFile())))
+  mkdirSync(join(root, 'out'), { recursive: true })
+  writeFileSync(join(root, 'out/update-key.pem'), key.export({ type: 'spki', format: 'pem' }))
+}

@@ -1,0 +1,29 @@
+import { zip, type AsyncZippable } from 'fflate'
+import { sign } from 'node:crypto'
+import { existsSync, statSync } from 'node:fs'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { programFiles } from '../src/shared/manifest'
+
+/** The built program as the package that replaces an installed one. `edit` may change files on their way. */
+export async function packUpdate(
+  root: string,
+  edit = (_name: string, content: Buffer): Buffer => content,
+): Promise<Uint8Array> {
+  const files: AsyncZippable = {}
+  for (const entry of programFiles.filter(name => existsSync(join(root, name)))) {
+    const isFolder = statSync(join(root, entry)).isDirectory()
+    const names = isFolder ? await readdir(join(root, entry), { recursive: true }) : ['']
+    for (const name of names) {
+      const path = join(entry, name)
+      if (path.endsWith('.map') || statSync(join(root, path)).isDirectory()) continue
+      files[`app/${path.replaceAll('\\', '/')}`] = edit(path, await readFile(join(root, path)))
+    }
+  }
+  return promisify<AsyncZippable, Uint8Array>(zip)(files)
+}
+
+/** What lies beside a package as its name and ".sig". */
+export const signUpdate = (archive: Uint8Array, privateKey: string): string =>
+  sign(null, archive, privateKey).toString('base64')

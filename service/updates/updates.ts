@@ -1,0 +1,102 @@
+import { packageManifest } from '@/shared/manifest'
+import { createHash, generateKeyPairSync } from 'node:crypto'
+import type { ServerResponse } from 'node:http'
+import { fileURLToPath } from 'node:url'
+import { packUpdate, signUpdate } from '../../scripts/update-package'
+import { ServiceError } from '../core/errors'
+
+/** What the maker publishes, and how it goes wrong on its way. */
+export interface Offer {
+  version: 'none' | 'minor' | 'major'
+  fault?: 'signature' | 'cut'
+  /** How long a download takes, in milliseconds. */
+  takes: number
+}
+
+interface Package {
+  archive: Buffer
+  signature: string
+}
+
+const nothingNew: Offer = { version: 'none', takes: 2000 }
+
+/** From the source as from the built service, the project is two folders up. */
+const root = fileURLToPath(new URL('../..', import.meta.url))
+
+const strangersKey = () =>
+  generateKeyPairSync('ed25519').privateKey.export({ type: 'pkcs8', format: 'pem' }).toString()
+
+/**
+ * The hosts with new versions of the client. What they offer is the client that was built here, under a newer
+ * number.
+ */
+export class Updates {
+  offer = nothingNew
+  private readonly packages = new Map<string, Promise<Package>>()
+
+  /** `key` signs the packages. Without it no client believes them. */
+  constructor(private readonly key = strangersKey()) {}
+
+  reset(): void {
+    this.offer = nothingNew
+  }
+
+  get version(): string {
+    const [major = 0, minor = 0] = packageManifest.version.split('.').map(Number)
+    if (this.offer.version === 'none') return packageManifest.version
+    return this.offer.version === 'major' ? `${major + 1}.0.0` : `${major}.${minor + 1}.0`
+  }
+
+  /** Every description that a client may ask for tells of the same package. */
+  async answer(response: ServerResponse, path: string): Promise<void> {
+    const { archive, signature } = await this.package(this.version)
+    if (path.endsWith('.yml')) return void response.end(this.describe(archive))
+    if (path.endsWith('.zip.sig')) {
+      return void response.end(
+        this.offer.fault === 'signature' ? signUpdate(archive, strangersKey()) : signature,
+      )
+    }
+    if (!path.endsWith('.zip')) throw new ServiceError(404, 'no such file', { status: 404 })
+    response.writeHead(200, { 'Content-Type': 'application/zip', 'Content-Length': archive.length })
+    await this.send(response, archive)
+  }
+
+  private async send(response: ServerResponse, archive: Buffer): Promise<void> {
+    const pieces = 40
+    const size = Math.ceil(archive.length / pieces)
+    for (let piece = 0; piece < pieces && !response.destroyed; piece++) {
+      if (this.offer.fault === 'cut' && piece === pieces / 2) return void response.destroy()
+      response.write(archive.subarray(piece * size, (piece + 1) * size))
+      await new Promise(resolve => setTimeout(resolve, this.offer.takes / pieces))
+    }
+    response.end()
+  }
+
+  private describe(archive: Buffer): string {
+    const sha512 = createHash('sha512').update(archive).digest('base64')
+    const file = { url: `lumora-${this.version}.zip`, sha512, size: archive.length }
+    // JSON is YAML too.
+    return JSON.stringify({
+      version: this.version,
+      files: [file],
+      releaseName: packageManifest.releaseName,
+      releaseNotes: packageManifest.releaseNotes,
+      releaseDate: new Date().toISOString(),
+    })
+  }
+
+  private package(version: string): Promise<Package> {
+    let made = this.packages.get(version)
+    if (!made) this.packages.set(version, (made = this.pack(version)))
+    return made
+  }
+
+  private async pack(version: string): Promise<Package> {
+    const renumber = (name: string, content: Buffer) =>
+      /\.(js|cjs|json)$/.test(name)
+        ? Buffer.from(content.toString().replaceAll(packageManifest.version, version))
+        : content
+    const archive = Buffer.from(await packUpdate(root, renumber))
+    return { archive, signature: signUpdate(archive, this.key) }
+  }
+}
