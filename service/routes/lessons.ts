@@ -1,6 +1,6 @@
+import { teaches } from '@/shared/constants'
 import { refusal, ServiceError } from '../core/errors'
 import type { Router, SignedInCall } from '../core/router'
-import { teaches } from '../world/classrooms'
 import { checkIn, endLesson, onLessonEntry, roleIn, startLesson, type Lesson } from '../world/lessons'
 import type { Person } from '../world/people'
 import { findReservation, holdReservation } from '../world/reservations'

@@ -20,6 +20,9 @@ export function pictureRoutes(routes: Router): void {
     qrPicture(`${request.base}/web/?page=/customer-service`),
   )
 
+  // Where a teacher verifies his school identity.
+  routes.open('GET', '/qr/service-account.png', ({ service, world }) => qrPicture(service.phonePage(world)))
+
   routes.open('GET', '/portraits/{id}.svg', ({ world, number }) => {
     const person = world.people.get(number('id') ?? 0)
     if (!person) throw new ServiceError(404, 'nobody', { status: 404 })

@@ -32,9 +32,6 @@ export interface Group {
   teams: { id: number; name: string; members: number[] }[]
 }
 
-export const teaches = (role: Roles | undefined): boolean =>
-  role === Roles.TEACHER || role === Roles.COLLABORATOR
-
 export function studentsOf(world: World, classroom: Classroom): Person[] {
   return [...classroom.members]
     .filter(([, role]) => role === Roles.STUDENT)

@@ -1,6 +1,6 @@
-import { Roles } from '@/shared/constants'
+import { Roles, teaches } from '@/shared/constants'
 import { refusal, ServiceError } from '../core/errors'
-import { studentsOf, teaches, type Classroom } from './classrooms'
+import { studentsOf, type Classroom } from './classrooms'
 import type { Person } from './people'
 import { readableCode, type World } from './world'
 

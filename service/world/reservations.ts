@@ -1,6 +1,5 @@
-import { Roles } from '@/shared/constants'
+import { Roles, teaches } from '@/shared/constants'
 import { refusal, ServiceError } from '../core/errors'
-import { teaches } from './classrooms'
 import type { Person } from './people'
 import type { World } from './world'
 

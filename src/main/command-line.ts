@@ -3,6 +3,8 @@ import type { Platform } from '@/shared/platform'
 import type { AddinMessage } from '@/shared/records/addin'
 import type { LaunchSource } from './lumo'
 
+const linkStart = `${packageManifest.protocol}://`
+
 export interface Launch {
   from: LaunchSource
   /** What the add-in on macOS asks for in the command line. */
@@ -31,15 +33,16 @@ function readMessage(text: string): AddinMessage {
 /** What the command line of a second start wants from the instance that runs (Windows). */
 export function readSecondStart(items: readonly string[]): { deepLink: string | null; relaunch: boolean } {
   return {
-    deepLink: items.find(item => item.startsWith(`${packageManifest.protocol}://`)) ?? null,
+    deepLink: items.find(item => item.startsWith(linkStart)) ?? null,
     relaunch: items.some(item => item.includes('--relaunch=addin')),
   }
 }
 
 /**
  * A client that starts itself again comes without the add-in's wishes: "from=addin" would keep its window
- * hidden, and a message in the command line has been answered already.
+ * hidden, and a message or a link in the command line has been answered already.
  */
 export function relaunchArguments(argv: readonly string[]): string[] {
-  return argv.slice(1).filter(item => !/^(from|op)=/.test(item))
+  const isAnswered = (item: string) => /^(from|op)=/.test(item) || item.startsWith(linkStart)
+  return argv.slice(1).filter(item => !isAnswered(item))
 }

@@ -1,3 +1,4 @@
+import type { AIAgents } from '@/shared/channels'
 import type { AddinMessage } from '@/shared/records/addin'
 import type { User } from '@/shared/records/user'
 import type { BrowserWindow } from '@/shell'
@@ -24,6 +25,8 @@ export interface Lumo {
   readonly windows: { [key in WindowKey]?: BrowserWindow }
   /** The signed-in user as the main window's page reported it. */
   user?: User
+  /** His AI agents, as the same page reported them. */
+  AIAgents?: AIAgents
   addin: AddinLink
   /** A quit is under way and nothing holds it up any more. */
   willQuitApp: boolean

@@ -25,6 +25,9 @@ const launch = readCommandLine(process.argv, platformProfile())
 createLumo({ ...launch, store, main: mainWindow })
 Menu.setApplicationMenu(null)
 
+/** The link that has started the client. It waits for the main window, whose creation clears the store's. */
+let startLink = isMac ? null : readSecondStart(process.argv).deepLink
+
 const isOnlyInstance = app.requestSingleInstanceLock()
 if (isOnlyInstance) {
   preparePlatform()
@@ -58,6 +61,7 @@ function answerApplication(): void {
   app.on('activate', () => mainWindow.show())
   app.on('open-url', (event, link) => {
     event.preventDefault()
+    startLink = link
     store.dispatch('setDeepLinks', link)
     console.log('deeplinkingUrl:', link)
   })
@@ -78,6 +82,7 @@ function onReady(): void {
   registerIndexIPC()
   prepareServiceRequests()
   mainWindow.create({ from: lumo.from })
+  if (startLink) store.dispatch('setDeepLinks', startLink)
   lumo.appReadyTime = Date.now()
   // All else is needed later and must not slow the first page down.
   after(200, introduceToSystem)

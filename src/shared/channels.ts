@@ -3,7 +3,9 @@
  * handlers in the main process are both checked against these tables, so a new channel is one line here,
  * a handler in src/main/channels and a call in the page.
  */
+import type { LessonType } from './constants'
 import type { Platform } from './platform'
+import type { AIAgent } from './records/ai'
 import type { Id } from './records/id'
 import type { NormalSet } from './records/settings'
 import type { RunningProgram } from './records/system'
@@ -30,6 +32,8 @@ export interface Sends {
   // What the main window's and the settings window's pages ask for; they use `indexIpc`.
   'login-user-info': User
   'user-logout': void
+  /** Which AI agents the signed-in teacher has, and whether the add-in may show the assistant's buttons. */
+  'ai-agents': AIAgents
   'teacher-preload': void
   'index-join-course': LessonContext
   'index-start-course': LessonContext | undefined
@@ -167,13 +171,20 @@ export interface PingResult {
 /** What the system lets the client see or hear. */
 export type MediaAccess = 'not-determined' | 'granted' | 'denied' | 'restricted' | 'unknown'
 
+export interface AIAgents {
+  uid: Id
+  agents: AIAgent[]
+  /** True when it is missing. */
+  showReference?: boolean
+}
+
 /** The lesson that the main window is to show, as far as its opener knows it. */
 export interface LessonContext {
   lessonId?: Id
   classroomId?: Id
   courseId?: Id
   wakelesson?: boolean
-  type?: number
+  type?: LessonType
   source?: number
   from?: string
 }

@@ -39,6 +39,16 @@ export const ShortLinkBaseById: Readonly<Record<number, string>> = Object.fromEn
 export const Roles = { TEACHER: 1, COLLABORATOR: 2, STUDENT: 5, AUDITORS: 6 } as const
 export type Roles = ValueOf<typeof Roles>
 
+export const teaches = (role: Roles | undefined): boolean =>
+  role === Roles.TEACHER || role === Roles.COLLABORATOR
+
+/**
+ * What a teacher chooses when a slide show begins on a shared computer: another account, this one, the show
+ * without the client, or no show.
+ */
+export const SharedDesktopChoice = { SWITCH: 0, CONFIRM: 1, WITHOUT: 2, CLOSE: 3 } as const
+export type SharedDesktopChoice = ValueOf<typeof SharedDesktopChoice>
+
 /** Kind of lesson (wire). */
 export const LessonType = {
   'ON-CAMPUS': 1,

@@ -11,6 +11,15 @@ export const deployment = {
     5: 'dravik.lumora.example',
     6: 'ostrand.lumora.example',
   },
+  /** The server on which new versions are tried. The client knows it and never offers it. */
+  testHost: 'zephra.lumora.example',
+  /** QR codes of the service accounts in which teachers verify who they are, by the edition's index. */
+  serviceAccounts: {
+    0: 'https://www.lumora.example/qr/service-account.png',
+    4: 'https://pellow.lumora.example/qr/service-account.png',
+    5: 'https://dravik.lumora.example/qr/service-account.png',
+    6: 'https://ostrand.lumora.example/qr/service-account.png',
+  },
   /** Service pages and pictures that need a Referer come from here. */
   webSite: 'https://www.lumora.example/',
   shortLinkHost: 'https://s.lumora.example/',

@@ -21,7 +21,11 @@ export function answerHomeWindow(): void {
 function resize(command: WindowCommand): void {
   if (command.type === 'index-mini') lumo.main.minimize()
   if (command.type === 'index-close') lumo.main.close(command.params)
-  if (command.type === 'main-resize') lumo.main.resize(command.params)
+  if (command.type === 'main-resize') {
+    // A lesson, or the enlarged home page, has held the size fast.
+    lumo.main.win?.setResizable(true)
+    lumo.main.resize(command.params)
+  }
   if (command.type === 'setting-mini') settingsWindow.minimize()
   if (command.type === 'setting-max') settingsWindow.win?.setFullScreen(command.params)
 }

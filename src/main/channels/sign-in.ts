@@ -10,6 +10,7 @@ export function answerSignIn(): void {
   })
   answer('user-lang', async () => (await getTargetCookie('django_language')) ?? app.getLocale())
   listen('user-logout', clearUserCookies)
+  listen('ai-agents', agents => void (lumo.AIAgents = agents))
   listen('main-renderer-ready', onPageReady)
 }
 

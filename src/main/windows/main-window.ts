@@ -22,6 +22,11 @@ interface Size {
 
 const homeSize: Size = { width: 1040, height: 640 }
 const smallestSize: Size = { width: 1024, height: 640 }
+/** Some systems hold the smallest size only when the user resizes. */
+const atLeastSmallest = ({ width, height }: Size): Size => ({
+  width: Math.max(width, smallestSize.width),
+  height: Math.max(height, smallestSize.height),
+})
 /** How long the client waits in the background after the add-in has gone. */
 const addinReturnTime = 180_000
 
@@ -240,14 +245,15 @@ class MainWindow {
   /** Centres too, but only when the size is another one. */
   resize(size: Size = homeSize): void {
     const [width, height] = this.win?.getSize() ?? []
-    if (width === size.width && height === size.height) return
+    const allowed = atLeastSmallest(size)
+    if (width === allowed.width && height === allowed.height) return
     this.setSize(size)
     this.center()
   }
 
-  /** Some systems hold the smallest size only when the user resizes. */
-  private setSize({ width, height }: Size, animate = false): void {
-    this.win?.setSize(Math.max(width, smallestSize.width), Math.max(height, smallestSize.height), animate)
+  private setSize(size: Size, animate = false): void {
+    const { width, height } = atLeastSmallest(size)
+    this.win?.setSize(width, height, animate)
   }
 
   setNormal(): void {

@@ -71,6 +71,17 @@ export const request = {
     }),
 }
 
+/**
+ * For what happens beside the user's work: only a success comes back, and the end of the sign-in is left to the
+ * next call that matters.
+ */
+export async function callQuietly<Data>(method: 'GET' | 'POST', url: string, params?: object): Reply<Data> {
+  const answer = await client
+    .request<ApiResponse<Data>>({ method, url: withQuery(url, params), withCredentials: true })
+    .catch(() => undefined)
+  return answer?.data.success ? answer.data : undefined
+}
+
 async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
   // The last token stays in force when the window's own is emptied.
   if (session.Authorization) client.defaults.headers.common.Authorization = `Bearer ${session.Authorization}`

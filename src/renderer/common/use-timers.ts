@@ -3,11 +3,16 @@ import { onScopeDispose } from 'vue'
 /** Timers that end with the component that set them: a page that was left does nothing any more. */
 export function useTimers() {
   const timers = new Set<number>()
-  onScopeDispose(() => timers.forEach(window.clearTimeout))
+  let isOver = false
+  onScopeDispose(() => {
+    isOver = true
+    timers.forEach(window.clearTimeout)
+  })
 
   return {
     /** Returns its own undo. */
     after(milliseconds: number, step: () => void): () => void {
+      if (isOver) return () => {}
       const timer = window.setTimeout(() => {
         timers.delete(timer)
         step()

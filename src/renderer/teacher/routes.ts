@@ -4,6 +4,7 @@ import { galleryRoutes } from './gallery/routes'
 
 type Page = () => Promise<RouteComponent | { default: RouteComponent }>
 
+const home: Page = () => import('./home/home.vue')
 const nonsupport: Page = () => import('@/renderer/ui/nonsupport.vue')
 
 /**
@@ -65,9 +66,8 @@ const studentPages = [
 ]
 
 const routes: RouteRecordRaw[] = [
-  route('/', 'home'),
-  route('/index', 'index'),
-  route('/director-guide', 'director-guide'),
+  route('/', 'home', home),
+  route('/index', 'index', home, [route('/director-guide', 'director-guide')]),
   route('/login', 'login', () => import('./login/login.vue')),
   route('/setting', 'setting'),
   route('/aboutus', 'aboutus', () => import('./settings/about.vue')),

@@ -1,4 +1,11 @@
-import { createVNode, getCurrentInstance, onUnmounted, type App, type ComponentPublicInstance } from 'vue'
+import {
+  createVNode,
+  getCurrentInstance,
+  onUnmounted,
+  type App,
+  type Component,
+  type ComponentPublicInstance,
+} from 'vue'
 import { currentCaller, openBox, type Box, type Caller } from './boxes'
 import type { Markup } from './i18n'
 import Messagebox from './messagebox.vue'
@@ -21,6 +28,8 @@ interface DialogLook {
   cancelClass?: string
   /** Identifier of the dialog's root element. */
   id?: string
+  /** Stands in place of a message, for what else there is to choose. */
+  body?: Component
 }
 
 /** All texts come translated. Markup comes from `tMarkup`, so that no name can bring tags along. */

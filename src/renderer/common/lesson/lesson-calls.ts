@@ -4,7 +4,7 @@
  */
 import type { Roles } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
-import type { Classroom, Lesson, University } from '@/shared/records/lesson'
+import type { Classroom, Lesson, OnLessonClassroom, University } from '@/shared/records/lesson'
 import type { Member } from '@/shared/records/member'
 import { API } from '../api'
 import { request } from '../request'
@@ -24,6 +24,17 @@ export interface LessonCheckin {
 /** `source` tells the service where somebody comes from; 10 is the teacher's lesson page. */
 export const checkin = (lessonId: Id, source: number) =>
   request.post<LessonCheckin>(API.index.lesson_checkin, { lessonId, source })
+
+/** What a code has opened. Of a lesson that an older client teaches only the last three are there. */
+export interface JoinedLesson extends OnLessonClassroom {
+  addin_v?: number
+  is_teacher?: boolean
+  lesson_id?: Id
+}
+
+/** Comes in by a lesson's or a classroom's code. Whoever is not in the class yet joins it. */
+export const checkinByCode = (inviteCode: string, source: number) =>
+  request.post<JoinedLesson>(API.index.lesson_checkin, { source, inviteCode, joinIfNotIn: true })
 
 /** Nothing when the service doesn't tell. */
 async function read<Data>(url: string, params?: object): Promise<Data | undefined> {

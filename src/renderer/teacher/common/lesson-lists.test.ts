@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { request } from '@/renderer/common/request'
+import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { afterEach, expect, it, vi } from 'vitest'
-import { fetchAllOnLessonClassrooms, formatLessonDate } from './lesson-lists'
+import { fetchAllOnLessonClassrooms, formatLessonDate, type LessonKind } from './lesson-lists'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -34,7 +35,9 @@ it.each(replies)('lists running lessons: %s', async (_name, first, second, expec
     if (reply instanceof Error) throw reply
     return reply as never
   })
-  const lessons = await fetchAllOnLessonClassrooms()
+  const lists: Partial<Record<LessonKind, OnLessonClassroom[]>> = {}
+  await fetchAllOnLessonClassrooms((kind, lessons) => (lists[kind] = lessons))
+  const lessons = [...lists.current!, ...lists.older!]
   expect(lessons.map(({ lessonId, version, role }) => `${lessonId} ${version} ${role}`)).toEqual(expected)
 })
 

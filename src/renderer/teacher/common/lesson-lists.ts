@@ -1,6 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { request } from '@/renderer/common/request'
-import { Roles } from '@/shared/constants'
+import { Roles, teaches } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
@@ -18,37 +18,49 @@ interface OldLesson {
   classroom: { id: Id; name: string; course: { id: Id; name: string } }
 }
 
+/** Lessons of the current clients, and those that older ones still teach. */
+export type LessonKind = 'current' | 'older'
+
 /**
- * Every classroom of the user's in which a lesson is running now. The lessons of either kind are missing
- * when the service can't tell them; this never fails.
+ * Every classroom of the user's in which a lesson is running now. Two paths list them, and `show` gets what
+ * either has as soon as it is there: one that is slow or fails leaves the other alone. This never fails.
  */
-export async function fetchAllOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
-  const lists = await Promise.all([
-    fetchCurrentLessons().catch(nothing('current')),
-    fetchOldLessons().catch(nothing('older')),
-  ])
-  return lists.flat()
+export async function fetchAllOnLessonClassrooms(
+  show: (kind: LessonKind, lessons: OnLessonClassroom[]) => void,
+): Promise<void> {
+  const tell = async (kind: LessonKind, lessons: Promise<OnLessonClassroom[]>) => {
+    show(
+      kind,
+      await lessons.catch(error => {
+        console.error(`fetch ${kind} lessons error:`, error instanceof Error ? error.message : error?.code)
+        return []
+      }),
+    )
+  }
+  await Promise.all([tell('current', fetchOnLessonClassrooms()), tell('older', fetchOldLessons())])
 }
 
-const nothing = (kind: string) => (error: unknown) => {
-  console.error(`fetch ${kind} lessons error:`, error instanceof Error ? error.message : error)
-  return []
-}
-
-async function fetchCurrentLessons(): Promise<OnLessonClassroom[]> {
+/** The lessons of the current kind alone. Fails with the reply when the service refuses. */
+export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
   const reply = await request.get<{ onLessonClassrooms: OnLessonClassroom[] }>(
     API.index.classroom_on_lesson,
     {},
     {},
     patience,
   )
-  if (reply?.code !== 0) return []
+  if (reply?.code !== 0) throw reply
   return reply.data.onLessonClassrooms.map(entry => ({ ...entry, version: 5 }))
+}
+
+/** The lessons that the signed-in teacher has opened and can go back to. */
+export async function fetchTeachingClassrooms(): Promise<OnLessonClassroom[]> {
+  const lessons = await fetchOnLessonClassrooms()
+  return lessons.filter(({ role, openTeacher }) => teaches(role) && openTeacher)
 }
 
 async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
   const reply = await request.get<{ on_lessons: OldLesson[] }>(API.index.on_lesson_courses, {}, {}, patience)
-  if (!reply?.success) return []
+  if (!reply?.success) throw reply
   return reply.data.on_lessons.map(({ classroom, ...lesson }) => ({
     classroomId: classroom.id,
     classroomName: classroom.name,

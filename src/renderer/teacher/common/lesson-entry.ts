@@ -1,0 +1,46 @@
+import { indexIpc } from '@/renderer/common/index-ipc'
+import type { LessonContext } from '@/shared/channels'
+import { teaches, type Roles } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
+import type { OnLessonClassroom } from '@/shared/records/lesson'
+import { useStore } from '@/store'
+import { useRouter, type LocationQueryRaw } from 'vue-router'
+
+/** How somebody comes into a lesson; the service keeps count. */
+export const CheckinSource = { TEACHING: 0, LINK: 6, LESSON_LIST: 42, CODE: 43 } as const
+export type CheckinSource = (typeof CheckinSource)[keyof typeof CheckinSource]
+
+/** What its opener knows of a lesson. */
+export type LessonEntry = LessonContext &
+  Partial<Pick<OnLessonClassroom, 'openTeacher' | 'clone'>> & { lessonId: Id }
+
+/**
+ * Leads from the calling page to the lesson's: the teacher's, or the student's for everybody who does not
+ * teach this lesson himself.
+ */
+export function useEnterLesson() {
+  const router = useRouter()
+  const { dispatch } = useStore()
+  const shows = (page: string) => router.currentRoute.value.matched.some(({ name }) => name === page)
+
+  return async function enterLesson(
+    entry: LessonEntry,
+    role: Roles,
+    source: CheckinSource = CheckinSource.TEACHING,
+  ): Promise<void> {
+    const { lessonId: id, wakelesson, classroomId, type, from, clone } = entry
+    if (!teaches(role) || entry.openTeacher === false || clone) {
+      await router.push({ path: '/student', query: { id, source, clone: clone ? 'true' : '' } })
+      if (!shows('student')) return
+      dispatch('setLesson', entry)
+      indexIpc.sendJoinCourse({ ...entry, source })
+      return
+    }
+    const query = Object.entries({ wakelesson, classroomId, type, from }).filter(([, value]) => value)
+    await router.push({ path: '/teacher', query: { id, ...(Object.fromEntries(query) as LocationQueryRaw) } })
+    if (!shows('teacher')) return
+    dispatch('setLesson', entry)
+    // The page draws itself before its window grows.
+    setTimeout(() => shows('teacher') && indexIpc.sendStartCourse(entry), 1000)
+  }
+}

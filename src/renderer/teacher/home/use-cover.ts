@@ -1,0 +1,19 @@
+import { useTimers } from '@/renderer/common/use-timers'
+import { computed, reactive } from 'vue'
+
+/** The overlay over the page while something is under way. It goes in any case after a while. */
+export function useCover() {
+  const { after } = useTimers()
+  const reasons = reactive(new Set<symbol>())
+
+  /** Returns its own undo. */
+  function cover(milliseconds: number): () => void {
+    const reason = Symbol('cover')
+    reasons.add(reason)
+    const uncover = () => void reasons.delete(reason)
+    after(milliseconds, uncover)
+    return uncover
+  }
+
+  return { isCovered: computed(() => reasons.size > 0), cover }
+}

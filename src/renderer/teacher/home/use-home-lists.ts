@@ -1,0 +1,41 @@
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { useTimers } from '@/renderer/common/use-timers'
+import { teaches } from '@/shared/constants'
+import type { OnLessonClassroom } from '@/shared/records/lesson'
+import type { Reservation } from '@/shared/records/reservation'
+import { computed, reactive, ref, watch } from 'vue'
+import { fetchAllOnLessonClassrooms, fetchReservationList, type LessonKind } from '../common/lesson-lists'
+
+/** The lessons that run now and those that are coming. Each list shows as soon as it is there. */
+export function useHomeLists() {
+  const { after } = useTimers()
+  const lessons = reactive<{ [kind in LessonKind]?: OnLessonClassroom[] }>({})
+  const appointList = ref<Reservation[]>()
+  const courseList = computed(() => [...(lessons.current ?? []), ...(lessons.older ?? [])])
+  const isEmpty = computed(
+    () => lessons.current && lessons.older && !courseList.value.length && appointList.value?.length === 0,
+  )
+
+  /** An answer that was asked for earlier says less than what is shown. */
+  let asked = 0
+
+  async function loadLists(): Promise<void> {
+    const turn = ++asked
+    await Promise.all([
+      fetchAllOnLessonClassrooms((kind, found) => {
+        if (turn === asked) lessons[kind] = found
+      }),
+      fetchReservationList().then(found => {
+        if (turn === asked) appointList.value = found
+      }),
+    ])
+  }
+
+  // He will go back to his lesson: the main process reads the session's cookie in advance.
+  watch(
+    () => courseList.value.some(({ role, version }) => teaches(role) && version === 5),
+    isTeaching => isTeaching && after(2000, indexIpc.preloadTeacher),
+  )
+
+  return { courseList, appointList, isEmpty, loadLists }
+}

@@ -1,0 +1,137 @@
+import { API } from '@/renderer/common/api'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { checkin, type JoinedLesson } from '@/renderer/common/lesson/lesson-calls'
+import { request } from '@/renderer/common/request'
+import { session } from '@/renderer/common/session'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
+import { Roles, teaches } from '@/shared/constants'
+import type { OnLessonClassroom } from '@/shared/records/lesson'
+import { useStore } from '@/store'
+import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesson-entry'
+
+interface Page {
+  /** Shows that something is under way, for so many milliseconds at most; returns its undo. */
+  cover: (milliseconds: number) => () => void
+  /** Loads the lists anew. */
+  refresh: () => void
+}
+
+const currentVersion = 5
+
+/** What the home page does with lessons that run: go into them, and end them. */
+export function useLessons({ cover, refresh }: Page) {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const confirm = useOwnConfirm()
+  const toast = useToast()
+  const enterLesson = useEnterLesson()
+  const { after } = useTimers()
+  const warn = (message: string) => toast({ message, type: 'warning', duration: 3000 })
+
+  async function classOpeningHandle(entry: LessonEntry, role: Roles, source?: CheckinSource): Promise<void> {
+    cover(3000)
+    await enterLesson(entry, role, source)
+  }
+
+  /** A lesson that an older client teaches. */
+  function notSupportJoin(): void {
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message: t('index.oldcoursecurversion'),
+        confirmText: t('teacher.iknown'),
+        noshadow: true,
+      },
+    })
+  }
+
+  /** From a card: back to his lesson, or into the one that he attends. */
+  async function joinInCourse(entry: OnLessonClassroom): Promise<void> {
+    const { lessonId, role, version } = entry
+    const isCurrent = Number(version) === currentVersion
+    if (!isCurrent) return teaches(role) ? notSupportJoin() : indexIpc.openWebview({ lessonId })
+
+    const source = teaches(role) ? CheckinSource.TEACHING : CheckinSource.LESSON_LIST
+    const uncover = cover(10_000)
+    try {
+      // Refused or not, the lesson's page has its own check-in and says what is wrong.
+      if (!(await checkin(lessonId, source))) return
+      if (session.Authorization) dispatch('setAuth', session.Authorization)
+      await classOpeningHandle(entry, role, source)
+    } catch (error) {
+      console.error('[preJoinClass] exception:%s', error)
+      warn(t('index.networkerrtips'))
+    } finally {
+      uncover()
+    }
+  }
+
+  /** After a check-in by code or link. False when he has to stay. */
+  function enterCheckedIn(lesson: JoinedLesson, source: CheckinSource): boolean {
+    if (!lesson.addin_v) void classOpeningHandle(lesson, lesson.role || Roles.STUDENT, source)
+    else if (!lesson.is_teacher) indexIpc.openWebview({ lessonId: lesson.lesson_id! })
+    else {
+      notSupportJoin()
+      return false
+    }
+    return true
+  }
+
+  // ── Ending
+
+  function endCurrentLesson(entry: OnLessonClassroom): void {
+    if (entry.clone) return warn(t('common.clonenosupported'))
+    if (!entry.openTeacher) return warn(t('common.endlessonnosupported'))
+    confirm({
+      data: {
+        title: t('index.isendclass'),
+        message: t('index.endclasstips'),
+        confirmText: t('index.endclass'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+        noshadow: true,
+      },
+      confirm: () => endAndRefresh(entry),
+    })
+  }
+
+  async function endAndRefresh(entry: OnLessonClassroom): Promise<void> {
+    const uncover = cover(10_000)
+    try {
+      if (Number(entry.version) === currentVersion) await endLesson(entry)
+      else await endOldLesson(entry)
+    } catch (error) {
+      console.error('[endLesson] exception:%s', error)
+      warn(t('teacher.endlessonfail'))
+    }
+    uncover()
+    // The service's lists need a moment.
+    after(100, refresh)
+  }
+
+  /** The service ends the lesson that the token names, so it has to be this one's. */
+  async function endLesson({ lessonId }: OnLessonClassroom): Promise<void> {
+    const entered = await checkin(lessonId, CheckinSource.TEACHING)
+    if (entered?.code !== 0) throw entered?.code
+    const ended = await request.post(API.teacher.end_lesson, null)
+    if (ended?.code !== 0) throw ended?.code
+    dispatch('setUnlockproblem', [])
+    localStorage.removeItem('unlockedproblem')
+  }
+
+  async function endOldLesson({ lessonId, version }: OnLessonClassroom): Promise<void> {
+    const reply = await request.post(API.teacher.end_old_lesson, {
+      is_web: true,
+      UserID: Number(state.user?.id),
+      Version: version,
+      Language: 'zh-CN',
+      LessonID: lessonId,
+    })
+    if (reply?.Status !== 200) warn(reply?.Msg || t('common.clonenosupported'))
+  }
+
+  return { joinInCourse, enterCheckedIn, classOpeningHandle, endCurrentLesson }
+}

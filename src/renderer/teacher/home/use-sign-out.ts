@@ -1,0 +1,69 @@
+import { bridge } from '@/renderer/common/bridge'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { session } from '@/renderer/common/session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useStore } from '@/store'
+import { useRouter } from 'vue-router'
+import { requestLogout } from '../common/sign-out'
+import { useExpiredLogin } from '../common/use-expired-login'
+
+/** The ways from the home page to the login page. */
+export function useSignOut() {
+  const { t } = useI18n()
+  const { dispatch } = useStore()
+  const router = useRouter()
+  const confirm = useOwnConfirm()
+
+  /** Forgets the user here. `si`: index of the server that he has just chosen. */
+  async function goLogin(si?: number): Promise<void> {
+    dispatch('setUser', null)
+    await router.replace({ path: '/login', query: { from: 'index', si } })
+  }
+
+  function clearSignIn(): Promise<void> {
+    const left = goLogin()
+    dispatch('reset')
+    bridge.send('user-logout')
+    indexIpc.closeAllWindows()
+    return left
+  }
+
+  const logFailure = (error: unknown) => console.error('[requestLogout] exception:%s', error)
+
+  /** He stays signed in when the service can't be told. */
+  async function logout(): Promise<void> {
+    // No question about signing in again if that has ended already.
+    session.logoutConfirmVisible = true
+    try {
+      await requestLogout()
+      await clearSignIn()
+    } catch (error) {
+      logFailure(error)
+    } finally {
+      session.logoutConfirmVisible = false
+    }
+  }
+
+  const leave = () => {
+    requestLogout().catch(logFailure)
+    void clearSignIn()
+  }
+  useExpiredLogin(leave, { noshadow: true })
+
+  function confirmLogout(): void {
+    confirm({
+      data: {
+        title: t('student.tip'),
+        message: t('index.logoutconfirmtips'),
+        confirmText: t('common.finishok'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+        noshadow: true,
+      },
+      confirm: logout,
+    })
+  }
+
+  return { goLogin, logout, confirmLogout }
+}

@@ -1,0 +1,128 @@
+import { API } from '@/renderer/common/api'
+import { request } from '@/renderer/common/request'
+import { session } from '@/renderer/common/session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
+import { Roles } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
+import type { OnLessonClassroom } from '@/shared/records/lesson'
+import type { Reservation } from '@/shared/records/reservation'
+import { useStore } from '@/store'
+import { ref } from 'vue'
+import type { LessonEntry } from '../common/lesson-entry'
+import { fetchTeachingClassrooms } from '../common/lesson-lists'
+
+const minute = 60_000
+
+/** What time allows: a lesson far ahead can't start, one that is due starts at once. */
+export function startPhase(start: number, now = Date.now()): 'early' | 'soon' | 'due' {
+  const ahead = start - now
+  if (ahead >= 30 * minute) return 'early'
+  return ahead > 5 * minute ? 'soon' : 'due'
+}
+
+interface List {
+  enter: (lesson: LessonEntry, role: Roles) => void
+  edit: (reservationId: Id) => void
+  reload: () => void
+}
+
+/** Starts a scheduled lesson, with the questions that stand before it. */
+export function useStartReservation({ enter, edit, reload }: List) {
+  const { dispatch } = useStore()
+  const { t } = useI18n()
+  const openDialog = useOwnConfirm()
+  const toast = useToast()
+  /** The service is asked for a new lesson. */
+  const isOpening = ref(false)
+
+  function ask(message: string, rest: DialogData, confirm?: () => void, cancel?: () => void): void {
+    const data = { title: t('common.prompt'), showClose: true, noshadow: true, ...rest, message }
+    openDialog({ data: data as DialogData, confirm, cancel })
+  }
+  const yesOrNo = () => ({
+    confirmText: t('common.finishok'),
+    cancelText: t('common.cancel'),
+    showCancel: true,
+  })
+  const gotIt = () => ({ confirmText: t('common.iknown') })
+
+  function handleStartLesson(course: Reservation): void {
+    const { theUpcomingClassTime: start, theCreator, reservationUserName: name, opList, id } = course
+    const phase = startPhase(start)
+    if (phase === 'early' && opList.includes('Edit')) {
+      const buttons = { ...gotIt(), cancelText: t('index.appointeditshort'), showCancel: true }
+      ask(t('index.startearlyedit'), buttons, undefined, () => edit(id))
+    } else if (phase === 'early') {
+      ask(t('index.startearly'), gotIt())
+    } else if (phase === 'soon') {
+      const min = Math.ceil((start - Date.now()) / minute)
+      const whose = theCreator ? '' : t('index.startbyother', { name })
+      ask(whose + t('index.startleavetime', { min }), yesOrNo(), () => startLesson(course))
+    } else if (!theCreator) {
+      ask(t('index.startbyotherques', { name }), yesOrNo(), () => preStartLesson(course))
+    } else {
+      void preStartLesson(course)
+    }
+  }
+
+  /** Somebody may have cancelled it since the list was loaded. */
+  async function preStartLesson(course: Reservation): Promise<void> {
+    try {
+      const reply = await request.get<{ status: number } | null>(API.index.reserve_lesson_status, {
+        reservationId: course.id,
+      })
+      if (reply?.code !== 0 || !reply.data) return
+      if (reply.data.status === 0) await startLesson(course)
+      else if (reply.data.status === 1) ask(t('index.appointdel'), gotIt(), reload)
+      else console.error('teacher reserve_lesson_status error:', reply.data.status)
+    } catch (error) {
+      console.error('check lesson status error:,', error)
+    }
+  }
+
+  async function startLesson(course: Reservation): Promise<void> {
+    let lessons: OnLessonClassroom[]
+    try {
+      lessons = await fetchTeachingClassrooms()
+    } catch (error) {
+      return console.error('fetchTeachingClassrooms:', error)
+    }
+    const running = lessons.find(({ classroomId }) => sameId(classroomId, course.classroomId))
+    if (!running) return confirm(course)
+
+    const { classroomId, lessonId, role, courseName, classroomName } = running
+    const buttons = { confirmText: t('index.restart'), cancelText: t('index.norecover'), showCancel: true }
+    ask(
+      t('index.nowcourseclassendtips', { courseName, classroomName }),
+      { ...buttons, cancelClass: 'index-confirm-end-lesson-button' },
+      () => enter({ classroomId, lessonId, wakelesson: true, from: 'addin' }, role),
+      () => confirm(course),
+    )
+  }
+
+  async function confirm({ id, classroomId, courseId, title }: Reservation): Promise<void> {
+    if (isOpening.value) return
+    isOpening.value = true
+    try {
+      const reply = await request.post<{ lessonId: Id }>(API.index.add_lesson, {
+        classroomId,
+        title,
+        reservationId: id,
+      })
+      if (reply?.code !== 0) throw reply?.code
+      const { lessonId } = reply.data
+      if (session.Authorization) dispatch('setAuth', session.Authorization)
+      dispatch('setNeedWakelesson', { [lessonId]: { lessonId, wakelesson: false } })
+      enter({ lessonId, classroomId, courseId, wakelesson: true }, Roles.TEACHER)
+    } catch (error) {
+      console.error('add lesson error:', error)
+      toast({ message: t('index.startlessonfailed'), type: 'warning', duration: 3000 })
+    } finally {
+      isOpening.value = false
+    }
+  }
+
+  return { isOpening, handleStartLesson }
+}

@@ -1,0 +1,209 @@
+import { once } from 'node:events'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { launchClient } from '../scripts/launch'
+import { Caller } from '../service/caller'
+import type { RequestEntry } from '../service/core/journal'
+import { startClient, type ClientUnderTest } from './client'
+import { signIn } from './sign-in'
+
+let client: ClientUnderTest
+let page: Page
+let control: Caller
+
+beforeAll(async () => {
+  client = await startClient()
+  control = new Caller(client.service.address)
+  page = client.page
+  await page.getByRole('button', { name: '确定' }).click()
+})
+afterAll(() => client?.stop())
+
+/** Opens the home page as somebody else. */
+async function openHome(person: string): Promise<void> {
+  await page.evaluate(`location.hash = '/login'`)
+  await page.getByRole('complementary').waitFor()
+  await signIn(client, person)
+  await page.evaluate(`location.hash = '/index'`)
+  await page.getByText(person, { exact: true }).first().waitFor()
+}
+
+interface ServiceState {
+  lessons: { title: string; classroom: string; endedAt: number | null }[]
+}
+async function runningLessons(): Promise<string[]> {
+  const { lessons } = (await control.get('/_control/state')) as unknown as ServiceState
+  return lessons.filter(({ endedAt }) => endedAt === null).map(({ title }) => title)
+}
+
+async function calls(path: string): Promise<RequestEntry[]> {
+  const log = (await (await fetch(`${client.service.address}/_control/log`)).json()) as RequestEntry[]
+  return log.filter(entry => entry.path === path)
+}
+
+const card = (text: string) => page.getByRole('listitem').filter({ hasText: text })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dialog = () => page.getByRole('alertdialog')
+const route = () => new URL(page.url()).hash
+
+it('ends the lesson of the card and no other', async () => {
+  await openHome('陈志远')
+  const before = await runningLessons()
+  const end = async () => {
+    const lesson = card('夜校班').first()
+    await lesson.hover()
+    await lesson.getByRole('button', { name: '更多' }).click()
+    await button('结束授课').click()
+    await dialog().getByRole('button', { name: '结束授课' }).click()
+  }
+
+  // Without a check-in the token may still name another lesson.
+  await control.post('/_control/fail', { path: '/api/v3/lesson/checkin', code: 50005 })
+  await end()
+  await page.getByText('结课失败，请重试').waitFor()
+  expect(await runningLessons()).toEqual(before)
+
+  await end()
+  await expect.poll(runningLessons).toEqual(before.filter(title => title !== '第三讲 热力学'))
+  await expect.poll(() => card('夜校班').count()).toBe(0)
+})
+
+it('a scheduled lesson starts when it is due, with a question before, and not long before', async () => {
+  await openHome('林晓燕')
+  const start = (classroom: string) =>
+    page
+      .locator('.appoint-course-list')
+      .getByRole('listitem')
+      .filter({ hasText: classroom })
+      .first()
+      .getByRole('button', { name: '开始上课' })
+      .click()
+
+  await start('2024级2班')
+  expect(await dialog().textContent()).toContain('距上课时间超过30分钟，无法开启授课')
+  await dialog().getByRole('button', { name: '知道了' }).click()
+
+  await start('物理实验班')
+  expect(await dialog().textContent()).toMatch(
+    /本节课由陈志远预约，离预定时间还有(19|20)分钟，是否开启授课？/,
+  )
+  await dialog().getByRole('button', { name: '取消' }).click()
+
+  await start('2024级1班')
+  await expect.poll(runningLessons).toContain('第八讲 不定积分')
+})
+
+it('cancels one lesson of a series and leaves the others', async () => {
+  await openHome('林晓燕')
+  await card('每周').getByRole('button', { name: '更多' }).click()
+  await button('取消预约').click()
+  await dialog().getByText('同时取消该系列周期性课程').click()
+  await dialog().getByRole('button', { name: '取消预约课' }).click()
+  // The next one is more than a week away.
+  await expect.poll(() => card('每周').count()).toBe(0)
+
+  const { body } = (await calls('/api/v3/reservation/lesson/cancel')).at(-1)!
+  const status = `request.get(API.index.reserve_lesson_status, ${JSON.stringify(body)})`
+  expect(await page.evaluate(status)).toMatchObject({ data: { status: 0 } })
+})
+
+const refusals = [
+  { code: 'NOBODY', says: '班级邀请码或课堂暗号不存在，请核实后重新输入' },
+  { code: 'GS1D5', says: '老师已经下课了，您可以访问课堂报告查看授课记录。' },
+  { code: 'EWT55', says: '该班级人数已达到系统上限，暂无法加入' },
+  { code: 'EWM66', says: '老师已设定加入限制，当前班级不可加入' },
+]
+it('joins by code, and says what is wrong with one', async () => {
+  await openHome('林晓燕')
+  await button('加入课堂').click()
+  const field = page.getByLabel('课堂暗号')
+  for (const { code, says } of refusals) {
+    await field.fill(code)
+    await field.press('Enter')
+    await page.getByText(says).waitFor()
+  }
+  await field.fill('EWS88')
+  await button('确定').click()
+  await expect.poll(route).not.toBe('#/index')
+})
+
+/** The system opens a link: it starts the client once more. */
+async function openLink(link: string): Promise<void> {
+  const { profile, service } = client
+  const second = await launchClient({ profile, service, args: [link], headless: true, output: 'ignore' })
+  await once(second.process, 'exit')
+}
+const joined = async () => (await calls('/api/v3/lesson/checkin')).map(({ body }) => body)
+const byLink = (inviteCode: string) => ({ source: 6, inviteCode, joinIfNotIn: true })
+
+it('joins the lesson of a link, whether the client is open or not, and ignores links that lead nowhere', async () => {
+  await openHome('林晓燕')
+  const before = await joined()
+  await openLink('lumora://join?env=3&code=EW6B3')
+  await openLink('lumora://join?env=0&code=EW6B')
+  await page.waitForTimeout(300)
+  expect(await joined()).toEqual(before)
+  expect(route()).toBe('#/index')
+
+  await openLink('lumora://join?env=0&code=EW6B3')
+  await expect.poll(route).not.toBe('#/index')
+  expect(await joined()).toEqual([...before, byLink('EW6B3')])
+
+  await client.restart({ args: ['lumora://join?env=0&code=WL7A2'] })
+  page = client.page
+  await expect.poll(async () => (await joined()).at(-1)).toEqual(byLink('WL7A2'))
+})
+
+it('shows the lists that are there while another one is slow', async () => {
+  await control.post('/_control/fail', { path: '/v/course_meta/on_lesson_courses', delayMs: 5000 })
+  await openHome('林晓燕')
+  await card('物理实验班').first().waitFor({ timeout: 2000 })
+})
+
+it('leads to the login page when the service has ended the sign-in, whatever it says to the sign-out', async () => {
+  await openHome('林晓燕')
+  await page.evaluate('session.__APP_START_TIME__ = 0')
+  await control.post('/_control/sign-out', { person: '林晓燕' })
+  await control.post('/_control/fail', { path: '/api/v3/user/logout', status: 500 })
+  await button('刷新').click()
+  await dialog().getByText('登录失效，请重新登录').waitFor()
+  await dialog().getByRole('button', { name: '确认' }).click()
+  await expect.poll(route).toMatch('#/login')
+})
+
+it('keeps a language that was chosen before the sign-in, and after a sign-out nobody is signed in', async () => {
+  const choose = async (language: string) => {
+    await page.getByRole('combobox').click()
+    await page.getByRole('option', { name: language }).click()
+  }
+  await openHome('林晓燕')
+  const signOut = async (words: [string, string]) => {
+    await page.getByText('林晓燕').first().hover()
+    await button(words[0]).click()
+    await dialog().getByRole('button', { name: words[1] }).click()
+    await expect.poll(route).toMatch('#/login')
+  }
+  await signOut(['退出', '确认'])
+  await choose('English')
+  await signIn(client)
+  await page.evaluate(`location.hash = '/index'`)
+  await button('Start Lesson').waitFor()
+  await expect
+    .poll(async () => (await calls('/api/v3/user/update-language')).at(-1)?.body)
+    .toEqual({ language: 'en' })
+
+  await signOut(['Log out', 'Confirm'])
+  await client.restart()
+  page = client.page
+  await expect.poll(route).toMatch('#/login')
+  await choose('简体中文')
+})
+
+it('a link to another server leads there by way of the login page', async () => {
+  await openHome('林晓燕')
+  await openLink('lumora://join?env=4&code=WL7A2')
+  await page.getByRole('complementary').getByText('Pellow·Lumora').waitFor()
+  await signIn(client, '林晓燕', 'pellow.lumora.example')
+  await page.evaluate(`location.hash = '/index'`)
+  await expect.poll(async () => (await calls('/api/v3/lesson/checkin')).at(-1)?.host).toMatch(/^pellow/)
+})
