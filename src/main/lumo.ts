@@ -45,7 +45,8 @@ export interface Lumo {
   isPenetrate: boolean
   /** The overlays that lie above the slides, once a lesson can use them. */
   danmuliveWin?: { resetPostion(): void }
-  laserWin?: { toggleWinSize(size: { isSmall?: boolean; showMenu?: boolean }): void }
+  laserWin?: { show(): void; toggleWinSize(size: { isSmall?: boolean; showMenu?: boolean }): void }
+  screenshotWin?: { show(): void }
 }
 
 /** Set once, by the first lines of the main process. */

@@ -8,6 +8,7 @@ import { registerIndexIPC, registerTeacherIPC } from './channels/registrar'
 import { answerStoreMessages } from './channels/store'
 import { readCommandLine, readSecondStart } from './command-line'
 import { reportError, startCrashReports } from './crash-reports'
+import { getDefaultServer } from './default-server'
 import { systemKeyring } from './keyring'
 import { AddinLink, createLumo, lumo } from './lumo'
 import { initMenu } from './menu'
@@ -93,6 +94,7 @@ function onReady(): void {
 function introduceToSystem(): void {
   store.dispatch('setPlatform', platformProfile())
   store.dispatch('setConnectPaint')
+  if (!isMac) getDefaultServer().catch(error => console.error('Lumora Default Server:', error))
   app.setAsDefaultProtocolClient(packageManifest.protocol)
 }
 

@@ -1,21 +1,73 @@
+import type { LaserToolTypes } from '@/shared/constants'
+import { platformProfile } from '@/shared/platform'
 import { globalShortcut } from '@/shell'
 import { lumo } from './lumo'
 
-/** What presenter remotes send, whichever program has the focus. */
-const presenterKeys = {
-  'Ctrl+Shift+Alt+F6': 'longTapUp',
-  'Ctrl+Shift+Alt+F7': 'longTapDown',
-  'Ctrl+Shift+Alt+F8': 'confirm',
-  'Ctrl+Shift+Alt+F9': 'longTapConfirm',
+type Keys = Record<string, () => void>
+
+/** What presenter remotes send. */
+const presenterKeys: Keys = {
+  'Ctrl+Shift+Alt+F6': () => setKeyCodeValue('longTapUp'),
+  'Ctrl+Shift+Alt+F7': () => setKeyCodeValue('longTapDown'),
+  'Ctrl+Shift+Alt+F8': () => setKeyCodeValue('confirm'),
+  'Ctrl+Shift+Alt+F9': () => setKeyCodeValue('longTapConfirm'),
 }
 
-/** They are held until the client quits. */
+const laserKeys: Keys = {
+  'Ctrl+E': () => enableLaster('laser'),
+  'Ctrl+L': () => enableLaster('magnifier'),
+  'Ctrl+J': () => enableLaster('spotlight'),
+}
+
+const screenshotKeys: Keys = { 'Ctrl+Alt+A': () => lumo.screenshotWin?.show() }
+
+/** Keys that act whichever program has the focus. They are held until the client quits. */
 export function registerShortcuts(): void {
-  for (const [accelerator, key] of Object.entries(presenterKeys)) {
-    const isOurs = globalShortcut.register(accelerator, () => {
-      lumo.store.dispatch('setKeyCode', key)
-      console.log('global keyCode:', key)
-    })
-    if (!isOurs) console.warn('registration failed:', accelerator)
+  hold(presenterKeys)
+  followLaserSetting()
+}
+
+/** Other programs get the laser's keys while the teacher doesn't want them. */
+export const followLaserSetting = (): void =>
+  (lumo.store.state.normalSet.enableShortcuts ? hold : release)(laserKeys)
+
+/** The screenshot key is for lessons, if the teacher wants it there. */
+export function followScreenshotSetting(isInLesson = lumo.store.state.lesson !== null): void {
+  const isWanted = isInLesson && lumo.store.state.normalSet.screenshotShortcuts
+  ;(isWanted ? hold : release)(screenshotKeys)
+}
+
+function hold(keys: Keys): void {
+  for (const [accelerator, action] of Object.entries(keys)) {
+    if (globalShortcut.isRegistered(accelerator)) continue
+    if (!globalShortcut.register(accelerator, action)) console.error('registration failed', accelerator)
+  }
+}
+
+const release = (keys: Keys) =>
+  Object.keys(keys).forEach(accelerator => globalShortcut.unregister(accelerator))
+
+function setKeyCodeValue(key: string): void {
+  lumo.store.dispatch('setKeyCode', key)
+  console.log('global keyCode:', key)
+}
+
+/** The key of the tool in use puts it away. */
+function enableLaster(tool: LaserToolTypes): void {
+  const { store, laserWin, windows } = lumo
+  if (!laserWin) return
+  const { enable, activeTool } = store.state.laster
+  if (!enable) {
+    store.dispatch('setLaster', { visible: true, activeTool: tool, enable: true })
+    laserWin.show()
+    if (platformProfile() !== 'darwin') return
+    // Brings the window to the workspace that the teacher looks at.
+    windows.laser?.setVisibleOnAllWorkspaces(false)
+    windows.laser?.setVisibleOnAllWorkspaces(true)
+  } else if (activeTool !== tool) {
+    store.dispatch('setLaster', { activeTool: tool })
+  } else {
+    store.dispatch('setLaster', { visible: true, enable: false })
+    laserWin.toggleWinSize({ isSmall: true })
   }
 }

@@ -1,8 +1,9 @@
 import { platformProfile } from '@/shared/platform'
-import { globalShortcut, shell } from '@/shell'
-import { extname, isAbsolute } from 'node:path'
+import { globalShortcut } from '@/shell'
 import { storeSession } from '../cookies'
 import { lumo } from '../lumo'
+import { openPresentation } from '../presentation-file'
+import { followScreenshotSetting } from '../shortcuts'
 import { moveToExternalScreen } from '../windows/external-screen'
 import { settingsWindow } from '../windows/settings-window'
 import { webLessonWindow } from '../windows/web-lesson-window'
@@ -23,9 +24,15 @@ export function answerLessonWindow(): void {
     goHomeMinimized()
     main.win?.setAlwaysOnTop(false, 'pop-up-menu')
   })
-  listen('index-start-course', () => main.router('teacher'))
+  listen('index-start-course', () => {
+    main.router('teacher')
+    followScreenshotSetting(true)
+  })
   listen('index-join-course', () => main.router('student'))
-  listen('teacher-end-lesson', () => main.router('index'))
+  listen('teacher-end-lesson', () => {
+    main.router('index')
+    followScreenshotSetting(false)
+  })
   listen('lesson-ended', () => main.router('index'))
   listen('teacher-quit-lesson', quitLesson)
   listen('close-all-window', () => {
@@ -43,7 +50,7 @@ export function answerLessonWindow(): void {
   answer('teacher-lesson-fullscreen', () => enterFullScreen(true))
   answer('teacher-lesson-exitscreen', () => enterFullScreen(false))
   listen('fullscreen-register-esc', () => {
-    if (!globalShortcut.register('ESC', onEscape)) console.warn('registration failed')
+    if (!globalShortcut.register('ESC', onEscape)) console.error('registration failed')
   })
   listen('fullscreen-unregister-esc', () => globalShortcut.unregister('ESC'))
   listen('teacher-main-show', () => {
@@ -110,26 +117,4 @@ function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void
       win.setAlwaysOnTop(false)
     })
   }, 20)
-}
-
-const presentationTypes = [
-  '.ppt',
-  '.pptx',
-  '.pptm',
-  '.pps',
-  '.ppsx',
-  '.ppsm',
-  '.pot',
-  '.potx',
-  '.odp',
-  '.dps',
-]
-
-/** Opens a file with the system's program for it. A page may ask for presentations only, not for programs. */
-async function openPresentation(path: string): Promise<void> {
-  if (!isAbsolute(path) || !presentationTypes.includes(extname(path).toLowerCase())) {
-    throw new Error('not a presentation file')
-  }
-  const problem = await shell.openPath(path)
-  if (problem) throw new Error(problem)
 }

@@ -4,6 +4,7 @@ import { answerLogFiles } from './logs'
 import { answerPermissions } from './permissions'
 import { answerSettings } from './settings'
 import { answerSignIn } from './sign-in'
+import { answerSystemQuestions } from './system'
 import { answerUpdates } from './updates'
 import { answerWebLesson } from './web-lesson'
 import { answerWindowLayers } from './window-layers'
@@ -21,6 +22,7 @@ export function registerTeacherIPC(): void {
   answerLessonWindow()
   answerWindowLayers()
   answerPermissions()
+  answerSystemQuestions()
   answerUpdates()
   answerWebLesson()
 }

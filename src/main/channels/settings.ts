@@ -1,6 +1,9 @@
 import { packageManifest } from '@/shared/manifest'
+import { platformProfile } from '@/shared/platform'
 import { release } from 'node:os'
+import { getDefaultServer, setDefaultServer } from '../default-server'
 import { lumo } from '../lumo'
+import { followLaserSetting, followScreenshotSetting } from '../shortcuts'
 import { creditsWindow } from '../windows/credits-window'
 import { openSettings, settingsWindow, stopLoadingView } from '../windows/settings-window'
 import { answer, listen } from './answer'
@@ -13,6 +16,12 @@ export function answerSettings(): void {
   listen('index-close-setting', () => settingsWindow.close())
   answer('stop-loading-view', () => stopLoadingView())
   listen('index-update-normalset', settings => lumo.store.dispatch('setNormalSet', settings))
+  listen('toggle-laser-shortcut', followLaserSetting)
+  listen('toggle-screenshot-shortcut', () => followScreenshotSetting())
+  answer('get-default-server', getDefaultServer, -1)
+  listen('change-default-server', ({ defaultServer }) => {
+    if (platformProfile() === 'win32') return setDefaultServer(defaultServer)
+  })
   listen('show-thank-win', () => creditsWindow.show())
   listen('close-thank-win', () => creditsWindow.close())
 }

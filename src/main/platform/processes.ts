@@ -1,0 +1,19 @@
+import type { RunningProgram } from '@/shared/records/system'
+import { run } from './run'
+
+const isWindows = process.platform === 'win32'
+
+/** The first running program whose name, in lower case, contains `name`. */
+export async function findProgram(name: string): Promise<RunningProgram | undefined> {
+  const listing = await (isWindows ? run('tasklist') : run('ps', 'aux'))
+  return readProcesses(listing, isWindows).find(({ pname }) => pname.toLowerCase().includes(name))
+}
+
+/** The lists differ in their heads and in where a program's name stands. */
+export function readProcesses(listing: string, fromWindows: boolean): RunningProgram[] {
+  const lines = listing.split('\n').filter(line => line.trim())
+  return lines.slice(fromWindows ? 2 : 1).map(line => {
+    const words = line.trim().split(/\s+/)
+    return { line, pname: words[fromWindows ? 0 : 10] ?? '', pid: words[1] ?? '' }
+  })
+}
