@@ -11,6 +11,8 @@ import { libraryCreditsPlugin } from './scripts/library-credits.ts'
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)
 const alias = { '@': at('src') }
+/** How long plug-ins took interests nobody who starts the client. */
+const checks = { bundlerTimings: false }
 const builtins = [...builtinModules, /^node:/]
 
 // One policy for all pages. Pictures, films and calls go to the service and its storage, code never comes
@@ -65,7 +67,7 @@ export function pagesConfig({ developer = false } = {}): InlineConfig {
       emptyOutDir: true,
       target: 'chrome130',
       chunkSizeWarningLimit: 2000,
-      rolldownOptions: { input: pageEntries('src/renderer') },
+      rolldownOptions: { checks, input: pageEntries('src/renderer') },
     },
     logLevel: 'warn',
   }
@@ -83,7 +85,7 @@ function servicePagesConfig(): InlineConfig {
     build: {
       outDir: at('out/service-pages'),
       emptyOutDir: true,
-      rolldownOptions: { input: pageEntries('service/pages') },
+      rolldownOptions: { checks, input: pageEntries('service/pages') },
     },
     logLevel: 'warn',
   }
@@ -105,6 +107,7 @@ export function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'):
       minify: false,
       sourcemap: true,
       rolldownOptions: {
+        checks,
         external: ['electron', 'bufferutil', 'utf-8-validate', ...builtins],
         output: { format, entryFileNames: format === 'cjs' ? '[name].cjs' : '[name].js' },
       },

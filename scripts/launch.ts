@@ -37,7 +37,10 @@ export interface LaunchOptions {
 }
 
 export interface LaunchedClient {
-  process: ChildProcess
+  /** The main process as it runs now; another one after the client has started itself anew. */
+  readonly process: ChildProcess
+  /** The exit code, once the client has ended for good. */
+  readonly ended: Promise<number | null>
   devtools: string
   /** When the main window's page could be used, as a time of day. Rejects when the client ends before. */
   usable(): Promise<number>
@@ -62,38 +65,64 @@ export async function launchClient(options: LaunchOptions = {}): Promise<Launche
     }
   }
   const { file, page } = options.program ?? { file: 'out/main/main.js', page: '/teacher/index.html' }
-  const child = startDesktopProgram(file, [...switches, ...(options.args ?? [])], env, options.output)
+  const program = startDesktopProgram(file, [...switches, ...(options.args ?? [])], env, options.output)
   const devtools = `http://127.0.0.1:${port}`
   return {
-    process: child,
+    get process() {
+      return program.current
+    },
+    ended: program.ended,
     devtools,
-    usable: () => untilUsable(devtools, child, page),
-    stop: () => end(child),
+    usable: () => untilUsable(devtools, program.ended, page),
+    stop: () => program.stop(),
   }
 }
 
+/** Linux runs the main process on Node with the Chromium shell, the others on Electron. */
 function startDesktopProgram(
   file: string,
   args: string[],
   env: NodeJS.ProcessEnv,
   output: LaunchOptions['output'],
 ) {
-  const stdio = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
-  // Linux runs the main process on Node with the Chromium shell, the others on Electron.
-  const command = process.platform === 'linux' ? process.execPath : join(root, 'node_modules/.bin/electron')
-  const program = process.platform === 'linux' ? ['--enable-source-maps', resolve(root, file)] : [root]
-  const child = spawn(command, [...program, ...args], {
-    cwd: root,
-    env,
-    stdio: ['ignore', stdio, stdio],
-    shell: process.platform === 'win32',
-  })
-  if (typeof output === 'function') {
-    for (const stream of [child.stdout, child.stderr]) {
-      if (stream) createInterface({ input: stream }).on('line', output)
+  const isLinux = process.platform === 'linux'
+  const program = isLinux
+    ? [process.execPath, '--enable-source-maps', resolve(root, file)]
+    : [join(root, 'node_modules/.bin/electron'), root]
+  const stream = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
+  let stopped = false
+  let current: ChildProcess
+  let tellEnd: (code: number | null) => void
+  const ended = new Promise<number | null>(resolve => (tellEnd = resolve))
+
+  function start([command = '', ...rest]: string[]): void {
+    let next: string[] | undefined
+    current = spawn(command, rest, {
+      cwd: root,
+      env,
+      // Over the channel the Chromium shell asks to be started anew; Electron does that by itself.
+      stdio: ['ignore', stream, stream, ...(isLinux ? (['ipc'] as const) : [])],
+      shell: process.platform === 'win32',
+    })
+    current.on('message', message => (next = (message as { relaunch: string[] }).relaunch))
+    current.on('exit', code => (next && !stopped ? start(next) : tellEnd(code)))
+    if (typeof output !== 'function') return
+    for (const each of [current.stdout, current.stderr]) {
+      if (each) createInterface({ input: each }).on('line', output)
     }
   }
-  return child
+  start([...program, ...args])
+
+  return {
+    get current() {
+      return current
+    },
+    ended,
+    async stop() {
+      stopped = true
+      await end(current)
+    },
+  }
 }
 
 /** Starts a stand-in service; `data` keeps its certificate. It ends with this process at the latest. */
@@ -132,11 +161,13 @@ export async function joinService(address: string): Promise<RunningService> {
  * The page sets the mark when its first route stands. It is read over DevTools, so nothing in the client
  * has to know that somebody is waiting.
  */
-async function untilUsable(devtools: string, child: ChildProcess, address: string): Promise<number> {
+async function untilUsable(devtools: string, ended: Promise<unknown>, address: string): Promise<number> {
   const { chromium } = await import('playwright-core')
   const isThere = (page: { url: string }) => page.url.includes(address)
   const deadline = Date.now() + 60_000
-  while (Date.now() < deadline && child.exitCode === null && child.signalCode === null) {
+  let over = false
+  void ended.then(() => (over = true))
+  while (Date.now() < deadline && !over) {
     const pages = await fetch(`${devtools}/json/list`)
       .then(reply => reply.json() as Promise<{ url: string }[]>)
       .catch(() => [])

@@ -48,12 +48,7 @@ function words(line: string): string[] {
   return (line.match(/(?:[^\s"]|"[^"]*")+/g) ?? []).map(word => word.replaceAll('"', ''))
 }
 
-async function stop() {
-  await client.stop()
-  await service.stop()
-}
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, stop)
-client.process.on('exit', async code => {
-  await service.stop()
-  process.exit(code ?? 0)
-})
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void client.stop())
+const code = await client.ended
+await service.stop()
+process.exit(code ?? 0)

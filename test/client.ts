@@ -63,9 +63,7 @@ export class ClientUnderTest {
 
   /** The exit code, once the client has ended by itself. */
   ended(): Promise<number | null> {
-    const { process } = this.launched
-    if (process.exitCode !== null || process.signalCode !== null) return Promise.resolve(process.exitCode)
-    return new Promise(resolve => process.once('exit', resolve))
+    return this.launched.ended
   }
 
   /** Ends the client and leaves its data and its service as they are. */

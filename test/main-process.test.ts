@@ -112,14 +112,14 @@ it('a page that dies unseen loads again; in front of the teacher the whole clien
 
   await tell(again, 'show-main-window')
   await state(again)
+  const gone = new Promise(done => again.context().browser()?.once('disconnected', done))
   await crash(again)
-  expect(await client.ended()).toBe(0)
-  // The new client is nobody's child, so it is closed as a person would.
-  const anew = await mainPage(devtools)
-  const gone = new Promise(done => anew.context().browser()?.once('disconnected', done))
-  await waitFor(() => anew.evaluate(`bridge.invoke('check-screen-permission')`))
-  await tell(anew, 'win-close', {})
   await gone
+  const anew = await mainPage(devtools)
+  await waitFor(() => anew.evaluate(`bridge.invoke('check-screen-permission')`))
+  expect(ended).toBe(false)
+  await tell(anew, 'win-close', {})
+  expect(await client.ended()).toBe(0)
 })
 
 it('keeps what the add-in on macOS asks for, and ends with its main window there too', async () => {

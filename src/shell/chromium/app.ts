@@ -142,11 +142,7 @@ class ShellApp extends EventEmitter implements Partial<Omit<App, keyof EventEmit
     this.emit('quit', {}, this.exitCode)
     await Promise.all([this.lock.told, this.ready && runtime().browser.close()])
     this.lock.release()
-    if (this.next) {
-      const { execPath = process.execPath, args = process.argv.slice(1) } = this.next
-      const options = this.next.execPath ? [] : process.execArgv
-      spawn(execPath, [...options, ...args], { detached: true, stdio: 'inherit' }).unref()
-    }
+    if (this.next) await startAgain(this.next)
     process.exit(this.exitCode)
   }
 
@@ -200,6 +196,17 @@ class ShellApp extends EventEmitter implements Partial<Omit<App, keyof EventEmit
     mkdirSync(path, { recursive: true })
     this.folders.set(name, path)
   }
+}
+
+/** A launcher that keeps a channel to this process starts the next one itself, so that it can end that too. */
+async function startAgain({ execPath, args = process.argv.slice(1) }: RelaunchOptions): Promise<void> {
+  const command = execPath ? [execPath, ...args] : [process.execPath, ...process.execArgv, ...args]
+  if (process.send) {
+    await new Promise(sent => process.send?.({ relaunch: command }, sent))
+    return
+  }
+  const [file = '', ...rest] = command
+  spawn(file, rest, { detached: true, stdio: 'inherit' }).unref()
 }
 
 function readPackage(): { name?: string; productName?: string; version?: string } {
