@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { launchClient } from '../scripts/launch'
 import { Caller } from '../service/caller'
 import type { RequestEntry } from '../service/core/journal'
@@ -10,13 +10,20 @@ import { signIn } from './sign-in'
 let client: ClientUnderTest
 let page: Page
 let control: Caller
+const errors: Error[] = []
+
+function usePage(): void {
+  page = client.page
+  page.on('pageerror', error => errors.push(error))
+}
 
 beforeAll(async () => {
   client = await startClient()
   control = new Caller(client.service.address)
-  page = client.page
+  usePage()
   await page.getByRole('button', { name: '确定' }).click()
 })
+afterEach(() => expect(errors.splice(0)).toEqual([]))
 afterAll(() => client?.stop())
 
 /** Opens the home page as somebody else. */
@@ -91,6 +98,8 @@ it('a scheduled lesson starts when it is due, with a question before, and not lo
 
   await start('2024级1班')
   await expect.poll(runningLessons).toContain('第八讲 不定积分')
+  await expect.poll(route).toMatch(/^#\/teacher\?.*wakelesson=true/)
+  await page.waitForTimeout(1100) // then the page tells the main process
 })
 
 it('cancels one lesson of a series and leaves the others', async () => {
@@ -150,7 +159,7 @@ it('joins the lesson of a link, whether the client is open or not, and ignores l
   expect(await joined()).toEqual([...before, byLink('EW6B3')])
 
   await client.restart({ args: ['lumora://join?env=0&code=WL7A2'] })
-  page = client.page
+  usePage()
   await expect.poll(async () => (await joined()).at(-1)).toEqual(byLink('WL7A2'))
 })
 
@@ -194,7 +203,7 @@ it('keeps a language that was chosen before the sign-in, and after a sign-out no
 
   await signOut(['Log out', 'Confirm'])
   await client.restart()
-  page = client.page
+  usePage()
   await expect.poll(route).toMatch('#/login')
   await choose('简体中文')
 })

@@ -40,7 +40,7 @@ export function useEnterLesson() {
     await router.push({ path: '/teacher', query: { id, ...(Object.fromEntries(query) as LocationQueryRaw) } })
     if (!shows('teacher')) return
     dispatch('setLesson', entry)
-    // The page draws itself before its window grows.
-    setTimeout(() => shows('teacher') && indexIpc.sendStartCourse(entry), 1000)
+    // The page draws itself before its window grows. A reactive entry can't leave the page, its copy can.
+    setTimeout(() => shows('teacher') && indexIpc.sendStartCourse({ ...entry }), 1000)
   }
 }

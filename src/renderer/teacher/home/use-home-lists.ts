@@ -3,14 +3,14 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { teaches } from '@/shared/constants'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { fetchAllOnLessonClassrooms, fetchReservationList, type LessonKind } from '../common/lesson-lists'
 
 /** The lessons that run now and those that are coming. Each list shows as soon as it is there. */
 export function useHomeLists() {
   const { after } = useTimers()
-  const lessons = reactive<{ [kind in LessonKind]?: OnLessonClassroom[] }>({})
-  const appointList = ref<Reservation[]>()
+  const lessons = shallowReactive<{ [kind in LessonKind]?: OnLessonClassroom[] }>({})
+  const appointList = shallowRef<Reservation[]>()
   const courseList = computed(() => [...(lessons.current ?? []), ...(lessons.older ?? [])])
   const isEmpty = computed(
     () => lessons.current && lessons.older && !courseList.value.length && appointList.value?.length === 0,
