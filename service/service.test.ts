@@ -213,6 +213,25 @@ describe('joining by code', () => {
   })
 })
 
+describe('opening a lesson', () => {
+  const cases = [
+    { name: 'in his class', person: '陈志远', room: 'DXWL01', expected: 0 },
+    { name: 'in a class that is gone', person: '陈志远', room: undefined, expected: 50016 },
+    { name: 'in a class that he has left', person: '周启航', room: 'DXWL01', expected: 50027 },
+    { name: 'as a student', person: '王梓涵', room: 'DXWL01', expected: 50005 },
+    { name: 'with a bad word', person: '陈志远', room: 'DXWL01', title: '代考速成', expected: 50094 },
+    { name: 'in a large class, once too often', person: '林晓燕', room: 'XXGK01', expected: 50091 },
+  ]
+  for (const { name, person, room, title = '新课', expected } of cases) {
+    it(`answers ${expected} to a lesson ${name}`, async () => {
+      const { classrooms } = running.service.worldOf(0)!
+      const classroomId = [...classrooms.values()].find(({ inviteCode }) => inviteCode === room)?.id ?? 1
+      const reply = await (await signedIn(person)).post('/api/v3/lesson/add', { classroomId, title })
+      expect(reply.code).toBe(expected)
+    })
+  }
+})
+
 describe('scheduled lessons', () => {
   interface Reservation {
     id: number
@@ -292,6 +311,17 @@ describe('the lesson socket', () => {
     expect(seen).toEqual(Array.from({ length: 50 }, (_none, n) => n + 1))
     const others = [...chen.line.messages, ...elsewhere.line.messages].map(({ op }) => op)
     expect(others).not.toContain('slidenav')
+  })
+
+  it('lets one client of a teacher speak: the one that checked in last, even when the other comes back', async () => {
+    const office = await inLesson('陈志远', 'addin')
+    await office.line.next('hello')
+    const hall = await inLesson('陈志远', 'addin')
+    expect(await office.line.next('deprive')).toMatchObject({ userid: hall.hello.userid })
+    office.line.socket.terminate()
+    const again = await office.caller.join(office.hello)
+    await again.next('deprive')
+    expect(hall.line.messages.map(({ op }) => op)).toEqual(['hello'])
   })
 
   it('names the presenter, and shows out whoever has not checked in', async () => {

@@ -72,6 +72,14 @@ export class ClientUnderTest {
     await this.launched.stop()
   }
 
+  /** Ends it as a power cut does. */
+  async kill(): Promise<void> {
+    const ended = this.ended()
+    this.launched.process.kill('SIGKILL')
+    await ended
+    await this.browser.close()
+  }
+
   async restart(changed?: Partial<StartOptions>): Promise<void> {
     await this.quit()
     await this.start(changed)

@@ -25,6 +25,7 @@ export const refusal = {
   unknownLesson: 50003,
   lessonOver: 50004,
   notAllowed: 50005,
+  unknownClassroom: 50016,
   closedClassroom: 50017,
   unbound: 50019,
   fullClassroom: 50021,
@@ -33,4 +34,6 @@ export const refusal = {
   notAMember: 50027,
   wrongCode: 50046,
   scanOnly: 50070,
+  usedUp: 50091,
+  badWord: 50094,
 } as const

@@ -5,6 +5,7 @@ import { controlRoutes } from './control'
 import { homeRoutes } from './home'
 import { lessonRecordRoutes } from './lesson-records'
 import { lessonRoutes } from './lessons'
+import { meetingRoutes } from './meeting'
 import { phoneRoutes } from './phone'
 import { pictureRoutes } from './pictures'
 import { reservationRoutes } from './reservations'
@@ -24,6 +25,7 @@ const editionRoutes: Routes[] = [
   reservationRoutes,
   lessonRoutes,
   lessonRecordRoutes,
+  meetingRoutes,
   uploadRoutes,
   pictureRoutes,
   webSiteRoutes,

@@ -30,6 +30,9 @@ export interface Lesson {
   checkins: Map<number, number>
   /** Identity id of whoever announced it to the class; 0 as long as nobody has. */
   announcedBy: number
+  danmu: boolean
+  /** Who is in the lesson's video meeting, by identity id. */
+  meeting: Set<number>
 }
 
 export type NewLesson = Pick<
@@ -44,6 +47,9 @@ export type NewLesson = Pick<
   | 'dynamicCode'
 >
 
+/** Words that no title may have. */
+const badWords = ['赌博', '代考']
+
 /** Opens a lesson. The lessons that the same teacher left running in that class are over then. */
 export function startLesson(
   world: World,
@@ -51,9 +57,15 @@ export function startLesson(
   wanted: NewLesson,
 ): { lesson: Lesson; ended: Lesson[] } {
   const classroom = world.classrooms.get(wanted.classroomId)
-  if (!classroom || !teaches(classroom.members.get(person.id))) {
-    throw new ServiceError(refusal.notAllowed, '您没有权限在该班级开课')
+  if (!classroom) throw new ServiceError(refusal.unknownClassroom, '班级不存在')
+  const role = classroom.members.get(person.id)
+  if (!role) throw new ServiceError(refusal.notAMember, '您已不在该班级中')
+  if (!teaches(role)) throw new ServiceError(refusal.notAllowed, '您没有权限在该班级开课')
+  if (badWords.some(word => wanted.title.includes(word))) {
+    throw new ServiceError(refusal.badWord, '标题中存在敏感词')
   }
+  if (classroom.permittedLessons === 0) throw new ServiceError(refusal.usedUp, '超大班授课权限已用完')
+  if (classroom.permittedLessons) classroom.permittedLessons--
   const ended = runningLessons(world).filter(
     ({ classroomId, openedBy }) => classroomId === classroom.id && openedBy === person.id,
   )
@@ -73,6 +85,8 @@ export function startLesson(
     passingCodes: new Map(),
     checkins: new Map(),
     announcedBy: 0,
+    danmu: false,
+    meeting: new Set(),
   }
   world.lessons.set(lesson.id, lesson)
   return { lesson, ended }

@@ -142,6 +142,17 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
     [students.slice(20, 70), student],
   ])
 
+  addClassroom(
+    algebra,
+    '全校公开课',
+    'XXGK01',
+    [
+      [[lin], teacher],
+      [students, student],
+    ],
+    { limit: 3000, permittedLessons: 0 },
+  )
+
   const physics = addCourse('大学物理', chen)
   const lab = addClassroom(physics, '物理实验班', 'DXWL01', [
     [[chen], teacher],
@@ -219,6 +230,8 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
       informal: false,
       checkins: new Map(here.map((person, n) => [person, now - 12 * minute + n * 2000])),
       announcedBy: opener.identityId,
+      danmu: false,
+      meeting: new Set(),
       ...rest,
     })
   }
