@@ -25,10 +25,12 @@ beforeAll(async () => {
 })
 afterAll(() => client?.stop())
 
+/** By the card on the home page. */
 async function enter(): Promise<void> {
   page = client.page
   page.on('websocket', opened => (line = opened))
-  await page.evaluate(`location.hash = '/teacher?id=${lessonId}'`)
+  await page.evaluate(`location.hash = '/index'`)
+  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
   await page.getByText(inviteCode).waitFor()
 }
 

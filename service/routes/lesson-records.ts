@@ -1,8 +1,8 @@
-import { LessonType, ReservationType } from '@/shared/constants'
+import { LessonType, ReservationType, teaches } from '@/shared/constants'
 import type { Lesson as LessonRecord } from '@/shared/records/lesson'
 import { refusal, ServiceError } from '../core/errors'
 import type { Router } from '../core/router'
-import { studentsOf, teaches } from '../world/classrooms'
+import { studentsOf } from '../world/classrooms'
 import { classroomsOf, codeToShow, type Lesson } from '../world/lessons'
 import type { World } from '../world/world'
 
