@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -59,6 +60,13 @@ export class ClientUnderTest {
       await new Promise(next => setTimeout(next, 30))
     }
     throw new Error(`No window shows ${address}.`)
+  }
+
+  /** Starts the client once more on the same data: it hands its command line over to this one and ends. */
+  async startAgain(...args: string[]): Promise<void> {
+    const { profile, service } = this
+    const second = await launchClient({ profile, service, args, headless: true, output: 'ignore' })
+    await once(second.process, 'exit')
   }
 
   /** The exit code, once the client has ended by itself. */
