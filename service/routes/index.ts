@@ -1,11 +1,11 @@
 import { hosts } from '../core/address'
 import { Router } from '../core/router'
 import { captchaRoutes, fallbackCaptchaRoutes } from './captcha'
+import { classroomRoutes } from './classrooms'
 import { controlRoutes } from './control'
 import { homeRoutes } from './home'
 import { lessonRecordRoutes } from './lesson-records'
 import { lessonRoutes } from './lessons'
-import { meetingRoutes } from './meeting'
 import { phoneRoutes } from './phone'
 import { pictureRoutes } from './pictures'
 import { reservationRoutes } from './reservations'
@@ -23,9 +23,9 @@ const editionRoutes: Routes[] = [
   settingsRoutes,
   homeRoutes,
   reservationRoutes,
+  classroomRoutes,
   lessonRoutes,
   lessonRecordRoutes,
-  meetingRoutes,
   uploadRoutes,
   pictureRoutes,
   webSiteRoutes,

@@ -28,4 +28,6 @@ export function pictureRoutes(routes: Router): void {
     if (!person) throw new ServiceError(404, 'nobody', { status: 404 })
     return new Raw(portrait(person), 'image/svg+xml')
   })
+
+  routes.open('GET', '/university.svg', ({ world }) => new Raw(portrait(world.university), 'image/svg+xml'))
 }

@@ -30,9 +30,6 @@ export interface Lesson {
   checkins: Map<number, number>
   /** Identity id of whoever announced it to the class; 0 as long as nobody has. */
   announcedBy: number
-  danmu: boolean
-  /** Who is in the lesson's video meeting, by identity id. */
-  meeting: Set<number>
 }
 
 export type NewLesson = Pick<
@@ -47,32 +44,38 @@ export type NewLesson = Pick<
   | 'dynamicCode'
 >
 
-/** Words that no title may have. */
-const badWords = ['赌博', '代考']
+/** No title may have one of these. */
+const refusedWords = ['代考', '代写', '买卖答案']
 
-/** Opens a lesson. The lessons that the same teacher left running in that class are over then. */
+function checkWanted(world: World, person: Person, { classroomId, title }: NewLesson): Classroom {
+  const classroom = world.classrooms.get(classroomId)
+  if (!classroom) throw new ServiceError(refusal.unknownClassroom, '找不到班级')
+  const role = classroom.members.get(person.id)
+  if (!role) throw new ServiceError(refusal.notAMember, '您已不在该班级中')
+  if (!teaches(role)) throw new ServiceError(refusal.notAllowed, '您没有权限在该班级开课')
+  if ((classroom.permittedUntil ?? Infinity) < Date.now()) {
+    throw new ServiceError(refusal.largeClassOver, '超大班教学活动已完成')
+  }
+  if (refusedWords.some(word => title.includes(word))) {
+    throw new ServiceError(refusal.wordingRefused, '标题中存在敏感词')
+  }
+  return classroom
+}
+
+/** Opens a lesson. What the same teacher left running in one of its classes is over then. */
 export function startLesson(
   world: World,
   person: Person,
   wanted: NewLesson,
 ): { lesson: Lesson; ended: Lesson[] } {
-  const classroom = world.classrooms.get(wanted.classroomId)
-  if (!classroom) throw new ServiceError(refusal.unknownClassroom, '班级不存在')
-  const role = classroom.members.get(person.id)
-  if (!role) throw new ServiceError(refusal.notAMember, '您已不在该班级中')
-  if (!teaches(role)) throw new ServiceError(refusal.notAllowed, '您没有权限在该班级开课')
-  if (badWords.some(word => wanted.title.includes(word))) {
-    throw new ServiceError(refusal.badWord, '标题中存在敏感词')
-  }
-  if (classroom.permittedLessons === 0) throw new ServiceError(refusal.usedUp, '超大班授课权限已用完')
-  if (classroom.permittedLessons) classroom.permittedLessons--
-  const ended = runningLessons(world).filter(
-    ({ classroomId, openedBy }) => classroomId === classroom.id && openedBy === person.id,
-  )
-  ended.forEach(endLesson)
+  const classroom = checkWanted(world, person, wanted)
   const clones = wanted.cloneClassroomIds.filter(id =>
     teaches(world.classrooms.get(id)?.members.get(person.id)),
   )
+  const ended = runningLessons(world).filter(
+    ({ classroomId, openedBy }) => [classroom.id, ...clones].includes(classroomId) && openedBy === person.id,
+  )
+  ended.forEach(endLesson)
   const lesson: Lesson = {
     ...wanted,
     id: String(world.newId()),
@@ -85,8 +88,6 @@ export function startLesson(
     passingCodes: new Map(),
     checkins: new Map(),
     announcedBy: 0,
-    danmu: false,
-    meeting: new Set(),
   }
   world.lessons.set(lesson.id, lesson)
   return { lesson, ended }
@@ -214,7 +215,7 @@ export function onLessonEntry(world: World, lesson: Lesson, classroom: Classroom
     courseName: course.name,
     role: classroom.members.get(person.id) ?? Roles.STUDENT,
     version: lesson.version,
-    clone: classroom.clone,
+    clone: classroom.clone || classroom.id !== lesson.classroomId,
     openTeacher: lesson.openedBy === person.id,
   }
 }

@@ -1,5 +1,6 @@
 import { Roles } from '@/shared/constants'
-import type { Classroom, Group } from './classrooms'
+import type { Chapter } from '@/shared/records/course'
+import { addClassroom, addCourse, type Classroom, type Course, type Group } from './classrooms'
 import type { Lesson } from './lessons'
 import { Occupation, type Person } from './people'
 import type { Reservation } from './reservations'
@@ -92,78 +93,70 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
   })
   const students = studentNames.map(name => addPerson(name))
 
-  const addCourse = (name: string, owner: Person): number => {
-    const id = world.newId()
-    world.courses.set(id, { id, name, ownerId: owner.id })
-    return id
-  }
-  const addClassroom = (
-    courseId: number,
+  /** From the university's register. */
+  const courseOf = (owner: Person, name: string, rest: Partial<Course> = {}) =>
+    addCourse(world, name, owner, { universityId: world.university.id, ...rest })
+  const classroomOf = (
+    course: Course,
     name: string,
     inviteCode: string,
     members: [Person[], Roles][],
     rest: Partial<Classroom> = {},
   ): Classroom => {
-    const classroom: Classroom = {
-      id: world.newId(),
-      name,
-      courseId,
-      clone: false,
-      inviteCode,
-      joining: 'everybody',
-      limit: 500,
-      members: new Map(members.flatMap(([people, role]) => people.map(({ id }) => [id, role] as const))),
-      groups: [],
-      ...rest,
-    }
+    const roles = members.flatMap(([people, role]) => people.map(({ id }) => [id, role] as const))
+    const classroom = addClassroom(world, course, name, new Map(roles), { inviteCode, ...rest })
     classroom.groups = groupsOf(world, classroom)
-    world.classrooms.set(classroom.id, classroom)
     return classroom
   }
+
+  const chapters = (outline: Record<string, string>): Chapter[] =>
+    Object.entries(outline).map(([name, sections]) => ({
+      id: world.newId(),
+      name,
+      section_leaf_list: sections.split(' ').map(section => ({ id: world.newId(), name: section })),
+    }))
 
   const [first, second, third] = [students.slice(0, 45), students.slice(40, 64), students.slice(60)]
   const teacher = Roles.TEACHER
   const helper = Roles.COLLABORATOR
   const student = Roles.STUDENT
 
-  const calculus = addCourse('高等数学', lin)
-  const class1 = addClassroom(calculus, '2024级1班', 'GSMA01', [
+  const calculus = courseOf(lin, '高等数学', {
+    chapters: chapters({
+      函数与极限: '映射与函数 数列的极限 函数的极限 无穷小与无穷大 极限运算法则 两个重要极限 函数的连续性',
+      导数与微分: '导数概念 求导法则 高阶导数 隐函数的导数 函数的微分',
+      微分中值定理: '罗尔定理与拉格朗日中值定理 洛必达法则 泰勒公式 曲线的凹凸性 函数图形的描绘',
+      不定积分: '原函数与不定积分 换元积分法 分部积分法 有理函数的积分',
+      定积分: '定积分的概念 微积分基本公式 反常积分',
+      微分方程: '可分离变量的方程 齐次方程 一阶线性方程',
+    }),
+  })
+  const class1 = classroomOf(calculus, '2024级1班', 'GSMA01', [
     [[lin], teacher],
     [[chen], helper],
     [first, student],
   ])
-  const class2 = addClassroom(calculus, '2024级2班', 'GSMA02', [
+  const class2 = classroomOf(calculus, '2024级2班', 'GSMA02', [
     [[lin], teacher],
     [second, student],
   ])
-  const algebra = addCourse('线性代数', lin)
-  addClassroom(algebra, '数据科学班', 'XXDS01', [
+  const algebra = courseOf(lin, '线性代数')
+  classroomOf(algebra, '数据科学班', 'XXDS01', [
     [[lin], teacher],
     [students.slice(20, 70), student],
   ])
 
-  addClassroom(
-    algebra,
-    '全校公开课',
-    'XXGK01',
-    [
-      [[lin], teacher],
-      [students, student],
-    ],
-    { limit: 3000, permittedLessons: 0 },
-  )
-
-  const physics = addCourse('大学物理', chen)
-  const lab = addClassroom(physics, '物理实验班', 'DXWL01', [
+  const physics = courseOf(chen, '大学物理')
+  const lab = classroomOf(physics, '物理实验班', 'DXWL01', [
     [[chen], teacher],
     [[lin], helper],
     [first, student],
   ])
-  const evening = addClassroom(physics, '夜校班', 'DXWL02', [
+  const evening = classroomOf(physics, '夜校班', 'DXWL02', [
     [[chen], teacher],
     [second, student],
   ])
-  const copy = addClassroom(
+  const copy = classroomOf(
     physics,
     '夜校班（克隆）',
     'DXWL03',
@@ -174,15 +167,15 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
     { clone: true },
   )
 
-  const writing = addCourse('Academic English Writing', emma)
-  const groupA = addClassroom(writing, 'Autumn term, group A', 'AEWA01', [
+  const writing = courseOf(emma, 'Academic English Writing')
+  const groupA = classroomOf(writing, 'Autumn term, group A', 'AEWA01', [
     [[emma], teacher],
     [[lin, chen], student],
     [third, student],
   ])
   // Classrooms that refuse newcomers, each for its own reason.
-  const seminar = addClassroom(writing, 'Staff seminar', 'AEWB01', [[[emma], teacher]], { joining: 'school' })
-  const full = addClassroom(
+  const seminar = classroomOf(writing, 'Staff seminar', 'AEWB01', [[[emma], teacher]], { joining: 'school' })
+  const full = classroomOf(
     writing,
     'Tutorial',
     'AEWC01',
@@ -194,7 +187,7 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
       limit: 6,
     },
   )
-  const closed = addClassroom(
+  const closed = classroomOf(
     writing,
     'Exam preparation',
     'AEWD01',
@@ -206,6 +199,23 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
       joining: 'nobody',
     },
   )
+
+  // What 林晓燕 has taught over the years: lists long enough to be searched.
+  const statistics = courseOf(lin, '概率论与数理统计')
+  for (let n = 1; n <= 14; n++) {
+    classroomOf(statistics, `计算机${n}班`, `GLTJ${String(n).padStart(2, '0')}`, [[[lin], teacher]])
+  }
+  const lecture = courseOf(lin, '全校公开课：数学之美')
+  classroomOf(lecture, '超大班', 'SXZM01', [[[lin], teacher]], { permittedUntil: now - week })
+  const club = addCourse(world, '数学建模社团', lin)
+  classroomOf(club, '周末班', 'SXJM01', [[[lin], teacher]])
+  const others = ['离散数学', '数值分析', '复变函数与积分变换', 'Calculus (taught in English)']
+  const archived = ['高等数学（2023年）', '高等数学（2022年）', '线性代数（2023年）']
+  for (const [n, name] of [...others, ...archived].entries()) {
+    const course = courseOf(lin, name, { archived: archived.includes(name) })
+    classroomOf(course, '1班', `LXYK0${n + 1}`, [[[lin], teacher]])
+  }
+  courseOf(lin, '数学实验')
 
   const addLesson = (
     classroom: Classroom,
@@ -230,8 +240,6 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
       informal: false,
       checkins: new Map(here.map((person, n) => [person, now - 12 * minute + n * 2000])),
       announcedBy: opener.identityId,
-      danmu: false,
-      meeting: new Set(),
       ...rest,
     })
   }
