@@ -13,6 +13,8 @@ HTMLDialogElement.prototype.close = function () {
   this.open = false
 }
 
+HTMLElement.prototype.showPopover = () => {}
+
 /** A component that asks and tells, as a page does. */
 function caller() {
   let ask!: (options: ConfirmOptions) => void
