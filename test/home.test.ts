@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { launchClient } from '../scripts/launch'
 import { Caller } from '../service/caller'
-import type { RequestEntry } from '../service/core/journal'
 import { startClient, type ClientUnderTest } from './client'
 import { signIn } from './sign-in'
 
@@ -41,11 +40,6 @@ interface ServiceState {
 async function runningLessons(): Promise<string[]> {
   const { lessons } = (await control.get('/_control/state')) as unknown as ServiceState
   return lessons.filter(({ endedAt }) => endedAt === null).map(({ title }) => title)
-}
-
-async function calls(path: string): Promise<RequestEntry[]> {
-  const log = (await (await fetch(`${client.service.address}/_control/log`)).json()) as RequestEntry[]
-  return log.filter(entry => entry.path === path)
 }
 
 const card = (text: string) => page.getByRole('listitem').filter({ hasText: text })
@@ -111,7 +105,7 @@ it('cancels one lesson of a series and leaves the others', async () => {
   // The next one is more than a week away.
   await expect.poll(() => card('每周').count()).toBe(0)
 
-  const { body } = (await calls('/api/v3/reservation/lesson/cancel')).at(-1)!
+  const { body } = (await client.requests('/api/v3/reservation/lesson/cancel')).at(-1)!
   const status = `request.get(API.index.reserve_lesson_status, ${JSON.stringify(body)})`
   expect(await page.evaluate(status)).toMatchObject({ data: { status: 0 } })
 })
@@ -142,7 +136,7 @@ async function openLink(link: string): Promise<void> {
   const second = await launchClient({ profile, service, args: [link], headless: true, output: 'ignore' })
   await once(second.process, 'exit')
 }
-const joined = async () => (await calls('/api/v3/lesson/checkin')).map(({ body }) => body)
+const joined = async () => (await client.requests('/api/v3/lesson/checkin')).map(({ body }) => body)
 const byLink = (inviteCode: string) => ({ source: 6, inviteCode, joinIfNotIn: true })
 
 it('joins the lesson of a link, whether the client is open or not, and ignores links that lead nowhere', async () => {
@@ -198,7 +192,7 @@ it('keeps a language that was chosen before the sign-in, and after a sign-out no
   await page.evaluate(`location.hash = '/index'`)
   await button('Start Lesson').waitFor()
   await expect
-    .poll(async () => (await calls('/api/v3/user/update-language')).at(-1)?.body)
+    .poll(async () => (await client.requests('/api/v3/user/update-language')).at(-1)?.body)
     .toEqual({ language: 'en' })
 
   await signOut(['Log out', 'Confirm'])
@@ -214,5 +208,7 @@ it('a link to another server leads there by way of the login page', async () => 
   await page.getByRole('complementary').getByText('Pellow·Lumora').waitFor()
   await signIn(client, '林晓燕', 'pellow.lumora.example')
   await page.evaluate(`location.hash = '/index'`)
-  await expect.poll(async () => (await calls('/api/v3/lesson/checkin')).at(-1)?.host).toMatch(/^pellow/)
+  await expect
+    .poll(async () => (await client.requests('/api/v3/lesson/checkin')).at(-1)?.host)
+    .toMatch(/^pellow/)
 })

@@ -18,8 +18,7 @@ afterAll(() => client?.stop())
 
 /** The newest call of a path that has arrived at the service. */
 async function lastCall(path: string): Promise<RequestEntry> {
-  const log = (await (await fetch(`${client.service.address}/_control/log`)).json()) as RequestEntry[]
-  return log.findLast(entry => entry.path === path)!
+  return (await client.requests(path)).at(-1)!
 }
 
 async function bearerOf(page: Page): Promise<unknown> {

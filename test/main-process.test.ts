@@ -1,9 +1,10 @@
+import { once } from 'node:events'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterEach, expect, it } from 'vitest'
-import { freePort } from '../scripts/launch'
+import { freePort, launchClient } from '../scripts/launch'
 import { startClient, type ClientUnderTest } from './client'
 
 let client: ClientUnderTest
@@ -25,10 +26,15 @@ const state = (page: Page) =>
 
 it('a second start hands its link to the first and ends; one that asks for it ends both', async () => {
   client = await startClient()
+  const startAgain = async (...args: string[]) => {
+    const { profile, service } = client
+    const second = await launchClient({ profile, service, args, headless: true, output: 'ignore' })
+    await once(second.process, 'exit')
+  }
   const link = 'lumora://join?env=0&code=ABCDE'
-  await client.startAgain(link)
+  await startAgain(link)
   expect(await state(client.page)).toMatchObject({ deepLinks: link })
-  await client.startAgain('--relaunch=addin')
+  await startAgain('--relaunch=addin')
   expect(await client.ended()).toBe(0)
 })
 
@@ -72,6 +78,7 @@ it('a link that leads out of the client opens in the system’s browser, if it i
   const script = `#!/bin/sh\nfor item; do echo "$item" >> ${folder}/opened; done\n`
   await writeFile(join(folder, 'xdg-open'), script, { mode: 0o755 })
   client = await startClient({ env: { PATH: `${folder}:${process.env['PATH']}` } })
+  const address = client.page.url()
 
   await client.page.evaluate(`open('https://www.lumora.example/help?a=1&b=$(id)')`)
   await tell(client.page, 'open-external', 'file:///etc/passwd')
@@ -86,7 +93,7 @@ it('a link that leads out of the client opens in the system’s browser, if it i
     'https://www.lumora.example/download',
     'https://www.lumora.example/help?a=1&b=$(id)',
   ])
-  expect(client.page.url()).toContain('/teacher/index.html')
+  expect(client.page.url()).toBe(address)
   await rm(folder, { recursive: true })
 })
 

@@ -72,7 +72,7 @@ const routes: RouteRecordRaw[] = [
   route('/setting', 'setting'),
   route('/aboutus', 'aboutus', () => import('./settings/about.vue')),
   route('/regular-set', 'regularSet', () => import('./settings/settings.vue')),
-  route('/class-opening', 'classOpening'),
+  route('/class-opening', 'classOpening', () => import('./opening/class-opening.vue')),
   route('/help', 'help', () => import('./settings/help.vue')),
   route('/preset', 'preset'),
   route('/live-preview', 'live-preview'),

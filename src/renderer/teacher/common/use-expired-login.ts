@@ -4,25 +4,14 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
 
-/** In a window that was just opened, nobody needs to hear that his sign-in has ended. */
+/** A page that was just loaded finds out by itself that nobody is signed in. */
 const startTime = 30_000
-
-interface Options {
-  noshadow?: boolean
-  /** What ends at once, without waiting for an answer. */
-  stop?: () => void
-  /** Leads away from a window that was just opened too. Other pages find out by themselves that they have to. */
-  leaveAtStart?: boolean
-}
 
 /**
  * For pages that need a signed-in user: when the service has ended the sign-in they say so, and `leave` has
  * to lead to the login page, whatever the service answers on the way.
  */
-export function useExpiredLogin(
-  leave: () => void,
-  { noshadow = false, stop, leaveAtStart = false }: Options = {},
-): void {
+export function useExpiredLogin(leave: () => void, { noshadow = false } = {}): void {
   const { t } = useI18n()
   const { dispatch } = useStore()
   const confirm = useOwnConfirm()
@@ -30,12 +19,9 @@ export function useExpiredLogin(
   session.goLogoutCallback = () => {
     if (session.logoutConfirmVisible) return
     dispatch('setUser', null)
-    stop?.()
-    const isStart = Date.now() - session.__APP_START_TIME__ <= startTime
-    if (isStart && !leaveAtStart) return
-    session.logoutConfirmVisible = true
-    if (isStart) return leave()
+    if (Date.now() - session.__APP_START_TIME__ <= startTime) return
     session.__APP_START_TIME__ = Date.now()
+    session.logoutConfirmVisible = true
     confirm({
       data: { message: t('index.logintimeout'), confirmText: t('common.finishok'), noshadow },
       confirm: leave,

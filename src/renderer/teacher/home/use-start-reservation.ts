@@ -1,6 +1,5 @@
 import { API } from '@/renderer/common/api'
 import { request } from '@/renderer/common/request'
-import { session } from '@/renderer/common/session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -8,10 +7,10 @@ import { Roles } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
-import { useStore } from '@/store'
 import { ref } from 'vue'
 import type { LessonEntry } from '../common/lesson-entry'
 import { fetchTeachingClassrooms } from '../common/lesson-lists'
+import { addLesson, resumeQuestion } from '../common/new-lesson'
 
 const minute = 60_000
 
@@ -30,7 +29,6 @@ interface List {
 
 /** Starts a scheduled lesson, with the questions that stand before it. */
 export function useStartReservation({ enter, edit, reload }: List) {
-  const { dispatch } = useStore()
   const { t } = useI18n()
   const openDialog = useOwnConfirm()
   const toast = useToast()
@@ -92,29 +90,21 @@ export function useStartReservation({ enter, edit, reload }: List) {
     const running = lessons.find(({ classroomId }) => sameId(classroomId, course.classroomId))
     if (!running) return confirm(course)
 
-    const { classroomId, lessonId, role, courseName, classroomName } = running
-    const buttons = { confirmText: t('index.restart'), cancelText: t('index.norecover'), showCancel: true }
-    ask(
-      t('index.nowcourseclassendtips', { courseName, classroomName }),
-      { ...buttons, cancelClass: 'index-confirm-end-lesson-button' },
-      () => enter({ classroomId, lessonId, wakelesson: true, from: 'addin' }, role),
-      () => confirm(course),
-    )
+    const { classroomId, lessonId, role } = running
+    openDialog({
+      data: { ...resumeQuestion(running), noshadow: true },
+      confirm: () => enter({ classroomId, lessonId, wakelesson: true, from: 'addin' }, role),
+      cancel: () => confirm(course),
+    })
   }
 
   async function confirm({ id, classroomId, courseId, title }: Reservation): Promise<void> {
     if (isOpening.value) return
     isOpening.value = true
     try {
-      const reply = await request.post<{ lessonId: Id }>(API.index.add_lesson, {
-        classroomId,
-        title,
-        reservationId: id,
-      })
+      const reply = await addLesson({ classroomId, title, reservationId: id })
       if (reply?.code !== 0) throw reply?.code
       const { lessonId } = reply.data
-      if (session.Authorization) dispatch('setAuth', session.Authorization)
-      dispatch('setNeedWakelesson', { [lessonId]: { lessonId, wakelesson: false } })
       enter({ lessonId, classroomId, courseId, wakelesson: true }, Roles.TEACHER)
     } catch (error) {
       console.error('add lesson error:', error)

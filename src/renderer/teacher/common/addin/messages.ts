@@ -68,3 +68,6 @@ export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): vo
   const { state, dispatch } = useStore()
   if (state.visibleAddin) dispatch('sendAddinMsg', { op: 'endshow', ...currentShow(), cleardataonly })
 }
+
+/** Asks what the open presentation is called; the answer comes into `lessonTitleInfo`. */
+export const prestitle = () => useStore().dispatch('sendAddinMsg', { op: 'prestitle' })

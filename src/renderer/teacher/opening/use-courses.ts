@@ -1,0 +1,45 @@
+import { API } from '@/renderer/common/api'
+import { request } from '@/renderer/common/request'
+import type { CourseEntry } from '@/shared/records/course'
+import { sameId, type Id } from '@/shared/records/id'
+import { computed, ref } from 'vue'
+
+const named = (course: CourseEntry) => ({
+  ...course,
+  id: course.courseId,
+  name: course.courseName,
+  classrooms: course.classrooms.map(room => ({ ...room, id: room.classroomId, name: room.classroomName })),
+})
+export type Course = ReturnType<typeof named>
+
+/** The teacher's courses with their classrooms, and which of them he has chosen for a lesson. */
+export function useCourses() {
+  const courses = ref<Course[]>([])
+  const chosen = ref<{ courseId?: Id; classroomId?: Id }>({})
+
+  const course = computed(() => courses.value.find(({ id }) => sameId(id, chosen.value.courseId)))
+  const classrooms = computed(() => course.value?.classrooms ?? [])
+  /** A course always has one of its classrooms chosen, the first until there is a choice. */
+  const classroom = computed(
+    () => classrooms.value.find(({ id }) => sameId(id, chosen.value.classroomId)) ?? classrooms.value[0],
+  )
+
+  const courseId = computed({
+    get: () => course.value?.id,
+    set: id => void (sameId(id, courseId.value) || (chosen.value = { courseId: id })),
+  })
+  const classroomId = computed({
+    get: () => classroom.value?.id,
+    set: id => void (chosen.value.classroomId = id),
+  })
+
+  /** Chooses what it is told to, else the first course. */
+  async function loadCourses(wanted?: { courseId: Id; classroomId: Id }): Promise<void> {
+    const reply = await request.get<{ courses: CourseEntry[] }>(API.index.classroom_drop_down)
+    if (reply?.code !== 0) throw reply
+    if (reply.data.courses.length) courses.value = reply.data.courses.map(named)
+    chosen.value = wanted ?? { courseId: courses.value[0]?.id }
+  }
+
+  return { courses, course, courseId, classrooms, classroom, classroomId, loadCourses }
+}

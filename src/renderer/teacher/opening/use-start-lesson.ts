@@ -1,0 +1,44 @@
+import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
+import type { Id } from '@/shared/records/id'
+import { computed, ref } from 'vue'
+import { addLesson, type NewLesson } from '../common/new-lesson'
+
+const refusals: Partial<Record<number, PlainKey>> = {
+  50016: 'index.cannotfindclass',
+  50027: 'index.notinclass',
+  50091: 'index.applyforpermission',
+  50094: 'index.sensitive',
+}
+
+/** Has the service open a lesson, one at a time, and says what is wrong when it doesn't. */
+export function useStartLesson() {
+  const { t } = useI18n()
+
+  const isOpening = ref(false)
+  const refusal = ref<{ code?: number; msg?: string }>()
+  const errorTips = computed(() => {
+    if (!refusal.value) return ''
+    const { code = 0, msg } = refusal.value
+    const known = refusals[code]
+    return known ? t(known) : msg || t('index.startlessonfailed')
+  })
+  /** The service's help page knows more. */
+  const limitExceeded = computed(() => refusal.value?.code === 50091)
+
+  async function createLesson(lesson: NewLesson): Promise<Id | undefined> {
+    isOpening.value = true
+    try {
+      const reply = await addLesson(lesson)
+      if (reply?.code === 0) return reply.data.lessonId
+      refusal.value = { code: reply?.code, msg: reply?.msg }
+    } catch (error) {
+      console.error('[createLesson] exception:%s', error instanceof Error ? error.message : 'refused')
+      refusal.value = {}
+    } finally {
+      isOpening.value = false
+    }
+    return undefined
+  }
+
+  return { isOpening, errorTips, limitExceeded, createLesson }
+}
