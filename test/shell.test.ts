@@ -1,9 +1,11 @@
-import { existsSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
 import { startDisplay, type TestDisplay } from './display'
+import { sitDownAt } from './person'
 import { newFolder, startFixture, type Fixture } from './small-client/start'
 
 // What the client relies on, whichever shell is there.
@@ -222,4 +224,145 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
     ])
     expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], []])
   })
+
+  it('tells of dead pages, refused links and pop-ups; pages of others get nothing of ours', async () => {
+    const outside = createServer((_request, response) => {
+      response.setHeader('content-type', 'text/html').end('<script>document.title = typeof bridge</script>')
+    })
+    await new Promise<void>(done => outside.listen(0, '127.0.0.1', done))
+    const address = `http://outside.localhost:${(outside.address() as AddressInfo).port}/`
+    const found = await start(display).run(
+      async ({ app, BrowserWindow }, { page, preload, address }) => {
+        const told: string[] = []
+        const win = new BrowserWindow({ webPreferences: { preload } })
+        const { webContents } = win
+        const died = () => new Promise(done => webContents.once('render-process-gone', done))
+        await win.loadFile(page)
+        webContents.setWindowOpenHandler(({ url }) => {
+          told.push(`opens ${new URL(url).hostname}`)
+          return { action: 'deny' }
+        })
+        const refuse = (event: Electron.Event<Electron.WebContentsWillNavigateEventParams>) => {
+          told.push(`goes to ${new URL(event.url).hostname}`)
+          event.preventDefault()
+        }
+        webContents.on('will-navigate', refuse)
+        await webContents.executeJavaScript(`open('${address}'); location.href = '${address}'`, true)
+        await new Promise(done => setTimeout(done, 500))
+        told.push(new URL(webContents.getURL()).pathname, `${BrowserWindow.getAllWindows().length}`)
+
+        webContents.off('will-navigate', refuse)
+        await win.loadURL(address)
+        told.push(await webContents.executeJavaScript('document.title'))
+
+        app.once('render-process-gone', (_event, _contents, { reason }) => told.push(reason))
+        await win.loadFile(page)
+        const gone = died()
+        process.kill(webContents.getOSProcessId(), 'SIGKILL')
+        await gone
+        await win.loadFile(page)
+        told.push(await webContents.executeJavaScript('typeof bridge'))
+        return told
+      },
+      { page, preload, address },
+    )
+    outside.close()
+    expect(found).toEqual([
+      'opens outside.localhost',
+      'goes to outside.localhost',
+      `/${page}`,
+      '1',
+      'undefined',
+      'crashed',
+      'object',
+    ])
+  })
+
+  it('counts displays that come and go', async () => {
+    const folder = newFolder()
+    const list = join(folder, 'displays')
+    writeFileSync(list, '1920x1080+0+0 1280x720+1920+0@1.5')
+    const fixture = startFixture({ ...display.env, LUMORA_DISPLAYS: list }, { folder })
+    running.push(fixture)
+    const before = await fixture.run(({ screen }) => {
+      screen.on('display-removed', (_event, { id }) => process.send?.({ event: `removed ${id}` }))
+      const matching = screen.getDisplayMatching({ x: 1900, y: 0, width: 300, height: 300 })
+      return [screen.getAllDisplays().length, matching.id, matching.scaleFactor, matching.bounds.x]
+    })
+    expect(before).toEqual([2, 2, 1.5, 1920])
+    writeFileSync(list, '1920x1080+0+0')
+    await expect.poll(() => fixture.events).toContain('removed 2')
+  })
+})
+
+it('a person moves a window by its title bar, clicks through one, and cannot leave as from a browser', async () => {
+  const display = await startDisplay('1280x800')
+  if (!display.env.DISPLAY) return display.stop() // nobody could sit here
+  const person = await sitDownAt(display.env)
+  const fixture = start(display)
+  await fixture.run(
+    async ({ BrowserWindow, globalShortcut }, { page, preload }) => {
+      const below = new BrowserWindow({
+        x: 100,
+        y: 100,
+        width: 400,
+        height: 300,
+        frame: false,
+        webPreferences: { preload },
+      })
+      await below.loadFile(page)
+      const above = new BrowserWindow({
+        x: 100,
+        y: 500,
+        width: 400,
+        height: 200,
+        frame: false,
+        webPreferences: { preload },
+      })
+      await above.loadFile(page)
+      for (const win of [below, above]) {
+        await win.webContents.executeJavaScript(`clicks = 0; moves = 0
+          addEventListener('click', () => clicks++); addEventListener('mousemove', () => moves++)`)
+      }
+      above.setAlwaysOnTop(true, 'screen-saver')
+      above.setIgnoreMouseEvents(true, { forward: true })
+      below.on('close', event => {
+        process.send?.({ event: 'asked' })
+        event.preventDefault()
+      })
+      globalShortcut.register('CommandOrControl+Shift+L', () => process.send?.({ event: 'shortcut' }))
+      below.focus()
+    },
+    { page, preload },
+  )
+  const look = () =>
+    fixture.run(async ({ BrowserWindow }) => {
+      const windows = BrowserWindow.getAllWindows()
+      const seen = windows.map(win => win.webContents.executeJavaScript('[clicks, moves > 0]'))
+      return [windows.map(win => win.getPosition()), await Promise.all(seen)]
+    })
+
+  await wait(300)
+  await person.drag([200, 110], [300, 410])
+  await wait(400)
+  // Now the first window lies under the second one.
+  await person.click(250, 560)
+  await person.click(250, 440, 3)
+  await wait(300)
+  expect(await look()).toEqual([
+    [
+      [200, 400],
+      [100, 500],
+    ],
+    [
+      [1, true],
+      [0, true],
+    ],
+  ])
+
+  for (const keys of ['Ctrl+N', 'Ctrl+T', 'Ctrl+W', 'F11', 'Ctrl+Shift+L', 'Alt+F4']) await person.press(keys)
+  await expect.poll(() => fixture.events).toEqual(['ready', 'shortcut', 'asked'])
+  expect((await look())[0]).toHaveLength(2)
+  person.leave()
+  display.stop()
 })

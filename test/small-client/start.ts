@@ -49,6 +49,7 @@ export function startFixture(env: object, { folder = newFolder(), args = [] as s
         const id = ++lastId
         waiting.set(id, ({ value, problem }) => (problem ? failed(new Error(problem)) : done(value as never)))
         client.send({ id, code: String(code), argument })
+        void ended.then(() => failed(new Error('The client has ended.')))
       }),
   }
 }

@@ -1,11 +1,11 @@
 import type { App, RelaunchOptions } from 'electron'
 import { spawn } from 'node:child_process'
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { openWindows } from './browser-window'
 import { ShellCommandLine } from './command-line'
-import { happenings, preventable } from './events'
+import { Emitter, happenings, preventable } from './events'
 import { InstanceLock, type SecondInstance } from './instance-lock'
 import { programFolder, systemFolders } from './paths'
 import { runtime, startRuntime } from './runtime'
@@ -22,7 +22,7 @@ const passedOn = [
   'web-contents-created',
 ]
 
-class ShellApp extends EventEmitter implements Partial<Omit<App, keyof EventEmitter | 'commandLine'>> {
+class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter | 'commandLine'>> {
   readonly commandLine = new ShellCommandLine(process.argv.slice(2))
   readonly isPackaged = false
   private readonly lock = new InstanceLock()

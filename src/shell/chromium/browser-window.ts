@@ -1,6 +1,7 @@
 import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { happenings, preventable, retire } from './events'
 import { runtime } from './runtime'
+import { screen } from './screen'
 import { ShellWebContents } from './web-contents'
 import { WindowGeometry } from './window-geometry'
 
@@ -42,6 +43,8 @@ export class ShellBrowserWindow extends WindowGeometry {
   private opacity: number
   private title: string
   private destroyed = false
+  private pointer = { x: 0, y: 0 }
+  private forwarding?: NodeJS.Timeout
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super(options)
@@ -50,6 +53,8 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.opacity = options.opacity ?? 1
     this.title = options.title ?? ''
     this.readyWhenPainted()
+    this.webContents.on('unresponsive', () => this.emit('unresponsive'))
+    this.webContents.on('responsive', () => this.emit('responsive'))
     openWindows.add(this)
     happenings.emit('browser-window-created', {}, this)
 
@@ -212,8 +217,22 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.frame.setOpacity(this.opacity)
   }
 
-  setIgnoreMouseEvents(ignore: boolean): void {
+  setVisibleOnAllWorkspaces(visible: boolean): void {
+    this.frame.setOnAllWorkspaces(visible)
+  }
+
+  setIgnoreMouseEvents(ignore: boolean, { forward = false } = {}): void {
     this.frame.setClickThrough(ignore)
+    clearInterval(this.forwarding)
+    if (ignore && forward) this.forwarding = setInterval(() => this.forwardPointer(), 50)
+  }
+
+  private forwardPointer(): void {
+    const { x, y } = screen.getCursorScreenPoint()
+    if (x === this.pointer.x && y === this.pointer.y) return
+    this.pointer = { x, y }
+    const bounds = this.getContentBounds()
+    this.webContents.showPointer(x - bounds.x, y - bounds.y)
   }
 
   getTitle(): string {
@@ -258,6 +277,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     if (this.destroyed) return
     this.destroyed = true
     this.stopResting()
+    clearInterval(this.forwarding)
     openWindows.delete(this)
     this.webContents.onDestroyed()
     this.emit('closed')

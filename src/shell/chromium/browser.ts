@@ -104,10 +104,11 @@ export class Browser {
           found(session)
         } else if (type === 'page' && openerId === this.hiddenId) {
           this.onNextPage?.({ session, targetId })
-        } else if (type === 'page' && openerId && !this.allowsPopup(openerId)) {
-          this.session.tell('Target.closeTarget', { targetId })
-        } else if (waitingForDebugger) {
-          session.tell('Runtime.runIfWaitingForDebugger')
+        } else {
+          const refused = type === 'page' && openerId && !this.allowsPopup(openerId)
+          if (refused) this.session.tell('Target.closeTarget', { targetId })
+          // Refused or not: the page that opened it may be held back with it.
+          if (waitingForDebugger) session.tell('Runtime.runIfWaitingForDebugger')
         }
       })
     })

@@ -1,11 +1,12 @@
 import type { Cookie, Cookies, CookiesGetFilter, CookiesSetDetails } from 'electron'
 import type { Protocol } from 'devtools-protocol'
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
+import { Emitter } from './events'
 import { runtime } from './runtime'
 
 const sameSites = { no_restriction: 'None', lax: 'Lax', strict: 'Strict' } as const
 
-export class ShellCookies extends EventEmitter implements Partial<Omit<Cookies, keyof EventEmitter>> {
+export class ShellCookies extends Emitter implements Partial<Omit<Cookies, keyof EventEmitter>> {
   async get(filter: CookiesGetFilter = {}): Promise<Cookie[]> {
     const { cookies } = await runtime().browser.session.send('Storage.getCookies')
     return cookies.map(describe).filter(cookie => fits(cookie, filter))

@@ -1,4 +1,5 @@
 import type { Rectangle } from 'electron'
+import type { Keys } from './keyboard'
 import x11, { type Shape, type XClient, type XDisplay, type XEvent, type Xinerama } from 'x11'
 
 const eventMask = {
@@ -22,6 +23,7 @@ const atomNames = [
   '_NET_WM_STATE_FULLSCREEN',
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_STATE_STICKY',
   '_NET_WM_USER_TIME',
   '_NET_WM_WINDOW_OPACITY',
   '_NET_WORKAREA',
@@ -48,6 +50,8 @@ export class Desktop {
   readonly windowClass = `lumora-${process.pid}`
   private readonly newcomers = new Map<number, Newcomer>()
   private readonly expected: { width?: number; found(wid: number): void }[] = []
+  private readonly grabbed = new Map<string, () => void>()
+  private keyboard?: Promise<number[][]>
   private readonly watchers = new Map<number, (event: XEvent) => void>()
   private onRootChanged?: (event: XEvent) => void
 
@@ -138,6 +142,42 @@ export class Desktop {
     return answer(reply => this.client.QueryPointer(this.root, reply))
   }
 
+  /** Takes keys for this program, whoever has the focus. False when another program has them. */
+  async grabKeys({ modifiers, symbol }: Keys, locks: number[], pressed: () => void): Promise<boolean> {
+    const code = await this.keyCode(symbol)
+    this.grabbed.set(`${modifiers}:${code}`, pressed)
+    const asynchronous = 1
+    const grabs = locks.map(lock =>
+      answer<void>(reply =>
+        this.client.GrabKey(this.root, 0, modifiers | lock, code, asynchronous, asynchronous, reply),
+      ),
+    )
+    return Promise.all(grabs).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  async releaseKeys({ modifiers, symbol }: Keys, locks: number[]): Promise<void> {
+    const code = await this.keyCode(symbol)
+    this.grabbed.delete(`${modifiers}:${code}`)
+    for (const lock of locks) this.client.UngrabKey(this.root, code, modifiers | lock)
+  }
+
+  /** The key that has this symbol on the keyboard that is plugged in. */
+  private async keyCode(symbol: number): Promise<number> {
+    const first = 8
+    this.keyboard ??= answer<number[][]>(reply => this.client.GetKeyboardMapping(first, 248, reply))
+    const keys = await this.keyboard
+    return (
+      first +
+      Math.max(
+        keys.findIndex(symbols => symbols.includes(symbol)),
+        0,
+      )
+    )
+  }
+
   /** Asks the window manager to do something to a window. */
   ask(wid: number, what: AtomName, ...data: number[]): void {
     this.client.SendClientMessage(this.root, wid, this.atoms[what], 32, data)
@@ -157,6 +197,9 @@ export class Desktop {
       this.newcomers.delete(event.wid)
       this.watchers.get(event.wid)?.(event)
       this.watchers.delete(event.wid)
+    } else if (event.name === 'KeyPress') {
+      const modifiers = (event.buttons ?? 0) & (1 | 4 | 8 | 64)
+      this.grabbed.get(`${modifiers}:${event.keycode}`)?.()
     } else if (event.wid === this.root) {
       this.onRootChanged?.(event)
     } else {

@@ -52,6 +52,12 @@ export class DevToolsSession {
   }
 }
 
+/**
+ * While requests are watched, every message of every socket is reported as well. Those are many and large,
+ * and nobody wants them twice.
+ */
+const noise = Buffer.from('{"method":"Network.webSocketFrame')
+
 /** The browser's end of `--remote-debugging-pipe`: JSON messages, each ended by a zero byte. */
 export class DevToolsConnection {
   readonly browser = new DevToolsSession(this)
@@ -69,10 +75,11 @@ export class DevToolsConnection {
       let start = 0
       for (let end = piece.indexOf(0); end >= 0; end = piece.indexOf(0, start)) {
         unfinished.push(piece.subarray(start, end))
-        const text = Buffer.concat(unfinished).toString()
+        const text = Buffer.concat(unfinished)
         unfinished = []
         start = end + 1
-        this.receive(JSON.parse(text) as Message)
+        if (text.subarray(0, noise.length).equals(noise)) continue
+        this.receive(JSON.parse(text.toString()) as Message)
       }
       unfinished.push(piece.subarray(start))
     })

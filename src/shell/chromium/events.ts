@@ -6,15 +6,34 @@ export interface Preventable {
 }
 
 /** An event that listeners may object to. */
-export function preventable(): Preventable {
+export function preventable<T extends object>(details?: T): T & Preventable {
   let defaultPrevented = false
-  return {
+  const event: Preventable = {
     preventDefault: () => void (defaultPrevented = true),
     get defaultPrevented() {
       return defaultPrevented
     },
   }
+  return Object.assign(event, details)
 }
+
+/**
+ * The base of all that has events. Electron can do more than this shell, and the types are Electron's: to
+ * call what is missing says so.
+ */
+export class Emitter extends EventEmitter {}
+Object.setPrototypeOf(
+  Emitter.prototype,
+  new Proxy(EventEmitter.prototype, {
+    get(target, key, object: object) {
+      const looksLikeMethod = typeof key === 'string' && /^(?!to)[a-z]+[A-Z]/.test(key)
+      if (key in target || !looksLikeMethod) return Reflect.get(target, key, object) as unknown
+      return () => {
+        throw new Error(`The Chromium shell has no ${object.constructor.name}.${key}; add it there`)
+      }
+    },
+  }),
+)
 
 /** What windows and pages tell the application; `app` passes most of it on under the same name. */
 export const happenings = new EventEmitter()

@@ -76,6 +76,7 @@ export class HeadlessFrame implements WindowFrame {
   setAbove(): void {}
   setFullScreen(): void {}
   setSkipTaskbar(): void {}
+  setOnAllWorkspaces(): void {}
   setOpacity(): void {}
   setClickThrough(): void {}
 }

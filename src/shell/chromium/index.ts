@@ -1,7 +1,9 @@
 import type Electron from 'electron'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
+import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc-main'
+import { net } from './net'
 import * as records from './records'
 import { safeStorage } from './safe-storage'
 import { screen } from './screen'
@@ -11,7 +13,9 @@ const parts: Record<string, unknown> = {
   ...records,
   app,
   BrowserWindow: ShellBrowserWindow,
+  globalShortcut,
   ipcMain,
+  net,
   safeStorage,
   screen,
   session,

@@ -1,11 +1,12 @@
 import type { IpcMain, IpcMainEvent, IpcMainInvokeEvent } from 'electron'
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
+import { Emitter } from './events'
 
 type Handler = (event: IpcMainInvokeEvent, ...args: never[]) => unknown
 
 const handlers = new Map<string, Handler>()
 
-class ShellIpcMain extends EventEmitter implements Partial<Omit<IpcMain, keyof EventEmitter>> {
+class ShellIpcMain extends Emitter implements Partial<Omit<IpcMain, keyof EventEmitter>> {
   handle(channel: string, listener: Handler): void {
     if (handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
     handlers.set(channel, listener)

@@ -14,7 +14,8 @@ export interface RequestWatcher {
   mayNavigate?(url: string, frameId: string): boolean
   /** A certificate that the browser does not trust: use it all the same? */
   acceptCertificate(url: string, problem: string): Promise<boolean>
-  onProcess?(pid: number): void
+  /** False while the page is on its way to another one: the number may still be the old one's. */
+  onProcess?(pid: number): boolean
 }
 
 /** Holds back the requests of a page, or of a frame with a process of its own, as far as there are rules for them. */
@@ -36,11 +37,8 @@ export class PageRequests {
     })
     session.on('Network.loadingFinished', ({ requestId }) => this.rawHeaders.delete(requestId))
     session.on('Network.loadingFailed', ({ requestId }) => this.rawHeaders.delete(requestId))
-    session.on('Network.webSocketCreated', ({ requestId }) => {
-      // These numbers begin with the process that makes the request; in a sandbox it stands behind a billion.
-      watcher.onProcess?.(Number.parseInt(requestId, 10) % 1_000_000_000)
-      this.watchNetwork(false)
-    })
+    session.on('Network.webSocketCreated', ({ requestId }) => this.learnProcess(requestId))
+    session.on('Network.requestWillBeSent', ({ requestId }) => this.learnProcess(requestId))
     session.on('Security.certificateError', ({ eventId, errorType, requestURL }) => {
       void watcher.acceptCertificate(requestURL, errorType).then(accepted => {
         session.tell('Security.handleCertificateError', { eventId, action: accepted ? 'continue' : 'cancel' })
@@ -48,7 +46,7 @@ export class PageRequests {
     })
     session.tell('Security.enable')
     session.tell('Security.setOverrideCertificateErrors', { override: true })
-    this.watchNetwork(true)
+    this.expectProcess()
     this.update()
     rulesChanged.on('change', this.update)
     void session.ended.then(() => rulesChanged.off('change', this.update))
@@ -66,6 +64,18 @@ export class PageRequests {
     if (received.length > 0) this.watchNetwork(true)
     if (patterns.length > 0) this.session.tell('Fetch.enable', { patterns })
     else this.session.tell('Fetch.disable')
+  }
+
+  /** A new document may run in another process. Nothing tells which, but the numbers of its requests do. */
+  expectProcess(): void {
+    if (this.watcher.onProcess) this.watchNetwork(true)
+  }
+
+  private learnProcess(requestId: string): void {
+    const [, process] = /^(\d+)\.\d+$/.exec(requestId) ?? []
+    if (!process) return
+    const pid = Number(process) % 1_000_000_000 // in a sandbox it stands behind a billion
+    if (this.watcher.onProcess?.(pid)) this.watchNetwork(false)
   }
 
   /** Only while it is needed: it reports every message of every socket, ours included. */

@@ -9,6 +9,8 @@ interface PageEvent {
   readonly key: string
   readonly ctrlKey: boolean
   readonly altKey: boolean
+  readonly shiftKey: boolean
+  readonly metaKey: boolean
   readonly hashChange: boolean
   readonly target: { isContentEditable?: boolean }
   composedPath(): unknown[]
@@ -41,6 +43,7 @@ export type PageMessage =
   | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
   | { kind: 'drag'; phase: 'start' | 'move' | 'end'; x: number; y: number }
   | { kind: 'title-bar-double-click' }
+  | { kind: 'key'; accelerator: string }
 export type MainMessage =
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'answer'; id: number; value: unknown }
@@ -153,6 +156,17 @@ function preparePage(codec: MessageCodec, settings: PageSettings, preload: Prelo
   const module = { exports: {} }
 
   moveWindowByItsTitleBar(post)
+  window.addEventListener(
+    'keydown',
+    ({ key, ctrlKey, altKey, shiftKey, metaKey }) => {
+      const held = { Ctrl: ctrlKey, Alt: altKey, Shift: shiftKey, Meta: metaKey }
+      const modifiers = Object.keys(held).filter(name => held[name as keyof typeof held])
+      if (ctrlKey || altKey || /^(F\d+|Escape)$/.test(key)) {
+        post({ kind: 'key', accelerator: [...modifiers, key.replace('Arrow', '')].join('+') })
+      }
+    },
+    { capture: true },
+  )
   preload(require, module, module.exports, process)
 
   /** Elements with `-webkit-app-region: drag` move the window, as in Electron. */
@@ -181,6 +195,10 @@ function preparePage(codec: MessageCodec, settings: PageSettings, preload: Prelo
       const released = (event.buttons & 1) === 0
       if (released) dragging = false
       tell({ kind: 'drag', phase: released ? 'end' : 'move', x: event.screenX, y: event.screenY })
+    })
+    on('click', event => {
+      // Electron keeps the whole of it from the page.
+      if (isTitleBar(event)) event.stopPropagation()
     })
     on('mouseup', event => {
       if (!dragging || event.button !== 0) return

@@ -25,18 +25,6 @@ export const crashReporter = {
   },
 }
 
-const shortcuts = new Map<string, () => void>()
-export const globalShortcut = {
-  register(accelerator: string, action: () => void): boolean {
-    const isFree = !shortcuts.has(accelerator)
-    if (isFree) shortcuts.set(accelerator, action)
-    return isFree
-  },
-  isRegistered: (accelerator: string) => shortcuts.has(accelerator),
-  unregister: (accelerator: string) => void shortcuts.delete(accelerator),
-  unregisterAll: () => shortcuts.clear(),
-}
-
 /** Linux asks nobody before a program may look and listen. */
 export const systemPreferences = { getMediaAccessStatus: () => 'granted' }
 

@@ -1,5 +1,6 @@
 import type { Display, Point, Rectangle, Screen } from 'electron'
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
+import { Emitter } from './events'
 import { readFileSync, watchFile } from 'node:fs'
 import type { Desktop } from './desktop'
 
@@ -38,7 +39,7 @@ const distance = ({ x, y, width, height }: Rectangle, point: Point): number =>
     Math.max(y - point.y, 0, point.y - (y + height - 1)),
   )
 
-class ShellScreen extends EventEmitter implements Partial<Omit<Screen, keyof EventEmitter>> {
+class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmitter>> {
   private displays: Display[] = []
   private cursor: Point = { x: 0, y: 0 }
   /** True when the displays are only parts of what the window manager takes for one. */

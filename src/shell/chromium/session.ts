@@ -1,5 +1,6 @@
 import type { Session } from 'electron'
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
+import { Emitter } from './events'
 import { ShellCookies } from './cookies'
 import { runtime } from './runtime'
 import { ShellWebRequest } from './web-request'
@@ -22,7 +23,7 @@ const storages = {
  * partition must not share is a matter of Electron; rules of every session apply to every page.
  */
 export class ShellSession
-  extends EventEmitter
+  extends Emitter
   implements Partial<Omit<Session, keyof EventEmitter | 'cookies' | 'webRequest'>>
 {
   readonly cookies = new ShellCookies()

@@ -1,12 +1,13 @@
 import type { IpcMainEvent, LoadFileOptions, WebContents, WebFrameMain, WebPreferences } from 'electron'
 import type { Protocol } from 'devtools-protocol'
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { relative, resolve, sep } from 'node:path'
 import { Script } from 'node:vm'
 import type { OpenedPage } from './browser'
 import type { DevToolsSession } from './devtools'
-import { happenings, preventable } from './events'
+import { Emitter, happenings, preventable } from './events'
+import { onPageKey } from './global-shortcut'
 import { answerInvoke, deliver } from './ipc-main'
 import { ShellImage } from './native-image'
 import { PageLine } from './page-line'
@@ -32,7 +33,7 @@ type OpenDetails = Parameters<OpenHandler>[0]
 let lastId = 0
 
 export class ShellWebContents
-  extends EventEmitter
+  extends Emitter
   implements Partial<Omit<WebContents, keyof EventEmitter | 'session' | 'capturePage'>>
 {
   readonly id = ++lastId
@@ -157,6 +158,7 @@ export class ShellWebContents
 
   private onMessage(message: PageMessage): void {
     if (message.kind === 'drag') return this.window.drag(message.phase, message.x, message.y)
+    if (message.kind === 'key') return onPageKey(message.accelerator)
     if (message.kind === 'title-bar-double-click') return this.window.toggleMaximize()
     const event = {
       type: 'frame',
@@ -211,13 +213,14 @@ export class ShellWebContents
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId !== targetId || navigationType.startsWith('sameDocument')) return
       this.leaving = this.loading = true
+      this.requests?.expectProcess()
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       settlePermissions(this, frame.url)
       if (frame.parentId) return
       this.url = frame.url + (frame.urlFragment ?? '')
-      this.leaving = false
-      this.crashed = false
+      this.leaving = this.crashed = false
+      this.processId = 0 // until the page makes a request; ours do so at their very start
       if (frame.unreachableUrl) return this.reportFailure('ERR_FAILED', frame.unreachableUrl)
       this.emit('did-navigate', {}, this.url, 200, 'OK')
     })
@@ -235,8 +238,13 @@ export class ShellWebContents
     session.on('Page.loadEventFired', () => {
       if (!this.isOpen()) return
       this.loading = false
-      this.emit('did-stop-loading', {})
       this.emit('did-finish-load', {})
+    })
+    // Also after a page that was refused or could not be reached.
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== targetId) return
+      this.leaving = this.loading = false
+      this.emit('did-stop-loading', {})
     })
     session.on('Page.lifecycleEvent', ({ name }) => {
       if (name === 'firstPaint' && this.isOpen()) this.emit('first-paint')
@@ -255,9 +263,13 @@ export class ShellWebContents
       asksToNavigate: () => this.listenerCount('will-navigate') > 0,
       mayNavigate: (url, frameId) => frameId !== targetId || this.mayNavigate(url),
       acceptCertificate: this.acceptCertificate,
-      onProcess: pid => (this.processId = pid),
+      onProcess: pid => {
+        if (!this.leaving) this.processId = pid
+        return !this.leaving
+      },
     })
     this.watchFrames(session)
+    this.watchForHangs(session)
     session.tell('Inspector.enable')
     session.tell('Page.enable')
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
@@ -312,7 +324,7 @@ export class ShellWebContents
 
   private mayNavigate(url: string): boolean {
     if (url.replace(/#.*/, '') === this.ownNavigation?.replace(/#.*/, '')) return true
-    const event = Object.assign(preventable(), { url })
+    const event = preventable({ url, isMainFrame: true, isSameDocument: false })
     this.emit('will-navigate', event, url)
     return !event.defaultPrevented
   }
@@ -335,6 +347,23 @@ export class ShellWebContents
       happenings.emit('certificate-error', event, this, url, `net::${problem}`, certificate, done, true)
       if (!event.defaultPrevented) done(false)
     })
+  }
+
+  /** A page that does not answer for half a minute hangs, and nobody but the main process can tell. */
+  private watchForHangs(session: DevToolsSession): void {
+    let hangs = false
+    const ask = () => {
+      if (this.listenerCount('unresponsive') === 0) return
+      const late = setTimeout(() => this.emit('unresponsive', (hangs = true)), 30_000)
+      const answered = () => {
+        clearTimeout(late)
+        if (hangs && !this.destroyed) this.emit('responsive')
+        hangs = false
+      }
+      session.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
+    }
+    const timer = setInterval(() => hangs || ask(), 10_000)
+    void session.ended.then(() => clearInterval(timer))
   }
 
   private onCrash(): void {
@@ -363,6 +392,15 @@ export class ShellWebContents
     const clip = area && { ...area, scale: 1 }
     const { data } = await this.devtools!.send('Page.captureScreenshot', { format: 'png', clip })
     return new ShellImage(Buffer.from(data, 'base64'))
+  }
+
+  focus(): void {
+    this.devtools?.tell('Page.bringToFront')
+  }
+
+  /** For a window that lets clicks through and still wants to know where the pointer is. */
+  showPointer(x: number, y: number): void {
+    this.devtools?.tell('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
   }
 
   openDevTools(): void {

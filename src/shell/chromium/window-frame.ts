@@ -36,6 +36,7 @@ export interface WindowFrame {
   setAbove(above: boolean): void
   setFullScreen(on: boolean): void
   setSkipTaskbar(skip: boolean): void
+  setOnAllWorkspaces(on: boolean): void
   setOpacity(opacity: number): void
   setClickThrough(on: boolean): void
   /** The number by which other programs know the window. */

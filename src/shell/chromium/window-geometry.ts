@@ -1,5 +1,6 @@
 import type { BrowserWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
-import { EventEmitter } from 'node:events'
+import type { EventEmitter } from 'node:events'
+import { Emitter } from './events'
 import { HeadlessFrame } from './headless-frame'
 import { runtime } from './runtime'
 import { screen } from './screen'
@@ -11,7 +12,7 @@ const restTime = 100
 
 /** Where a window is and how large: its bounds, its limits, full screen and the maximized state. */
 export abstract class WindowGeometry
-  extends EventEmitter
+  extends Emitter
   implements Partial<Omit<BrowserWindow, keyof EventEmitter | 'webContents'>>, FrameListener
 {
   protected readonly frame: WindowFrame
@@ -230,6 +231,11 @@ export abstract class WindowGeometry
     if (!screen.declared) this.frame.setFullScreen(fullScreen)
     this.spreadOver(fullScreen ? 'full-screen' : 'none')
     this.emit(fullScreen ? 'enter-full-screen' : 'leave-full-screen')
+  }
+
+  /** On macOS full screen without a space of its own; there is no such difference here. */
+  setSimpleFullScreen(fullScreen: boolean): void {
+    this.setFullScreen(fullScreen)
   }
 
   private spreadOver(spread: typeof this.spread): void {

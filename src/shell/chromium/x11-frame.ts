@@ -122,6 +122,8 @@ export class X11Frame implements WindowFrame {
   setAbove = (above: boolean): void => this.setState('_NET_WM_STATE_ABOVE', above)
   setFullScreen = (on: boolean): void => this.setState('_NET_WM_STATE_FULLSCREEN', on)
 
+  setOnAllWorkspaces = (on: boolean): void => this.setState('_NET_WM_STATE_STICKY', on)
+
   setSkipTaskbar(skip: boolean): void {
     this.setState('_NET_WM_STATE_SKIP_TASKBAR', skip)
     this.setState('_NET_WM_STATE_SKIP_PAGER', skip)

@@ -27,6 +27,7 @@ declare module 'x11' {
     on(event: 'error', listener: (error: Error) => void): void
     on(event: 'end', listener: () => void): void
     AllocID(): number
+    terminate(): void
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void
     ChangeWindowAttributes(wid: number, values: { eventMask?: number; overrideRedirect?: number }): void
     ChangeProperty(
@@ -59,6 +60,17 @@ declare module 'x11' {
       reply: Reply<{ destX: number; destY: number }>,
     ): void
     QueryPointer(wid: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
+    GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void
+    GrabKey(
+      wid: number,
+      ownerEvents: 0,
+      modifiers: number,
+      key: number,
+      pointerMode: 1,
+      keyboardMode: 1,
+      reply: Reply<void>,
+    ): void
+    UngrabKey(wid: number, key: number, modifiers: number): void
     MapWindow(wid: number): void
     UnmapWindow(wid: number): void
     MoveWindow(wid: number, x: number, y: number): void
@@ -68,6 +80,7 @@ declare module 'x11' {
     SendEvent(to: number, propagate: 0, mask: number, event: Record<string, unknown>): void
     SendClientMessage(to: number, wid: number, type: number, format: 32, data: number[], mask?: number): void
     require(extension: 'shape', reply: Reply<Shape>): void
+    require(extension: 'xtest', reply: Reply<XTest>): void
     require(extension: 'xinerama', reply: Reply<Xinerama>): void
   }
 
@@ -81,6 +94,10 @@ declare module 'x11' {
       rectangles: [number, number, number, number][],
     ): void
     Mask(operation: 0, kind: number, wid: number, x: number, y: number, bitmap: 0): void
+  }
+
+  export interface XTest {
+    FakeInput(type: number, detail: number, delay: number, wid: number, x: number, y: number): void
   }
 
   export interface Xinerama {
