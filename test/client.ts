@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -62,6 +63,13 @@ export class ClientUnderTest {
     throw new Error(`No window shows ${address}.`)
   }
 
+  /** Starts the client once more on the same data: it hands its command line over to this one and ends. */
+  async startAgain(...args: string[]): Promise<void> {
+    const { profile, service } = this
+    const second = await launchClient({ profile, service, args, headless: true, output: 'ignore' })
+    await once(second.process, 'exit')
+  }
+
   /** What was asked of the service under that path so far, newest last. */
   async requests(path: string): Promise<RequestEntry[]> {
     const log = (await (await fetch(`${this.service.address}/_control/log`)).json()) as RequestEntry[]
@@ -77,6 +85,14 @@ export class ClientUnderTest {
   async quit(): Promise<void> {
     await this.browser.close()
     await this.launched.stop()
+  }
+
+  /** Ends it as a power cut does. */
+  async kill(): Promise<void> {
+    const ended = this.ended()
+    this.launched.process.kill('SIGKILL')
+    await ended
+    await this.browser.close()
   }
 
   async restart(changed?: Partial<StartOptions>): Promise<void> {

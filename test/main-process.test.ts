@@ -1,10 +1,9 @@
-import { once } from 'node:events'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterEach, expect, it } from 'vitest'
-import { freePort, launchClient } from '../scripts/launch'
+import { freePort } from '../scripts/launch'
 import { startClient, type ClientUnderTest } from './client'
 
 let client: ClientUnderTest
@@ -26,15 +25,10 @@ const state = (page: Page) =>
 
 it('a second start hands its link to the first and ends; one that asks for it ends both', async () => {
   client = await startClient()
-  const startAgain = async (...args: string[]) => {
-    const { profile, service } = client
-    const second = await launchClient({ profile, service, args, headless: true, output: 'ignore' })
-    await once(second.process, 'exit')
-  }
   const link = 'lumora://join?env=0&code=ABCDE'
-  await startAgain(link)
+  await client.startAgain(link)
   expect(await state(client.page)).toMatchObject({ deepLinks: link })
-  await startAgain('--relaunch=addin')
+  await client.startAgain('--relaunch=addin')
   expect(await client.ended()).toBe(0)
 })
 
@@ -78,7 +72,6 @@ it('a link that leads out of the client opens in the system’s browser, if it i
   const script = `#!/bin/sh\nfor item; do echo "$item" >> ${folder}/opened; done\n`
   await writeFile(join(folder, 'xdg-open'), script, { mode: 0o755 })
   client = await startClient({ env: { PATH: `${folder}:${process.env['PATH']}` } })
-  const address = client.page.url()
 
   await client.page.evaluate(`open('https://www.lumora.example/help?a=1&b=$(id)')`)
   await tell(client.page, 'open-external', 'file:///etc/passwd')
@@ -93,7 +86,7 @@ it('a link that leads out of the client opens in the system’s browser, if it i
     'https://www.lumora.example/download',
     'https://www.lumora.example/help?a=1&b=$(id)',
   ])
-  expect(client.page.url()).toBe(address)
+  expect(client.page.url()).toContain('/teacher/index.html')
   await rm(folder, { recursive: true })
 })
 

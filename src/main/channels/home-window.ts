@@ -1,13 +1,18 @@
 import type { WindowCommand } from '@/shared/channels'
 import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
+import { followScreenshotSetting } from '../shortcuts'
 import { settingsWindow } from '../windows/settings-window'
 import { listen } from './answer'
 
 /** The main window as the home and login pages use it. */
 export function answerHomeWindow(): void {
-  // The title bar's buttons. Closed from the student view, the window only goes back to its home size.
-  listen('win-close', ({ page }) => (page ? lumo.main.router('index') : lumo.main.close()))
+  // The title bar's buttons. Closed from a lesson, the window only goes back to its home size.
+  listen('win-close', ({ page }) => {
+    if (!page) return lumo.main.close()
+    lumo.main.router('index')
+    followScreenshotSetting(false)
+  })
   listen('win-minimize', () => lumo.main.minimize())
   listen('toggle-full-screen', flag => lumo.main.setFullScreen(flag))
   listen('toggle-maximize', flag => lumo.main.toggleMaximize(flag))

@@ -4,14 +4,25 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
 
-/** A page that was just loaded finds out by itself that nobody is signed in. */
+/** In a window that was just opened, nobody needs to hear that his sign-in has ended. */
 const startTime = 30_000
+
+interface Options {
+  noshadow?: boolean
+  /** What ends at once, without waiting for an answer. */
+  stop?: () => void
+  /** Leads away from a window that was just opened too. Other pages find out by themselves that they have to. */
+  leaveAtStart?: boolean
+}
 
 /**
  * For pages that need a signed-in user: when the service has ended the sign-in they say so, and `leave` has
  * to lead to the login page, whatever the service answers on the way.
  */
-export function useExpiredLogin(leave: () => void, { noshadow = false } = {}): void {
+export function useExpiredLogin(
+  leave: () => void,
+  { noshadow = false, stop, leaveAtStart = false }: Options = {},
+): void {
   const { t } = useI18n()
   const { dispatch } = useStore()
   const confirm = useOwnConfirm()
@@ -19,9 +30,12 @@ export function useExpiredLogin(leave: () => void, { noshadow = false } = {}): v
   session.goLogoutCallback = () => {
     if (session.logoutConfirmVisible) return
     dispatch('setUser', null)
-    if (Date.now() - session.__APP_START_TIME__ <= startTime) return
-    session.__APP_START_TIME__ = Date.now()
+    stop?.()
+    const isStart = Date.now() - session.__APP_START_TIME__ <= startTime
+    if (isStart && !leaveAtStart) return
     session.logoutConfirmVisible = true
+    if (isStart) return leave()
+    session.__APP_START_TIME__ = Date.now()
     confirm({
       data: { message: t('index.logintimeout'), confirmText: t('common.finishok'), noshadow },
       confirm: leave,

@@ -15,6 +15,7 @@ import { useStore } from '@/store'
 import type { Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { endshow } from '../common/addin/messages'
+import { useExpiredLogin } from '../common/use-expired-login'
 import type { Visit } from './use-visit'
 
 interface Page {
@@ -61,6 +62,12 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
     if (lessonGoesOn) bridge.send('win-close', { page: 'teacher' })
     else bridge.send('teacher-end-lesson')
   }
+
+  function goLogin(): void {
+    void router.replace('/login')
+    bridge.send('teacher-end-lesson')
+  }
+  useExpiredLogin(goLogin, { noshadow: true, stop: () => void beforeExit(), leaveAtStart: true })
 
   async function exitToIndex(): Promise<void> {
     await beforeExit()
@@ -130,5 +137,5 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
     },
   })
 
-  return { beforeExit, exitToIndex, becomeStudent, quitLesson, endLesson }
+  return { exitToIndex, becomeStudent, quitLesson, endLesson }
 }

@@ -1,0 +1,80 @@
+import { Caller, type LessonLine } from '../service/caller'
+import type { Entry, FrameEntry, RequestEntry } from '../service/core/journal'
+import type { ClientUnderTest } from './client'
+
+interface Person {
+  id: number
+  name: string
+  /** 1 teaches, 2 learns. */
+  occupation: number
+}
+
+interface LessonState {
+  id: string
+  title: string
+  inviteCode: string
+  endedAt: number | null
+  checkins: number
+  connected: { name: string; role: 'addin' | 'student' }[]
+}
+
+/** The people around the client: their phones, and what the service knows of them. */
+export class School {
+  private readonly console: Caller
+
+  constructor(private readonly client: ClientUnderTest) {
+    this.console = new Caller(client.service.address)
+  }
+
+  async people(): Promise<Person[]> {
+    const reply = await this.console.get('/phone/calls/people')
+    return reply['people'] as Person[]
+  }
+
+  /** Somebody's phone, signed in. */
+  async phoneOf(name: string): Promise<Caller> {
+    const person = (await this.people()).find(one => one.name === name)
+    const phone = new Caller(this.client.service.address)
+    const { session } = await phone.post('/phone/calls/sign-in', { personId: person!.id })
+    phone.cookie = `sid=${String(session)}`
+    return phone
+  }
+
+  /** Comes into a lesson by the code that the class sees. */
+  async checkIn(name: string, inviteCode: string): Promise<Visitor> {
+    const phone = await this.phoneOf(name)
+    const { data } = await phone.post<{ lessonId: string; identityId: number; lessonToken: string }>(
+      '/api/v3/lesson/checkin',
+      { inviteCode, source: 1, joinIfNotIn: true },
+    )
+    const { lessonId: lessonid, identityId: userid, lessonToken: auth } = data
+    const connect = (role: 'addin' | 'student') => phone.join({ lessonid, userid, auth, role })
+    return { phone, userid, connect }
+  }
+
+  async lessons(): Promise<LessonState[]> {
+    return (await this.console.get('/_control/state'))['lessons'] as LessonState[]
+  }
+
+  async lesson(id: string): Promise<LessonState> {
+    return (await this.lessons()).find(lesson => lesson.id === id)!
+  }
+
+  /** What the service heard and said after entry number `since`. */
+  async log(since = 0): Promise<Entry[]> {
+    return Object.values(await this.console.get(`/_control/log?since=${since}`)).filter(
+      (entry): entry is Entry => typeof entry === 'object' && entry !== null && 'kind' in entry,
+    )
+  }
+
+  control = (what: string, body: object = {}) => this.console.post(`/_control/${what}`, body)
+}
+
+export interface Visitor {
+  phone: Caller
+  userid: number
+  connect: (role: 'addin' | 'student') => Promise<LessonLine>
+}
+
+export const isRequest = (entry: Entry): entry is RequestEntry => entry.kind === 'request'
+export const isFrame = (entry: Entry): entry is FrameEntry => entry.kind !== 'request'
