@@ -1,7 +1,5 @@
-import { once } from 'node:events'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { launchClient } from '../scripts/launch'
 import { Caller } from '../service/caller'
 import { startClient, type ClientUnderTest } from './client'
 import { signIn } from './sign-in'
@@ -130,25 +128,19 @@ it('joins by code, and says what is wrong with one', async () => {
   await expect.poll(route).not.toBe('#/index')
 })
 
-/** The system opens a link: it starts the client once more. */
-async function openLink(link: string): Promise<void> {
-  const { profile, service } = client
-  const second = await launchClient({ profile, service, args: [link], headless: true, output: 'ignore' })
-  await once(second.process, 'exit')
-}
 const joined = async () => (await client.requests('/api/v3/lesson/checkin')).map(({ body }) => body)
 const byLink = (inviteCode: string) => ({ source: 6, inviteCode, joinIfNotIn: true })
 
 it('joins the lesson of a link, whether the client is open or not, and ignores links that lead nowhere', async () => {
   await openHome('林晓燕')
   const before = await joined()
-  await openLink('lumora://join?env=3&code=EW6B3')
-  await openLink('lumora://join?env=0&code=EW6B')
+  await client.startAgain('lumora://join?env=3&code=EW6B3')
+  await client.startAgain('lumora://join?env=0&code=EW6B')
   await page.waitForTimeout(300)
   expect(await joined()).toEqual(before)
   expect(route()).toBe('#/index')
 
-  await openLink('lumora://join?env=0&code=EW6B3')
+  await client.startAgain('lumora://join?env=0&code=EW6B3')
   await expect.poll(route).not.toBe('#/index')
   expect(await joined()).toEqual([...before, byLink('EW6B3')])
 
@@ -202,9 +194,21 @@ it('keeps a language that was chosen before the sign-in, and after a sign-out no
   await choose('简体中文')
 })
 
+it('changes the server by way of its login page, signed out of the old one', async () => {
+  await openHome('林晓燕')
+  await page.getByRole('complementary').getByRole('button', { name: '当前服务器' }).click()
+  await button('Dravik·Lumora').click()
+  await dialog().getByRole('button', { name: '确认' }).click()
+  const lastHost = async (path: string) => (await client.requests(path)).at(-1)?.host
+  await expect.poll(() => lastHost('/api/v3/user/login/pre-info')).toMatch(/^dravik/)
+  expect(await lastHost('/api/v3/user/logout')).toMatch(/^www/)
+  await page.getByRole('button', { name: 'Dravik·Lumora' }).click()
+  await button('Lumora').click()
+})
+
 it('a link to another server leads there by way of the login page', async () => {
   await openHome('林晓燕')
-  await openLink('lumora://join?env=4&code=WL7A2')
+  await client.startAgain('lumora://join?env=4&code=WL7A2')
   await page.getByRole('complementary').getByText('Pellow·Lumora').waitFor()
   await signIn(client, '林晓燕', 'pellow.lumora.example')
   await page.evaluate(`location.hash = '/index'`)

@@ -15,8 +15,15 @@ export function chooseServer(index: number): void {
   switchConfigIndex(index)
 }
 
-/** Calls to the service read their host from the local storage. After a start the store knows better. */
+let isChecked = false
+
+/**
+ * Calls to the service read their host from the local storage. At the start of a window the store knows better;
+ * later a choice stands in the storage first.
+ */
 export function checkLocalServer(): void {
+  if (isChecked) return
+  isChecked = true
   const { serverInfo } = useStore().state
   if (serverInfo.domain) setLocalServer(serverInfo)
 }
