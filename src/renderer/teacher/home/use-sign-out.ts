@@ -8,8 +8,8 @@ import { useRouter } from 'vue-router'
 import { requestLogout } from '../common/sign-out'
 import { useExpiredLogin } from '../common/use-expired-login'
 
-/** The ways from the home page to the login page. */
-export function useSignOut() {
+/** The ways from the home page to the login page. `forgetUser` is called before each. */
+export function useSignOut(forgetUser: () => void) {
   const { t } = useI18n()
   const { dispatch } = useStore()
   const router = useRouter()
@@ -17,6 +17,7 @@ export function useSignOut() {
 
   /** Forgets the user here. `si`: index of the server that he has just chosen. */
   async function goLogin(si?: number): Promise<void> {
+    forgetUser()
     dispatch('setUser', null)
     await router.replace({ path: '/login', query: { from: 'index', si } })
   }
