@@ -1,6 +1,7 @@
 /** Which classes follow a lesson that is taught in another one, the main class. */
 import type { PlainKey } from '@/renderer/ui/i18n'
 import { sameId, type Id } from '@/shared/records/id'
+import type { Course } from './use-courses'
 
 export const maxSelectNumber = 5
 
@@ -32,11 +33,16 @@ export function toggleCourse(chosen: Id[], classrooms: Id[], mainClass: Id): Clo
 
 const storageKey = 'cloneClassroomsSelected'
 
-/** The choice that was confirmed last, if it was made for this main class. */
-export function savedClones(mainClass: Id): Id[] {
+/**
+ * The choice that was confirmed last, if it was made for this main class. Classes that are gone, or that only
+ * another teacher of this computer has, could not be dropped by hand.
+ */
+export function savedClones(mainClass: Id, courses: Course[]): Id[] {
   try {
-    const saved = JSON.parse(localStorage.getItem(storageKey) ?? '{}')
-    return sameId(saved.classroom, mainClass) ? (saved.cloneClassrooms ?? []) : []
+    const { classroom, cloneClassrooms = [] } = JSON.parse(localStorage.getItem(storageKey) ?? '{}')
+    if (!sameId(classroom, mainClass)) return []
+    const known = courses.flatMap(course => course.classrooms.map(({ id }) => id))
+    return cloneClassrooms.filter((id: Id) => includesId(known, id))
   } catch (error) {
     console.error('[savedClones] exception:%s', error)
     return []
