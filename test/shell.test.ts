@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -18,7 +18,7 @@ function start(
   display: TestDisplay,
   ...options: Parameters<typeof startFixture> extends [object, ...infer R] ? R : never
 ) {
-  const fixture = startFixture(display.env, ...options)
+  const fixture = startFixture({ LANG: 'en_US.UTF-8', ...display.env }, ...options)
   running.push(fixture)
   return fixture
 }
@@ -276,6 +276,30 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       'crashed',
       'object',
     ])
+  })
+
+  it('asks for a folder in a window that tests can answer', async () => {
+    const folder = newFolder()
+    mkdirSync(join(folder, 'Lessons'))
+    const answer = await start(display, { folder }).run(async ({ app, dialog }, defaultPath) => {
+      const opened = new Promise<Electron.BrowserWindow>(done =>
+        app.once('browser-window-created', (_event, win) => done(win)),
+      )
+      const asked = dialog.showOpenDialog({ defaultPath, properties: ['openDirectory'] })
+      const win = await opened
+      const click = (text: string) =>
+        win.webContents.executeJavaScript(
+          `new Promise(done => (function look() {
+            const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === '${text}')
+            if (button) done(button.click())
+            else setTimeout(look, 20)
+          })())`,
+        )
+      await click('Lessons/')
+      await click('Choose')
+      return asked
+    }, folder)
+    expect(answer).toEqual({ canceled: false, filePaths: [join(folder, 'Lessons')] })
   })
 
   it('counts displays that come and go', async () => {

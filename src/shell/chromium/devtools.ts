@@ -58,11 +58,17 @@ export class DevToolsSession {
  */
 const noise = Buffer.from('{"method":"Network.webSocketFrame')
 
+interface Question {
+  sessionId?: string
+  done(result: unknown): void
+  failed(error: Error): void
+}
+
 /** The browser's end of `--remote-debugging-pipe`: JSON messages, each ended by a zero byte. */
 export class DevToolsConnection {
   readonly browser = new DevToolsSession(this)
   private readonly sessions = new Map<string, DevToolsSession>()
-  private readonly waiting = new Map<number, { done(result: unknown): void; failed(error: Error): void }>()
+  private readonly waiting = new Map<number, Question>()
   private lastId = 0
   private closed = false
 
@@ -98,7 +104,8 @@ export class DevToolsConnection {
     if (this.closed) return Promise.reject(new Error(`${method}: the browser has gone`))
     const id = ++this.lastId
     return new Promise((done, failed) => {
-      this.waiting.set(id, { done, failed: error => failed(new Error(`${method}: ${error.message}`)) })
+      const fail = (error: Error) => failed(new Error(`${method}: ${error.message}`))
+      this.waiting.set(id, { sessionId, done, failed: fail })
       this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     })
   }
@@ -116,13 +123,22 @@ export class DevToolsConnection {
         const ended = (params as { sessionId: string }).sessionId
         this.sessions.get(ended)?.receive('ended')
         this.sessions.delete(ended)
+        this.giveUp('the page has closed', question => question.sessionId === ended)
       }
     }
   }
 
   private close(): void {
     this.closed = true
-    for (const { failed } of this.waiting.values()) failed(new Error('the browser has gone'))
-    this.waiting.clear()
+    this.giveUp('the browser has gone', () => true)
+  }
+
+  /** Whoever asked something that nobody is left to answer is not kept waiting. */
+  private giveUp(reason: string, concerns: (question: Question) => boolean): void {
+    for (const [id, question] of this.waiting) {
+      if (!concerns(question)) continue
+      this.waiting.delete(id)
+      question.failed(new Error(reason))
+    }
   }
 }

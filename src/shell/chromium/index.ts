@@ -1,6 +1,7 @@
 import type Electron from 'electron'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
+import { dialog } from './dialog'
 import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc-main'
 import { net } from './net'
@@ -13,6 +14,7 @@ const parts: Record<string, unknown> = {
   ...records,
   app,
   BrowserWindow: ShellBrowserWindow,
+  dialog,
   globalShortcut,
   ipcMain,
   net,

@@ -239,6 +239,12 @@ function keepManners(): void {
 // Run from its TypeScript source the shell has helper calls in its functions that a page does not know.
 const helpers = 'const __name = value => value;'
 
+/** Source text that calls a function of ours in a page; it must not use anything from outside itself. */
+export const callInPage = <A extends unknown[]>(code: (...args: A) => unknown, ...args: A): string =>
+  `{ ${helpers} (${code})(${args.map(arg => JSON.stringify(arg)).join()}) }`
+
+export const mannersScript = (): string => callInPage(keepManners)
+
 /** The script for `Page.addScriptToEvaluateOnNewDocument`: the preload, and what it needs. */
 export function preloadScript(settings: PageSettings, preload: string): string {
   return `{ ${helpers}
@@ -248,5 +254,3 @@ ${preload}
 });
 }`
 }
-
-export const mannersScript = (): string => `{ ${helpers} (${keepManners})() }`

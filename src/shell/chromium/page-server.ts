@@ -11,6 +11,7 @@ export const pageOrigin = `http://${host}`
 /** Paths below this one are the shell's own. */
 const shellPath = '/-shell/'
 export const blankPage = `${pageOrigin}${shellPath}blank`
+export const dialogPage = `${pageOrigin}${shellPath}dialog`
 
 const types: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',

@@ -242,7 +242,7 @@ export class ShellWebContents
     })
     // Also after a page that was refused or could not be reached.
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId !== targetId) return
+      if (frameId !== targetId || !this.isOpen()) return
       this.leaving = this.loading = false
       this.emit('did-stop-loading', {})
     })
@@ -377,7 +377,7 @@ export class ShellWebContents
   // ── Working with the page
 
   async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
-    if (!this.isOpen() || this.loading) await new Promise(ready => this.once('did-stop-loading', ready))
+    while (!this.isOpen() || this.loading) await new Promise(ready => this.once('did-stop-loading', ready))
     const { result, exceptionDetails } = await this.devtools!.send('Runtime.evaluate', {
       expression: code,
       awaitPromise: true,

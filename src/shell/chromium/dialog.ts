@@ -1,0 +1,142 @@
+import type {
+  Dialog,
+  MessageBoxOptions,
+  MessageBoxReturnValue,
+  OpenDialogOptions,
+  OpenDialogReturnValue,
+  SaveDialogOptions,
+  SaveDialogReturnValue,
+} from 'electron'
+import { readdir, stat } from 'node:fs/promises'
+import { basename, dirname, resolve } from 'node:path'
+import { app } from './app'
+import { ShellBrowserWindow } from './browser-window'
+import { showDialog, type DialogAnswer, type DialogContent } from './dialog-page'
+import { callInPage } from './page-script'
+import { dialogPage } from './page-server'
+
+/** A dialog is a window like others, so tests can answer it as a person does. */
+async function ask<T>(
+  parent: ShellBrowserWindow | undefined,
+  title: string,
+  [width, height]: [number, number],
+  talk: (show: (content: DialogContent) => Promise<DialogAnswer>) => Promise<T>,
+): Promise<T | undefined> {
+  const around = parent?.getBounds()
+  const place = around && {
+    x: Math.round(around.x + (around.width - width) / 2),
+    y: Math.round(around.y + (around.height - height) / 2),
+  }
+  const win = new ShellBrowserWindow({ width, height, ...place, title, show: false })
+  if (parent?.isAlwaysOnTop()) win.setAlwaysOnTop(true, 'screen-saver')
+  const closed = new Promise<undefined>(done => win.once('closed', () => done(undefined)))
+  await win.loadURL(dialogPage)
+  win.show()
+  const answered = talk(
+    content =>
+      win.webContents.executeJavaScript(
+        callInPage(showDialog, { title, ...content }),
+      ) as Promise<DialogAnswer>,
+  )
+  answered.catch(() => {}) // the window was closed instead
+  const answer = await Promise.race([answered, closed])
+  if (!win.isDestroyed()) win.destroy()
+  return answer
+}
+
+const inChinese = () => app.getLocale().startsWith('zh')
+const cancel = () => (inChinese() ? '取消' : 'Cancel')
+
+/** Both forms of Electron's calls: with the window that asks, and without. */
+function readArguments<Options>(args: unknown[]): [ShellBrowserWindow | undefined, Options] {
+  const [first, second] = args
+  return first instanceof ShellBrowserWindow ? [first, second as Options] : [undefined, first as Options]
+}
+
+async function listFolder(path: string, foldersOnly: boolean) {
+  const found = await readdir(path, { withFileTypes: true }).catch(() => [])
+  const entries = found
+    .filter(({ name }) => !name.startsWith('.'))
+    .map(entry => ({ name: entry.name, folder: entry.isDirectory() }))
+    .filter(({ folder }) => folder || !foldersOnly)
+    .toSorted((a, b) => Number(b.folder) - Number(a.folder) || a.name.localeCompare(b.name))
+  return [{ name: '..', folder: true }, ...entries]
+}
+
+const isFolder = (path: string): Promise<boolean> =>
+  stat(path).then(
+    found => found.isDirectory(),
+    () => false,
+  )
+
+/** Goes from folder to folder until a path is chosen. */
+async function choosePath(
+  parent: ShellBrowserWindow | undefined,
+  options: Pick<OpenDialogOptions, 'title' | 'defaultPath' | 'buttonLabel'>,
+  kind: 'file' | 'folder' | 'new file',
+): Promise<string | undefined> {
+  const start = resolve(app.getPath('home'), options.defaultPath ?? app.getPath('documents'))
+  const startsInFolder = await isFolder(start)
+  let folder = startsInFolder ? start : dirname(start)
+  let name = startsInFolder ? '' : basename(start)
+  const confirm = kind === 'new file' ? (inChinese() ? '保存' : 'Save') : inChinese() ? '选择' : 'Choose'
+  return ask(parent, options.title ?? '', [560, 440], async show => {
+    for (;;) {
+      const content: DialogContent = {
+        folder: { path: folder, entries: await listFolder(folder, kind === 'folder') },
+        name,
+        buttons: [cancel(), options.buttonLabel || confirm],
+        defaultButton: 1,
+      }
+      const answer = await show(content)
+      if (answer.button === 0) return undefined
+      const chosen = resolve(folder, answer.entry ?? answer.name)
+      const leadsOn = await isFolder(chosen)
+      if (answer.button === 1 && (kind === 'folder' ? leadsOn : answer.name && !leadsOn)) return chosen
+      name = leadsOn ? (kind === 'new file' ? name : '') : basename(chosen)
+      folder = leadsOn ? chosen : dirname(chosen)
+    }
+  })
+}
+
+async function showOpenDialog(...args: unknown[]): Promise<OpenDialogReturnValue> {
+  const [parent, options] = readArguments<OpenDialogOptions>(args)
+  const kind = options.properties?.includes('openDirectory') ? 'folder' : 'file'
+  const path = await choosePath(parent, options, kind)
+  return { canceled: path === undefined, filePaths: path === undefined ? [] : [path] }
+}
+
+async function showSaveDialog(...args: unknown[]): Promise<SaveDialogReturnValue> {
+  const path = await choosePath(...readArguments<SaveDialogOptions>(args), 'new file')
+  return { canceled: path === undefined, filePath: path ?? '' }
+}
+
+async function showMessageBox(...args: unknown[]): Promise<MessageBoxReturnValue> {
+  const [parent, options] = readArguments<MessageBoxOptions>(args)
+  const {
+    message,
+    detail,
+    buttons = [],
+    defaultId = 0,
+    cancelId = 0,
+    checkboxLabel,
+    checkboxChecked = false,
+  } = options
+  const answer = await ask(parent, options.title ?? app.getName(), [420, 220], show =>
+    show({
+      message,
+      detail,
+      checkbox: checkboxLabel ? { label: checkboxLabel, checked: checkboxChecked } : undefined,
+      buttons: buttons.length > 0 ? buttons : [inChinese() ? '确定' : 'OK'],
+      defaultButton: defaultId,
+    }),
+  )
+  return { response: answer?.button ?? cancelId, checkboxChecked: answer?.checked ?? checkboxChecked }
+}
+
+export const dialog = {
+  showOpenDialog,
+  showSaveDialog,
+  showMessageBox,
+  showErrorBox: (title: string, content: string) => void showMessageBox({ message: title, detail: content }),
+} as unknown as Dialog
