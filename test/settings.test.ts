@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { Caller } from '../service/caller'
 import { startClient, type ClientUnderTest } from './client'
 import { signIn } from './sign-in'
 
@@ -41,15 +42,17 @@ it('lets anybody choose the language, and only a teacher change what is his own'
 
 it('keeps every change: here, on the service, and for the next start', async () => {
   await signIn(client)
+  await client.page.evaluate(`location.hash = '/index'`)
+  await client.page.getByText('林晓燕').first().waitFor()
+  // The home page tells the other windows a second later.
   const user = await client.page.evaluate('request.get(API.user_info).then(reply => reply.data)')
-  await client.page.evaluate(
-    `bridge.send('store-dispatch', ${JSON.stringify({ type: 'setUser', payload: user })})`,
-  )
-  // Chosen before the sign-in, the language reaches the service now.
+  const message = { type: 'setUser', payload: user }
+  await client.page.evaluate(`bridge.send('store-dispatch', ${JSON.stringify(message)})`)
+
   let settings = await openSetting('regular-set')
+  // Chosen before the sign-in, the language reaches the service now.
   await expect.poll(() => kept('language_config')).toEqual({ language: 'en' })
   await shortcuts(settings).click()
-
   await button(settings, 'Lecture').click()
   await check(settings, 'Anti-misoperation optimization').click()
   await settings.getByRole('radio', { name: /^High Definition/ }).click()
@@ -69,6 +72,14 @@ it('keeps every change: here, on the service, and for the next start', async () 
   settings = await openSetting('regular-set', { id: 4, exclude: 'live' })
   expect(await settings.getByRole('slider').getAttribute('aria-valuetext')).toBe('Fast')
   expect(await settings.getByRole('radio', { name: 'Cuboid' }).isChecked()).toBe(true)
+})
+
+it('leads to the sign-in when the service has ended it', async () => {
+  const settings = await openSetting('regular-set', { id: 5 })
+  await new Caller(client.service.address).post('/_control/sign-out', { person: '13800000001' })
+  await check(settings, 'Anonymous').click()
+  await settings.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click()
+  await client.page.waitForURL('**/index.html#/login*')
 })
 
 it('names the help centre’s questions', async () => {

@@ -4,15 +4,15 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
 
-/** In a window that was just opened, nobody needs to hear that his sign-in has ended. */
+/** In a main window that was just opened, nobody needs to hear that his sign-in has ended. */
 const startTime = 30_000
 
 interface Options {
   noshadow?: boolean
   /** What ends at once, without waiting for an answer. */
   stop?: () => void
-  /** Leads away from a window that was just opened too. Other pages find out by themselves that they have to. */
-  leaveAtStart?: boolean
+  /** What to do in a window that was just opened. Some pages find out by themselves that they have to leave. */
+  atStart?: 'stay' | 'leave' | 'ask'
 }
 
 /**
@@ -21,7 +21,7 @@ interface Options {
  */
 export function useExpiredLogin(
   leave: () => void,
-  { noshadow = false, stop, leaveAtStart = false }: Options = {},
+  { noshadow = false, stop, atStart = 'stay' }: Options = {},
 ): void {
   const { t } = useI18n()
   const { dispatch } = useStore()
@@ -32,9 +32,10 @@ export function useExpiredLogin(
     dispatch('setUser', null)
     stop?.()
     const isStart = Date.now() - session.__APP_START_TIME__ <= startTime
-    if (isStart && !leaveAtStart) return
+    const next = isStart ? atStart : 'ask'
+    if (next === 'stay') return
     session.logoutConfirmVisible = true
-    if (isStart) return leave()
+    if (next === 'leave') return leave()
     session.__APP_START_TIME__ = Date.now()
     confirm({
       data: { message: t('index.logintimeout'), confirmText: t('common.finishok'), noshadow },

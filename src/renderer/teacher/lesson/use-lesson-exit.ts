@@ -67,7 +67,7 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
     void router.replace('/login')
     bridge.send('teacher-end-lesson')
   }
-  useExpiredLogin(goLogin, { noshadow: true, stop: () => void beforeExit(), leaveAtStart: true })
+  useExpiredLogin(goLogin, { noshadow: true, stop: () => void beforeExit(), atStart: 'leave' })
 
   async function exitToIndex(): Promise<void> {
     await beforeExit()

@@ -1,10 +1,9 @@
 import { bridge } from '@/renderer/common/bridge'
 import { indexIpc } from '@/renderer/common/index-ipc'
-import { session } from '@/renderer/common/session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useLumoConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useStore } from '@/store'
-import { onScopeDispose } from 'vue'
+import { useExpiredLogin } from '../common/use-expired-login'
 
 /** The way from the settings to the sign-in in the main window: asked for, or after the service has ended it. */
 export function useSignIn() {
@@ -19,19 +18,7 @@ export function useSignIn() {
     indexIpc.closeSetting()
   }
 
-  session.goLogoutCallback = () => {
-    if (session.logoutConfirmVisible) return
-    session.logoutConfirmVisible = true
-    dispatch('setUser', null)
-    confirm({
-      data: { message: t('index.logintimeout'), confirmText: t('common.finishok'), noshadow: true },
-      confirm: leave,
-    })
-  }
-  onScopeDispose(() => {
-    session.goLogoutCallback = undefined
-    session.logoutConfirmVisible = false
-  })
+  useExpiredLogin(leave, { noshadow: true, atStart: 'ask' })
 
   /** Somebody who isn't signed in wants to change what belongs to a teacher. */
   function needLoginConfirm(): void {
