@@ -89,7 +89,7 @@ export class Service {
     if (request.method === 'OPTIONS') return answerPreflight(request, response)
     const entry = isTool ? undefined : this.enter(request, address)
     try {
-      const fault = isTool ? undefined : this.faults.take(address.path)
+      const fault = isTool ? undefined : this.faults.take(address)
       if (fault && !(await meet(fault, response))) return
       if (address.host === hosts.upload || address.host === hosts.files) {
         await answerStorage(this.storage, request, response, address)
@@ -176,7 +176,7 @@ export class Service {
   async upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): Promise<void> {
     const { host, path } = addressOf(request)
     const edition = this.editions.get(host)
-    const fault = this.faults.take(path)
+    const fault = this.faults.take({ host, path })
     if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
     if (path !== '/wsapp/' || !edition || (fault && !fault.delayMs)) {
       return void connection.destroy()

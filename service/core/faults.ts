@@ -2,6 +2,8 @@
 export interface Fault {
   /** The path, or its beginning followed by an asterisk. */
   path: string
+  /** Without one the path fails on all hosts. */
+  host?: string
   times: number
   /** Refuse with this HTTP status or reply code, answer late, or hang up. */
   status?: number
@@ -26,10 +28,10 @@ export class Faults {
   }
 
   /** The fault that this call meets; it counts as used. */
-  take(path: string): Fault | undefined {
-    const fault = this.list.find(({ path: wanted }) =>
-      wanted.endsWith('*') ? path.startsWith(wanted.slice(0, -1)) : path === wanted,
-    )
+  take({ host, path }: { host: string; path: string }): Fault | undefined {
+    const isMeant = (wanted: string) =>
+      wanted.endsWith('*') ? path.startsWith(wanted.slice(0, -1)) : path === wanted
+    const fault = this.list.find(fault => isMeant(fault.path) && (fault.host ?? host) === host)
     if (fault && --fault.times <= 0) this.list = this.list.filter(one => one !== fault)
     return fault
   }

@@ -75,6 +75,7 @@ export function controlRoutes(routes: Router): void {
   routes.open('POST', '/_control/fail', ({ service, text, number, flag }) => {
     if (!text('path').startsWith('/')) throw wrong('path?')
     const fault: Fault = { path: text('path'), times: number('times') ?? 1 }
+    if (text('host')) fault.host = text('host')
     const [status, code, delayMs] = [number('status'), number('code'), number('delayMs')]
     if (status) fault.status = status
     else if (code) fault.code = code

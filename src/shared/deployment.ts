@@ -54,8 +54,8 @@ export const deployment = {
   },
   /** The user agreement ("user_protocol") and the privacy policy ("secret_url"), by their key. */
   agreements: 'https://www.lumora.example/mobile-app/private-url?platform=lmr&key=',
-  /** Answers whenever there is a way to the internet. */
-  networkProbe: 'https://www.lumora.example/',
+  /** A public site, not the service's own, that answers whenever there is a way to the internet. */
+  networkProbe: 'https://internet.lumora.example/',
   /**
    * The hosted CAPTCHA. Pages run no outside code, so `page` is one that runs the maker's script: embedded with
    * `aid` and `lang`, it posts { from: "captcha", op: "ready" } once the script is there and
