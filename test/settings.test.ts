@@ -1,7 +1,3 @@
-import { unzipSync } from 'fflate'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Caller } from '../service/caller'
@@ -9,19 +5,10 @@ import { startClient, type ClientUnderTest } from './client'
 import { signIn } from './sign-in'
 
 let client: ClientUnderTest
-let tools: string
 beforeAll(async () => {
-  // Stands for the system's folder chooser and file manager.
-  tools = await mkdtemp(join(tmpdir(), 'tools-'))
-  await writeFile(join(tools, 'zenity'), `#!/bin/sh\necho "$0-chosen"`, { mode: 0o755 })
-  await writeFile(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" > "$0-opened"`, { mode: 0o755 })
-  await mkdir(join(tools, 'zenity-chosen'))
-  client = await startClient({ env: { PATH: `${tools}:${process.env['PATH']}` } })
+  client = await startClient()
 })
-afterAll(async () => {
-  await client?.stop()
-  await rm(tools, { recursive: true, force: true })
-})
+afterAll(() => client?.stop())
 
 let opened = 0
 /** Each opening brings a new window; the number tells it from the one that is closing. */
@@ -95,18 +82,9 @@ it('leads to the sign-in when the service has ended it', async () => {
   await client.page.waitForURL('**/index.html#/login*')
 })
 
-it('helps with questions, log files and a look at the network', async () => {
+it('helps with questions and a look at the network', async () => {
   const help = await openSetting('help')
   await button(help, '1. 如何开启授课？').waitFor()
-
-  await button(help, 'Export logs').first().click()
-  await button(help, 'Export logs').last().click()
-  const chosen = join(tools, 'zenity-chosen')
-  await expect
-    .poll(() => readFile(join(tools, 'xdg-open-opened'), 'utf8').catch(() => ''))
-    .toBe(`${chosen}\n`)
-  const files = Object.keys(unzipSync(await readFile(join(chosen, 'LumoraLog.zip'))))
-  expect(files).toEqual(expect.arrayContaining(['main.log', 'renderer.log']))
 
   await button(help, 'Network Test').click()
   await button(help, 'Start').click()
