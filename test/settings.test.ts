@@ -6,7 +6,7 @@ import { signIn } from './sign-in'
 
 let client: ClientUnderTest
 beforeAll(async () => {
-  client = await startClient()
+  client = await startClient({ args: ['--lang=zh-CN'] })
 })
 afterAll(() => client?.stop())
 
