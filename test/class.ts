@@ -14,6 +14,7 @@ interface LessonState {
   title: string
   inviteCode: string
   endedAt: number | null
+  announced: boolean
   checkins: number
   connected: { name: string; role: 'addin' | 'student' }[]
 }
@@ -43,13 +44,14 @@ export class School {
   /** Comes into a lesson by the code that the class sees. */
   async checkIn(name: string, inviteCode: string): Promise<Visitor> {
     const phone = await this.phoneOf(name)
-    const { data } = await phone.post<{ lessonId: string; identityId: number; lessonToken: string }>(
-      '/api/v3/lesson/checkin',
-      { inviteCode, source: 1, joinIfNotIn: true },
-    )
-    const { lessonId: lessonid, identityId: userid, lessonToken: auth } = data
-    const connect = (role: 'addin' | 'student') => phone.join({ lessonid, userid, auth, role })
-    return { phone, userid, connect }
+    const { data } = await phone.post<Entered>('/api/v3/lesson/checkin', {
+      inviteCode,
+      source: 1,
+      joinIfNotIn: true,
+    })
+    const { lessonId, classroomId, identityId: userid, lessonToken: auth } = data
+    const connect = (role: 'addin' | 'student') => phone.join({ lessonid: lessonId, userid, auth, role })
+    return { phone, lessonId, classroomId, connect }
   }
 
   async lessons(): Promise<LessonState[]> {
@@ -70,9 +72,15 @@ export class School {
   control = (what: string, body: object = {}) => this.console.post(`/_control/${what}`, body)
 }
 
-export interface Visitor {
+interface Entered {
+  lessonId: string
+  classroomId: number
+  identityId: number
+  lessonToken: string
+}
+
+export interface Visitor extends Pick<Entered, 'lessonId' | 'classroomId'> {
   phone: Caller
-  userid: number
   connect: (role: 'addin' | 'student') => Promise<LessonLine>
 }
 

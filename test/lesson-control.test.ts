@@ -17,8 +17,8 @@ beforeAll(async () => {
   client = await startClient()
   page = client.page
   school = new School(client)
-  lessonId = (await school.lessons()).find(lesson => lesson.inviteCode === inviteCode)!.id
   colleague = await school.checkIn('林晓燕', inviteCode)
+  ;({ lessonId } = colleague)
   await signIn(client, '陈志远')
 })
 afterAll(() => client?.stop())

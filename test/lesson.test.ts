@@ -12,14 +12,15 @@ let page: Page
 let school: School
 let colleague: Visitor
 let lessonId: string
+let classroomId: number
 /** The page's connection to the lesson. */
 let line: WebSocket
 
 beforeAll(async () => {
   client = await startClient()
   school = new School(client)
-  lessonId = (await school.lessons()).find(lesson => lesson.inviteCode === inviteCode)!.id
   colleague = await school.checkIn('林晓燕', inviteCode)
+  ;({ lessonId, classroomId } = colleague)
   await signIn(client, '陈志远')
   await enter()
 })
@@ -152,4 +153,27 @@ it('runs on when the service refuses to end it, and ends for everybody when it a
   await expect.poll(connected).toEqual(['林晓燕'])
   await expect.poll(() => page.url()).not.toContain('/teacher?')
   expect((await school.lesson(lessonId)).endedAt).not.toBeNull()
+})
+
+it('announces a new lesson, whose QR code changes every eight seconds until he leaves', async () => {
+  const { data } = await page.evaluate<{ data: { lessonId: string } }>(
+    `request.post(API.index.add_lesson, { classroomId: ${classroomId}, title: '第八讲', qrCodeState: 1 })`,
+  )
+  const asked = async () => {
+    const log = await school.log()
+    return log.filter(entry => isRequest(entry) && entry.path.endsWith('/fetch-dynamic-invitation')).length
+  }
+  await page.clock.install()
+  await page.evaluate(`location.hash = '/teacher?id=${data.lessonId}&wakelesson=true'`)
+  await expect.poll(async () => (await school.lesson(data.lessonId)).announced).toBe(true)
+  await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
+  for (const times of [2, 3, 4]) {
+    await pass(8000)
+    await expect.poll(asked).toBe(times)
+  }
+  await button('关闭').click()
+  await button('暂不结束').click()
+  await page.getByRole('listitem').first().waitFor()
+  await pass(70_000)
+  expect(await asked()).toBe(4)
 })

@@ -49,6 +49,7 @@ export function controlRoutes(routes: Router): void {
       inviteCode: lesson.inviteCode,
       startedAt: lesson.startedAt,
       endedAt: lesson.endedAt ?? null,
+      announced: lesson.announcedBy !== 0,
       checkins: lesson.checkins.size,
       connected: sockets.in(lesson.id).map(({ person, role }) => ({ name: person?.name, role })),
     })),

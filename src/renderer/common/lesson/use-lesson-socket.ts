@@ -3,6 +3,7 @@ import { maskSecrets } from '@/shared/mask-secrets'
 import { useStore } from '@/store'
 import { onBeforeUnmount, onScopeDispose } from 'vue'
 import { getApiHost } from '../api'
+import { useEventListener } from '../use-event-listener'
 
 /**
  * How long each lost connection waits for the next attempt; after the last one it begins anew. A connection
@@ -11,8 +12,8 @@ import { getApiHost } from '../api'
 const reconnectWaits = [1000, 1000, 1000, 3000, 11_000]
 
 interface Options {
-  /** The connection stands, for the first time or `again`: say hello. */
-  onOpen: (again: boolean) => void
+  /** The connection stands: say hello. */
+  onOpen: () => void
   /** Sent every minute. */
   heartbeat?: () => OutgoingMessage
 }
@@ -34,22 +35,22 @@ export function useLessonSocket({ onOpen, heartbeat }: Options) {
 
   function initws(): void {
     closews()
-    connect(false)
+    connect()
   }
 
-  function connect(again: boolean): void {
+  function connect(): void {
     const { domain } = store.state.serverInfo
     const host = domain ? `https://${domain}` : getApiHost()
     const opened = new WebSocket(`${host.replace('https', 'wss')}/wsapp/`)
     socket = opened
     opened.onopen = () => {
       if (heartbeat) heartbeatTimer = window.setInterval(() => sendMsg(heartbeat()), 60_000)
-      onOpen(again)
+      onOpen()
     }
     opened.onmessage = ({ data }) => processMessage(data)
     opened.onclose = () => {
       window.clearInterval(heartbeatTimer)
-      reconnectTimer = window.setTimeout(() => connect(true), reconnectWaits[losses])
+      reconnectTimer = window.setTimeout(connect, reconnectWaits[losses])
       losses = (losses + 1) % reconnectWaits.length
     }
   }
@@ -75,9 +76,9 @@ export function useLessonSocket({ onOpen, heartbeat }: Options) {
   function processMessage(frame: string): void {
     const message = parse(frame)
     if (!message) return
-    const handlers = [...listeners].flatMap(listener => (listener[message.op] as Handler | undefined) ?? [])
-    if (handlers.length === 0) console.log('[lesson socket] nobody takes', message.op)
-    for (const handle of handlers) void run(handle, message)
+    const takers = [...listeners].filter(handlers => Object.hasOwn(handlers, message.op))
+    if (takers.length === 0) console.log('[lesson socket] nobody takes', message.op)
+    for (const handlers of takers) void run(handlers[message.op] as Handler, message)
   }
 
   /** Hears of these messages while the calling component is there. */
@@ -87,6 +88,8 @@ export function useLessonSocket({ onOpen, heartbeat }: Options) {
   }
 
   onBeforeUnmount(closews)
+  // The service may have given it up meanwhile, which would show only at the next heartbeat.
+  useEventListener(window, 'online', () => socket?.readyState === WebSocket.OPEN && socket.close())
   // Not a watcher: it would see only the last of two messages in one tick.
   onBeforeUnmount(
     store.subscribe(({ type, payload }) => {

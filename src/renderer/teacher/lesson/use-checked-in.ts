@@ -7,7 +7,7 @@ import { useStore } from '@/store'
 import type { Visit } from './use-visit'
 
 /** Keeps the list of who has checked in. */
-export function useCheckedIn(socket: LessonSocket, visit: Visit) {
+export function useCheckedIn({ socket, visit }: { socket: LessonSocket; visit: Visit }) {
   const { state, dispatch } = useStore()
 
   /** Adds those whom the socket has not reported, for they came before it stood or while it was lost. */

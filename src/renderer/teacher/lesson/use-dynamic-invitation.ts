@@ -95,5 +95,6 @@ async function drawQrCode(text: string): Promise<string> {
     errorCorrectionLevel: 'H',
     rendererOpts: { quality: 0.8 },
     margin: 3,
+    scale: 10,
   })
 }

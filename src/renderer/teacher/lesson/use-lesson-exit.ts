@@ -12,7 +12,7 @@ import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { AddinMessage } from '@/shared/records/addin'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import type { Ref } from 'vue'
+import { onBeforeUnmount, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { endshow } from '../common/addin/messages'
 import { useExpiredLogin } from '../common/use-expired-login'
@@ -34,6 +34,9 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
   const { after } = useTimers()
   /** The teacher has ended the lesson here. */
   let hasEndLesson = false
+  /** What comes later than that would clear the next lesson. */
+  let hasLeft = false
+  onBeforeUnmount(() => void (hasLeft = true))
 
   const hasAddin = () => state.addinStatus !== AddinStatusMap.NO
   const endLive = async (from: 'quit' | 'end', patience: number) => {
@@ -52,6 +55,7 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
       await sleep(300)
     }
     if (state.lesson?.type === LessonType.LIVE) await endLive('quit', 1000)
+    if (hasLeft) return
     socket.closews()
     dispatch('reset')
   }
@@ -93,13 +97,14 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
     if (hasEndLesson) return
     hasEndLesson = true
     visibleLoading.value = true
+    after(5000, () => (visibleLoading.value = false))
     if (state.lesson?.type === LessonType.LIVE) await endLive('end', 500)
     else eventBus.emit('LIVE_SETTING', { command: 'CloseLive' })
     eventBus.emit('UPLOAD', { command: 'ClearTempFiles' })
     eventBus.emit('LESSON', { command: 'STOP_SPEECH_TASK' })
 
     const reply = await request.post(API.teacher.end_lesson).catch(() => ({ code: undefined }))
-    if (!reply) return // he was signed out, which leads him away from here
+    if (!reply || hasLeft) return // signed out, he is led away from here
     if (reply.code !== 0) {
       toast({ message: t('teacher.endlessonfail'), type: 'warning', duration: 3000 })
       return goHome({ lessonGoesOn: true })

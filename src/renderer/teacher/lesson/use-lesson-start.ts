@@ -8,6 +8,7 @@ import {
   type Invitation,
   type LessonCheckin,
 } from '@/renderer/common/lesson/lesson-calls'
+import type { LessonSocket } from '@/renderer/common/lesson/use-lesson-socket'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -16,7 +17,7 @@ import { AddinStatusMap } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import { useStore } from '@/store'
-import type { Ref } from 'vue'
+import { onBeforeUnmount, type Ref } from 'vue'
 import { tryFullscreen, updateLesson, updateUser } from '../common/addin/messages'
 import { changeLesson } from '../common/change-lesson'
 import type { Visit } from './use-visit'
@@ -32,9 +33,9 @@ interface Page {
   entry: Partial<LessonCheckin>
   visit: Visit
   visibleLoading: Ref<boolean>
-  initws: () => void
+  socket: LessonSocket
   loadMembers: () => Promise<void>
-  fetchDynamicInvitation: () => Promise<Invitation | undefined>
+  fetchInvitation: () => Promise<Invitation | undefined>
   exitToIndex: () => Promise<void>
 }
 
@@ -45,6 +46,8 @@ export function useLessonStart(page: Page) {
   const { t, tFamily } = useI18n()
   const confirm = useOwnConfirm()
   const { after } = useTimers()
+  const { title } = document
+  onBeforeUnmount(() => (document.title = title))
 
   async function init(): Promise<void> {
     visibleLoading.value = true
@@ -53,7 +56,7 @@ export function useLessonStart(page: Page) {
     if (!lesson) return
     // What the socket brings is about this lesson, so it has to be everywhere first.
     await visit.during(dispatchShared('setLesson', lesson))
-    page.initws()
+    page.socket.initws()
     document.title = lesson.title ?? ''
     introduce(lesson)
     void page.loadMembers()
@@ -74,7 +77,7 @@ export function useLessonStart(page: Page) {
       const lesson = await visit.during(getLesson())
       // Refused, the window's token still names the lesson before, which would show here and could be ended.
       if (lesson && sameId(lesson.lessonId, lessonId.value)) {
-        const read = lesson.qrCodeState ? page.fetchDynamicInvitation : getInvitation
+        const read = lesson.qrCodeState ? page.fetchInvitation : getInvitation
         const invitation = await visit.during(read())
         if (invitation) {
           lessonId.value = lesson.lessonId

@@ -33,14 +33,19 @@ export function usePresenting({ lessonId, entry, socket, checkIn, becomeStudent,
 
   const isMe = (id: Id) => sameId(id, entry.identityId) || sameId(id, state.user?.id)
 
+  /** The last hello has no answer, as when its check-in does not count any more. */
+  let isUnanswered = false
+
   async function detectLesson(): Promise<void> {
-    // It was refused at the start, but the lesson could be read.
-    if (!entry.lessonToken) await checkIn()
+    if (!entry.lessonToken || isUnanswered) {
+      await checkIn().catch(error => console.error('[checkin] exception:%s', error))
+    }
     if (isNew) sayHello()
     else socket.sendMsg({ op: 'detectlesson', lessonid: lessonId.value })
   }
 
   function sayHello(): void {
+    isUnanswered = true
     socket.sendMsg({
       op: 'hello',
       userid: entry.identityId ?? state.user?.id ?? '',
@@ -102,6 +107,7 @@ export function usePresenting({ lessonId, entry, socket, checkIn, becomeStudent,
       else void becomeStudent()
     },
     hello({ lessonid }) {
+      isUnanswered = false
       if (isNew && lessonid) announce(lessonid)
     },
     deprive: receiveDeprive,
