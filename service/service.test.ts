@@ -318,6 +318,17 @@ describe('the lesson socket', () => {
     expect(others).not.toContain('slidenav')
   })
 
+  it('lets one client of a teacher speak: the one that checked in last, even when the other comes back', async () => {
+    const office = await inLesson('陈志远', 'addin')
+    await office.line.next('hello')
+    const hall = await inLesson('陈志远', 'addin')
+    expect(await office.line.next('deprive')).toMatchObject({ userid: hall.hello.userid })
+    office.line.socket.terminate()
+    const again = await office.caller.join(office.hello)
+    await again.next('deprive')
+    expect(hall.line.messages.map(({ op }) => op)).toEqual(['hello'])
+  })
+
   it('names the presenter, and shows out whoever has not checked in', async () => {
     const chen = await inLesson('陈志远', 'addin')
     await chen.line.next('hello')

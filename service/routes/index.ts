@@ -6,6 +6,7 @@ import { controlRoutes } from './control'
 import { homeRoutes } from './home'
 import { lessonRecordRoutes } from './lesson-records'
 import { lessonRoutes } from './lessons'
+import { meetingRoutes } from './meeting'
 import { phoneRoutes } from './phone'
 import { pictureRoutes } from './pictures'
 import { reservationRoutes } from './reservations'
@@ -26,6 +27,7 @@ const editionRoutes: Routes[] = [
   classroomRoutes,
   lessonRoutes,
   lessonRecordRoutes,
+  meetingRoutes,
   uploadRoutes,
   pictureRoutes,
   webSiteRoutes,

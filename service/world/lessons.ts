@@ -30,6 +30,9 @@ export interface Lesson {
   checkins: Map<number, number>
   /** Identity id of whoever announced it to the class; 0 as long as nobody has. */
   announcedBy: number
+  danmu: boolean
+  /** Who is in the lesson's video meeting, by identity id. */
+  meeting: Set<number>
 }
 
 export type NewLesson = Pick<
@@ -88,6 +91,8 @@ export function startLesson(
     passingCodes: new Map(),
     checkins: new Map(),
     announcedBy: 0,
+    danmu: false,
+    meeting: new Set(),
   }
   world.lessons.set(lesson.id, lesson)
   return { lesson, ended }

@@ -240,6 +240,8 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
       informal: false,
       checkins: new Map(here.map((person, n) => [person, now - 12 * minute + n * 2000])),
       announcedBy: opener.identityId,
+      danmu: false,
+      meeting: new Set(),
       ...rest,
     })
   }

@@ -2,7 +2,7 @@ import type { Lesson } from '../../world/lessons'
 import type { Ops } from '../ops'
 
 /** What somebody who comes in learns of the lesson in the answer to his hello. */
-export const lessonState = (_lesson: Lesson) => ({ interactive: false, danmu: false })
+export const lessonState = ({ meeting, danmu }: Lesson) => ({ interactive: meeting.size > 0, danmu })
 
 export function connectionOps(ops: Ops): void {
   ops.set('xintiao', () => {}) // the heartbeat only keeps the line open
@@ -12,6 +12,16 @@ export function connectionOps(ops: Ops): void {
 
   ops.set('wakelesson', ({ member, relay }) => {
     member.lesson.announcedBy = member.person.identityId
+    relay()
+  })
+
+  ops.set('turnondanmu', ({ member, relay }) => {
+    member.lesson.danmu = true
+    relay()
+  })
+
+  ops.set('turnoffdanmu', ({ member, relay }) => {
+    member.lesson.danmu = false
     relay()
   })
 

@@ -85,7 +85,7 @@ function coverWithSpinner(win: BrowserWindow): BrowserWindow {
   })
   void loadPage(view, { page: 'loading' })
   // A page that never reports must not stay covered.
-  win.webContents.once('did-finish-load', () => setTimeout(() => view.isDestroyed() || view.destroy(), 5000))
+  win.webContents.once('did-finish-load', () => setTimeout(() => view.isDestroyed() || view.destroy(), 3000))
   loadingView = view
   view.once('closed', () => {
     if (loadingView === view) loadingView = undefined

@@ -48,5 +48,5 @@ export default {
   judge: '判断题',
   submit: '提交',
   agree: '同意',
-  reject: '拒绝',
+  reject: '不同意',
 }

@@ -1,0 +1,25 @@
+import type { BrowserWindow } from '@/shell'
+import { expect, it } from 'vitest'
+import { queueUntilReady, type WindowModule } from './window-module'
+
+it('what is said to a page that does not listen yet waits for it, and for the next window’s page', () => {
+  const arrived: string[] = []
+  const plain = {
+    win: undefined as BrowserWindow | undefined,
+    send: (_notice: string, { op }: { op: string }) => void arrived.push(op),
+  }
+  const queued = queueUntilReady(plain as unknown as WindowModule)
+  const say = (op: string) => queued.send('message-from-process', { op })
+
+  say('before the window')
+  plain.win = {} as BrowserWindow
+  say('before the page')
+  expect(arrived).toEqual([])
+  queued.ready()
+  say('at once')
+  plain.win = {} as BrowserWindow
+  say('to the next page')
+  expect(arrived).toEqual(['before the window', 'before the page', 'at once'])
+  queued.ready()
+  expect(arrived.at(-1)).toBe('to the next page')
+})
