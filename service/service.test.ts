@@ -1,4 +1,3 @@
-import type { CourseEntry } from '@/shared/records/course'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -187,29 +186,6 @@ describe('who calls, and in which lesson', () => {
   })
 })
 
-it('refuses to open a lesson, each time with a code of its own', async () => {
-  const lin = await signedIn('林晓燕')
-  const { courses } = (await lin.get<{ courses: CourseEntry[] }>('/api/v3/classroom/drop-down')).data
-  const classOf = (name: string) =>
-    courses.find(({ courseName }) => courseName === name)!.classrooms[0]!.classroomId
-  const made = await (
-    await signedIn('周启航')
-  ).post('/api/v3/classroom/create', {
-    courseName: '音乐欣赏',
-    classroomName: '1班',
-  })
-  const attempts = [
-    { classroomId: classOf('高等数学'), title: '代考经验交流' },
-    { classroomId: classOf('全校公开课：数学之美'), title: '第一讲' },
-    { classroomId: made.data['classroomId'], title: '第一讲' },
-    { classroomId: 1, title: '第一讲' },
-    { classroomId: classOf('高等数学'), title: '第一讲' },
-  ]
-  const codes = []
-  for (const attempt of attempts) codes.push((await lin.post('/api/v3/lesson/add', attempt)).code)
-  expect(codes).toEqual([50094, 50091, 50027, 50016, 0])
-})
-
 describe('joining by code', () => {
   const cases = [
     { name: 'a running lesson', code: 'WL7A2', expected: 0 },
@@ -235,6 +211,25 @@ describe('joining by code', () => {
     const reply = await checkIn(lin, { inviteCode: 'GSX44', source: 43, joinIfNotIn: true })
     expect(reply.data).toMatchObject({ addin_v: 4.3, is_teacher: true })
   })
+})
+
+describe('opening a lesson', () => {
+  const cases = [
+    { name: 'in his class', person: '陈志远', room: 'DXWL01', expected: 0 },
+    { name: 'in a class that is gone', person: '陈志远', room: undefined, expected: 50016 },
+    { name: 'in a class that he has left', person: '周启航', room: 'DXWL01', expected: 50027 },
+    { name: 'as a student', person: '王梓涵', room: 'DXWL01', expected: 50005 },
+    { name: 'with a bad word', person: '陈志远', room: 'DXWL01', title: '代考速成', expected: 50094 },
+    { name: 'in a large class, once too often', person: '林晓燕', room: 'XXGK01', expected: 50091 },
+  ]
+  for (const { name, person, room, title = '新课', expected } of cases) {
+    it(`answers ${expected} to a lesson ${name}`, async () => {
+      const { classrooms } = running.service.worldOf(0)!
+      const classroomId = [...classrooms.values()].find(({ inviteCode }) => inviteCode === room)?.id ?? 1
+      const reply = await (await signedIn(person)).post('/api/v3/lesson/add', { classroomId, title })
+      expect(reply.code).toBe(expected)
+    })
+  }
 })
 
 describe('scheduled lessons', () => {

@@ -45,12 +45,18 @@ it('starts a lesson with the keyboard alone, and offers to go back to it', async
   await picker('课程').focus()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.type('数学')
-  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key)
   expect(await picker('课程').inputValue()).toBe('数学建模社团')
   await title().fill('第一次活动')
   await page.keyboard.press('Enter')
   await expect.poll(route).toMatch(/^#\/teacher\?id=\d+&wakelesson=true&classroomId=\d+$/)
-  expect(await wanted()).toMatchObject({ title: '第一次活动', chapterId: null, sectionId: null })
+  // A course of no university has neither chapters nor check-in by code.
+  expect(await wanted()).toEqual({
+    classroomId: expect.any(Number),
+    title: '第一次活动',
+    chapterId: null,
+    sectionId: null,
+  })
   const lesson = route()
 
   await openFromHome()
@@ -96,7 +102,7 @@ it('makes a course and a class, and chooses them', async () => {
   expect(await title().inputValue()).toBe('导论')
 })
 
-it('takes chapter and check-in by code for the chosen class alone', async () => {
+it('starts a test lesson in a chapter, with check-in by code', async () => {
   await page.getByRole('group', { name: '所属章节' }).click()
   await page.getByRole('menuitem', { name: '不定积分' }).click()
   await page.getByRole('menuitem', { name: '换元积分法' }).click()
@@ -111,8 +117,8 @@ it('takes chapter and check-in by code for the chosen class alone', async () => 
     qrCodeState: 1,
   })
 
+  // The service keeps the choice of the code, and nothing else of a lesson that he doesn't go back to.
   await openFromHome()
-  await choose('课程', '建模')
   await start().click()
   await question().getByRole('button', { name: '不恢复' }).click()
   await expect.poll(route).toMatch('#/teacher')
@@ -121,6 +127,7 @@ it('takes chapter and check-in by code for the chosen class alone', async () => 
     title: expect.stringMatching(/^\d+月\d+日授课$/),
     chapterId: null,
     sectionId: null,
+    qrCodeState: 1,
   })
 })
 

@@ -34,6 +34,6 @@ export const refusal = {
   notAMember: 50027,
   wrongCode: 50046,
   scanOnly: 50070,
-  largeClassOver: 50091,
-  wordingRefused: 50094,
+  usedUp: 50091,
+  badWord: 50094,
 } as const

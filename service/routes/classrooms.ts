@@ -22,12 +22,4 @@ export function classroomRoutes(routes: Router): void {
     if (!classroom) throw new ServiceError(refusal.unknownClassroom, '找不到班级')
     return { course_chapter_tree: world.courses.get(classroom.courseId)!.chapters }
   })
-
-  // Universities decide whether their teachers may have students check in by a changing code.
-  routes.signedIn('GET', '/api/v3/classroom/lesson-config', ({ world, person, number }) => ({
-    qrCodeConfig: {
-      permission: number('universityId') === world.university.id ? 1 : 0,
-      userState: person.settings['qrCodeState'] ? 1 : 0,
-    },
-  }))
 }

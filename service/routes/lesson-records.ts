@@ -1,4 +1,4 @@
-import { LessonType, ReservationType } from '@/shared/constants'
+import { LessonType, ReservationType, teaches } from '@/shared/constants'
 import type { Lesson as LessonRecord } from '@/shared/records/lesson'
 import { refusal, ServiceError } from '../core/errors'
 import type { Router } from '../core/router'
@@ -77,6 +77,14 @@ export function lessonRecordRoutes(routes: Router): void {
         audio: false,
       })),
     }
+  })
+
+  /** Whether a new lesson there may have a changing QR code, and whether the teacher last wanted one. */
+  routes.signedIn('GET', '/api/v3/classroom/lesson-config', ({ world, person, number }) => {
+    const classroom = world.classrooms.get(number('classroomId') ?? 0)
+    if (!classroom) throw new ServiceError(refusal.unknownClassroom, '班级不存在')
+    const permission = Number(teaches(classroom.members.get(person.id)) && person.bound)
+    return { qrCodeConfig: { permission, userState: Number(person.settings['qrCodeState'] ?? 0) } }
   })
 
   routes.signedIn('GET', '/api/v3/classroom/basic-info', ({ world, person, number }) => {

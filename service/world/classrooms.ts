@@ -26,8 +26,8 @@ export interface Classroom {
   /** Who may join: everybody, people of the school alone, or nobody. */
   joining: 'everybody' | 'school' | 'nobody'
   limit: number
-  /** An extra-large class is taught by permission, until then. */
-  permittedUntil?: number
+  /** An extra-large class needs a permission, good for this many more lessons. */
+  permittedLessons?: number
   /** Role of each member, by his person id. */
   members: Map<number, Roles>
   /** Groupings of the class, each into teams. */

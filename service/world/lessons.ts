@@ -47,23 +47,8 @@ export type NewLesson = Pick<
   | 'dynamicCode'
 >
 
-/** No title may have one of these. */
-const refusedWords = ['代考', '代写', '买卖答案']
-
-function checkWanted(world: World, person: Person, { classroomId, title }: NewLesson): Classroom {
-  const classroom = world.classrooms.get(classroomId)
-  if (!classroom) throw new ServiceError(refusal.unknownClassroom, '找不到班级')
-  const role = classroom.members.get(person.id)
-  if (!role) throw new ServiceError(refusal.notAMember, '您已不在该班级中')
-  if (!teaches(role)) throw new ServiceError(refusal.notAllowed, '您没有权限在该班级开课')
-  if ((classroom.permittedUntil ?? Infinity) < Date.now()) {
-    throw new ServiceError(refusal.largeClassOver, '超大班教学活动已完成')
-  }
-  if (refusedWords.some(word => title.includes(word))) {
-    throw new ServiceError(refusal.wordingRefused, '标题中存在敏感词')
-  }
-  return classroom
-}
+/** Words that no title may have. */
+const badWords = ['赌博', '代考']
 
 /** Opens a lesson. What the same teacher left running in one of its classes is over then. */
 export function startLesson(
@@ -71,7 +56,16 @@ export function startLesson(
   person: Person,
   wanted: NewLesson,
 ): { lesson: Lesson; ended: Lesson[] } {
-  const classroom = checkWanted(world, person, wanted)
+  const classroom = world.classrooms.get(wanted.classroomId)
+  if (!classroom) throw new ServiceError(refusal.unknownClassroom, '班级不存在')
+  const role = classroom.members.get(person.id)
+  if (!role) throw new ServiceError(refusal.notAMember, '您已不在该班级中')
+  if (!teaches(role)) throw new ServiceError(refusal.notAllowed, '您没有权限在该班级开课')
+  if (badWords.some(word => wanted.title.includes(word))) {
+    throw new ServiceError(refusal.badWord, '标题中存在敏感词')
+  }
+  if (classroom.permittedLessons === 0) throw new ServiceError(refusal.usedUp, '超大班授课权限已用完')
+  if (classroom.permittedLessons) classroom.permittedLessons--
   const clones = wanted.cloneClassroomIds.filter(id =>
     teaches(world.classrooms.get(id)?.members.get(person.id)),
   )

@@ -146,6 +146,17 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
     [students.slice(20, 70), student],
   ])
 
+  classroomOf(
+    algebra,
+    '全校公开课',
+    'XXGK01',
+    [
+      [[lin], teacher],
+      [students, student],
+    ],
+    { limit: 3000, permittedLessons: 0 },
+  )
+
   const physics = courseOf(chen, '大学物理')
   const lab = classroomOf(physics, '物理实验班', 'DXWL01', [
     [[chen], teacher],
@@ -205,8 +216,6 @@ export function seedWorld(edition: number, host: string, now = Date.now()): Worl
   for (let n = 1; n <= 14; n++) {
     classroomOf(statistics, `计算机${n}班`, `GLTJ${String(n).padStart(2, '0')}`, [[[lin], teacher]])
   }
-  const lecture = courseOf(lin, '全校公开课：数学之美')
-  classroomOf(lecture, '超大班', 'SXZM01', [[[lin], teacher]], { permittedUntil: now - week })
   const club = addCourse(world, '数学建模社团', lin)
   classroomOf(club, '周末班', 'SXJM01', [[[lin], teacher]])
   const others = ['离散数学', '数值分析', '复变函数与积分变换', 'Calculus (taught in English)']
