@@ -28,6 +28,11 @@ const codeToken = async () => {
   return /([^/]+)\.png/.exec((await picture.getAttribute('src'))!)![1]!
 }
 
+async function pickServer(name: RegExp): Promise<void> {
+  await page.locator('.servers .chosen').click()
+  await page.locator('.servers .row', { hasText: name }).click()
+}
+
 async function signedIn(name: string): Promise<void> {
   await page.waitForFunction(() => !location.hash.startsWith('#/login'))
   expect(await whoIsSignedIn()).toBe(name)
@@ -42,12 +47,17 @@ beforeEach(async () => {
   await page.locator('.login-page').waitFor()
 })
 
-it('a new computer: choose a server, scan the code, confirm on the phone', async () => {
+it('a new computer: choose language and server, scan the code, confirm on the phone', async () => {
+  await page.getByRole('combobox').click()
+  await page.getByRole('option', { name: 'English' }).click()
   await page.locator('label', { hasText: 'Dravik' }).click()
-  await page.locator('label', { hasText: /^Lumora$/ }).click()
-  await page.getByRole('button', { name: '确定' }).click()
+  await page.locator('label', { hasText: 'Lumo' }).click()
+  await page.getByRole('button', { name: 'OK' }).click()
   await service.post('/_control/confirm', { token: await codeToken(), person: '林晓燕' })
   await signedIn('林晓燕')
+  await page.getByRole('button', { name: 'Start Lesson', exact: true }).waitFor()
+  const language = 'request.get(API.index.language_config).then(reply => reply.data.language)'
+  await expect.poll(() => run(language)).toBe('en')
 })
 
 describe('on a chosen server', () => {
@@ -55,6 +65,7 @@ describe('on a chosen server', () => {
     const choosing = page.getByText('请先选择服务器')
     await choosing.or(page.locator('.qr img')).waitFor()
     if (await choosing.isVisible()) await page.getByRole('button', { name: '确定' }).click()
+    else await pickServer(/^Lumo(ra)?$/)
   })
 
   const accounts = [
@@ -137,8 +148,7 @@ describe('on a chosen server', () => {
 
   it('a code of the server that was left signs nobody in', async () => {
     const left = await codeToken()
-    await page.locator('.servers .chosen').click()
-    await page.locator('.servers').getByRole('button', { name: 'Pellow' }).click()
+    await pickServer(/Pellow/)
     await page.locator(`.qr img:not([src*="${left}"])`).waitFor()
     await service.post('/_control/confirm', { token: left, person: '林晓燕' })
     expect(await whoIsSignedIn()).toBe(null)
@@ -146,10 +156,20 @@ describe('on a chosen server', () => {
     await signedIn('陈志远')
   })
 
+  it('a change of server at home ends the sign-in on the old one', async () => {
+    await service.post('/_control/confirm', { token: await codeToken(), person: '林晓燕' })
+    await pickServer(/Pellow/)
+    await page.getByRole('button', { name: /确认|Confirm/ }).click()
+    await page.locator('.login-page .servers .title', { hasText: 'Pellow' }).waitFor()
+    const code = await codeToken()
+    await pickServer(/^Lumo(ra)?$/)
+    await page.locator(`.qr img:not([src*="${code}"])`).waitFor()
+    expect(await whoIsSignedIn()).toBe(null)
+  })
+
   it('a link to a lesson chooses the server that the lesson is on', async () => {
-    await client.startAgain('lumora://join?env=17&code=AB12C')
-    await client.startAgain('lumora://join?env=0&code=AB12C')
-    await page.locator('.servers .title', { hasText: /^Lumora$/ }).waitFor()
+    await client.startAgain('lumora://join?env=4&code=AB12C')
+    await page.locator('.servers .title', { hasText: 'Pellow' }).waitFor()
   })
 
   it('says when the network is gone, and shows a code when it is back', async () => {

@@ -3,7 +3,9 @@
  * full address on the server chosen at that moment, so read it right before the call and don't keep it.
  * Names in braces are for the caller to fill in.
  */
+import type { ServerInfo } from '@/shared/records/server'
 import { serverList } from '@/shared/service-constants'
+import { storageAvailable } from './common-utils'
 
 interface Paths {
   readonly [key: string]: string | Paths
@@ -23,6 +25,13 @@ export function getApiHost(): string {
     console.error('[getApiHost] exception:%s', error)
   }
   return `https://${domain}`
+}
+
+/** Sends all further calls to this server, also those of other windows. */
+export function keepServer(server: ServerInfo): void {
+  if (server.domain && storageAvailable(localStorage)) {
+    localStorage.setItem('serverInfo', JSON.stringify(server))
+  }
 }
 
 /** Wraps a record of paths, and the records in it, so that every read gives a full address. */

@@ -1,6 +1,6 @@
 import type { PageStore } from '@/store'
 import { watch } from 'vue'
-import { API } from './api'
+import { API, keepServer } from './api'
 import { request } from './request'
 import { session } from './session'
 
@@ -22,4 +22,5 @@ export function startServiceClient(store: PageStore): void {
   // A lesson's token comes to one window and is needed in all of them.
   const takeToken = (auth: string) => void (session.Authorization = auth)
   watch(() => store.state.auth, takeToken, { immediate: true, flush: 'sync' })
+  watch(() => store.state.serverInfo, keepServer, { immediate: true, flush: 'sync' })
 }

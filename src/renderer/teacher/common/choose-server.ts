@@ -1,6 +1,5 @@
-import { storageAvailable } from '@/renderer/common/common-utils'
+import { keepServer } from '@/renderer/common/api'
 import { i18n } from '@/renderer/ui/i18n'
-import type { ServerInfo } from '@/shared/records/server'
 import { serverList, serverTitle } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { switchConfigIndex } from './addin/messages'
@@ -11,23 +10,7 @@ export function chooseServer(index: number): void {
   const title = serverTitle({ name, enName }, i18n.locale.value)
   const serverInfo = { name, enName, domain, logo, index, title, wechat }
   useStore().dispatch('setServerInfo', serverInfo)
-  setLocalServer(serverInfo)
+  // The store's change takes a moment to come back; the next call does not wait for it.
+  keepServer(serverInfo)
   switchConfigIndex(index)
-}
-
-let isChecked = false
-
-/**
- * Calls to the service read their host from the local storage. At the start of a window the store knows better;
- * later a choice stands in the storage first.
- */
-export function checkLocalServer(): void {
-  if (isChecked) return
-  isChecked = true
-  const { serverInfo } = useStore().state
-  if (serverInfo.domain) setLocalServer(serverInfo)
-}
-
-function setLocalServer(serverInfo: ServerInfo): void {
-  if (storageAvailable(localStorage)) localStorage.setItem('serverInfo', JSON.stringify(serverInfo))
 }
