@@ -1,10 +1,11 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterEach, expect, it } from 'vitest'
 import { freePort } from '../scripts/launch'
 import { startClient, type ClientUnderTest } from './client'
+import { mainPage, waitFor } from './relaunched'
 
 let client: ClientUnderTest
 afterEach(() => client?.stop())
@@ -127,29 +128,4 @@ async function crash(page: Page): Promise<void> {
   const crashed = page.waitForEvent('crash')
   session.send('Page.crash').catch(() => {})
   await crashed
-}
-
-/** The main window's page once it lives, over a connection of its own: the one before died with the old page. */
-const mainPage = (devtools: number): Promise<Page> =>
-  waitFor(async () => {
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${devtools}`)
-    const pages = browser.contexts().flatMap(context => context.pages())
-    const page = pages.find(each => each.url().includes('/teacher/index.html'))
-    const lives = page?.waitForFunction('window.bridge', undefined, { timeout: 1000 })
-    if (await lives?.catch(() => undefined)) return page
-    await browser.close()
-  })
-
-async function waitFor<T>(attempt: () => Promise<T>): Promise<NonNullable<T>> {
-  const deadline = Date.now() + 20_000
-  for (;;) {
-    try {
-      const result = await attempt()
-      if (result) return result
-    } catch (error) {
-      if (Date.now() > deadline) throw error
-    }
-    if (Date.now() > deadline) throw new Error('Waited in vain.')
-    await new Promise(next => setTimeout(next, 100))
-  }
 }
