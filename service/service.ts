@@ -5,6 +5,7 @@ import { deployment } from '@/shared/deployment'
 import { addressOf, hosts, mainHost, type Address } from './core/address'
 import { loadCertificate } from './core/certificate'
 import { ServiceError } from './core/errors'
+import { receiveReport } from './crash-reports'
 import { Faults, type Fault } from './core/faults'
 import { allowOurPages, answerPreflight, parseBody, readBody } from './core/http'
 import { Journal, type RequestEntry } from './core/journal'
@@ -95,6 +96,10 @@ export class Service {
         await answerStorage(this.storage, request, response, address)
       } else if (address.host === hosts.updates) {
         await this.updates.answer(response, address.path)
+      } else if (address.host === hosts.crashReports) {
+        const report = await receiveReport(request, address.path)
+        if (entry) entry.body = report
+        send(response, 200, '{}', 'application/json')
       } else {
         await this.answerCall(request, response, address, entry)
       }

@@ -9,6 +9,8 @@ export const hosts = {
   files: hostOf(deployment.objectStorage.public),
   captcha: hostOf(deployment.captcha.page),
   updates: hostOf(deployment.updates.feed),
+  /** The client reports there only when its deployment says so. */
+  crashReports: 'crash.lumora.example',
   shortLinks: hostOf(deployment.shortLinkHost),
 }
 

@@ -1,7 +1,7 @@
 import { deployment } from '@/shared/deployment'
 import { createErrorReporter, type ErrorReporter } from '@/shared/error-reports'
 import { packageManifest } from '@/shared/manifest'
-import { app, crashReporter } from '@/shell'
+import { app, crashReporter, net } from '@/shell'
 import { mkdirSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { startLogs } from './logs/log-files'
@@ -25,11 +25,12 @@ export function startCrashReports(): void {
   }
   try {
     const { serverInfo, user } = lumo.store.state
-    reportError = createErrorReporter(dsn, {
+    const context = {
       release: packageManifest.version,
       tags: { tag: packageManifest.version, env: serverInfo.name, type: 'main' },
       user: user ? { id: String(user.id), username: user.name } : undefined,
-    })
+    }
+    reportError = createErrorReporter(dsn, context, (address, request) => net.fetch(address, request))
     crashReporter.start({
       productName: packageManifest.name,
       ignoreSystemCrashHandler: true,

@@ -10,13 +10,18 @@ export interface ErrorContext {
 export type ErrorReporter = (error: unknown) => Promise<void>
 
 /**
- * Reports errors to the crash-report service that `dsn` names, as "https://KEY@HOST/PROJECT". Without one
- * nothing is ever sent.
+ * Reports errors to the crash-report service that `dsn` names, as "https://KEY@HOST/PATH/PROJECT". Without
+ * one nothing is ever sent.
  */
-export function createErrorReporter(dsn: string, context: ErrorContext): ErrorReporter {
+export function createErrorReporter(
+  dsn: string,
+  context: ErrorContext,
+  send: (address: string, request: { method: string; body: string }) => Promise<unknown> = fetch,
+): ErrorReporter {
   if (!dsn) return async () => {}
   const { username: key, protocol, host, pathname } = new URL(dsn)
-  const address = `${protocol}//${host}/api${pathname}/envelope/?sentry_version=7&sentry_key=${key}`
+  const [, path, project] = /^(.*)\/(\w+)$/.exec(pathname) ?? []
+  const address = `${protocol}//${host}${path}/api/${project}/envelope/?sentry_version=7&sentry_key=${key}`
 
   return async error => {
     const event_id = crypto.randomUUID().replaceAll('-', '')
@@ -30,7 +35,7 @@ export function createErrorReporter(dsn: string, context: ErrorContext): ErrorRe
     }
     try {
       const body = [{ event_id }, { type: 'event' }, event].map(part => JSON.stringify(part)).join('\n')
-      await fetch(address, { method: 'POST', body })
+      await send(address, { method: 'POST', body })
     } catch (reason) {
       console.warn('An error report could not be sent:', reason)
     }
