@@ -1,6 +1,9 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { unzipSync } from 'fflate'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
+import type { RequestEntry } from '../service/core/journal'
 import { startClient, type ClientUnderTest } from './client'
 
 const patient = { timeout: 10_000, interval: 200 }
@@ -56,3 +59,74 @@ it('keeps every line of four windows that write at once, whole and in its order'
     expect(whole(text).flatMap(([w, n]) => (w === window ? [n] : []))).toEqual(inOrder)
   }
 })
+
+it('exports the logs of a day into the chosen folder, with nothing in them that lets a reader in', async () => {
+  const tools = await mkdtemp(join(tmpdir(), 'tools-'))
+  const chosen = join(tools, 'chosen')
+  await mkdir(chosen)
+  // The system's folder picker and file manager.
+  const program = (name: string, script: string) =>
+    writeFile(join(tools, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  await program('zenity', `echo "$@" >> "${tools}/asked"; echo "${chosen}"`)
+  await program('xdg-open', `echo "$1" >> "${tools}/opened"`)
+  client = await startClient({ env: { PATH: `${tools}:${process.env['PATH']}` } })
+  const { page } = client
+
+  // In the morning with a password …
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.getByRole('button', { name: '账密登录' }).click()
+  await page.getByRole('tab', { name: '手机登录' }).click()
+  await page.locator('.field input').first().fill('13800000002')
+  await page.getByPlaceholder('输入密码').fill('lumora2026')
+  await page.keyboard.press('Enter')
+  await page.frameLocator('iframe').getByRole('button', { name: '我不是机器人' }).click()
+  // … into a lesson that runs …
+  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
+  await page.getByText('WL7A2').waitFor()
+  await page.waitForTimeout(3000)
+  // … a picture for the class …
+  await page.evaluate(`location.hash = '/gallery'`)
+  const picture = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  await page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: picture })
+  await page.locator('img.stored').waitFor()
+  // … and home.
+  await page.evaluate(`request.post(API.logout)`)
+  await page.evaluate(`bridge.send('user-logout')`)
+
+  const folder = join(client.profile, 'Documents/Lumora')
+  await mkdir(join(folder, 'reports'))
+  await writeFile(join(folder, 'reports/crash.dmp'), 'MDMP')
+  expect(await page.evaluate(`bridge.invoke('export-logs')`)).toBe(chosen)
+  expect(await readFile(join(tools, 'asked'), 'utf8')).toContain('选择日志保存位置')
+  await expect.poll(() => readFile(join(tools, 'opened'), 'utf8'), patient).toBe(`${chosen}\n`)
+
+  const files = unzipSync(await readFile(join(chosen, 'LumoraLog.zip')))
+  expect(Object.keys(files).sort()).toEqual(['crash.dmp', 'main.log', 'renderer.log'])
+  const logs = Object.values(files)
+    .map(file => Buffer.from(file).toString())
+    .join('\n')
+  expect(logs).toContain('main-renderer-ready')
+
+  const secrets = await secretsOfTheDay()
+  expect(secrets.size).toBeGreaterThan(4)
+  for (const secret of secrets) expect(logs).not.toContain(secret)
+  await rm(tools, { recursive: true })
+})
+
+/** Every credential that has gone between client and service, as the service has seen it. */
+async function secretsOfTheDay(): Promise<Set<string>> {
+  const log = (await (await fetch(`${client.service.address}/_control/log`)).json()) as RequestEntry[]
+  const text = JSON.stringify(log)
+  const found = [
+    ...text.matchAll(/\bsid=([\w%.-]{8,})/g),
+    ...text.matchAll(/Bearer ([\w.-]{8,})/g),
+    ...text.matchAll(/"[\w-]*(?:token|auth|crypt)":"([^"]{8,})"/gi),
+    ...text.matchAll(/UpToken ([^"]{8,})/g),
+  ]
+  return new Set(['lumora2026', ...found.map(([, secret = '']) => secret)])
+}

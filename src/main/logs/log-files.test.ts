@@ -18,12 +18,13 @@ const read = (name: string) => readFileSync(join(folder, name), 'utf8')
 it('writes a line as people and scripts expect it, without secrets', () => {
   vi.useFakeTimers({ now: new Date(2024, 0, 5, 8, 3, 9, 7) })
   const { main, renderer } = openLogFiles(folder)
-  main.write('error', '[open-logs] exception:%s', 'no folder', { deep: { list: [1] } })
+  const list = [1]
+  main.write('error', '[open-logs] exception:%s', 'no folder', { list, deep: { list } })
   renderer.write('info', 'Authorization: Bearer abcdef0123456789 100%s')
   main.setLevel('info')
   main.write('debug', 'no longer wanted')
   expect(read('main.log')).toBe(
-    '[2024-01-05 08:03:09.007] [error] [open-logs] exception:no folder { deep: { list: [ 1 ] } }\n',
+    '[2024-01-05 08:03:09.007] [error] [open-logs] exception:no folder { list: [ 1 ], deep: { list: [ 1 ] } }\n',
   )
   expect(read('renderer.log')).toBe('[2024-01-05 08:03:09.007] [info] Authorization: *** 100%s\n')
 })

@@ -4,6 +4,7 @@ import log from 'electron-log/node'
 import { renameSync } from 'node:fs'
 import { cpus, freemem, totalmem } from 'node:os'
 import { join, parse } from 'node:path'
+import { formatWithOptions } from 'node:util'
 
 const largestFile = 512 * 1024
 
@@ -35,7 +36,9 @@ function openLogFile(path: string, archiveSuffix: (now: Date) => string): LogFil
   file.maxSize = largestFile
   // Written as "{level}]" the library would fill short names up with blanks.
   file.format = '[{y}-{m}-{d} {h}:{i}:{s}.{ms}] [{level}{scope}] {text}'
-  file.transforms.push(({ data }: { data: unknown }) => maskSecrets(String(data)) as never)
+  // In place of the library's last step, which leaves out whatever a record holds twice.
+  const asText = ({ data }: { data: unknown[] }) => maskSecrets(formatWithOptions({ depth: 5 }, ...data))
+  file.transforms.splice(-1, 1, asText as never)
   file.archiveLogFn = () => {
     const { dir, name, ext } = parse(path)
     try {
