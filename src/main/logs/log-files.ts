@@ -67,6 +67,8 @@ export function startLogs(folder: string): void {
 }
 
 function copyConsole(file: LogFile): void {
+  // A terminal that has been closed must not end the client, nor fill the log with its complaints.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   for (const [method, level] of [
     ['log', 'info'],
     ['error', 'error'],
