@@ -31,7 +31,7 @@ const resources = () => join(folder, 'resources')
 const installed = async () =>
   (JSON.parse(await readFile(join(resources(), 'app/package.json'), 'utf8')) as { version: string }).version
 const offer = (version: string, more = {}) =>
-  new Caller(client.service.address).post('/_control/offer-update', { version, takes: 1000, ...more })
+  new Caller(client.service.address).post('/_control/offer-update', { version, takes: 400, ...more })
 const button = (name: string) => client.page.getByRole('button', { name, exact: true })
 const tell = (message: string) => client.page.evaluate(`bridge.send(${message})`)
 const said = (text: string) => client.output.filter(line => line.includes(text)).length
@@ -86,7 +86,7 @@ it('replaces the program’s folder for a smaller step, and leaves it alone when
   await offer('minor')
   await acceptUpdate()
   await expect.poll(() => said('the new program is unpacked'), patient).toBe(1)
-  await new Promise(resolve => setTimeout(resolve, 2500))
+  await new Promise(resolve => setTimeout(resolve, 2000))
   expect(await installed()).toBe('6.2.2')
   await tell(`'store-dispatch', { type: 'setLesson' }`)
   expect(await versionAfter('6.2.2')).toBe('6.3.0')
