@@ -390,3 +390,50 @@ it('a person moves a window by its title bar, clicks through one, and cannot lea
   person.leave()
   display.stop()
 })
+
+it('films the display or the window that a source names', async () => {
+  const display = await startDisplay('1280x800')
+  if (!display.env.DISPLAY) return display.stop() // nothing to film
+  const fixture = startFixture({ ...display.env, LUMORA_DISPLAYS: '800x800+0+0 480x800+800+0' })
+  running.push(fixture)
+  const films = await fixture.run(
+    async ({ BrowserWindow, desktopCapturer }, { page, preload }) => {
+      const win = new BrowserWindow({
+        x: 900,
+        y: 100,
+        width: 200,
+        height: 300,
+        frame: false,
+        webPreferences: { preload },
+      })
+      await win.loadFile(page)
+      await new Promise(done => setTimeout(done, 500))
+      const sources = await desktopCapturer.getSources({
+        types: ['screen', 'window'],
+        thumbnailSize: { width: 240, height: 240 },
+      })
+      const film = (id: string) =>
+        win.webContents.executeJavaScript(`(async () => {
+          const desktop = { mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: '${id}' } }
+          const video = document.createElement('video')
+          video.srcObject = await navigator.mediaDevices.getUserMedia({ video: desktop })
+          await video.play()
+          const canvas = document.createElement('canvas').getContext('2d')
+          canvas.drawImage(video, 0, 0)
+          const [red, green, blue] = canvas.getImageData(110, 145, 1, 1).data
+          return [video.videoWidth, video.videoHeight, green > 230 && red < green && blue < green]
+        })()`)
+      const seen = []
+      for (const { id, thumbnail } of sources) seen.push([thumbnail.getSize().width, ...(await film(id))])
+      return seen
+    },
+    { page, preload },
+  )
+  // The page is green, and it stands on the second display.
+  expect(films).toEqual([
+    [240, 800, 800, false],
+    [144, 480, 800, true],
+    [160, 200, 300, true],
+  ])
+  display.stop()
+})

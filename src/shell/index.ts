@@ -17,6 +17,7 @@ export const {
   app,
   BrowserWindow,
   crashReporter,
+  desktopCapturer,
   dialog,
   globalShortcut,
   ipcMain,

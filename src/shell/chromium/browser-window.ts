@@ -239,6 +239,11 @@ export class ShellBrowserWindow extends WindowGeometry {
     return this.title
   }
 
+  setTitle(title: string): void {
+    this.title = title
+    void this.webContents.executeJavaScript(`document.title = ${JSON.stringify(title)}`).catch(() => {})
+  }
+
   getNativeWindowHandle(): Buffer {
     const handle = Buffer.alloc(8)
     handle.writeUInt32LE(this.frame.handle)
@@ -259,6 +264,11 @@ export class ShellBrowserWindow extends WindowGeometry {
     if (!this.mayClose()) return
     this.frame.hide()
     this.destroy()
+  }
+
+  async ask(type: string, message: string): Promise<boolean> {
+    const { askForPage } = await import('./dialog') // which opens windows itself
+    return askForPage(this, type, message)
   }
 
   mayClose(): boolean {

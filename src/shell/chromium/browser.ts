@@ -46,7 +46,7 @@ export class Browser {
   constructor(private readonly options: BrowserOptions) {
     const { desktop } = options
     prepareProfile(options.profile)
-    void desktop?.nextWindow() // the hidden page's, which stays hidden
+    void desktop?.newWindows.next() // the hidden page's, which stays hidden
     this.process = spawn(findChromium(), switches(options), {
       stdio: ['ignore', 'ignore', process.env['SHELL_VERBOSE'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in a terminal is for the client, which then closes the browser in good order.
@@ -71,7 +71,7 @@ export class Browser {
     const opening = this.lastOpening.then(async () => {
       const session = await this.hiddenPage
       const width = 200 + (this.opened++ % 300)
-      const wid = this.options.desktop?.nextWindow(width)
+      const wid = this.options.desktop?.newWindows.next(width)
       const page = new Promise<OpenedPage>(found => (this.onNextPage = found))
       const features = `popup,noopener,width=${width},height=200`
       session.tell('Runtime.evaluate', {
@@ -137,6 +137,7 @@ function switches({ profile, commandLine, desktop, serverPort, acceleration }: B
   const software = desktop && !existsSync('/dev/dri')
   const wanted = commandLine.withDefaults({
     'host-resolver-rules': `MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${serverPort}`,
+    'auto-select-desktop-capture-source': desktop ? 'Entire screen' : undefined,
     'autoplay-policy': 'no-user-gesture-required',
     'disable-background-timer-throttling': '',
     'disable-backgrounding-occluded-windows': '',
@@ -160,7 +161,7 @@ function switches({ profile, commandLine, desktop, serverPort, acceleration }: B
   })
   return [
     ...wanted.filter(item => !item.startsWith('--user-data-dir')),
-    ...(desktop ? ['--ozone-platform=x11', `--class=${desktop.windowClass}`] : ['--headless']),
+    ...(desktop ? ['--ozone-platform=x11', `--class=${desktop.newWindows.className}`] : ['--headless']),
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
     `--app=${blankPage}`,

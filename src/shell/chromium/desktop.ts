@@ -1,4 +1,6 @@
 import type { Rectangle } from 'electron'
+import type { Points } from './native-image'
+import { NewWindows } from './new-windows'
 import type { Keys } from './keyboard'
 import x11, { type Shape, type XClient, type XDisplay, type XEvent, type Xinerama } from 'x11'
 
@@ -13,11 +15,14 @@ const eventMask = {
 const atomNames = [
   'UTF8_STRING',
   'WM_CHANGE_STATE',
+  'WM_CLASS',
   'WM_STATE',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
+  '_NET_CLIENT_LIST',
   '_NET_FRAME_EXTENTS',
   '_NET_SUPPORTING_WM_CHECK',
+  '_NET_WM_NAME',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
   '_NET_WM_STATE_FULLSCREEN',
@@ -30,26 +35,9 @@ const atomNames = [
 ] as const
 export type AtomName = (typeof atomNames)[number]
 
-/** Far outside of every screen. */
-const nowhere = -20_000
-
-interface Newcomer {
-  ours: boolean
-  width: number
-  /** Where the browser meant to put it. */
-  at: [x: number, y: number]
-}
-
-/**
- * The X display. Chromium puts each of its windows on the screen as soon as it has made it, while a window
- * of Electron's is hidden until it is told to show. So every new window of the browser is caught here before
- * anyone sees it, and handed over unmapped.
- */
+/** The X display: what is on it, what happens on it, and the window manager's ear. */
 export class Desktop {
-  /** Marks the browser's windows, so that a second client's are left alone. */
-  readonly windowClass = `lumora-${process.pid}`
-  private readonly newcomers = new Map<number, Newcomer>()
-  private readonly expected: { width?: number; found(wid: number): void }[] = []
+  readonly newWindows = new NewWindows(this)
   private readonly grabbed = new Map<string, () => void>()
   private keyboard?: Promise<number[][]>
   private readonly watchers = new Map<number, (event: XEvent) => void>()
@@ -61,6 +49,8 @@ export class Desktop {
     readonly atoms: Record<AtomName, number>,
     readonly shape: Shape,
     readonly hasWindowManager: boolean,
+    /** The part of a window's number that differs within one program. */
+    readonly numberMask: number,
   ) {
     client.on('event', event => this.onEvent(event))
     // A window may be gone before the request about it arrives; nothing else is asked for that can fail.
@@ -70,7 +60,11 @@ export class Desktop {
   }
 
   static async connect(display: string): Promise<Desktop> {
-    const { client, screen } = await answer<XDisplay>(reply => x11.createClient({ display }, reply))
+    const {
+      client,
+      screen,
+      resource_mask: numberMask,
+    } = await answer<XDisplay>(reply => x11.createClient({ display }, reply))
     const { root } = screen[0]!
     const [shape, ...atoms] = await Promise.all([
       answer<Shape>(reply => client.require('shape', reply)),
@@ -81,18 +75,28 @@ export class Desktop {
     const manager = await answer<{ type: number }>(reply =>
       client.GetProperty(0, root, atom._NET_SUPPORTING_WM_CHECK, 0, 0, 1, reply),
     )
-    return new Desktop(client, root, atom, shape, manager.type !== 0)
-  }
-
-  /** The browser's next window, by the width that was asked for it, caught before it could be seen. */
-  nextWindow(width?: number): Promise<number> {
-    return new Promise(found => this.expected.push({ width, found }))
+    return new Desktop(client, root, atom, shape, manager.type !== 0, numberMask)
   }
 
   watch(wid: number, watcher: (event: XEvent) => void): void {
     this.watchers.set(wid, watcher)
+    this.listen(wid)
+  }
+
+  listen(wid: number): void {
     const events = eventMask.structure | eventMask.property | eventMask.focus
     this.client.ChangeWindowAttributes(wid, { eventMask: events })
+  }
+
+  /** An empty text when the window has no such property, or is gone. */
+  async text(wid: number, property: AtomName): Promise<string> {
+    const found = answer<{ data: Buffer }>(reply =>
+      this.client.GetProperty(0, wid, this.atoms[property], 0, 0, 256, reply),
+    )
+    return found.then(
+      ({ data }) => data.toString(),
+      () => '',
+    )
   }
 
   /** One display for each monitor, less what panels and docks take of it. */
@@ -136,6 +140,28 @@ export class Desktop {
       ),
     ])
     return { x, y, width, height }
+  }
+
+  /** What is to be seen in a part of the screen. */
+  async pointsOf(area: Rectangle): Promise<Points> {
+    const { x, y, width, height } = intersection(area, await this.boundsOf(this.root))
+    if (width < 1 || height < 1) return { data: Buffer.alloc(0), width: 0, height: 0 }
+    const wholePoints = 2
+    const { data } = await answer<{ data: Buffer }>(reply =>
+      this.client.GetImage(wholePoints, this.root, x, y, width, height, 0xffffff, reply),
+    )
+    return { data, width, height }
+  }
+
+  /** The windows of all programs, as a taskbar would list them. */
+  async windows(): Promise<{ wid: number; title: string; bounds: Rectangle }[]> {
+    const wids = await this.numbers(this.root, '_NET_CLIENT_LIST')
+    const windows = wids.map(async wid => {
+      const [title, bounds] = await Promise.all([this.text(wid, '_NET_WM_NAME'), this.boundsOf(wid)])
+      return { wid, title, bounds }
+    })
+    const found = await Promise.allSettled(windows) // some close while they are asked
+    return found.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []))
   }
 
   pointer(): Promise<{ rootX: number; rootY: number; keyMask: number }> {
@@ -191,70 +217,16 @@ export class Desktop {
   }
 
   private onEvent(event: XEvent): void {
-    if (event.name === 'CreateNotify') {
-      if (event.parent === this.root && !event.overrideRedirect) this.meet(event.wid)
-    } else if (event.name === 'DestroyNotify') {
-      this.newcomers.delete(event.wid)
-      this.watchers.get(event.wid)?.(event)
-      this.watchers.delete(event.wid)
-    } else if (event.name === 'KeyPress') {
+    if (this.newWindows.onEvent(event)) return
+    if (event.name === 'KeyPress') {
       const modifiers = (event.buttons ?? 0) & (1 | 4 | 8 | 64)
       this.grabbed.get(`${modifiers}:${event.keycode}`)?.()
     } else if (event.wid === this.root) {
       this.onRootChanged?.(event)
-    } else {
-      const newcomer = this.newcomers.get(event.wid)
-      if (newcomer) this.onNewcomer(event, newcomer)
-      else if (event.event === undefined || event.event === event.wid) this.watchers.get(event.wid)?.(event)
+    } else if (event.event === undefined || event.event === event.wid) {
+      this.watchers.get(event.wid)?.(event)
+      if (event.name === 'DestroyNotify') this.watchers.delete(event.wid)
     }
-  }
-
-  private meet(wid: number): void {
-    this.newcomers.set(wid, { ours: false, width: 0, at: [0, 0] })
-    this.client.ChangeWindowAttributes(wid, { eventMask: eventMask.structure | eventMask.property })
-    void this.recognize(wid)
-  }
-
-  private async recognize(wid: number): Promise<void> {
-    const { data } = await answer<{ data: Buffer }>(reply =>
-      this.client.GetProperty(0, wid, 67 /* WM_CLASS */, 0, 0, 64, reply),
-    ).catch(() => ({ data: Buffer.alloc(0) }))
-    const [name, className] = data.toString('latin1').split('\0')
-    const newcomer = this.newcomers.get(wid)
-    // The browser also has small windows of its own, for the clipboard and the like.
-    if (!newcomer || newcomer.ours || className !== this.windowClass || name === 'chromium') return
-    newcomer.ours = true
-    // The window manager leaves such a window alone, so nobody draws a frame or gives it the focus.
-    this.client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
-    this.client.MoveWindow(wid, nowhere, nowhere)
-  }
-
-  private onNewcomer(event: XEvent, newcomer: Newcomer): void {
-    if (!newcomer.ours) {
-      if (event.name === 'PropertyNotify') void this.recognize(event.wid)
-      else if (event.name === 'MapNotify') this.newcomers.delete(event.wid)
-    } else if (event.name === 'ConfigureNotify') {
-      newcomer.width = event.width
-      if (event.x > nowhere) {
-        newcomer.at = [event.x, event.y]
-        this.client.MoveWindow(event.wid, nowhere, nowhere)
-      }
-    } else if (event.name === 'MapNotify') {
-      this.newcomers.delete(event.wid)
-      this.client.UnmapWindow(event.wid)
-      this.client.ChangeWindowAttributes(event.wid, { overrideRedirect: 0 })
-      const index = this.expected.findIndex(({ width }) => width === undefined || width === newcomer.width)
-      if (index >= 0) this.expected.splice(index, 1)[0]!.found(event.wid)
-      else this.letStrangerIn(event.wid, newcomer.at)
-    }
-  }
-
-  /** A window that the shell did not ask for, such as the developer tools, unless it is closed at once. */
-  private letStrangerIn(wid: number, [x, y]: [number, number]): void {
-    setTimeout(() => {
-      this.client.MoveWindow(wid, x, y)
-      this.client.MapWindow(wid)
-    }, 300)
   }
 }
 

@@ -134,6 +134,14 @@ async function showMessageBox(...args: unknown[]): Promise<MessageBoxReturnValue
   return { response: answer?.button ?? cancelId, checkboxChecked: answer?.checked ?? checkboxChecked }
 }
 
+/** `alert` has one button, `confirm` and `prompt` have a second one to say no. */
+export async function askForPage(win: ShellBrowserWindow, type: string, message: string): Promise<boolean> {
+  const yes = inChinese() ? '确定' : 'OK'
+  const buttons = type === 'alert' ? [yes] : [cancel(), yes]
+  const { response } = await showMessageBox(win, { message, buttons, defaultId: buttons.length - 1 })
+  return response === buttons.length - 1
+}
+
 export const dialog = {
   showOpenDialog,
   showSaveDialog,

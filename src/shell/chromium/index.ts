@@ -1,6 +1,7 @@
 import type Electron from 'electron'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
+import { desktopCapturer } from './desktop-capturer'
 import { dialog } from './dialog'
 import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc-main'
@@ -14,6 +15,7 @@ const parts: Record<string, unknown> = {
   ...records,
   app,
   BrowserWindow: ShellBrowserWindow,
+  desktopCapturer,
   dialog,
   globalShortcut,
   ipcMain,

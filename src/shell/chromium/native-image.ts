@@ -1,8 +1,14 @@
 import type { NativeImage, Size } from 'electron'
+import { crc32, deflateSync } from 'node:zlib'
 
-/** A picture as the browser took it, in PNG. */
+/** Four bytes for each point: blue, green, red and one that says nothing, as X has them. */
+export interface Points extends Size {
+  data: Buffer
+}
+
+/** A picture in PNG. */
 export class ShellImage implements Partial<NativeImage> {
-  constructor(private readonly png: Buffer) {}
+  constructor(private readonly png: Buffer = Buffer.alloc(0)) {}
 
   toPNG(): Buffer {
     return this.png
@@ -22,4 +28,47 @@ export class ShellImage implements Partial<NativeImage> {
       ? { width: 0, height: 0 }
       : { width: this.png.readUInt32BE(16), height: this.png.readUInt32BE(20) }
   }
+}
+
+/** The largest size with the same sides that fits. */
+export function fitInto({ width, height }: Size, limits: Size): Size {
+  const scale = Math.min(1, limits.width / width, limits.height / height)
+  return { width: Math.round(width * scale), height: Math.round(height * scale) }
+}
+
+/** Makes a picture of points on the screen, as small as asked. */
+export function encodePicture(points: Points, size: Size): ShellImage {
+  const { width, height } = size
+  const lines = Buffer.alloc((width * 3 + 1) * height)
+  let to = 0
+  for (let y = 0; y < height; y++) {
+    to++ // each line begins with its filter: none
+    const line = Math.floor((y * points.height) / height) * points.width
+    for (let x = 0; x < width; x++) {
+      const from = (line + Math.floor((x * points.width) / width)) * 4
+      lines[to++] = points.data[from + 2]!
+      lines[to++] = points.data[from + 1]!
+      lines[to++] = points.data[from]!
+    }
+  }
+  const header = Buffer.alloc(13)
+  header.writeUInt32BE(width)
+  header.writeUInt32BE(height, 4)
+  header.set([8, 2], 8) // eight bits each for red, green and blue
+  return new ShellImage(
+    Buffer.concat([
+      Buffer.from('89504e470d0a1a0a', 'hex'),
+      chunk('IHDR', header),
+      chunk('IDAT', deflateSync(lines, { level: 1 })),
+      chunk('IEND', Buffer.alloc(0)),
+    ]),
+  )
+}
+
+function chunk(type: string, data: Buffer): Buffer {
+  const body = Buffer.concat([Buffer.from(type), data])
+  const ends = Buffer.alloc(8)
+  ends.writeUInt32BE(data.length)
+  ends.writeUInt32BE(crc32(body), 4)
+  return Buffer.concat([ends.subarray(0, 4), body, ends.subarray(4)])
 }

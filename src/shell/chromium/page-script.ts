@@ -1,3 +1,4 @@
+import { filmSources, type FilmedArea } from './film-page'
 import { createMessageCodec, type MessageCodec } from './message-codec'
 
 // This file is built with the main process, whose types know no pages: what it uses of them stands here.
@@ -55,7 +56,10 @@ export interface PageSettings {
   /** Path of this page's message socket. It holds a secret that only this script sees. */
   socket: string
   argv: string[]
+  filmChannel: string
 }
+
+export const filmChannel = '-shell/film'
 
 type Preload = (require: unknown, module: unknown, exports: unknown, process: unknown) => void
 
@@ -63,7 +67,12 @@ type Preload = (require: unknown, module: unknown, exports: unknown, process: un
  * Runs in the page before everything else and gives the preload the part of Electron that it may use. The
  * preload and the page share one world here; what is not handed over stays inside this function.
  */
-function preparePage(codec: MessageCodec, settings: PageSettings, preload: Preload): void {
+function preparePage(
+  codec: MessageCodec,
+  settings: PageSettings,
+  film: typeof filmSources,
+  preload: Preload,
+): void {
   type Listener = (event: unknown, ...args: unknown[]) => void
   const listeners = new Map<string, Listener[]>()
   const asked = new Map<number, { done(value: unknown): void; failed(error: Error): void; channel: string }>()
@@ -156,6 +165,7 @@ function preparePage(codec: MessageCodec, settings: PageSettings, preload: Prelo
   const module = { exports: {} }
 
   moveWindowByItsTitleBar(post)
+  film(source => ipcRenderer.invoke(settings.filmChannel, source) as Promise<FilmedArea>)
   window.addEventListener(
     'keydown',
     ({ key, ctrlKey, altKey, shiftKey, metaKey }) => {
@@ -249,7 +259,7 @@ export const mannersScript = (): string => callInPage(keepManners)
 export function preloadScript(settings: PageSettings, preload: string): string {
   return `{ ${helpers}
 if (self === top && location.origin === ${JSON.stringify(settings.origin)})
-(${preparePage})((${createMessageCodec})(), ${JSON.stringify(settings)}, function (require, module, exports, process) {
+(${preparePage})((${createMessageCodec})(), ${JSON.stringify(settings)}, ${filmSources}, function (require, module, exports, process) {
 ${preload}
 });
 }`

@@ -12,7 +12,7 @@ import { answerInvoke, deliver } from './ipc-main'
 import { ShellImage } from './native-image'
 import { PageLine } from './page-line'
 import { PageRequests } from './page-requests'
-import { mannersScript, preloadScript, type PageMessage } from './page-script'
+import { filmChannel, mannersScript, preloadScript, type PageMessage } from './page-script'
 import { blankPage, pageOrigin } from './page-server'
 import { programFolder } from './paths'
 import { settlePermissions } from './permissions'
@@ -25,6 +25,8 @@ export interface PageWindow {
   toggleMaximize(): void
   /** The browser is about to close the window; false keeps it. */
   mayClose(): boolean
+  /** The page's own `alert` and `confirm`. */
+  ask(type: string, message: string): Promise<boolean>
 }
 
 type OpenHandler = Parameters<WebContents['setWindowOpenHandler']>[0]
@@ -250,9 +252,11 @@ export class ShellWebContents
       if (name === 'firstPaint' && this.isOpen()) this.emit('first-paint')
     })
     session.on('Page.windowOpen', opened => (this.lastOpened = opened))
-    session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type !== 'beforeunload') return
-      const accept = this.leaving || this.window.mayClose()
+    session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
+      const accept =
+        type === 'beforeunload'
+          ? this.leaving || this.window.mayClose()
+          : await this.window.ask(type, message)
       session.tell('Page.handleJavaScriptDialog', { accept })
     })
     session.on('Target.attachedToTarget', ({ sessionId }) => this.attachFrame(session.child(sessionId)))
@@ -319,7 +323,7 @@ export class ShellWebContents
       source = ''
     }
     const argv = [process.execPath, ...additionalArguments]
-    return preloadScript({ origin: pageOrigin, socket: this.line.path, argv }, source)
+    return preloadScript({ origin: pageOrigin, socket: this.line.path, argv, filmChannel }, source)
   }
 
   private mayNavigate(url: string): boolean {

@@ -59,6 +59,16 @@ declare module 'x11' {
       y: number,
       reply: Reply<{ destX: number; destY: number }>,
     ): void
+    GetImage(
+      format: 2,
+      wid: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      reply: Reply<{ data: Buffer }>,
+    ): void
     QueryPointer(wid: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void
     GrabKey(
@@ -106,6 +116,7 @@ declare module 'x11' {
 
   export interface XDisplay {
     client: XClient
+    resource_mask: number
     screen: { root: number; pixel_width: number; pixel_height: number }[]
   }
 

@@ -1,0 +1,80 @@
+import type { DesktopCapturer, DesktopCapturerSource, Rectangle, Size, SourcesOptions } from 'electron'
+import { ShellBrowserWindow } from './browser-window'
+import type { FilmedArea } from './film-page'
+import { ipcMain } from './ipc-main'
+import { encodePicture, fitInto, ShellImage } from './native-image'
+import { filmChannel } from './page-script'
+import { runtime } from './runtime'
+import { screen } from './screen'
+
+async function pictureOf(area: Rectangle, limits: Size): Promise<ShellImage> {
+  if (limits.width === 0 || limits.height === 0) return new ShellImage()
+  const { desktop } = runtime()
+  if (desktop) {
+    const points = await desktop.pointsOf(area)
+    return points.width > 0 ? encodePicture(points, fitInto(points, limits)) : new ShellImage()
+  }
+  // Without a display the window in front is the nearest thing to a screen.
+  const front = ShellBrowserWindow.getAllWindows().findLast(win => win.isVisible())
+  return front ? front.webContents.capturePage() : new ShellImage()
+}
+
+async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<DesktopCapturerSource[]> {
+  const limits = thumbnailSize ?? { width: 150, height: 150 }
+  const describe = async (id: string, name: string, area: Rectangle, displayId = '') =>
+    ({
+      id,
+      name,
+      thumbnail: await pictureOf(area, limits),
+      display_id: displayId,
+      appIcon: null,
+    }) as unknown as DesktopCapturerSource
+
+  const displays = types.includes('screen') ? screen.getAllDisplays() : []
+  const screens = displays.map(({ id, bounds }, index) =>
+    describe(
+      `screen:${id}:0`,
+      displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen',
+      bounds,
+      `${id}`,
+    ),
+  )
+  const windows = types.includes('window') ? await listWindows() : []
+  return Promise.all([
+    ...screens,
+    ...windows.map(({ wid, title, bounds }) => describe(`window:${wid}:0`, title, bounds)),
+  ])
+}
+
+async function listWindows(): Promise<{ wid: number; title: string; bounds: Rectangle }[]> {
+  const { desktop } = runtime()
+  if (desktop) return desktop.windows()
+  return ShellBrowserWindow.getAllWindows()
+    .filter(win => win.isVisible())
+    .map(win => ({
+      wid: win.getNativeWindowHandle().readUInt32LE(),
+      title: win.getTitle(),
+      bounds: win.getBounds(),
+    }))
+}
+
+/** Where a source is on the screen, for a page that films it. */
+async function locate(source: string): Promise<FilmedArea> {
+  const { desktop } = runtime()
+  const [kind, id] = source.split(':')
+  const display = screen.getAllDisplays().find(each => String(each.id) === id)?.bounds
+  if (!desktop) return { ...screen.getPrimaryDisplay().bounds, screen: screen.getPrimaryDisplay().size }
+  const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display
+  if (!area) throw new Error(`There is no source ${source}`)
+  return { ...area, screen: await desktop.boundsOf(desktop.root) }
+}
+
+ipcMain.handle(filmChannel, async (event, source: string) => {
+  const area = await locate(source)
+  runtime().desktop?.newWindows.keepQuiet()
+  // Chromium films only for someone who has just clicked; Electron does not mind.
+  await event.sender.executeJavaScript('0', true)
+  return area
+})
+
+export const desktopCapturer: DesktopCapturer = { getSources }

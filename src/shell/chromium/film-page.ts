@@ -1,0 +1,113 @@
+/** The part of the screen that a source shows, in points. */
+export interface FilmedArea {
+  x: number
+  y: number
+  width: number
+  height: number
+  screen: { width: number; height: number }
+}
+
+type Track = { stop(): void }
+interface Stream {
+  getVideoTracks(): Track[]
+  getAudioTracks(): Track[]
+}
+interface Frame {
+  displayWidth: number
+  timestamp: number
+  close(): void
+}
+interface Part {
+  mandatory?: { chromeMediaSource?: string; chromeMediaSourceId?: string }
+}
+type GetMedia = (constraints: { audio?: Part; video?: Part }) => Promise<Stream>
+declare const navigator: { mediaDevices?: { getUserMedia: GetMedia; getDisplayMedia: GetMedia } }
+declare const AudioContext: new () => {
+  createConstantSource(): { offset: { value: number }; connect<T>(to: T): T; start(): void }
+  createMediaStreamDestination(): { stream: Stream }
+}
+declare const MediaStream: new (tracks: Track[]) => Stream
+declare const MediaStreamTrackProcessor: new (source: { track: Track }) => { readable: ReadableStream<Frame> }
+declare const MediaStreamTrackGenerator: new (kind: { kind: 'video' }) => Track & {
+  writable: WritableStream<Frame>
+}
+declare const setTimeout: (action: (value: unknown) => void, delay: number) => void
+declare const VideoFrame: new (frame: Frame, options: object) => Frame
+interface ReadableStream<T> {
+  pipeThrough(through: object): ReadableStream<T>
+  pipeTo(to: WritableStream<T>): Promise<void>
+}
+type WritableStream<T> = { frames: T }
+declare const TransformStream: new (transformer: {
+  transform(frame: Frame, next: { enqueue(frame: Frame): void }): void
+}) => object
+
+/**
+ * Runs in pages of ours. Electron films a screen or a window by its source id; Chromium films the whole
+ * screen, and the part that was asked for is cut out here.
+ */
+export function filmSources(ask: (source: string) => Promise<FilmedArea>): void {
+  const devices = navigator.mediaDevices
+  if (!devices) return
+  const usual = devices.getUserMedia.bind(devices)
+  const isDesktop = (part?: Part) => part?.mandatory?.chromeMediaSource === 'desktop'
+
+  devices.getUserMedia = async constraints => {
+    const { audio, video } = constraints
+    if (!isDesktop(audio) && !isDesktop(video)) return usual(constraints)
+    const tracks: Track[] = []
+    // Linux does not let a browser hear the desktop; the recorder gets silence in its place.
+    if (isDesktop(audio)) tracks.push(silence())
+    if (isDesktop(video)) tracks.push(await film(video?.mandatory?.chromeMediaSourceId ?? ''))
+    return new MediaStream(tracks)
+  }
+
+  function silence(): Track {
+    const context = new AudioContext()
+    const nothing = context.createConstantSource()
+    nothing.offset.value = 0
+    const { stream } = nothing.connect(context.createMediaStreamDestination())
+    nothing.start()
+    return stream.getAudioTracks()[0]!
+  }
+
+  async function film(source: string): Promise<Track> {
+    let area = await ask(source)
+    const whole = await devices!.getDisplayMedia({ video: {} })
+    const track = whole.getVideoTracks()[0]!
+    await new Promise(done => setTimeout(done, 400)) // until the browser's own question has faded away
+    const { x, y, width, height, screen } = area
+    if (x === 0 && y === 0 && width === screen.width && height === screen.height) return track
+
+    const cut = new MediaStreamTrackGenerator({ kind: 'video' })
+    let asked = 0
+    const scissors = new TransformStream({
+      transform(frame, next) {
+        // Windows move. Colours come for two points at a time, so the edges must be even.
+        if (source.startsWith('window:') && frame.timestamp - asked > 500_000) {
+          asked = frame.timestamp
+          void ask(source).then(now => (area = now))
+        }
+        const scale = frame.displayWidth / area.screen.width
+        const even = (points: number) => Math.max(Math.floor((points * scale) / 2) * 2, 0)
+        const left = even(Math.min(area.x, area.screen.width - 2))
+        const top = even(Math.min(area.y, area.screen.height - 2))
+        const visibleRect = {
+          x: left,
+          y: top,
+          width: Math.max(even(Math.min(area.x + area.width, area.screen.width)) - left, 2),
+          height: Math.max(even(Math.min(area.y + area.height, area.screen.height)) - top, 2),
+        }
+        const { width: displayWidth, height: displayHeight } = visibleRect
+        next.enqueue(new VideoFrame(frame, { visibleRect, displayWidth, displayHeight }))
+        frame.close()
+      },
+    })
+    const filmed = new MediaStreamTrackProcessor({ track }).readable
+      .pipeThrough(scissors)
+      .pipeTo(cut.writable)
+    const end = () => track.stop()
+    filmed.then(end, end)
+    return cut
+  }
+}
