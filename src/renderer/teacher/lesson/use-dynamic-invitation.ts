@@ -95,6 +95,7 @@ async function drawQrCode(text: string): Promise<string> {
     errorCorrectionLevel: 'H',
     rendererOpts: { quality: 0.8 },
     margin: 3,
-    scale: 10,
+    // Sharp on a big screen. Each module covers whole blocks of the JPEG, which keep their edges and cost little.
+    scale: 16,
   })
 }
