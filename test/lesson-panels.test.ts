@@ -1,0 +1,123 @@
+import jsQR from 'jsqr'
+import type { Page } from 'playwright-core'
+import { PNG } from 'pngjs'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { LessonLine } from '../service/caller'
+import { School } from './class'
+import { startClient, type ClientUnderTest } from './client'
+import { signIn } from './sign-in'
+
+const inviteCode = 'WL7A2'
+
+let client: ClientUnderTest
+let page: Page
+let school: School
+let lessonId: string
+let student: LessonLine
+
+beforeAll(async () => {
+  client = await startClient()
+  page = client.page
+  school = new School(client)
+  lessonId = (await school.lessons()).find(lesson => lesson.inviteCode === inviteCode)!.id
+  student = await (await school.checkIn('Priya Nair', inviteCode)).connect('student')
+  await signIn(client, '陈志远')
+  await school.control('fail', { path: '/qr/lesson/*', status: 500 })
+  await open('/index')
+  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
+})
+afterAll(() => client?.stop())
+
+const open = (route: string) => page.evaluate(`location.hash = ${JSON.stringify(route)}`)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const say = (message: object) => school.control('push', { lessonId, message })
+
+/** What a phone in the last row reads from the screen; nothing when there is no QR code. */
+async function scan(): Promise<string | undefined> {
+  const { data, width, height } = PNG.sync.read(await page.screenshot())
+  const link = jsQR(new Uint8ClampedArray(data), width, height)?.data
+  return link?.split('?join=')[1]
+}
+
+it('shows a QR code that leads into the lesson, small and big, after a first try that failed', async () => {
+  await page.getByRole('img', { name: '课堂二维码' }).waitFor()
+  expect(await scan()).toBe(inviteCode)
+  const height = async () => (await page.locator('.qr-code').boundingBox())!.height
+  const small = await height()
+  await button('放大').click()
+  expect(await height()).toBeGreaterThan(small * 1.3)
+  expect(await scan()).toBe(inviteCode)
+
+  const toggle = button('课堂二维码')
+  await toggle.click()
+  expect(await scan()).toBeUndefined()
+  await toggle.click()
+  expect(await height()).toBe(small)
+})
+
+it('copies an invitation for people elsewhere', async () => {
+  await button('复制课程邀请信息').click()
+  await page.getByText('课程邀请信息复制成功').waitFor()
+  await page.context().grantPermissions(['clipboard-read'])
+  expect(await page.evaluate('navigator.clipboard.readText()')).toBe(
+    '陈志远老师邀请你来上课啦~ \n课程：大学物理 \n班级：物理实验班 \n\n' +
+      '点击链接直接进入课堂\nhttps://s.lumora.example/WL7A2 \n\n' +
+      '或在Lumora中输入课堂暗号加入课堂\n课堂暗号：WL7A2',
+  )
+})
+
+it('shows who has come in: the last six with their names, whatever they are, and how many', async () => {
+  const [before = 0] = (await page.locator('.checkin output').innerText()).split('/').map(Number)
+  for (const name of ['Liam Murphy', 'Yuki Tanaka']) await school.checkIn(name, inviteCode)
+  const name = '<b>x</b>'
+  await say({ op: 'signin', uid: 1, name, avatar: 'https://nowhere.lumora.example/x.png' })
+  await page.getByText(name).waitFor()
+  const names = () => page.locator('.checkin figcaption').allInnerTexts()
+  const latest = ['梁景行', '宋知夏', 'Priya Nair', 'Liam Murphy', 'Yuki Tanaka', name]
+  await expect.poll(names).toEqual(['陈志远', ...latest])
+  await page.getByText(`${before + 3}/`).waitFor()
+})
+
+it('fills the screen with the QR code when a phone asks for it, and leaves it in a corner for latecomers', async () => {
+  await say({ op: 'tryzoomqrcode', qrcode: 99 })
+  expect(await student.next('qrcodezoomed')).toMatchObject({ qrcode: 99 })
+  expect(await scan()).toBe(inviteCode)
+  await page.getByRole('complementary').getByRole('button', { name: '缩小' }).click()
+
+  const corner = page.getByRole('region', { name: '邀请' })
+  const place = async () => (await corner.boundingBox())!
+  const home = await place()
+  // By a button, which is not pressed by that.
+  await corner.getByRole('button', { name: '全屏' }).hover()
+  await page.mouse.down()
+  await page.mouse.move(500, 400)
+  await page.mouse.up()
+  expect((await place()).x).toBeLessThan(home.x - 200)
+
+  await corner.getByRole('button', { name: '全屏' }).click()
+  expect(await corner.count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await button('放大').waitFor()
+})
+
+it('changes the QR code every eight seconds where it must not be passed on', async () => {
+  const { classroomId } = await page.evaluate<{ classroomId: number }>(
+    'request.get(API.teacher.get_lesson).then(reply => reply.data)',
+  )
+  const wanted = JSON.stringify({ classroomId, title: '随堂测验', qrCodeState: true })
+  const id = await page.evaluate<string>(
+    `request.post(API.index.add_lesson, ${wanted}).then(reply => reply.data.lessonId)`,
+  )
+  await open('/index')
+  await page.clock.install()
+  await open(`/teacher?id=${id}`)
+  const seen = new Set<string>()
+  const countCodes = async () => {
+    const code = await scan()
+    return code ? seen.add(code).size : 0
+  }
+  for (const count of [1, 2, 3]) {
+    await expect.poll(countCodes).toBe(count)
+    await page.clock.runFor(8000)
+  }
+})
