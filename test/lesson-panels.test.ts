@@ -1,6 +1,6 @@
-import jsQR from 'jsqr'
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
+import decodeQR from 'qr/decode.js'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { LessonLine } from '../service/caller'
 import { School } from './class'
@@ -34,14 +34,16 @@ const say = (message: object) => school.control('push', { lessonId, message })
 
 /** What a phone in the last row reads from the screen; nothing when there is no QR code. */
 async function scan(): Promise<string | undefined> {
-  const { data, width, height } = PNG.sync.read(await page.screenshot())
-  const link = jsQR(new Uint8ClampedArray(data), width, height)?.data
-  return link?.split('?join=')[1]
+  const picture = PNG.sync.read(await page.screenshot())
+  try {
+    return decodeQR(picture).split('?join=')[1]
+  } catch {
+    return undefined
+  }
 }
 
 it('shows a QR code that leads into the lesson, small and big, after a first try that failed', async () => {
-  await page.getByRole('img', { name: '课堂二维码' }).waitFor()
-  expect(await scan()).toBe(inviteCode)
+  await expect.poll(scan, { timeout: 5000 }).toBe(inviteCode)
   const height = async () => (await page.locator('.qr-code').boundingBox())!.height
   const small = await height()
   await button('放大').click()
