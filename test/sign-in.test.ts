@@ -89,7 +89,12 @@ describe('on a chosen server', () => {
         .getByRole('button', { name: captcha === 'fails' ? '模拟加载失败' : '我不是机器人' })
         .click()
     }
-    if (captcha !== 'hosted') await outside.getByRole('button', { name: '点击完成验证' }).click()
+    if (captcha !== 'hosted') {
+      await outside.getByRole('button', { name: '点击完成验证' }).waitFor()
+      // Not from the service's page: it changes nothing.
+      await run(`postMessage({ from: 'hcaptcha', op: 'verify', data: 'forged' }, '*')`)
+      await outside.getByRole('button', { name: '点击完成验证' }).click()
+    }
     await page.getByText('账号密码不匹配').waitFor()
 
     await page.getByPlaceholder('输入密码').fill('lumora2026')
