@@ -1,5 +1,6 @@
+import type { Page } from 'playwright-core'
 import { Caller, type LessonLine } from '../service/caller'
-import type { Entry, FrameEntry, RequestEntry } from '../service/core/journal'
+import type { Entry, RequestEntry } from '../service/core/journal'
 import type { ClientUnderTest } from './client'
 
 interface Person {
@@ -84,5 +85,14 @@ export interface Visitor extends Pick<Entered, 'lessonId' | 'classroomId'> {
   connect: (role: 'addin' | 'student') => Promise<LessonLine>
 }
 
+/** 陈志远's running lesson. 林晓燕 could teach it too. */
+export const inviteCode = 'WL7A2'
+
+/** Goes into it by its card on the home page. */
+export async function enterLesson(page: Page): Promise<void> {
+  await page.evaluate(`location.hash = '/index'`)
+  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
+  await page.getByText(inviteCode).waitFor()
+}
+
 export const isRequest = (entry: Entry): entry is RequestEntry => entry.kind === 'request'
-export const isFrame = (entry: Entry): entry is FrameEntry => entry.kind !== 'request'

@@ -1,11 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { LessonLine } from '../service/caller'
-import { School, type Visitor } from './class'
+import { enterLesson, inviteCode, School, type Visitor } from './class'
 import { startClient, type ClientUnderTest } from './client'
 import { signIn } from './sign-in'
-
-const inviteCode = 'WL7A2'
 
 let client: ClientUnderTest
 let page: Page
@@ -27,8 +25,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const open = (route: string) => page.evaluate(`location.hash = ${JSON.stringify(route)}`)
 
 async function enter(): Promise<void> {
-  await open(`/teacher?id=${lessonId}`)
-  await page.getByText(inviteCode).waitFor()
+  await enterLesson(page)
   await expect.poll(presenters).toEqual(['陈志远'])
 }
 

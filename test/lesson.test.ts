@@ -1,11 +1,8 @@
 import type { Page, WebSocket } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { isRequest, School, type Visitor } from './class'
+import { enterLesson, inviteCode, isRequest, School, type Visitor } from './class'
 import { startClient, type ClientUnderTest } from './client'
 import { signIn } from './sign-in'
-
-/** 陈志远 has opened it, and 林晓燕 could teach it too. */
-const inviteCode = 'WL7A2'
 
 let client: ClientUnderTest
 let page: Page
@@ -26,13 +23,10 @@ beforeAll(async () => {
 })
 afterAll(() => client?.stop())
 
-/** By the card on the home page. */
 async function enter(): Promise<void> {
   page = client.page
   page.on('websocket', opened => (line = opened))
-  await page.evaluate(`location.hash = '/index'`)
-  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
-  await page.getByText(inviteCode).waitFor()
+  await enterLesson(page)
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
