@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Caller } from '../service/caller'
@@ -82,9 +84,15 @@ it('leads to the sign-in when the service has ended it', async () => {
   await client.page.waitForURL('**/index.html#/login*')
 })
 
-it('helps with questions and a look at the network', async () => {
+it('helps with questions, log files and a look at the network', async () => {
   const help = await openSetting('help')
   await button(help, '1. 如何开启授课？').waitFor()
+
+  await button(help, 'Export logs').first().click()
+  await button(help, 'Export logs').last().click()
+  await button(await client.window('/-shell/dialog'), '选择').click()
+  const archive = join(client.profile, 'Documents/LumoraLog.zip')
+  await expect.poll(() => existsSync(archive), { timeout: 10_000 }).toBe(true)
 
   await button(help, 'Network Test').click()
   await button(help, 'Start').click()

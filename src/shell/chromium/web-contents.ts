@@ -117,7 +117,7 @@ export class ShellWebContents
   addressToOpen(): string | undefined {
     const url = this.waitingUrl
     this.waitingUrl = undefined
-    this.ownNavigation = url
+    if (url) this.ownNavigation = url
     return url
   }
 
