@@ -160,6 +160,6 @@ it('only the call after the mark can be cancelled', async () => {
   const error = await marked.catch(error => error)
   expect(isCancelled(error)).toBe(true)
   expect(cancelTokenRegistry.size).toBe(0)
-  json({ code: 0 })(waiting[1]!)
+  for (const response of waiting) json({ code: 0 })(response)
   expect(await other).toEqual({ code: 0 })
 })
