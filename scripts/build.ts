@@ -14,7 +14,7 @@ function fingerprint(): string {
   const hash = createHash('sha256')
   for (const folder of ['src', 'service', 'scripts', 'static'].filter(name => existsSync(join(root, name)))) {
     const files = readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).sort()
-    for (const file of files) {
+    for (const file of files.filter(name => !name.endsWith('.test.ts'))) {
       const { size, mtimeMs } = statSync(join(root, folder, file))
       hash.update(`${folder}/${file} ${size} ${mtimeMs}\n`)
     }

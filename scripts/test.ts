@@ -23,7 +23,10 @@ const checks = await Promise.all([
   tool('prettier', '--check', '.', '--cache', '--cache-location', '.cache/prettier'),
   tool('vue-tsc', '--noEmit', '-p', 'tsconfig.web.json'),
   tool('vitest', 'run', '--project', 'unit'),
-  buildAll().then(() => true),
+  buildAll().then(
+    () => true,
+    error => console.error(error),
+  ),
 ])
 checks.push(await tool('vitest', 'run', '--project', 'journeys'))
 process.exitCode = checks.every(Boolean) ? 0 : 1
