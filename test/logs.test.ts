@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate'
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
 import type { RequestEntry } from '../service/core/journal'
 import { startClient, type ClientUnderTest } from './client'
@@ -29,7 +29,7 @@ it('keeps every line of four windows that write at once, whole and in its order'
     .toBeTruthy()
   windows.push(await client.window('studentv2'))
   for (const page of windows) {
-    await page.waitForFunction(`performance.getEntriesByName('page-usable').length > 0`)
+    await page.waitForFunction(() => performance.getEntriesByName('page-usable').length > 0)
   }
 
   const lines = 600
@@ -64,11 +64,8 @@ it('exports the logs of a day into the chosen folder, with nothing in them that 
   const tools = await mkdtemp(join(tmpdir(), 'tools-'))
   const chosen = join(tools, 'chosen')
   await mkdir(chosen)
-  // The system's folder picker and file manager.
-  const program = (name: string, script: string) =>
-    writeFile(join(tools, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
-  await program('zenity', `echo "$@" >> "${tools}/asked"; echo "${chosen}"`)
-  await program('xdg-open', `echo "$1" >> "${tools}/opened"`)
+  // In place of the file manager.
+  await writeFile(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" >> "${tools}/opened"\n`, { mode: 0o755 })
   client = await startClient({ env: { PATH: `${tools}:${process.env['PATH']}` } })
   const { page } = client
 
@@ -99,14 +96,22 @@ it('exports the logs of a day into the chosen folder, with nothing in them that 
   await page.evaluate(`bridge.send('user-logout')`)
 
   const folder = join(client.profile, 'Documents/Lumora')
-  await mkdir(join(folder, 'reports'))
-  await writeFile(join(folder, 'reports/crash.dmp'), 'MDMP')
-  expect(await page.evaluate(`bridge.invoke('export-logs')`)).toBe(chosen)
-  expect(await readFile(join(tools, 'asked'), 'utf8')).toContain('选择日志保存位置')
+  const other = await page.context().newPage()
+  const session = await page.context().newCDPSession(other)
+  session.send('Page.crash').catch(() => {})
+  const dumps = async () => (await readdir(folder, { recursive: true })).filter(name => name.endsWith('.dmp'))
+  await expect.poll(async () => (await dumps()).length, patient).toBe(1)
+
+  const exported = page.evaluate(`bridge.invoke('export-logs')`)
+  const picker = await client.window('/dialog')
+  await expect.poll(() => picker.title()).toBe('选择日志保存位置')
+  await picker.getByRole('textbox').fill(chosen)
+  await picker.keyboard.press('Enter')
+  expect(await exported).toBe(chosen)
   await expect.poll(() => readFile(join(tools, 'opened'), 'utf8'), patient).toBe(`${chosen}\n`)
 
   const files = unzipSync(await readFile(join(chosen, 'LumoraLog.zip')))
-  expect(Object.keys(files).sort()).toEqual(['crash.dmp', 'main.log', 'renderer.log'])
+  expect(Object.keys(files).sort()).toEqual([basename((await dumps())[0]!), 'main.log', 'renderer.log'])
   const logs = Object.values(files)
     .map(file => Buffer.from(file).toString())
     .join('\n')

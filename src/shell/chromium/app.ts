@@ -64,6 +64,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
       profile: join(this.getPath('userData'), 'browser'),
       commandLine: this.commandLine,
       acceleration: this.acceleration,
+      crashDumps: this.getPath('crashDumps'),
     })
     void browser.ended.then(() => this.onBrowserEnded())
     this.ready = true

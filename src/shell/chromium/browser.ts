@@ -14,6 +14,8 @@ export interface BrowserOptions {
   desktop?: Desktop
   serverPort: number
   acceleration: boolean
+  /** Folder for the dumps of processes that crash. */
+  crashDumps: string
 }
 
 /** A window that the browser has opened and that waits for its page to be prepared. */
@@ -49,6 +51,7 @@ export class Browser {
     void desktop?.newWindows.next() // the hidden page's, which stays hidden
     this.process = spawn(findChromium(), switches(options), {
       stdio: ['ignore', 'ignore', process.env['SHELL_VERBOSE'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+      env: { ...process.env, BREAKPAD_DUMP_LOCATION: options.crashDumps },
       // Ctrl+C in a terminal is for the client, which then closes the browser in good order.
       detached: true,
     })

@@ -18,6 +18,7 @@ export async function startRuntime(options: {
   profile: string
   commandLine: ShellCommandLine
   acceleration: boolean
+  crashDumps: string
 }): Promise<Runtime> {
   const server = new PageServer(programFolder())
   const display = options.commandLine.hasSwitch('headless') ? undefined : process.env['DISPLAY']
