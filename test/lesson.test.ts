@@ -68,6 +68,22 @@ it('stands with title, code and QR code', async () => {
   expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100)
 })
 
+it('goes on under a page that opens over it', async () => {
+  const before = line
+  const lesson = page.getByText(inviteCode)
+  const isOnTop = () =>
+    lesson.click({ trial: true, timeout: 300 }).then(
+      () => true,
+      () => false,
+    )
+  await page.evaluate(`location.hash = '/danmus'`)
+  await expect.poll(isOnTop).toBe(false)
+  await page.goBack()
+  await expect.poll(isOnTop).toBe(true)
+  expect(line).toBe(before)
+  expect(await connected()).toEqual(['陈志远'])
+})
+
 it('connects again after 1, 1, 1, 3, 11 and 1 seconds, and knows who came meanwhile', async () => {
   await page.clock.install()
   await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
