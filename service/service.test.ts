@@ -355,6 +355,12 @@ describe('object storage', () => {
   const file = (path: string, headers = {}) =>
     fetch(`${running.address}/_host/files.lumora.example/${path}`, { headers })
 
+  it('keeps its files while another service starts on the same data', async () => {
+    const { close } = await startService({ port: 0, data })
+    expect(await (await file('logo.png')).text()).toContain('Lumora')
+    await close()
+  })
+
   it('stores what the token allows and gives ranges of it', async () => {
     const lin = await signedIn('林晓燕')
     const { token, prefix } = (

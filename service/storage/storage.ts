@@ -1,5 +1,5 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { createReadStream, createWriteStream, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { createReadStream, createWriteStream, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable, Transform } from 'node:stream'
@@ -34,6 +34,28 @@ const maxSize = 2 * 1024 ** 3
 
 const badToken = () => new ServiceError(401, 'bad token', { status: 401 })
 
+let storages = 0
+
+/**
+ * A folder that nobody else clears: a second `npm start` has, for a moment, a service on the same data. The
+ * folders of services that have ended go.
+ */
+function ownFolder(parent: string): string {
+  mkdirSync(parent, { recursive: true })
+  for (const name of readdirSync(parent)) {
+    if (!isRunning(parseInt(name))) rmSync(join(parent, name), { recursive: true, force: true })
+  }
+  return join(parent, `${process.pid}-${++storages}`)
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0)
+  } catch {
+    return false
+  }
+}
+
 /**
  * Object storage: files go to disk as they arrive, only their names stay in memory. A start begins with
  * the first files alone.
@@ -47,7 +69,7 @@ export class Storage {
   private count = 0
 
   constructor(dataFolder: string) {
-    this.folder = join(dataFolder, 'objects')
+    this.folder = ownFolder(join(dataFolder, 'objects'))
     this.clear()
   }
 
