@@ -1,5 +1,5 @@
 import { deployment } from '@/shared/deployment'
-import { createErrorReporter, type ErrorReporter } from '@/shared/error-reports'
+import { createErrorReporter, errorContext, type ErrorReporter } from '@/shared/error-reports'
 import { packageManifest } from '@/shared/manifest'
 import { app, crashReporter, net } from '@/shell'
 import { mkdirSync } from 'node:fs'
@@ -24,12 +24,7 @@ export function startCrashReports(): void {
     console.error('No log folder:', error)
   }
   try {
-    const { serverInfo, user } = lumo.store.state
-    const context = {
-      release: packageManifest.version,
-      tags: { tag: packageManifest.version, env: serverInfo.name, type: 'main' },
-      user: user ? { id: String(user.id), username: user.name } : undefined,
-    }
+    const context = errorContext('main', lumo.store.state)
     reportError = createErrorReporter(dsn, context, (address, request) => net.fetch(address, request))
     crashReporter.start({
       productName: packageManifest.name,

@@ -1,4 +1,7 @@
+import { packageManifest } from './manifest'
 import { maskSecrets } from './mask-secrets'
+import type { ServerInfo } from './records/server'
+import type { User } from './records/user'
 
 /** What the crash-report service shows beside every error. */
 export interface ErrorContext {
@@ -6,6 +9,16 @@ export interface ErrorContext {
   tags: Record<string, string>
   user?: { id: string; username: string }
 }
+
+/** `type` tells the main process's errors from those of pages. */
+export const errorContext = (
+  type: 'main' | 'renderer',
+  { serverInfo, user }: { serverInfo: ServerInfo; user: User | null },
+): ErrorContext => ({
+  release: packageManifest.version,
+  tags: { tag: packageManifest.version, env: serverInfo.name, type },
+  user: user ? { id: String(user.id), username: user.name } : undefined,
+})
 
 export type ErrorReporter = (error: unknown) => Promise<void>
 

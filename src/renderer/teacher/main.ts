@@ -20,10 +20,17 @@ setupRendererLog()
 void import('pubsub-js').then(hub => (window.PubSub = hub.default))
 
 const app = createApp(Teacher)
-startServiceClient(await connectStore(bridge))
+const store = await connectStore(bridge)
+startServiceClient(store)
 await installI18n(app)
 app.use(ui).use(router).mount('#app')
 
 await router.isReady()
 // Read from outside: the launcher, the journeys and the bench wait for it.
 performance.mark('page-usable')
+
+// Later than all that the teacher waits for.
+setTimeout(async () => {
+  const { reportPageErrors } = await import('@/renderer/common/page-errors')
+  reportPageErrors(app, store)
+}, 2000)

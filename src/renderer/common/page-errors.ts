@@ -1,0 +1,16 @@
+import { deployment } from '@/shared/deployment'
+import { createErrorReporter, errorContext } from '@/shared/error-reports'
+import type { PageStore } from '@/store'
+import type { App } from 'vue'
+
+/** Sends what goes wrong in the page to the crash-report service, if the deployment names one. */
+export function reportPageErrors(app: App, { state }: PageStore): void {
+  const report = createErrorReporter(deployment.crashReports.dsn, errorContext('renderer', state))
+  window.addEventListener('error', ({ error, message }) => void report(error ?? message))
+  window.addEventListener('unhandledrejection', ({ reason }) => void report(reason))
+  // Vue keeps the errors of components to itself.
+  app.config.errorHandler = error => {
+    console.error(error)
+    void report(error)
+  }
+}
