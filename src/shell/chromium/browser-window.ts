@@ -1,4 +1,5 @@
 import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
+import { askForPage } from './dialog'
 import { happenings, preventable, retire } from './events'
 import { runtime } from './runtime'
 import { screen } from './screen'
@@ -266,8 +267,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.destroy()
   }
 
-  async ask(type: string, message: string): Promise<boolean> {
-    const { askForPage } = await import('./dialog') // which opens windows itself
+  ask(type: string, message: string): Promise<boolean> {
     return askForPage(this, type, message)
   }
 
