@@ -6,10 +6,11 @@ import { joinStore } from '@/store/page'
 import { afterEach, expect, it } from 'vitest'
 import { createApp, watch } from 'vue'
 import { i18n, installI18n, localeOf, type MarkupKey, type PlainKey } from '.'
+import './en' // so that no test waits for it to be compiled
 
 const { t, tMarkup, tFamily, locale } = i18n
 
-const english = () => expect.poll(() => locale.value, { timeout: 4000 }).toBe('en')
+const english = () => expect.poll(() => locale.value).toBe('en')
 
 afterEach(() => {
   locale.value = 'zh_CN'
