@@ -1,31 +1,10 @@
 import { filmSources, type FilmedArea } from './film-page'
 import { createMessageCodec, type MessageCodec } from './message-codec'
+import { keepManners, moveByTitleBar, reportKeys } from './page-window'
 
 // This file is built with the main process, whose types know no pages: what it uses of them stands here.
-interface PageEvent {
-  readonly button: number
-  readonly buttons: number
-  readonly screenX: number
-  readonly screenY: number
-  readonly key: string
-  readonly ctrlKey: boolean
-  readonly altKey: boolean
-  readonly shiftKey: boolean
-  readonly metaKey: boolean
-  readonly hashChange: boolean
-  readonly target: { isContentEditable?: boolean }
-  composedPath(): unknown[]
-  preventDefault(): void
-  stopPropagation(): void
-}
-type Listen = (name: string, listener: (event: PageEvent) => void, options?: { capture: true }) => void
-declare const window: { addEventListener: Listen }
-declare const navigation: { addEventListener: Listen }
-declare const self: unknown
-declare const top: unknown
+declare const window: object
 declare const location: { readonly host: string; readonly href: string }
-declare const Element: new () => object
-declare const getComputedStyle: (element: object) => { getPropertyValue(name: string): string }
 declare const reportError: (error: unknown) => void
 declare const WebSocket: {
   CONNECTING: number
@@ -61,18 +40,20 @@ export interface PageSettings {
 
 export const filmChannel = '-shell/film'
 
+interface Parts {
+  codec: MessageCodec
+  settings: PageSettings
+  moveByTitleBar: typeof moveByTitleBar
+  reportKeys: typeof reportKeys
+  filmSources: typeof filmSources
+}
 type Preload = (require: unknown, module: unknown, exports: unknown, process: unknown) => void
 
 /**
  * Runs in the page before everything else and gives the preload the part of Electron that it may use. The
  * preload and the page share one world here; what is not handed over stays inside this function.
  */
-function preparePage(
-  codec: MessageCodec,
-  settings: PageSettings,
-  film: typeof filmSources,
-  preload: Preload,
-): void {
+function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): void {
   type Listener = (event: unknown, ...args: unknown[]) => void
   const listeners = new Map<string, Listener[]>()
   const asked = new Map<number, { done(value: unknown): void; failed(error: Error): void; channel: string }>()
@@ -164,86 +145,10 @@ function preparePage(
   const process = { argv: settings.argv, env: {}, platform: 'linux', type: 'renderer', versions: {} }
   const module = { exports: {} }
 
-  moveWindowByItsTitleBar(post)
-  film(source => ipcRenderer.invoke(settings.filmChannel, source) as Promise<FilmedArea>)
-  window.addEventListener(
-    'keydown',
-    ({ key, ctrlKey, altKey, shiftKey, metaKey }) => {
-      const held = { Ctrl: ctrlKey, Alt: altKey, Shift: shiftKey, Meta: metaKey }
-      const modifiers = Object.keys(held).filter(name => held[name as keyof typeof held])
-      if (ctrlKey || altKey || /^(F\d+|Escape)$/.test(key)) {
-        post({ kind: 'key', accelerator: [...modifiers, key.replace('Arrow', '')].join('+') })
-      }
-    },
-    { capture: true },
-  )
+  parts.moveByTitleBar(post)
+  parts.reportKeys(post)
+  parts.filmSources(source => ipcRenderer.invoke(settings.filmChannel, source) as Promise<FilmedArea>)
   preload(require, module, module.exports, process)
-
-  /** Elements with `-webkit-app-region: drag` move the window, as in Electron. */
-  function moveWindowByItsTitleBar(tell: (message: PageMessage) => void): void {
-    const isTitleBar = (event: PageEvent): boolean => {
-      for (const element of event.composedPath()) {
-        if (!(element instanceof Element)) break
-        const region = getComputedStyle(element).getPropertyValue('-webkit-app-region')
-        if (region === 'drag' || region === 'no-drag') return region === 'drag'
-      }
-      return false
-    }
-    let dragging = false
-    const on = (name: string, listener: (event: PageEvent) => void) =>
-      window.addEventListener(name, listener, { capture: true })
-
-    on('mousedown', event => {
-      if (event.button !== 0 || !isTitleBar(event)) return
-      event.preventDefault()
-      event.stopPropagation()
-      dragging = true
-      tell({ kind: 'drag', phase: 'start', x: event.screenX, y: event.screenY })
-    })
-    on('mousemove', event => {
-      if (!dragging) return
-      const released = (event.buttons & 1) === 0
-      if (released) dragging = false
-      tell({ kind: 'drag', phase: released ? 'end' : 'move', x: event.screenX, y: event.screenY })
-    })
-    on('click', event => {
-      // Electron keeps the whole of it from the page.
-      if (isTitleBar(event)) event.stopPropagation()
-    })
-    on('mouseup', event => {
-      if (!dragging || event.button !== 0) return
-      dragging = false
-      tell({ kind: 'drag', phase: 'end', x: event.screenX, y: event.screenY })
-    })
-    on('dblclick', event => {
-      if (isTitleBar(event)) tell({ kind: 'title-bar-double-click' })
-    })
-  }
-}
-
-/**
- * Runs in every page and frame, outside ones included: what a browser's window does by itself and a client's
- * window does not.
- */
-function keepManners(): void {
-  window.addEventListener('contextmenu', event => event.preventDefault())
-  window.addEventListener('keydown', event => {
-    const { key, ctrlKey, altKey } = event
-    const inText = event.target.isContentEditable && /^[biku]$/i.test(key)
-    const ofBrowser = ctrlKey
-      ? /^([bdefghijklmnoprstuw\d+=-]|tab|f\d|page.*)$/i
-      : altKey
-        ? /^(arrow.*|home|[def])$/i
-        : /^f([1357]|1[0-2])$/i
-    if (ofBrowser.test(key) && !inText) event.preventDefault()
-  })
-  if (self !== top) return
-  // Closing a window must be a question, as only questions reach the main process. Leaving the page is none.
-  let leaving = false
-  navigation.addEventListener('navigate', event => (leaving = !event.hashChange))
-  window.addEventListener('beforeunload', event => {
-    if (!leaving) event.preventDefault()
-  })
 }
 
 // Run from its TypeScript source the shell has helper calls in its functions that a page does not know.
@@ -259,7 +164,13 @@ export const mannersScript = (): string => callInPage(keepManners)
 export function preloadScript(settings: PageSettings, preload: string): string {
   return `{ ${helpers}
 if (self === top && location.origin === ${JSON.stringify(settings.origin)})
-(${preparePage})((${createMessageCodec})(), ${JSON.stringify(settings)}, ${filmSources}, function (require, module, exports, process) {
+(${preparePage})({
+  codec: (${createMessageCodec})(),
+  settings: ${JSON.stringify(settings)},
+  moveByTitleBar: ${moveByTitleBar},
+  reportKeys: ${reportKeys},
+  filmSources: ${filmSources},
+}, function (require, module, exports, process) {
 ${preload}
 });
 }`

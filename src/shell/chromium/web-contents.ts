@@ -1,20 +1,18 @@
-import type { IpcMainEvent, LoadFileOptions, WebContents, WebFrameMain, WebPreferences } from 'electron'
+import type { IpcMainEvent, WebContents, WebFrameMain, WebPreferences } from 'electron'
 import type { Protocol } from 'devtools-protocol'
-import type { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
-import { relative, resolve, sep } from 'node:path'
 import { Script } from 'node:vm'
 import type { OpenedPage } from './browser'
 import type { DevToolsSession } from './devtools'
-import { Emitter, happenings, preventable } from './events'
+import { happenings, preventable } from './events'
 import { onPageKey } from './global-shortcut'
 import { answerInvoke, deliver } from './ipc-main'
 import { ShellImage } from './native-image'
 import { PageLine } from './page-line'
+import { PageLoading } from './page-loading'
 import { PageRequests } from './page-requests'
 import { filmChannel, mannersScript, preloadScript, type PageMessage } from './page-script'
-import { blankPage, pageOrigin } from './page-server'
-import { programFolder } from './paths'
+import { pageOrigin } from './page-server'
 import { settlePermissions } from './permissions'
 import { runtime } from './runtime'
 import { session, type ShellSession } from './session'
@@ -34,10 +32,7 @@ type OpenDetails = Parameters<OpenHandler>[0]
 
 let lastId = 0
 
-export class ShellWebContents
-  extends Emitter
-  implements Partial<Omit<WebContents, keyof EventEmitter | 'session' | 'capturePage'>>
-{
+export class ShellWebContents extends PageLoading {
   readonly id = ++lastId
   readonly mainFrame: WebFrameMain
   readonly session: ShellSession
@@ -45,15 +40,8 @@ export class ShellWebContents
   private devtools?: DevToolsSession
   private requests?: PageRequests
   private targetId = ''
-  private url = ''
-  private title = ''
+  /** 0 until the page makes its first request; pages of ours do so at their very start. */
   private processId = 0
-  private loading = false
-  /** Between the moment at which the page begins to leave and the one at which the next is there. */
-  private leaving = false
-  /** Addresses that the main process has asked for; the page is not asked about those. */
-  private ownNavigation?: string
-  private waitingUrl?: string
   private crashed = false
   private destroyed = false
   private openHandler?: OpenHandler
@@ -73,83 +61,6 @@ export class ShellWebContents
     this.mainFrame = this.describeFrame()
     this.on('newListener', event => event === 'will-navigate' && setImmediate(() => this.requests?.update()))
     happenings.emit('web-contents-created', {}, this)
-  }
-
-  // ── Loading
-
-  loadURL(url: string): Promise<void> {
-    const loaded = new Promise<void>((done, failed) => {
-      const finish = () => {
-        this.off('did-fail-load', fail)
-        done()
-      }
-      const fail = (_event: unknown, errno: number, code: string, failedUrl: string) => {
-        this.off('did-finish-load', finish)
-        failed(
-          Object.assign(new Error(`${code} (${errno}) loading '${failedUrl}'`), {
-            code,
-            errno,
-            url: failedUrl,
-          }),
-        )
-      }
-      this.once('did-finish-load', finish)
-      this.once('did-fail-load', fail)
-    })
-    loaded.catch(() => {}) // whoever does not wait for the page listens to 'did-fail-load'
-    this.loading = true
-    if (this.devtools) this.navigate(url)
-    else this.waitingUrl = url
-    return loaded
-  }
-
-  /** A file of the program, as a page of the program's own origin. */
-  loadFile(file: string, { hash, search, query }: LoadFileOptions = {}): Promise<void> {
-    const path = relative(programFolder(), resolve(programFolder(), file))
-    if (path.startsWith('..')) throw new Error(`${file} does not belong to the program`)
-    const url = new URL(path.split(sep).map(encodeURIComponent).join('/'), `${pageOrigin}/`)
-    url.search = search ?? new URLSearchParams(query as Record<string, string>).toString()
-    url.hash = hash ?? ''
-    return this.loadURL(url.href)
-  }
-
-  /** What a window that is about to open should open with. */
-  addressToOpen(): string | undefined {
-    const url = this.waitingUrl
-    this.waitingUrl = undefined
-    if (url) this.ownNavigation = url
-    return url
-  }
-
-  getURL(): string {
-    return this.url
-  }
-
-  getTitle(): string {
-    return this.title
-  }
-
-  isLoading(): boolean {
-    return this.loading
-  }
-
-  reload(): void {
-    this.ownNavigation = this.url
-    this.devtools?.tell('Page.reload')
-  }
-
-  private navigate(url: string): void {
-    this.ownNavigation = url
-    this.devtools!.send('Page.navigate', { url }).then(
-      ({ errorText }) => errorText && this.reportFailure(errorText, url),
-      () => {}, // closed meanwhile
-    )
-  }
-
-  private reportFailure(errorText: string, url: string): void {
-    this.loading = false
-    const aborted = errorText === 'net::ERR_ABORTED'
-    this.emit('did-fail-load', {}, aborted ? -3 : -2, errorText.replace(/^net::/, ''), url, true)
   }
 
   // ── Messages
@@ -212,44 +123,11 @@ export class ShellWebContents
   attach({ session, targetId }: OpenedPage): void {
     this.devtools = session
     this.targetId = targetId
-    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-      if (frameId !== targetId || navigationType.startsWith('sameDocument')) return
-      this.leaving = this.loading = true
-      this.requests?.expectProcess()
-    })
-    session.on('Page.frameNavigated', ({ frame }) => {
-      settlePermissions(this, frame.url)
-      if (frame.parentId) return
-      this.url = frame.url + (frame.urlFragment ?? '')
-      this.leaving = this.crashed = false
-      this.processId = 0 // until the page makes a request; ours do so at their very start
-      if (frame.unreachableUrl) return this.reportFailure('ERR_FAILED', frame.unreachableUrl)
-      this.emit('did-navigate', {}, this.url, 200, 'OK')
-    })
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId !== targetId) return
-      this.url = url
-      this.emit('did-navigate-in-page', {}, url, true, 0, 0)
-    })
+    session.on('Page.frameStartedNavigating', () => this.requests?.expectProcess())
+    session.on('Page.frameNavigated', ({ frame }) => settlePermissions(this, frame.url))
+    // A window that nobody has clicked yet would close without a question.
     session.on('Page.domContentEventFired', () => {
-      if (!this.isOpen()) return
-      // A window that nobody has clicked yet would close without a question.
       session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
-      this.emit('dom-ready', {})
-    })
-    session.on('Page.loadEventFired', () => {
-      if (!this.isOpen()) return
-      this.loading = false
-      this.emit('did-finish-load', {})
-    })
-    // Also after a page that was refused or could not be reached.
-    session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId !== targetId || !this.isOpen()) return
-      this.leaving = this.loading = false
-      this.emit('did-stop-loading', {})
-    })
-    session.on('Page.lifecycleEvent', ({ name }) => {
-      if (name === 'firstPaint' && this.isOpen()) this.emit('first-paint')
     })
     session.on('Page.windowOpen', opened => (this.lastOpened = opened))
     session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
@@ -275,12 +153,13 @@ export class ShellWebContents
     this.watchFrames(session)
     this.watchForHangs(session)
     session.tell('Inspector.enable')
-    session.tell('Page.enable')
-    session.tell('Page.setLifecycleEventsEnabled', { enabled: true })
     session.tell('Page.addScriptToEvaluateOnNewDocument', { source: this.preload() })
-    // Asked for while the window was opening with something else.
-    const url = this.addressToOpen()
-    if (url) this.navigate(url)
+    this.follow(session, targetId)
+  }
+
+  protected onNewDocument(): void {
+    this.crashed = false
+    this.processId = 0
   }
 
   /** Frames from other sites have a process and a conversation of their own. */
@@ -304,11 +183,6 @@ export class ShellWebContents
     frame.tell('Runtime.runIfWaitingForDebugger')
   }
 
-  /** False while there is only the shell's own blank page. */
-  private isOpen(): boolean {
-    return this.url !== '' && !this.url.startsWith(blankPage)
-  }
-
   private preload(): string {
     const { preload, additionalArguments = [] } = this.preferences
     let source = ''
@@ -324,13 +198,6 @@ export class ShellWebContents
     }
     const argv = [process.execPath, ...additionalArguments]
     return preloadScript({ origin: pageOrigin, socket: this.line.path, argv, filmChannel }, source)
-  }
-
-  private mayNavigate(url: string): boolean {
-    if (url.replace(/#.*/, '') === this.ownNavigation?.replace(/#.*/, '')) return true
-    const event = preventable({ url, isMainFrame: true, isSameDocument: false })
-    this.emit('will-navigate', event, url)
-    return !event.defaultPrevented
   }
 
   private readonly acceptCertificate = async (url: string, problem: string): Promise<boolean> => {

@@ -1,0 +1,149 @@
+import type { LoadFileOptions, WebContents } from 'electron'
+import type { EventEmitter } from 'node:events'
+import { relative, resolve, sep } from 'node:path'
+import type { DevToolsSession } from './devtools'
+import { Emitter, preventable } from './events'
+import { blankPage, pageOrigin } from './page-server'
+import { programFolder } from './paths'
+
+/** Which page a window shows, and how it gets from one to the next. */
+export abstract class PageLoading
+  extends Emitter
+  implements Partial<Omit<WebContents, keyof EventEmitter | 'session' | 'capturePage'>>
+{
+  protected url = ''
+  protected loading = false
+  /** Between the moment at which the page begins to leave and the one at which the next is there. */
+  protected leaving = false
+  private page?: DevToolsSession
+  /** Asked for before there was a window to show it. */
+  private waitingUrl?: string
+  /** What the main process has asked for; it is not asked whether the page may go there. */
+  private ownNavigation?: string
+
+  loadURL(url: string): Promise<void> {
+    const loaded = this.untilLoaded()
+    loaded.catch(() => {}) // whoever does not wait for the page listens to 'did-fail-load'
+    this.loading = true
+    if (this.page) this.navigate(url)
+    else this.waitingUrl = url
+    return loaded
+  }
+
+  private untilLoaded(): Promise<void> {
+    return new Promise((done, failed) => {
+      const finish = () => {
+        this.off('did-fail-load', fail)
+        done()
+      }
+      const fail = (_event: unknown, errno: number, code: string, url: string) => {
+        this.off('did-finish-load', finish)
+        failed(Object.assign(new Error(`${code} (${errno}) loading '${url}'`), { code, errno, url }))
+      }
+      this.once('did-finish-load', finish)
+      this.once('did-fail-load', fail)
+    })
+  }
+
+  /** A file of the program, as a page of the program's own origin. */
+  loadFile(file: string, { hash, search, query }: LoadFileOptions = {}): Promise<void> {
+    const path = relative(programFolder(), resolve(programFolder(), file))
+    if (path.startsWith('..')) throw new Error(`${file} does not belong to the program`)
+    const url = new URL(path.split(sep).map(encodeURIComponent).join('/'), `${pageOrigin}/`)
+    url.search = search ?? new URLSearchParams(query as Record<string, string>).toString()
+    url.hash = hash ?? ''
+    return this.loadURL(url.href)
+  }
+
+  /** What a window that is about to open should open with. */
+  addressToOpen(): string | undefined {
+    const url = this.waitingUrl
+    this.waitingUrl = undefined
+    if (url) this.ownNavigation = url
+    return url
+  }
+
+  getURL(): string {
+    return this.isOpen() ? this.url : ''
+  }
+
+  isLoading(): boolean {
+    return this.loading
+  }
+
+  reload(): void {
+    this.ownNavigation = this.url
+    this.page?.tell('Page.reload')
+  }
+
+  private navigate(url: string): void {
+    this.ownNavigation = url
+    this.page!.send('Page.navigate', { url }).then(
+      ({ errorText }) => errorText && this.reportFailure(errorText, url),
+      () => {}, // closed meanwhile
+    )
+  }
+
+  private reportFailure(errorText: string, url: string): void {
+    this.loading = false
+    const errno = errorText === 'net::ERR_ABORTED' ? -3 : -2
+    this.emit('did-fail-load', {}, errno, errorText.replace(/^net::/, ''), url, true)
+  }
+
+  /** False while there is only the shell's own blank page. */
+  protected isOpen(): boolean {
+    return this.url !== '' && !this.url.startsWith(blankPage)
+  }
+
+  protected mayNavigate(url: string): boolean {
+    const bare = (address = '') => address.replace(/#.*/, '')
+    if (bare(url) === bare(this.ownNavigation)) return true
+    const event = preventable({ url, isMainFrame: true, isSameDocument: false })
+    this.emit('will-navigate', event, url)
+    return !event.defaultPrevented
+  }
+
+  /** Another document begins; what was known of the one before it holds no longer. */
+  protected abstract onNewDocument(): void
+
+  protected follow(page: DevToolsSession, mainFrameId: string): void {
+    this.page = page
+    page.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (frameId !== mainFrameId || navigationType.startsWith('sameDocument')) return
+      this.leaving = this.loading = true
+    })
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      this.url = frame.url + (frame.urlFragment ?? '')
+      this.leaving = false
+      this.onNewDocument()
+      if (frame.unreachableUrl) this.reportFailure('ERR_FAILED', frame.unreachableUrl)
+      else this.emit('did-navigate', {}, this.url, 200, 'OK')
+    })
+    page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId !== mainFrameId) return
+      this.url = url
+      this.emit('did-navigate-in-page', {}, url, true, 0, 0)
+    })
+    page.on('Page.domContentEventFired', () => this.isOpen() && this.emit('dom-ready', {}))
+    page.on('Page.loadEventFired', () => {
+      if (!this.isOpen()) return
+      this.loading = false
+      this.emit('did-finish-load', {})
+    })
+    // Also after a page that was refused or could not be reached.
+    page.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== mainFrameId || !this.isOpen()) return
+      this.leaving = this.loading = false
+      this.emit('did-stop-loading', {})
+    })
+    page.on('Page.lifecycleEvent', ({ name }) => {
+      if (name === 'firstPaint' && this.isOpen()) this.emit('first-paint')
+    })
+    page.tell('Page.enable')
+    page.tell('Page.setLifecycleEventsEnabled', { enabled: true })
+    // Asked for while the window was opening with something else.
+    const url = this.addressToOpen()
+    if (url) this.navigate(url)
+  }
+}

@@ -1,0 +1,108 @@
+import type { PageMessage } from './page-script'
+
+// These functions run in pages, though they are built with the main process, whose types know no pages. They
+// are sent there as text and use nothing from outside themselves.
+interface PageEvent {
+  readonly button: number
+  readonly buttons: number
+  readonly screenX: number
+  readonly screenY: number
+  readonly key: string
+  readonly ctrlKey: boolean
+  readonly altKey: boolean
+  readonly shiftKey: boolean
+  readonly metaKey: boolean
+  readonly hashChange: boolean
+  readonly target: { isContentEditable?: boolean }
+  composedPath(): unknown[]
+  preventDefault(): void
+  stopPropagation(): void
+}
+type Listen = (name: string, listener: (event: PageEvent) => void, options?: { capture: true }) => void
+declare const window: { addEventListener: Listen }
+declare const navigation: { addEventListener: Listen }
+declare const self: unknown
+declare const top: unknown
+declare const Element: new () => object
+declare const getComputedStyle: (element: object) => { getPropertyValue(name: string): string }
+
+/** Elements with `-webkit-app-region: drag` move the window, as in Electron. */
+export function moveByTitleBar(tell: (message: PageMessage) => void): void {
+  const isTitleBar = (event: PageEvent): boolean => {
+    for (const element of event.composedPath()) {
+      if (!(element instanceof Element)) break
+      const region = getComputedStyle(element).getPropertyValue('-webkit-app-region')
+      if (region === 'drag' || region === 'no-drag') return region === 'drag'
+    }
+    return false
+  }
+  let dragging = false
+  const on = (name: string, listener: (event: PageEvent) => void) =>
+    window.addEventListener(name, listener, { capture: true })
+
+  on('mousedown', event => {
+    if (event.button !== 0 || !isTitleBar(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    dragging = true
+    tell({ kind: 'drag', phase: 'start', x: event.screenX, y: event.screenY })
+  })
+  on('mousemove', event => {
+    if (!dragging) return
+    const released = (event.buttons & 1) === 0
+    if (released) dragging = false
+    tell({ kind: 'drag', phase: released ? 'end' : 'move', x: event.screenX, y: event.screenY })
+  })
+  on('click', event => {
+    // Electron keeps the whole of it from the page.
+    if (isTitleBar(event)) event.stopPropagation()
+  })
+  on('mouseup', event => {
+    if (!dragging || event.button !== 0) return
+    dragging = false
+    tell({ kind: 'drag', phase: 'end', x: event.screenX, y: event.screenY })
+  })
+  on('dblclick', event => {
+    if (isTitleBar(event)) tell({ kind: 'title-bar-double-click' })
+  })
+}
+
+/** Keys that a page gets and that might be a shortcut of the client. */
+export function reportKeys(tell: (message: PageMessage) => void): void {
+  window.addEventListener(
+    'keydown',
+    ({ key, ctrlKey, altKey, shiftKey, metaKey }) => {
+      const held = { Ctrl: ctrlKey, Alt: altKey, Shift: shiftKey, Meta: metaKey }
+      const modifiers = Object.keys(held).filter(name => held[name as keyof typeof held])
+      if (ctrlKey || altKey || /^(F\d+|Escape)$/.test(key)) {
+        tell({ kind: 'key', accelerator: [...modifiers, key.replace('Arrow', '')].join('+') })
+      }
+    },
+    { capture: true },
+  )
+}
+
+/**
+ * Runs in every page and frame, outside ones included: what a browser's window does by itself and a client's
+ * window does not.
+ */
+export function keepManners(): void {
+  window.addEventListener('contextmenu', event => event.preventDefault())
+  window.addEventListener('keydown', event => {
+    const { key, ctrlKey, altKey } = event
+    const inText = event.target.isContentEditable && /^[biku]$/i.test(key)
+    const ofBrowser = ctrlKey
+      ? /^([bdefghijklmnoprstuw\d+=-]|tab|f\d|page.*)$/i
+      : altKey
+        ? /^(arrow.*|home|[def])$/i
+        : /^f([1357]|1[0-2])$/i
+    if (ofBrowser.test(key) && !inText) event.preventDefault()
+  })
+  if (self !== top) return
+  // Closing a window must be a question, as only questions reach the main process. Leaving the page is none.
+  let leaving = false
+  navigation.addEventListener('navigate', event => (leaving = !event.hashChange))
+  window.addEventListener('beforeunload', event => {
+    if (!leaving) event.preventDefault()
+  })
+}
