@@ -94,7 +94,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       await win.loadFile(page)
       const settle = () => new Promise(done => setTimeout(done, 400))
       const inPage = () => win.webContents.executeJavaScript('[innerWidth, innerHeight]')
-      const before = win.isVisible()
+      const before = [win.isVisible(), await inPage()]
       win.show()
       win.setBounds({ x: 40, y: 50, width: 300, height: 200 })
       await settle()
@@ -112,7 +112,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       return { before, placed, small, full, after: win.getSize(), told: [...new Set(told)] }
     }, page)
     expect(found).toEqual({
-      before: false,
+      before: [false, [500, 300]],
       placed: [{ x: 40, y: 50, width: 300, height: 200 }, [300, 200]],
       small: [200, 44],
       full: [found.full[1], found.full[1]],

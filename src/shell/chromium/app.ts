@@ -1,3 +1,4 @@
+import { platformProfile } from '@/shared/platform'
 import type { App, RelaunchOptions } from 'electron'
 import { spawn } from 'node:child_process'
 import type { EventEmitter } from 'node:events'
@@ -60,6 +61,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   private async launch(): Promise<void> {
     if (this.leaving !== 'no') return
     this.emit('will-finish-launching')
+    this.openLink(process.argv)
     const { browser } = await startRuntime({
       profile: join(this.getPath('userData'), 'browser'),
       commandLine: this.commandLine,
@@ -83,7 +85,14 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     const mine: SecondInstance = { argv: process.argv, workingDirectory: process.cwd(), additionalData }
     return this.lock.take(this.getPath('userData'), mine, second => {
       this.emit('second-instance', {}, second.argv, second.workingDirectory, second.additionalData)
+      this.openLink(second.argv)
     })
+  }
+
+  /** macOS hands a link to the program by an event, the other systems on its command line. */
+  private openLink(argv: string[]): void {
+    const link = argv.find(item => /^[a-z]+:\/\//.test(item))
+    if (link && platformProfile() === 'darwin') this.emit('open-url', preventable(), link)
   }
 
   hasSingleInstanceLock(): boolean {

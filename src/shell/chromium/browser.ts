@@ -125,6 +125,9 @@ export class Browser {
 }
 
 export function findChromium(): string {
+  // Debian's command is a script that takes a tenth of a second before it starts this.
+  const debian = '/usr/lib/chromium/chromium'
+  if (existsSync(debian)) return debian
   const names = ['chromium', 'google-chrome', 'chromium-browser', 'google-chrome-stable']
   const folders = (process.env['PATH'] ?? '').split(delimiter)
   for (const name of names) {
@@ -145,7 +148,10 @@ function switches({ profile, commandLine, desktop, serverPort, acceleration }: B
     'disable-background-timer-throttling': '',
     'disable-backgrounding-occluded-windows': '',
     'disable-renderer-backgrounding': '',
+    'disable-background-networking': '',
     'disable-component-update': '',
+    'disable-default-apps': '',
+    'disable-extensions': '',
     'disable-features': 'Translate,MediaRouter',
     'disable-popup-blocking': '',
     'disable-sync': '',

@@ -5,6 +5,7 @@
 import type { CrashReporterStartOptions, Menu as ElectronMenu, MenuItemConstructorOptions } from 'electron'
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
+import { dirname } from 'node:path'
 
 export class Menu {
   private static current: Menu | null = null
@@ -40,4 +41,5 @@ export const shell = {
   openExternal: open,
   /** Resolves with what went wrong, as a text; an empty one is good news. */
   openPath: (path: string) => open(path).then(() => '', String),
+  showItemInFolder: (path: string) => void open(dirname(path)).catch(console.error),
 }

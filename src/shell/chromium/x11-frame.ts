@@ -56,8 +56,8 @@ export class X11Frame implements WindowFrame {
   place(bounds: Rectangle, limits: SizeLimits): void {
     this.wanted = bounds
     this.limits = limits
-    if (!this.mapped) return void setImmediate(() => this.listener.onBounds(bounds))
     this.whenThere(() => this.putInPlace())
+    if (!this.mapped) return void setImmediate(() => this.listener.onBounds(bounds))
     // The manager may have had a better idea, and then says nothing about the place it was asked for.
     setTimeout(() => void this.report(), settlingTime + 10)
   }
