@@ -11,6 +11,7 @@ export function electronUpdates(report: Report): FullUpdates {
   autoUpdater.autoDownload = false
   autoUpdater.autoInstallOnAppQuit = true
   autoUpdater.fullChangelog = true
+  autoUpdater.disableWebInstaller = true
   autoUpdater.logger = { info: console.log, warn: console.log, error: console.error, debug: console.debug }
   const url = feedAddress(platformProfile(), process.arch)
   autoUpdater.setFeedURL({ provider: 'generic', url, channel: 'latest' })
