@@ -19,11 +19,8 @@ export interface Release extends UpdateInfo {
 
 /** Reads a feed's description, such as "latest-linux.yml". The package lies beside it unless it says otherwise. */
 export function readRelease(description: string, feed: string): Release {
-  const { version, files, releaseNotes, releaseName, releaseDate } = load(
-    description,
-  ) as Partial<UpdateInfo> & {
-    files?: { url: string; sha512: string }[]
-  }
+  const read = load(description) as Partial<UpdateInfo> & { files?: { url: string; sha512: string }[] }
+  const { version, files, releaseNotes, releaseName, releaseDate } = read
   const [file] = files ?? []
   if (!version || !file?.url || !file.sha512) throw new Error('the feed names no package')
   return {
@@ -35,12 +32,4 @@ export function readRelease(description: string, feed: string): Release {
     url: new URL(file.url, feed).href,
     sha512: file.sha512,
   }
-}
-
-/** By numbers: 6.10.0 is newer than 6.9.3. */
-export function isNewer(version: string, than: string): boolean {
-  const numbers = (text: string) => text.split(/[.-]/).map(part => Number(part) || 0)
-  const [those, these] = [numbers(version), numbers(than)]
-  const differing = those.findIndex((part, place) => part !== (these[place] ?? 0))
-  return differing >= 0 && those[differing]! > (these[differing] ?? 0)
 }

@@ -1,5 +1,6 @@
 import { UpdaterStatus } from '@/shared/constants'
 import { packageManifest } from '@/shared/manifest'
+import { needsUpdate } from '@/shared/needs-update'
 import { platformProfile } from '@/shared/platform'
 import { app } from '@/shell'
 import { createHash } from 'node:crypto'
@@ -7,7 +8,7 @@ import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { relaunchArguments } from '../command-line'
 import { downloadFile, downloadText } from './download'
-import { feedAddress, isNewer, readRelease, type Release } from './feed'
+import { feedAddress, readRelease, type Release } from './feed'
 import type { FullUpdates, Report } from './full-updates'
 import { resourcesFolder } from './installed-client'
 import { switchProgram, unpackUpdate } from './program-folder'
@@ -30,7 +31,7 @@ export function ownUpdates(report: Report): FullUpdates {
     async check() {
       report({ status: UpdaterStatus.CHECKING })
       const found = readRelease(await downloadText(feed), feed)
-      const isOffer = isNewer(found.version, packageManifest.version)
+      const isOffer = needsUpdate(found.version, packageManifest.version)
       offered = isOffer ? found : undefined
       report({ status: isOffer ? UpdaterStatus.AVAILABLE : UpdaterStatus.NOAVAILABLE, info: found })
     },
