@@ -127,7 +127,7 @@ export class Service {
   ): Promise<void> {
     const { method = 'GET', headers } = request
     const { host, path, query, base } = address
-    const file = method === 'GET' && findPageFile(path)
+    const file = ['GET', 'HEAD'].includes(method) && findPageFile(path)
     if (file) return send(response, 200, file.body, file.type)
 
     const route = (this.routers.byHost.get(host) ?? this.routers.edition).find(method, path)

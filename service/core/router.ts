@@ -107,8 +107,10 @@ export class Router {
     method: string,
     path: string,
   ): { answer: Route['answer']; parameters: Record<string, string> } | undefined {
+    // Who only looks whether something is there is answered as if he wanted it.
+    const wanted = method === 'HEAD' ? 'GET' : method
     for (const route of this.routes) {
-      const match = route.method === method && route.pattern.exec(path)
+      const match = route.method === wanted && route.pattern.exec(path)
       if (!match) continue
       const parameters = route.names.map((name, n) => [name, decodePart(match[n + 1]!)])
       return { answer: route.answer, parameters: Object.fromEntries(parameters) }

@@ -11,7 +11,7 @@ const goTo = (address: string, reply: Record<string, unknown>) => {
 
 /** Ways from the client to the service's web site, which somebody opens in his browser. */
 export function webSiteRoutes(routes: Router): void {
-  for (const path of ['/help', '/download', '/mobile-app/private-url']) {
+  for (const path of ['/', '/help', '/download', '/mobile-app/private-url']) {
     routes.open('GET', path, ({ request, reply }) => {
       const query = new URLSearchParams(request.fields as Record<string, string>).toString()
       return goTo(`${request.base}/web/?page=${encodeURIComponent(path + (query && `?${query}`))}`, reply)
