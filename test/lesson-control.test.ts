@@ -61,12 +61,25 @@ it('goes to the colleague when he agrees, and not one more word comes from here'
   watching.socket.close()
 })
 
-it('is left to the colleague who presents it already', async () => {
+const colleagues = [
+  { who: 'presents it already', before: async () => {}, after: () => open(`/teacher?id=${lessonId}`) },
+  {
+    who: 'took it over while the connection was lost',
+    before: async () => {
+      await enter()
+      await school.control('cut', { lessonId })
+    },
+    after: async () => {},
+  },
+]
+it.each(colleagues)('is left to the colleague who $who', async ({ before, after }) => {
+  await before()
   const presenting = await colleague.connect('addin')
   await presenting.next('hello')
-  await open(`/teacher?id=${lessonId}`)
-  await expect.poll(() => page.url()).toContain('/nonsupport')
+  await after()
+  await expect.poll(() => page.url(), { timeout: 5000 }).toContain('/nonsupport')
   expect(await presenters()).toEqual(['林晓燕'])
+  expect(presenting.messages.map(({ op }) => op)).not.toContain('deprive')
   presenting.socket.close()
   await expect.poll(presenters).toEqual([])
 })
@@ -80,6 +93,21 @@ it('goes to the same teacher on another computer', async () => {
   expect(await presenters()).toEqual(['陈志远'])
   other.socket.close()
   await expect.poll(presenters).toEqual([])
+})
+
+it('is over when the service says so of this lesson, not of another one', async () => {
+  await enter()
+  const say = (op: string, lessonid: string) =>
+    school.control('push', { lessonId, message: { op, lessonid } })
+  await say('lessonfinished', '1')
+  await say('unheard-of', lessonId)
+  const watching = await ask()
+  await button('不同意').click()
+  watching.socket.close()
+  await say('forcequit', lessonId)
+  await page.getByText('下课啦！').waitFor()
+  await expect.poll(() => page.url(), { timeout: 5000 }).toContain('#/index')
+  expect(await presenters()).toEqual([])
 })
 
 it('is never shown in place of another one that the service refuses', async () => {

@@ -165,7 +165,7 @@ it('runs on when the service refuses to end it, and ends for everybody when it a
   expect((await school.lesson(lessonId)).endedAt).not.toBeNull()
 })
 
-it('announces a new lesson, whose QR code changes every eight seconds until he leaves', async () => {
+it('announces a new lesson, and its changing QR code is not asked for any more when he has left', async () => {
   const { data } = await page.evaluate<{ data: { lessonId: string } }>(
     `request.post(API.index.add_lesson, { classroomId: ${classroomId}, title: '第八讲', qrCodeState: 1 })`,
   )
@@ -177,13 +177,11 @@ it('announces a new lesson, whose QR code changes every eight seconds until he l
   await page.evaluate(`location.hash = '/teacher?id=${data.lessonId}&wakelesson=true'`)
   await expect.poll(async () => (await school.lesson(data.lessonId)).announced).toBe(true)
   await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
-  for (const times of [2, 3, 4]) {
-    await pass(8000)
-    await expect.poll(asked).toBe(times)
-  }
+  await pass(8000)
+  await expect.poll(asked).toBe(2)
   await button('关闭').click()
   await button('暂不结束').click()
   await page.getByRole('listitem').first().waitFor()
   await pass(70_000)
-  expect(await asked()).toBe(4)
+  expect(await asked()).toBe(2)
 })

@@ -89,6 +89,7 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
     visit.end()
     if (hasAddin()) letAddinGo()
     if (state.lesson?.type === LessonType.LIVE) await endLive('quit', 1000)
+    socket.closews()
     dispatch('reset')
     await goHome({ lessonGoesOn: true })
   }
@@ -103,7 +104,10 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
     eventBus.emit('UPLOAD', { command: 'ClearTempFiles' })
     eventBus.emit('LESSON', { command: 'STOP_SPEECH_TASK' })
 
-    const reply = await request.post(API.teacher.end_lesson).catch(() => ({ code: undefined }))
+    // Until the lesson was read, the window's token may name another one, which would end.
+    const isRead = sameId(state.lesson?.lessonID, lessonId.value)
+    const failure = { code: undefined }
+    const reply = isRead ? await request.post(API.teacher.end_lesson).catch(() => failure) : failure
     if (!reply || hasLeft) return // signed out, he is led away from here
     if (reply.code !== 0) {
       toast({ message: t('teacher.endlessonfail'), type: 'warning', duration: 3000 })
