@@ -7,16 +7,29 @@ import { parseArgs } from 'node:util'
 import { buildAll } from './build'
 import { joinService, launchClient, launchService } from './launch'
 
-const { values } = parseArgs({
-  options: {
-    headless: { type: 'boolean', default: false },
-    devtools: { type: 'string' },
-    profile: { type: 'string' },
-    args: { type: 'string', default: '' },
-    service: { type: 'string' },
-  },
-})
+/** What whoever typed the command can mend is told in a line. */
+function refuse(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
 
+function readOptions() {
+  try {
+    return parseArgs({
+      options: {
+        headless: { type: 'boolean', default: false },
+        devtools: { type: 'string' },
+        profile: { type: 'string' },
+        args: { type: 'string', default: '' },
+        service: { type: 'string' },
+      },
+    }).values
+  } catch (error) {
+    return refuse((error as Error).message)
+  }
+}
+
+const values = readOptions()
 const needsDisplay = process.platform === 'linux'
 let headless = values.headless
 if (!headless && needsDisplay && !process.env['DISPLAY']) {
@@ -27,7 +40,9 @@ if (!headless && needsDisplay && !process.env['DISPLAY']) {
 await buildAll()
 
 const serviceData = join(values.profile ?? join(homedir(), '.lumora'), 'service')
-const service = values.service ? await joinService(values.service) : await launchService(serviceData)
+const service = values.service
+  ? await joinService(values.service).catch(() => refuse(`No service answers at ${values.service}`))
+  : await launchService(serviceData)
 console.log(service.greeting.join('\n'))
 
 const client = await launchClient({
@@ -38,10 +53,14 @@ const client = await launchClient({
   service,
 })
 
+let state: 'starting' | 'ready' | 'ended' = 'starting'
 client
   .usable()
-  .then(() => console.log(`ready ${JSON.stringify({ devtools: client.devtools, service: service.address })}`))
-  .catch(() => {}) // A second start hands over to the first one and ends: nothing to report.
+  .then(() => {
+    state = 'ready'
+    console.log(`ready ${JSON.stringify({ devtools: client.devtools, service: service.address })}`)
+  })
+  .catch(() => state === 'ended' || console.error(`No window shows at ${client.devtools}. Is the port free?`))
 
 /** A command line in its words; quotation marks hold a word with blanks together. */
 function words(line: string): string[] {
@@ -50,5 +69,7 @@ function words(line: string): string[] {
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void client.stop())
 const code = await client.ended
+if (code === 0 && state === 'starting') console.log('The client runs already: its window is in front now.')
+state = 'ended'
 await service.stop()
 process.exit(code ?? 0)

@@ -24,6 +24,8 @@ console.log(`ready ${JSON.stringify(ready)}`)
 
 const end = () => void close().then(() => process.exit(0))
 process.on('SIGTERM', end)
-process.on('SIGINT', end)
-// Started by another program, it goes when that one is gone, however that one ended.
-if (!process.stdin.isTTY) process.stdin.on('end', end).resume()
+// Started by another program, it goes when that one is gone, however that one ended. Ctrl+C reaches both, and
+// the client still talks to the service while it closes.
+const isChild = !process.stdin.isTTY
+process.on('SIGINT', () => isChild || end())
+if (isChild) process.stdin.on('end', end).resume()
