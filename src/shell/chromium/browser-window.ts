@@ -148,6 +148,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.focused = focused
     this.emit(focused ? 'focus' : 'blur')
     happenings.emit(focused ? 'browser-window-focus' : 'browser-window-blur', {}, this)
+    if (focused) this.keepLevels() // the window manager has raised it
   }
 
   isMinimized(): boolean {

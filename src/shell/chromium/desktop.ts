@@ -13,7 +13,6 @@ const eventMask = {
 }
 
 const atomNames = [
-  'UTF8_STRING',
   'WM_CHANGE_STATE',
   'WM_CLASS',
   'WM_STATE',

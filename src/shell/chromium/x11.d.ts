@@ -26,7 +26,6 @@ declare module 'x11' {
     on(event: 'event', listener: (event: XEvent) => void): void
     on(event: 'error', listener: (error: Error) => void): void
     on(event: 'end', listener: () => void): void
-    AllocID(): number
     terminate(): void
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void
     ChangeWindowAttributes(wid: number, values: { eventMask?: number; overrideRedirect?: number }): void
@@ -38,7 +37,6 @@ declare module 'x11' {
       format: 8 | 32,
       data: number[] | Buffer | string,
     ): void
-    DeleteProperty(wid: number, name: number): void
     GetProperty(
       remove: 0,
       wid: number,
