@@ -47,5 +47,8 @@ function readStamp(): string | undefined {
   }
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href)
-  await buildAll({ force: true, product: true })
+// npm run build makes the product; `--if-changed` what journeys and `npm start` run.
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  const ifChanged = process.argv.includes('--if-changed')
+  await buildAll({ force: !ifChanged, product: !ifChanged })
+}

@@ -76,6 +76,12 @@ export class ClientUnderTest {
     return log.filter(entry => entry.path === path)
   }
 
+  /** Shows the gallery, once the page has found that nobody is signed in and has gone to the login page. */
+  async openGallery(): Promise<void> {
+    await this.page.waitForURL(/#\/login/)
+    await this.page.evaluate(`location.hash = '/gallery'`)
+  }
+
   /** The exit code, once the client has ended by itself. */
   ended(): Promise<number | null> {
     return this.launched.ended

@@ -8,7 +8,7 @@ let page: Page
 beforeAll(async () => {
   client = await startClient()
   page = client.page
-  await page.evaluate("location.hash = '/gallery'")
+  await client.openGallery()
 })
 afterAll(() => client?.stop())
 

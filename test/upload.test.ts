@@ -8,7 +8,7 @@ let client: ClientUnderTest
 beforeAll(async () => {
   client = await startClient()
   await signIn(client)
-  await client.page.evaluate(`location.hash = '/gallery'`)
+  await client.openGallery()
   await client.page.locator('input[type=file]').waitFor()
 })
 afterAll(() => client?.stop())
