@@ -38,7 +38,7 @@ it('every window sees a change, and it outlasts the client with its secrets out 
   const opening = client.page.context().waitForEvent('page')
   await tell(client.page, 'show-thank-win')
   const credits = await opening
-  await credits.waitForFunction('window.bridge')
+  await credits.waitForFunction(() => 'bridge' in window)
   const heard = credits.evaluate(
     `new Promise(heard => bridge.on('store', notice => notice.type === 'setAuth' && heard(notice.payload)))`,
   )

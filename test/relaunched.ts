@@ -6,7 +6,7 @@ export const mainPage = (devtools: number): Promise<Page> =>
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${devtools}`)
     const pages = browser.contexts().flatMap(context => context.pages())
     const page = pages.find(each => each.url().includes('/teacher/index.html'))
-    const lives = page?.waitForFunction('window.bridge', undefined, { timeout: 1000 })
+    const lives = page?.waitForFunction(() => 'bridge' in window, undefined, { timeout: 1000 })
     if (await lives?.catch(() => undefined)) return page
     await browser.close()
   })

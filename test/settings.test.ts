@@ -39,7 +39,7 @@ it('lets anybody choose the language, and only a teacher change what is his own'
   await settings.getByRole('combobox').click()
   await settings.getByRole('option', { name: 'English' }).click()
   await button(settings, 'General').waitFor()
-  await client.page.waitForFunction(`i18n.locale.value === 'en'`)
+  await expect.poll(() => client.page.evaluate(`i18n.locale.value`)).toBe('en')
 })
 
 it('keeps every change: here, on the service, and for the next start', async () => {

@@ -12,7 +12,7 @@ beforeEach(() => {
   file = join(folder, 'profile', 'store.json')
 })
 afterEach(() => {
-  rmSync(folder, { recursive: true })
+  rmSync(folder, { recursive: true, maxRetries: 5 })
   vi.restoreAllMocks()
 })
 
