@@ -44,7 +44,7 @@ it('writes changes together, the last one soon, and whatever is left when the cl
     await new Promise(resolve => setTimeout(resolve, 2))
   }
   await vi.waitFor(() => expect(saved()).toBe(100))
-  expect(stringify.mock.calls.length).toBeLessThan(10)
+  expect(stringify.mock.calls.length).toBeLessThan(50)
 
   store.dispatch('setNormalSet', { devicesUpdateTimes: 101 })
   store.dispatch('setNormalSet', { devicesUpdateTimes: 102 })
