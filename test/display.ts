@@ -1,6 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import type { Readable } from 'node:stream'
 
 export interface TestDisplay {
   /** Give this to the client. Where there is no Xvfb the client runs without a display. */
@@ -8,35 +7,37 @@ export interface TestDisplay {
   stop(): void
 }
 
+/** Ends the program when its own input ends, which it does at the latest with the test. */
+const guarded = '"$@" & read _; kill $!'
+
 /** A screen of its own with a window manager, on a number that is free. */
 export async function startDisplay(size = '1920x1080'): Promise<TestDisplay> {
-  const children: ChildProcess[] = []
+  const programs: ChildProcess[] = []
   const stop = () => {
-    for (const child of children.splice(0).reverse()) child.kill()
-    process.off('exit', stop)
+    for (const program of programs.splice(0).reverse()) program.stdin?.end()
   }
-  process.on('exit', stop)
 
-  const start = async (command: string, args: string[], display = ''): Promise<string> => {
-    const env = { ...process.env, DISPLAY: display }
-    const child = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore', 'pipe'] })
-    children.push(child)
-    const answers = [child.stdio[1], child.stdio[3]] as Readable[]
-    const [text] = (await Promise.race([
-      ...answers.map(answer => once(answer, 'data')),
-      once(child, 'exit').then(() => ['']),
-    ])) as [Buffer | '']
+  /** Starts a program and gives the first thing it says. */
+  const start = async (display: string, ...command: string[]): Promise<string> => {
+    const program = spawn('sh', ['-c', guarded, 'sh', ...command], {
+      env: { ...process.env, DISPLAY: display },
+      stdio: ['pipe', 'pipe', 'ignore'],
+    })
+    programs.push(program)
+    const [text = ''] = (await Promise.race([
+      once(program.stdout, 'data'),
+      once(program.stdout, 'close'), // there is no such program
+    ])) as (Buffer | undefined)[]
     return text.toString().trim()
   }
 
-  try {
-    const number = await start('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'])
-    if (!number) throw new Error('Xvfb has no display to give')
-    const display = `:${number}`
-    await start('openbox', ['--startup', 'echo started'], display)
-    return { env: { DISPLAY: display }, stop }
-  } catch {
+  const screen = ['-screen', '0', `${size}x24`, '-nolisten', 'tcp']
+  const number = await start('', 'Xvfb', '-displayfd', '1', ...screen)
+  if (!number) {
     stop()
     return { env: { DISPLAY: '' }, stop }
   }
+  const display = `:${number}`
+  await start(display, 'openbox', '--startup', 'echo started')
+  return { env: { DISPLAY: display }, stop }
 }

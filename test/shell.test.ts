@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
 import { startDisplay, type TestDisplay } from './display'
 import { sitDownAt } from './person'
-import { newFolder, startFixture, type Fixture } from './small-client/start'
+import { newFolder, removeFolders, startFixture, type Fixture } from './small-client/start'
 
 // What the client relies on, whichever shell is there.
 
@@ -29,6 +29,7 @@ afterEach(async () => {
     await ended
   }
 })
+afterAll(removeFolders)
 
 const modes = [
   { mode: 'on a display', display: () => startDisplay() },

@@ -18,7 +18,19 @@ export interface Fixture {
   ended: Promise<unknown>
 }
 
-export const newFolder = (): string => mkdtempSync(join(tmpdir(), 'shell-'))
+const folders: string[] = []
+
+export function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'shell-'))
+  folders.push(folder)
+  return folder
+}
+
+/** The browser of a killed client needs a moment to notice, and to write its last files. */
+export async function removeFolders(): Promise<void> {
+  const patiently = { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }
+  await Promise.all(folders.splice(0).map(folder => rm(folder, patiently)))
+}
 
 /** Starts the fixture client. `folder` keeps its user data; without one it gets a fresh folder. */
 export function startFixture(env: object, { folder = newFolder(), args = [] as string[] } = {}): Fixture {
@@ -36,8 +48,6 @@ export function startFixture(env: object, { folder = newFolder(), args = [] as s
     if (message.argv) argvOfSecond.push(message.argv)
   })
   const ended = once(client, 'exit')
-  // The browser of a killed client needs a moment to notice, and to write its last files.
-  void ended.then(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }))
   let lastId = 0
   return {
     events,
