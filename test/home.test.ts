@@ -108,6 +108,17 @@ it('cancels one lesson of a series and leaves the others', async () => {
   expect(await page.evaluate(status)).toMatchObject({ data: { status: 0 } })
 })
 
+it('a double click on "Cancel" does not go into the lesson behind the question', async () => {
+  await openHome('Emma Clarke')
+  await card('Exam preparation').waitFor()
+  await page.getByText('Emma Clarke').first().hover()
+  await button('Log out').click()
+  const { x, y } = (await dialog().getByRole('button', { name: 'Cancel' }).boundingBox())!
+  await page.mouse.dblclick(x + 10, y + 10, { delay: 40 })
+  await page.waitForTimeout(500)
+  expect(route()).toBe('#/index')
+})
+
 const refusals = [
   { code: 'NOBODY', says: '班级邀请码或课堂暗号不存在，请核实后重新输入' },
   { code: 'GS1D5', says: '老师已经下课了，您可以访问课堂报告查看授课记录。' },

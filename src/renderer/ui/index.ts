@@ -2,6 +2,7 @@ import { provideGlobalConfig } from 'element-plus/es/components/config-provider/
 import kitEnglish from 'element-plus/es/locale/lang/en.mjs'
 import kitChinese from 'element-plus/es/locale/lang/zh-cn.mjs'
 import { computed, type App } from 'vue'
+import { dropStrayClicks } from './double-clicks'
 import { i18n } from './i18n'
 import './icons'
 import { loadIcons } from './icons'
@@ -15,5 +16,6 @@ export const ui = {
     const config = computed(() => ({ locale: i18n.locale.value === 'en' ? kitEnglish : kitChinese }))
     provideGlobalConfig(config, app, true)
     void loadIcons()
+    dropStrayClicks()
   },
 }
