@@ -97,7 +97,10 @@ describe('on a chosen server', () => {
     }
     await page.getByText('账号密码不匹配').waitFor()
 
-    await page.getByPlaceholder('输入密码').fill('lumora2026')
+    // The keyboard is where it was before the CAPTCHA: on the button.
+    await page.keyboard.press('Shift+Tab')
+    await page.keyboard.press('Shift+Tab')
+    await page.keyboard.type('lumora2026')
     await page.keyboard.press('Enter')
     await outside.getByRole('button', { name: '我不是机器人' }).click()
     await signedIn(name)

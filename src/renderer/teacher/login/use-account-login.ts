@@ -3,7 +3,7 @@ import { request, type ApiResponse } from '@/renderer/common/request'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { isAxiosError } from 'axios'
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { isEmailAddress, isPassword, isPhoneNumber, isSmsCode } from './account-rules'
 import type { CaptchaProof } from './captcha-layer.vue'
 
@@ -30,6 +30,8 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
   const errorTips2 = ref<string>()
   /** An attempt has failed as a whole: with the next change of one field the other may be right again, too. */
   const requestError = ref(false)
+  /** The service has yet to answer. */
+  const isSigningIn = ref(false)
   /** Seconds until another code can be asked for. */
   const countDown = ref<number>()
 
@@ -51,6 +53,10 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     if (field === 2 || requestError.value) errorTips2.value = undefined
   }
 
+  // The field may have kept the focus while its mistake was found.
+  watch([() => form.value.mobile, () => form.value.email], () => forgiveField(1))
+  watch([() => form.value.password, () => form.value.code], () => forgiveField(2))
+
   function checkAccount(): void {
     const { mobile, email } = form.value
     if (mobile && !isPhoneNumber(mobile)) errorTips1.value = t('index.entercorrectmobile')
@@ -67,17 +73,23 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     const proof = curTab.value === AccountTab.SMS ? { hcaptchaToken: '' } : await verify()
     if (!proof) return
     const { mobile: phoneNumber, ...fields } = form.value
+    const type = curTab.value
+    isSigningIn.value = true
     try {
-      const account = { type: curTab.value, phoneNumber, ...fields, ...proof }
-      const reply = await request.post(API.account_login, account)
+      const reply = await request.post(API.account_login, { type, phoneNumber, ...fields, ...proof })
       if (!reply) throw reply
-      if (reply.code === 0) onSignedIn()
-      else errorTips2.value = reply.code === 50046 ? t('index.codeerror') : reasonOf(reply)
+      if (reply.code === 0) return onSignedIn()
+      // On another tab it would be about fields that nobody has filled in.
+      if (type === curTab.value)
+        errorTips2.value = reply.code === 50046 ? t('index.codeerror') : reasonOf(reply)
     } catch (error) {
+      if (type !== curTab.value) return
       requestError.value = true
       const unreachable = isAxiosError(error) && !error.response
       if (!unreachable) errorTips1.value = ''
       errorTips2.value = t(unreachable ? 'index.networkerr' : 'index.accountpasswprdnotmatch')
+    } finally {
+      isSigningIn.value = false
     }
   }
 
@@ -89,13 +101,16 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
       .post<{ resultCode?: unknown } | null>(API.code_send, { phoneNumber, email: '', ...proof })
       .catch(error => void console.error('code_send:', error))
     if (reply?.code === 0) countFrom(60)
-    else if (reply)
+    else if (reply && curTab.value === AccountTab.SMS)
       errorTips2.value = reply.data?.resultCode ? t('index.captchasenttoooften') : reasonOf(reply)
   }
 
+  /** Two codes may have been asked for while the service was slow: the later one counts. */
+  let stopCounting = () => {}
   function countFrom(seconds: number): void {
+    stopCounting()
     countDown.value = seconds
-    after(1000, () => (seconds > 0 ? countFrom(seconds - 1) : (countDown.value = undefined)))
+    stopCounting = after(1000, () => (seconds > 0 ? countFrom(seconds - 1) : (countDown.value = undefined)))
   }
 
   const reasonOf = ({ code, msg }: ApiResponse) => msg || tFamily('code', code ?? '') || String(code)
@@ -105,6 +120,7 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     curTab,
     errorTips1,
     errorTips2,
+    isSigningIn,
     countDown,
     canLogin,
     chooseTab,
