@@ -3,17 +3,26 @@ import { indexIpc } from '@/renderer/common/index-ipc'
 import { session } from '@/renderer/common/session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { requestLogout } from '../common/sign-out'
 import { useExpiredLogin } from '../common/use-expired-login'
 
-/** The ways from the home page to the login page. `forgetUser` is called before each. */
-export function useSignOut(forgetUser: () => void) {
+interface Page {
+  /** Called before the page is left. */
+  forgetUser: () => void
+  /** Shows that something is under way, for so many milliseconds at most; returns its undo. */
+  cover: (milliseconds: number) => () => void
+}
+
+/** The ways from the home page to the login page. */
+export function useSignOut({ forgetUser, cover }: Page) {
   const { t } = useI18n()
   const { dispatch } = useStore()
   const router = useRouter()
   const confirm = useOwnConfirm()
+  const toast = useToast()
 
   /** Forgets the user here. `si`: index of the server that he has just chosen. */
   async function goLogin(si?: number): Promise<void> {
@@ -36,12 +45,15 @@ export function useSignOut(forgetUser: () => void) {
   async function logout(): Promise<void> {
     // No question about signing in again if that has ended already.
     session.logoutConfirmVisible = true
+    const uncover = cover(10_000)
     try {
       await requestLogout()
       await clearSignIn()
     } catch (error) {
       logFailure(error)
+      toast({ message: t('index.networkerrtips'), type: 'warning' })
     } finally {
+      uncover()
       session.logoutConfirmVisible = false
     }
   }
