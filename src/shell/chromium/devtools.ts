@@ -85,7 +85,8 @@ export class DevToolsConnection {
         unfinished = []
         start = end + 1
         if (text.subarray(0, noise.length).equals(noise)) continue
-        this.receive(JSON.parse(text.toString()) as Message)
+        // Each by itself: where a listener fails, the other messages of this piece still arrive.
+        queueMicrotask(() => this.receive(JSON.parse(text.toString()) as Message))
       }
       unfinished.push(piece.subarray(start))
     })
