@@ -176,7 +176,9 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       response.writeHead(200, {
         'access-control-allow-origin': request.headers.origin ?? '*',
         'access-control-allow-credentials': 'true',
-        'set-cookie': ['sid=secret; Path=/; HttpOnly', 'plain=1; Path=/other'],
+        ...(request.url === '/picture'
+          ? { 'cache-control': 'max-age=60' }
+          : { 'set-cookie': ['sid=secret; Path=/; HttpOnly', 'plain=1; Path=/other'] }),
       })
       response.end('fine')
     })
@@ -201,19 +203,20 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
         })
         const win = new BrowserWindow({ show: false })
         await win.loadFile(page)
-        const call = (host: string) =>
+        const call = (host: string, path = host) =>
           win.webContents.executeJavaScript(
-            `fetch('http://${host}:${port}/${host}', { credentials: 'include' }).then(answer => answer.text())`,
+            `fetch('http://${host}:${port}/${path}', { credentials: 'include' }).then(answer => answer.text())`,
           )
         await call('www.service.localhost')
         await call('www.service.localhost')
         await call('www.other.localhost')
         const kept = await cookies.get({ name: 'sid' })
         await cookies.remove('https://www.service.localhost/', 'sid')
-        return [
-          kept.map(({ name, value, sameSite }) => [name, value, sameSite]),
-          await cookies.get({ name: 'sid' }),
-        ]
+        const left = await cookies.get({ name: 'sid' })
+        const started = Date.now()
+        for (let time = 0; time < 6; time++) await call('www.service.localhost', 'picture')
+        const fromCache = Date.now() - started < 4000 // nothing waits for cookies that cannot come
+        return [kept.map(({ name, value, sameSite }) => [name, value, sameSite]), left, fromCache]
       },
       { page, port },
     )
@@ -222,8 +225,9 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       ['/www.service.localhost', 'https://www.lumora.example/', ''],
       ['/www.service.localhost', 'https://www.lumora.example/', 'sid=secret'],
       ['/www.other.localhost', 'http://app.localhost/', ''],
+      ['/picture', 'https://www.lumora.example/', ''],
     ])
-    expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], []])
+    expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], [], true])
   })
 
   it('tells of dead pages, refused links and pop-ups; pages of others get nothing of ours', async () => {

@@ -24,6 +24,8 @@ export class PageRequests {
   /** Cookies are missing in the paused response; they come by another way, sooner or later. */
   private readonly rawHeaders = new Map<string, string[]>()
   private readonly awaited = new Map<string, () => void>()
+  /** Requests that have left the machine. What comes from the cache has no cookies to wait for. */
+  private readonly sent = new Set<string>()
 
   constructor(
     private readonly session: DevToolsSession,
@@ -35,8 +37,9 @@ export class PageRequests {
       this.rawHeaders.set(requestId, cookies?.split('\n') ?? [])
       this.awaited.get(requestId)?.()
     })
-    session.on('Network.loadingFinished', ({ requestId }) => this.rawHeaders.delete(requestId))
-    session.on('Network.loadingFailed', ({ requestId }) => this.rawHeaders.delete(requestId))
+    session.on('Network.requestWillBeSentExtraInfo', ({ requestId }) => this.sent.add(requestId))
+    session.on('Network.loadingFinished', ({ requestId }) => this.forget(requestId))
+    session.on('Network.loadingFailed', ({ requestId }) => this.forget(requestId))
     session.on('Network.webSocketCreated', ({ requestId }) => this.learnProcess(requestId))
     session.on('Network.requestWillBeSent', ({ requestId }) => this.learnProcess(requestId))
     session.on('Security.certificateError', ({ eventId, errorType, requestURL }) => {
@@ -143,16 +146,21 @@ export class PageRequests {
   }
 
   private async cookiesOf(networkId: string): Promise<string[]> {
-    if (!this.rawHeaders.has(networkId)) {
+    if (this.sent.has(networkId) && !this.rawHeaders.has(networkId)) {
       await new Promise<void>(done => {
         this.awaited.set(networkId, done)
-        setTimeout(done, 1000) // from the cache there is nothing to wait for
+        setTimeout(done, 1000) // rather without its cookies than never
       })
       this.awaited.delete(networkId)
     }
     const cookies = this.rawHeaders.get(networkId) ?? []
-    this.rawHeaders.delete(networkId)
+    this.forget(networkId) // a redirect goes on under the same number
     return cookies
+  }
+
+  private forget(networkId: string): void {
+    this.rawHeaders.delete(networkId)
+    this.sent.delete(networkId)
   }
 
   /** The browser has judged the cookies as they came; what a rule has made of them is put there by hand. */
