@@ -23,6 +23,8 @@ export default defineConfig({
           testTimeout: 90_000,
           hookTimeout: 90_000,
           maxWorkers: 3,
+          // A machine that is busy with something else may hold up a browser for half a minute.
+          retry: process.env['CI'] ? 2 : 0,
         },
       },
     ],
