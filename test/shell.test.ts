@@ -188,7 +188,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       async ({ BrowserWindow, session }, { page, port }) => {
         const { webRequest, cookies } = session.defaultSession
         const filter = { urls: ['http://*.service.localhost/*'] }
-        webRequest.onBeforeSendHeaders(filter, ({ requestHeaders }, send) => {
+        webRequest.onBeforeSendHeaders({ ...filter, types: ['xhr'] }, ({ requestHeaders }, send) => {
           send({ requestHeaders: { ...requestHeaders, Referer: 'https://www.lumora.example/' } })
         })
         webRequest.onHeadersReceived(filter, ({ responseHeaders = {} }, go) => {
@@ -213,6 +213,9 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
         const kept = await cookies.get({ name: 'sid' })
         await cookies.remove('https://www.service.localhost/', 'sid')
         const left = await cookies.get({ name: 'sid' })
+        await win.webContents.executeJavaScript(`new Promise(done => {
+          Object.assign(new Image(), { onerror: done, src: 'http://www.service.localhost:${port}/image' })
+        })`)
         const started = Date.now()
         for (let time = 0; time < 6; time++) await call('www.service.localhost', 'picture')
         const fromCache = Date.now() - started < 4000 // nothing waits for cookies that cannot come
@@ -225,7 +228,8 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       ['/www.service.localhost', 'https://www.lumora.example/', ''],
       ['/www.service.localhost', 'https://www.lumora.example/', 'sid=secret'],
       ['/www.other.localhost', 'http://app.localhost/', ''],
-      ['/picture', 'https://www.lumora.example/', ''],
+      ['/image', 'http://app.localhost/', ''],
+      ['/picture', 'https://www.lumora.example/', 'sid=secret'],
     ])
     expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], [], true])
   })

@@ -58,8 +58,8 @@ export class PageRequests {
   readonly update = (): void => {
     const received = heldBack('received')
     const patterns: Protocol.Fetch.RequestPattern[] = [
-      ...heldBack('beforeSend').map(urlPattern => ({ urlPattern, requestStage: 'Request' as const })),
-      ...received.map(urlPattern => ({ urlPattern, requestStage: 'Response' as const })),
+      ...heldBack('beforeSend').map(pattern => ({ ...pattern, requestStage: 'Request' as const })),
+      ...received.map(pattern => ({ ...pattern, requestStage: 'Response' as const })),
       ...(this.watcher.asksToNavigate?.()
         ? [{ urlPattern: '*', resourceType: 'Document' as const, requestStage: 'Request' as const }]
         : []),
@@ -175,12 +175,16 @@ export class PageRequests {
     await this.session.send('Storage.setCookies', { cookies })
   }
 
-  private describe(id: string, { url, method }: Protocol.Network.Request, resourceType: string) {
+  private describe(
+    id: string,
+    { url, method }: Protocol.Network.Request,
+    kind: Protocol.Network.ResourceType,
+  ) {
     return {
       id,
       url,
       method,
-      resourceType: resourceTypes[resourceType] ?? 'other',
+      kind,
       webContentsId: this.watcher.id,
     }
   }
@@ -188,17 +192,3 @@ export class PageRequests {
 
 const isCookie = (name: string): boolean => name.toLowerCase() === 'set-cookie'
 const text = (entries: Entry[]): string => JSON.stringify(entries.map(({ name, value }) => [name, value]))
-
-/** Electron's names for them. */
-const resourceTypes: Record<string, string> = {
-  Document: 'mainFrame',
-  Stylesheet: 'stylesheet',
-  Image: 'image',
-  Media: 'media',
-  Font: 'font',
-  Script: 'script',
-  XHR: 'xhr',
-  Fetch: 'xhr',
-  WebSocket: 'webSocket',
-  Ping: 'ping',
-}

@@ -6,13 +6,30 @@ import type {
   WebRequest,
   WebRequestFilter,
 } from 'electron'
+import type { Protocol } from 'devtools-protocol'
 import { EventEmitter } from 'node:events'
 
 type Headers = Record<string, string[]>
 type Entry = { name: string; value: string }
 
-interface Rule<Details, Response> {
-  urls: string[]
+type ResourceType = Protocol.Network.ResourceType
+type TypeName = NonNullable<WebRequestFilter['types']>[number]
+
+/** Electron's names for what a request is for; what is missing here goes by 'other'. */
+const typeNames: Partial<Record<ResourceType, TypeName>> = {
+  Document: 'mainFrame',
+  Stylesheet: 'stylesheet',
+  Image: 'image',
+  Media: 'media',
+  Font: 'font',
+  Script: 'script',
+  XHR: 'xhr',
+  Fetch: 'xhr',
+  WebSocket: 'webSocket',
+  Ping: 'ping',
+}
+
+interface Rule<Details, Response> extends WebRequestFilter {
   listener(details: Details, callback: (response: Response) => void): void
 }
 type SendRule = Rule<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>
@@ -45,17 +62,31 @@ export class ShellWebRequest implements Partial<WebRequest> {
 function readRule(args: unknown[]): Rule<never, never> | undefined {
   const listener = args.find(arg => typeof arg === 'function') as Rule<never, never>['listener'] | undefined
   const filter = args.find(arg => typeof arg === 'object' && arg !== null) as WebRequestFilter | undefined
-  return listener && { listener, urls: filter?.urls.length ? filter.urls : ['<all_urls>'] }
+  return listener && { ...filter, listener, urls: filter?.urls.length ? filter.urls : ['<all_urls>'] }
 }
 
 /** The addresses to hold back, as DevTools wants them: a little too many are let go again by `matches`. */
-export function heldBack(stage: 'beforeSend' | 'received'): string[] {
-  const urls = [...rules].flatMap(({ [stage]: rule }) => rule?.urls ?? [])
-  return urls.map(url => {
-    const [, scheme, host = '', path = '/*'] = /^([^:]+):\/\/([^/]*)(\/.*)?$/.exec(url) ?? []
-    // *.example.com means example.com as well, and every port.
-    return scheme ? `${scheme}://${host.replace(/^\*\./, '*')}*${path}` : '*'
+export function heldBack(
+  stage: 'beforeSend' | 'received',
+): { urlPattern: string; resourceType?: ResourceType }[] {
+  return [...rules].flatMap(({ [stage]: rule }) => {
+    const kinds = Object.keys(typeNames) as ResourceType[]
+    const wanted = rule?.types ? kinds.filter(kind => rule.types!.includes(typeNames[kind]!)) : [undefined]
+    const patterns = rule?.urls.map(devToolsPattern) ?? []
+    return patterns.flatMap(urlPattern => wanted.map(resourceType => ({ urlPattern, resourceType })))
   })
+}
+
+/** *.example.com means example.com as well, and every port. */
+function devToolsPattern(url: string): string {
+  const [, scheme, host = '', path = '/*'] = /^([^:]+):\/\/([^/]*)(\/.*)?$/.exec(url) ?? []
+  return scheme ? `${scheme}://${host.replace(/^\*\./, '*')}*${path}` : '*'
+}
+
+function concerns(rule: WebRequestFilter, { url, kind }: RequestInfo): boolean {
+  const named = (patterns: string[] = []) => patterns.some(pattern => matches(pattern, url))
+  const ofType = !rule.types || rule.types.includes(typeNames[kind]!)
+  return ofType && named(rule.urls) && !named(rule.excludeUrls)
 }
 
 export function matches(pattern: string, url: string): boolean {
@@ -73,19 +104,19 @@ export interface RequestInfo {
   id: string
   url: string
   method: string
-  resourceType: string
+  kind: ResourceType
   webContentsId: number
 }
 
 /** Asks one rule after the other; each sees what the one before it has made. */
 async function ask<Details, Response extends { cancel?: boolean }>(
   asked: (Rule<Details, Response> | undefined)[],
-  url: string,
+  request: RequestInfo,
   details: () => Details,
   apply: (response: Response) => void,
 ): Promise<boolean> {
   for (const rule of asked) {
-    if (!rule?.urls.some(pattern => matches(pattern, url))) continue
+    if (!rule || !concerns(rule, request)) continue
     const response = await new Promise<Response>(done => rule.listener(details(), done))
     if (response.cancel) return false
     apply(response)
@@ -101,7 +132,7 @@ export async function changeRequestHeaders(
   let requestHeaders = headers
   const allowed = await ask<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>(
     [...rules].map(rule => rule.beforeSend),
-    request.url,
+    request,
     () => ({ ...describe(request), requestHeaders: { ...requestHeaders } }),
     response => {
       if (response.requestHeaders) requestHeaders = response.requestHeaders as Record<string, string>
@@ -120,7 +151,7 @@ export async function changeResponseHeaders(
   for (const { name, value } of entries) (responseHeaders[name] ??= []).push(value)
   const allowed = await ask<OnHeadersReceivedListenerDetails, HeadersReceivedResponse>(
     [...rules].map(rule => rule.received),
-    request.url,
+    request,
     () => ({
       ...describe(request),
       statusCode,
@@ -137,10 +168,11 @@ export async function changeResponseHeaders(
   )
 }
 
-function describe({ id, ...request }: RequestInfo) {
+function describe({ id, kind, ...request }: RequestInfo) {
   return {
     ...request,
     id: Number.parseInt(id.replace(/\D/g, ''), 10),
+    resourceType: typeNames[kind] ?? 'other',
     timestamp: Date.now(),
     referrer: '',
   } as never as OnBeforeSendHeadersListenerDetails & OnHeadersReceivedListenerDetails
