@@ -59,5 +59,15 @@ it('hands a message to everybody who wants it, whatever else comes and whoever f
     Line.last.onmessage({ data })
   }
   expect(signin.mock.calls).toEqual([[{ op: 'signin', uid: 7 }]])
+})
+
+it('replaces the line when the network is back, for it may be dead, and never once the page is left', () => {
+  const comesBack = () => {
+    const before = Line.last
+    window.dispatchEvent(new Event('online'))
+    return Line.last !== before
+  }
+  expect(comesBack()).toBe(true)
   page.unmount()
+  expect(comesBack()).toBe(false)
 })

@@ -88,8 +88,8 @@ export function useLessonSocket({ onOpen, heartbeat }: Options) {
   }
 
   onBeforeUnmount(closews)
-  // The service may have given it up meanwhile, which would show only at the next heartbeat.
-  useEventListener(window, 'online', () => socket?.readyState === WebSocket.OPEN && socket.close())
+  // The line from before may be dead, which would show only after minutes, and one that is dead closes slowly.
+  useEventListener(window, 'online', () => socket && initws())
   // Not a watcher: it would see only the last of two messages in one tick.
   onBeforeUnmount(
     store.subscribe(({ type, payload }) => {
