@@ -110,6 +110,16 @@ it('is over when the service says so of this lesson, not of another one', async 
   expect(await presenters()).toEqual([])
 })
 
+it('tells the teacher why he can see it but not speak in it', async () => {
+  await enter()
+  await open('/nonsupport')
+  await school.control('fail', { path: '/api/v3/lesson/checkin', code: 50004, times: 2 })
+  await open(`/teacher?id=${lessonId}`)
+  await page.getByRole('alertdialog').getByText('made to fail').waitFor()
+  await button('重试').click()
+  await expect.poll(presenters).toEqual(['陈志远'])
+})
+
 it('is never shown in place of another one that the service refuses', async () => {
   const other = (await school.lessons()).find(lesson => lesson.inviteCode === 'WL3C4')!
   await enter()
@@ -139,4 +149,14 @@ it.each(ends)('leads to the login page when the client $when and nobody is signe
   }
   await expect.poll(() => page.url()).toContain('#/login')
   expect(await presenters()).toEqual([])
+})
+
+it('is over for a teacher who had no connection when it ended', async () => {
+  await open('/nonsupport')
+  await signIn(client, '陈志远')
+  await enter()
+  await school.control('cut', { lessonId })
+  await colleague.phone.post('/api/v3/lesson/end')
+  await page.getByText('下课啦！').waitFor()
+  await expect.poll(() => page.url(), { timeout: 5000 }).toContain('#/index')
 })

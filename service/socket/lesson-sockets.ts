@@ -96,6 +96,8 @@ export class LessonSockets {
     if (!lesson || !person || !known || String(message.lessonid ?? lesson.id) !== lesson.id) {
       return member.socket.close(1008, 'not checked in')
     }
+    // It ended while his connection was lost.
+    if (lesson.endedAt) return this.send([member], lesson.id, { op: 'lessonfinished', lessonid: lesson.id })
     this.leave(member)
     const role = message.role === 'addin' ? 'addin' : 'student'
     Object.assign(member, { person, lesson, checkin, role, version: Number(message.version) || 0 })

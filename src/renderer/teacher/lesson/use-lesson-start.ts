@@ -103,6 +103,15 @@ export function useLessonStart(page: Page) {
     return ''
   }
 
+  /** For a connection that the service doesn't accept. Tells whether another try makes sense. */
+  async function checkInAgain(): Promise<boolean> {
+    const problem = await checkIn().catch(error => console.error('[checkin] exception:%s', error))
+    if (!problem) return true
+    page.socket.closews()
+    refuse(problem)
+    return false
+  }
+
   function refuse(message: string): void {
     visibleLoading.value = false
     confirm({
@@ -146,5 +155,5 @@ export function useLessonStart(page: Page) {
     else if (addinStatus === AddinStatusMap.QUIT) dispatch('setAddinStatus', AddinStatusMap.STARTING)
   }
 
-  return { init, checkIn }
+  return { init, checkInAgain }
 }

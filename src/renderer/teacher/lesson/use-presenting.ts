@@ -15,14 +15,14 @@ interface Page {
   socket: LessonSocket
   becomeStudent: (agreed?: boolean) => Promise<void>
   exitToIndex: () => Promise<void>
-  checkIn: () => Promise<unknown>
+  checkInAgain: () => Promise<boolean>
 }
 
 /**
  * A lesson is presented by one client. This settles whether by this one: whenever it connects, and when another
  * teacher asks for the lesson. The first who presents a new lesson announces it.
  */
-export function usePresenting({ lessonId, entry, socket, checkIn, becomeStudent, exitToIndex }: Page) {
+export function usePresenting({ lessonId, entry, socket, checkInAgain, becomeStudent, exitToIndex }: Page) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const confirm = useOwnConfirm()
@@ -37,9 +37,7 @@ export function usePresenting({ lessonId, entry, socket, checkIn, becomeStudent,
   let isUnanswered = false
 
   async function detectLesson(): Promise<void> {
-    if (!entry.lessonToken || isUnanswered) {
-      await checkIn().catch(error => console.error('[checkin] exception:%s', error))
-    }
+    if ((!entry.lessonToken || isUnanswered) && !(await checkInAgain())) return
     if (isNew) sayHello()
     else socket.sendMsg({ op: 'detectlesson', lessonid: lessonId.value })
   }
