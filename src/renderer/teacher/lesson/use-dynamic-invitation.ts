@@ -47,6 +47,8 @@ export function useDynamicInvitation(visit: Visit) {
 
   function handleRefreshQRCode(): void {
     stopRefreshing()
+    // The slide show may have begun while the service was asked.
+    if (!needRefreshQRCode.value) return
     timer = window.setInterval(() => {
       if (--qrCodeCountDown.value > 0) return
       stopRefreshing()

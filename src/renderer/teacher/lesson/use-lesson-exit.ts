@@ -107,7 +107,10 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
     // Until the lesson was read, the window's token may name another one, which would end.
     const isRead = sameId(state.lesson?.lessonID, lessonId.value)
     const failure = { code: undefined }
-    const reply = isRead ? await request.post(API.teacher.end_lesson).catch(() => failure) : failure
+    const patience = { timeout: 10_000 }
+    const reply = isRead
+      ? await request.post(API.teacher.end_lesson, {}, {}, patience).catch(() => failure)
+      : failure
     if (!reply || hasLeft) return // signed out, he is led away from here
     if (reply.code !== 0) {
       toast({ message: t('teacher.endlessonfail'), type: 'warning', duration: 3000 })
