@@ -97,7 +97,6 @@ it('a page that dies unseen loads again; in front of the teacher the whole clien
   let ended = false
   void client.ended().then(() => (ended = true))
 
-  await waitFor(() => client.page.evaluate(`bridge.invoke('check-screen-permission')`))
   await tell(client.page, 'hide-main-window')
   await state(client.page)
   await crash(client.page)
@@ -110,7 +109,6 @@ it('a page that dies unseen loads again; in front of the teacher the whole clien
   await crash(again)
   await gone
   const anew = await mainPage(devtools)
-  await waitFor(() => anew.evaluate(`bridge.invoke('check-screen-permission')`))
   expect(ended).toBe(false)
   await tell(anew, 'win-close', {})
   expect(await client.ended()).toBe(0)

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startClient, type ClientUnderTest } from './client'
-import { waitFor } from './relaunched'
 
 let profile: string
 let client: ClientUnderTest
@@ -22,7 +21,6 @@ beforeAll(async () => {
     await writeFile(join(profile, name), script, { mode: 0o755 })
   }
   client = await startClient({ profile, env: { PATH: `${profile}:${process.env['PATH']}` } })
-  await waitFor(() => client.page.evaluate(`bridge.invoke('check-screen-permission')`))
 })
 afterAll(async () => {
   await client.stop()

@@ -19,8 +19,6 @@ beforeEach(async () => {
   devtools = await freePort()
   const program = { file: installInto(folder), page: '/teacher/index.html' }
   client = await startClient({ program, devtools })
-  // What answers the dialog comes a little later than the page.
-  await waitFor(() => client.page.evaluate(`bridge.invoke('check-screen-permission')`))
 })
 afterEach(async () => {
   await client.stop()

@@ -79,16 +79,17 @@ function answerApplication(): void {
 function onReady(): void {
   store.unlock(systemKeyring())
   answerStoreMessages()
-  // The main window's page uses these while it loads; a message that nobody answers yet would be lost.
+  // Pages use these while they load; a message that nobody answers yet would be lost.
   registerIndexIPC()
+  registerTeacherIPC()
   prepareServiceRequests()
   mainWindow.create({ from: lumo.from })
   if (startLink) store.dispatch('setDeepLinks', startLink)
   lumo.appReadyTime = Date.now()
   // All else is needed later and must not slow the first page down.
   after(200, introduceToSystem)
-  after(700, registerTeacherIPC)
   after(3200, registerShortcuts)
+  after(3200, async () => (await import('./updates/updater')).tidyAfterUpdate())
 }
 
 function introduceToSystem(): void {

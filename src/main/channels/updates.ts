@@ -5,7 +5,6 @@ const updater = () => import('../updates/updater')
 
 /** What the update dialog asks for. */
 export function answerUpdates(): void {
-  void updater().then(({ tidyAfterUpdate }) => tidyAfterUpdate())
   answer('check-for-updater', async ({ winName }) => {
     const { checkForUpdate } = await updater()
     if (winName) void checkForUpdate(lumo.windows[winName as WindowKey])
