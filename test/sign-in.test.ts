@@ -166,6 +166,7 @@ describe('on a chosen server', () => {
 
   it('a change of server at home ends the sign-in on the old one', async () => {
     await service.post('/_control/confirm', { token: await codeToken(), person: '林晓燕' })
+    await signedIn('林晓燕')
     await pickServer(/Pellow/)
     await page.getByRole('button', { name: /确认|Confirm/ }).click()
     await page.locator('.login-page .servers .title', { hasText: 'Pellow' }).waitFor()

@@ -14,10 +14,14 @@ import {
   startSession,
 } from '../world/sign-in'
 
+/** It outlasts the client's end, by two weeks. */
+export const sessionCookie = (sid: string): string =>
+  `sid=${sid}; Path=/; HttpOnly; Secure; SameSite=None; Max-Age=1209600`
+
 /** The client keeps two things of a sign-in: the cookie, and the bearer that goes with its calls. */
 export function welcome(call: Call, person: Person): { userId: number } {
   const session = startSession(call.world, person)
-  call.reply['Set-Cookie'] = `sid=${session.sid}; Path=/; HttpOnly; Secure; SameSite=None`
+  call.reply['Set-Cookie'] = sessionCookie(session.sid)
   call.reply['set-auth'] = issueBearer(call.world, session)
   return { userId: person.id }
 }

@@ -3,6 +3,7 @@ import { ServiceError } from '../core/errors'
 import { Raw, type Router } from '../core/router'
 import { findQuestions } from '../world/help-centre'
 import { issueWebToken, startSession } from '../world/sign-in'
+import { sessionCookie } from './sign-in'
 
 const goTo = (address: string, reply: Record<string, unknown>) => {
   reply['Location'] = address
@@ -36,7 +37,7 @@ export function webSiteRoutes(routes: Router): void {
     world.signIn.webTokens.delete(text('crypt'))
     if (!person) throw new ServiceError(403, 'this link has been used', { status: 403 })
     const { sid } = startSession(world, person)
-    reply['Set-Cookie'] = `sid=${sid}; Path=/; HttpOnly; Secure; SameSite=None`
+    reply['Set-Cookie'] = sessionCookie(sid)
     // Only pages of this site: an address with a host of its own is a path here too.
     return goTo(`${request.base}/web/?page=${encodeURIComponent(text('next'))}`, reply)
   })
