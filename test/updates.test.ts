@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -68,24 +68,51 @@ it('offers a new main version, downloads it as long as it is wanted, and install
 
 it('replaces the program’s folder for a smaller step, and leaves it alone when that fails', async () => {
   const faults = [
-    { fault: 'cut', reason: 'terminated' },
-    { fault: 'signature', reason: 'signature does not verify' },
+    { fault: 'cut', reason: 'terminated', left: ['app'] },
+    { fault: 'signature', reason: 'signature does not verify', left: ['app', 'app.zip'] },
   ]
-  for (const { fault, reason } of faults) {
+  for (const { fault, reason, left } of faults) {
     await offer('minor', { fault })
     await tell(`'app-partupdates'`)
     await expect.poll(() => said(reason), patient).toBe(1)
-    expect(await readdir(resources())).toEqual(['app', 'app.zip'])
+    expect(await readdir(resources())).toEqual(left)
     expect(await installed()).toBe('6.2.2')
   }
 
-  // A lesson goes on in the program that it began with.
-  await tell(`'store-dispatch', { type: 'setLesson', payload: { lessonid: 1 } }`)
   await offer('minor')
   await acceptUpdate()
-  await expect.poll(() => said('the new program is unpacked'), patient).toBe(1)
-  await new Promise(resolve => setTimeout(resolve, 2000))
-  expect(await installed()).toBe('6.2.2')
-  await tell(`'store-dispatch', { type: 'setLesson' }`)
   expect(await versionAfter('6.2.2')).toBe('6.3.0')
+})
+
+it('leaves a lesson alone, and the client too when the teacher no longer wants what waits for the lesson’s end', async () => {
+  const setLesson = (payload?: object) =>
+    tell(`'store-dispatch', { type: 'setLesson', payload: ${JSON.stringify(payload)} }`)
+  const pause = () => new Promise(resolve => setTimeout(resolve, 3500))
+  for (const version of ['minor', 'major']) {
+    await setLesson({ lessonid: 1 })
+    await offer(version)
+    await acceptUpdate()
+    await client.page.getByText('授课结束后自动安装').waitFor()
+    await button('取消').click()
+    await setLesson()
+    await pause()
+    expect(await installed()).toBe('6.2.2')
+    expect(said('main-renderer-ready')).toBe(1)
+  }
+
+  await setLesson({ lessonid: 1 })
+  await acceptUpdate()
+  await client.page.getByText('授课结束后自动安装').waitFor()
+  await pause()
+  expect(await installed()).toBe('6.2.2')
+  await setLesson()
+  expect(await versionAfter('6.2.2')).toBe('7.0.0')
+})
+
+it('takes the way of the installer where the program’s folder is not the teacher’s to change', async () => {
+  await mkdir(join(resources(), 'app.zip'))
+  await offer('minor')
+  await acceptUpdate()
+  expect(await versionAfter('6.2.2')).toBe('6.3.0')
+  expect(said('downloadUpdate: complete')).toBe(1)
 })

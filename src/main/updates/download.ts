@@ -1,6 +1,7 @@
 import type { DownloadProgress } from '@/shared/records/update'
 import { net } from '@/shell'
 import { createWriteStream } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
@@ -17,13 +18,24 @@ async function ask(address: string, signal?: AbortSignal): Promise<Response> {
   return response
 }
 
-export const downloadText = async (address: string): Promise<string> => (await ask(address)).text()
+export const downloadText = async (address: string, signal?: AbortSignal): Promise<string> =>
+  (await ask(address, signal)).text()
 
 /** Fetches an address into a file. Resolves when that is complete, and rejects whatever goes wrong. */
-export async function downloadFile(
+export async function downloadFile(address: string, file: string, options: DownloadOptions): Promise<void> {
+  try {
+    await receive(address, file, options)
+  } catch (error) {
+    // A piece of it is of no use, and the disk may be full.
+    await rm(file, { force: true })
+    throw error
+  }
+}
+
+async function receive(
   address: string,
   file: string,
-  { signal, onProgress }: DownloadOptions = {},
+  { signal, onProgress }: DownloadOptions,
 ): Promise<void> {
   const response = await ask(address, signal)
   if (!response.body) throw new Error('an empty answer')

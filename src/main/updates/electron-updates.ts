@@ -9,7 +9,6 @@ import type { FullUpdates, Report } from './full-updates'
 export function electronUpdates(report: Report): FullUpdates {
   const { autoUpdater, CancellationToken } = updater
   autoUpdater.autoDownload = false
-  autoUpdater.autoInstallOnAppQuit = true
   autoUpdater.fullChangelog = true
   autoUpdater.disableWebInstaller = true
   autoUpdater.logger = { info: console.log, warn: console.log, error: console.error, debug: console.debug }
@@ -36,7 +35,11 @@ export function electronUpdates(report: Report): FullUpdates {
     check: () => autoUpdater.checkForUpdates(),
     download(signal) {
       const token = new CancellationToken()
-      signal.addEventListener('abort', () => token.cancel(), { once: true })
+      autoUpdater.autoInstallOnAppQuit = true
+      signal.addEventListener('abort', () => {
+        token.cancel()
+        autoUpdater.autoInstallOnAppQuit = false
+      })
       return autoUpdater.downloadUpdate(token)
     },
     install: () => autoUpdater.quitAndInstall(),

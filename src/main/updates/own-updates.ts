@@ -18,10 +18,11 @@ import { checkSignature } from './signature'
 export function ownUpdates(report: Report): FullUpdates {
   const feed = new URL('latest-linux.yml', feedAddress(platformProfile(), process.arch)).href
   let offered: Release | undefined
-  let isUnpacked = false
+  /** Of the download whose program is unpacked. The teacher may still call it off. */
+  let unpacked: AbortSignal | undefined
   app.on('quit', () => {
     try {
-      if (isUnpacked) switchProgram(resourcesFolder())
+      if (unpacked && !unpacked.aborted) switchProgram(resourcesFolder())
     } catch (error) {
       console.error('The new version is not installed:', error)
     }
@@ -40,7 +41,7 @@ export function ownUpdates(report: Report): FullUpdates {
       if (!offered) throw new Error('there is no newer version')
       const release = offered
       const file = join(app.getPath('userData'), 'update.zip')
-      isUnpacked = false
+      unpacked = undefined
       try {
         await downloadFile(release.url, file, {
           signal,
@@ -50,13 +51,13 @@ export function ownUpdates(report: Report): FullUpdates {
         if (createHash('sha512').update(archive).digest('base64') !== release.sha512) {
           throw new Error('the package is not the one that the feed describes')
         }
-        await checkSignature(archive, release.url)
+        await checkSignature(archive, release.url, signal)
         await unpackUpdate(resourcesFolder(), archive)
       } finally {
         await rm(file, { force: true })
       }
       signal.throwIfAborted()
-      isUnpacked = true
+      unpacked = signal
       report({ status: UpdaterStatus.DOWNLOADED, info: release })
     },
 

@@ -4,9 +4,13 @@ import { downloadText } from './download'
 import { updateKeyFile } from './installed-client'
 
 /** Fails unless the package was signed by who built this client. The signature lies beside it, as base64. */
-export async function checkSignature(archive: Uint8Array, packageAddress: string): Promise<void> {
+export async function checkSignature(
+  archive: Uint8Array,
+  packageAddress: string,
+  signal: AbortSignal,
+): Promise<void> {
   const [signature, key] = await Promise.all([
-    downloadText(signatureOf(packageAddress)),
+    downloadText(signatureOf(packageAddress), signal),
     readFile(updateKeyFile(), 'utf8'),
   ])
   if (!verify(null, archive, key, Buffer.from(signature, 'base64'))) {

@@ -1,13 +1,14 @@
 import { UpdaterStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
 import { packageManifest } from '@/shared/manifest'
-import type { UpdateMessage } from '@/shared/records/update'
+import type { UpdateInfo, UpdateMessage } from '@/shared/records/update'
 import { app, type BrowserWindow } from '@/shell'
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { notify } from '../channels/answer'
 import { relaunchArguments } from '../command-line'
-import { afterLesson } from '../lesson'
+import { lessonEnd } from '../lesson'
 import { leaveOutDebugLines } from '../logs/log-files'
 import { lumo } from '../lumo'
 import { downloadFile } from './download'
@@ -18,7 +19,12 @@ import { checkSignature } from './signature'
 
 /** The window that hears how it goes: the one that asked last. */
 let target: BrowserWindow | undefined
-const report = (message: UpdateMessage) => notify(target, 'update-msg', message)
+let offered: UpdateInfo | undefined
+
+function report(message: UpdateMessage): void {
+  if (message.status === UpdaterStatus.AVAILABLE) offered = message.info
+  notify(target, 'update-msg', message)
+}
 
 /** Looks for a newer version and tells the window, or the main window when that is not open. */
 export async function checkForUpdate(win = lumo.main.win): Promise<void> {
@@ -45,12 +51,14 @@ function startDownload(name: string, run: (signal: AbortSignal) => Promise<void>
   download = { stop, ended }
 }
 
+/** Also calls off what is complete and waits for the end of a lesson. */
 export const cancelDownload = (): void => download?.stop.abort()
 
 // ── The whole client
 
 let fullUpdates: Promise<FullUpdates> | undefined
-let isDownloaded = false
+/** There is a complete, verified package, and no lesson that it would end. */
+let isInstallable = false
 
 function open(): Promise<FullUpdates> {
   leaveOutDebugLines()
@@ -59,66 +67,59 @@ function open(): Promise<FullUpdates> {
 
 export function downloadUpdate(): void {
   startDownload('downloadUpdate:', async signal => {
-    isDownloaded = false
+    isInstallable = false
     await (await open()).download(signal)
-    isDownloaded = true
     console.log('downloadUpdate: complete')
-    quitAndInstall()
+    await lessonEnd(signal)
+    isInstallable = true
+    await quitAndInstall()
   })
 }
 
-/** Does nothing before there is a complete, verified package; then it waits for the end of a lesson. */
-export function quitAndInstall(): void {
-  if (!isDownloaded) return
-  afterLesson(async () => {
-    // The add-in may want the client to stay in the background, but it gets a new one.
-    lumo.willQuitApp = true
-    const updates = await open()
-    updates.install()
-  })
+export async function quitAndInstall(): Promise<void> {
+  if (!isInstallable) return
+  // The add-in may want the client to stay in the background, but it gets a new one.
+  lumo.willQuitApp = true
+  const updates = await open()
+  updates.install()
 }
 
 // ── The program's folder alone
 
 // The query keeps caches out of the way.
 const packageAddress = `${deployment.updates.part}app.zip?${Date.now()}`
-let isReplacing = false
 
 /** Whatever fails, the program that runs stays as it is. */
 export function checkForPartUpdates(): void {
-  if (isReplacing) return
   startDownload('[checkForPartUpdates]', async signal => {
     const resources = resourcesFolder()
     const file = join(resources, 'app.zip')
+    try {
+      await writeFile(file, '')
+    } catch {
+      // What is installed for all users belongs to the administrator, and only the installer can ask him.
+      return downloadUpdate()
+    }
     await downloadFile(packageAddress, file, {
       signal,
       onProgress: info => report({ status: UpdaterStatus.DOWNLOAD, info }),
     })
     const archive = await readFile(file)
-    await checkSignature(archive, packageAddress)
+    await checkSignature(archive, packageAddress, signal)
     await unpackUpdate(resources, archive)
     signal.throwIfAborted()
-    isReplacing = true
     console.log('[unzip] the new program is unpacked')
-    afterLesson(() => startNewProgram(resources))
-  })
-}
-
-function startNewProgram(resources: string): void {
-  console.log('更新完成，正在重启...')
-  notify(target, 'partUpdateReady')
-  // Open pages still load pieces of the old program, so it is replaced at the very end.
-  setTimeout(() => {
-    try {
-      switchProgram(resources)
-    } catch (error) {
-      isReplacing = false
-      return console.error('[checkForPartUpdates]', error)
-    }
+    if (offered) report({ status: UpdaterStatus.DOWNLOADED, info: offered })
+    await lessonEnd(signal)
+    console.log('更新完成，正在重启...')
+    notify(target, 'partUpdateReady')
+    await pause(1800, undefined, { signal })
+    // Open pages still load pieces of the old program, so it is replaced at the very end.
+    switchProgram(resources)
     app.relaunch({ args: relaunchArguments(process.argv) })
     lumo.store.flush()
     app.exit(0)
-  }, 1800)
+  })
 }
 
 /** What an update that was cut off has left behind. */
