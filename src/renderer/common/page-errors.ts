@@ -3,7 +3,7 @@ import { createErrorReporter, errorContext } from '@/shared/error-reports'
 import type { PageStore } from '@/store'
 import type { App } from 'vue'
 
-/** Sends what goes wrong in the page to the crash-report service, if the deployment names one. */
+/** Sends what goes wrong in the page to the crash-report service. */
 export function reportPageErrors(app: App, { state }: PageStore): void {
   const report = createErrorReporter(deployment.crashReports.dsn, errorContext('renderer', state))
   window.addEventListener('error', ({ error, message }) => void report(error ?? message))

@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
 
 const send = vi.fn()
-vi.stubGlobal('window', { bridge: { send } })
+vi.stubGlobal('window', Object.assign(new EventTarget(), { bridge: { send } }))
 
-it('copies what a page writes to the log file, without secrets', async () => {
+it('copies what a page writes to the log file, and what nobody catches, without secrets', async () => {
   const { setupRendererLog } = await import('./renderer-log')
   const shown = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
   shown.forEach(spy => spy.mockImplementation(() => {}))
@@ -16,11 +16,13 @@ it('copies what a page writes to the log file, without secrets', async () => {
   console.log('uploaded', { key: 'a.png', uptoken: 'abc' }, 3, null)
   console.error('[open-lesson] exception:%s', error)
   console.log(loop, 'is odd: 100%')
+  window.dispatchEvent(Object.assign(new Event('error'), { error }))
 
   expect(send.mock.calls).toEqual([
     ['renderer-log', { level: 'info', text: 'uploaded {\n  "key": "a.png",\n  "uptoken": ***\n} 3 null' }],
     ['renderer-log', { level: 'error', text: `[open-lesson] exception:${error.stack}` }],
     ['renderer-log', { level: 'info', text: '[object Object] is odd: 100%' }],
+    ['renderer-log', { level: 'error', text: error.stack }],
   ])
   expect(shown.map(spy => spy.mock.calls.length)).toEqual([2, 1])
 })

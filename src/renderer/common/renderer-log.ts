@@ -5,15 +5,21 @@ import { bridge } from './bridge'
 export function setupRendererLog(): void {
   copyToFile('log', 'info')
   copyToFile('error', 'error')
+  // What nobody catches the browser itself writes to the console.
+  window.addEventListener('error', ({ error, message }) => send('error', [error ?? message]))
+  window.addEventListener('unhandledrejection', ({ reason }) => send('error', [reason]))
 }
 
 function copyToFile(method: 'log' | 'error', level: 'info' | 'error'): void {
   const write = console[method]
   console[method] = (...args: unknown[]) => {
     write.apply(console, args)
-    bridge.send('renderer-log', { level, text: maskSecrets(logText(args)) })
+    send(level, args)
   }
 }
+
+const send = (level: 'info' | 'error', args: unknown[]) =>
+  bridge.send('renderer-log', { level, text: maskSecrets(logText(args)) })
 
 /** The arguments of a console call as one text. "%s" in the first takes the next one in. */
 function logText([first, ...rest]: unknown[]): string {

@@ -4,6 +4,7 @@ import { startServiceClient } from '@/renderer/common/start-service-client'
 import { ui } from '@/renderer/ui'
 import { installI18n } from '@/renderer/ui/i18n'
 import '@/renderer/ui/styles/teacher.scss'
+import { deployment } from '@/shared/deployment'
 import { connectStore } from '@/store'
 import { createApp } from 'vue'
 import { router } from './routes'
@@ -30,7 +31,9 @@ await router.isReady()
 performance.mark('page-usable')
 
 // Later than all that the teacher waits for.
-setTimeout(async () => {
-  const { reportPageErrors } = await import('@/renderer/common/page-errors')
-  reportPageErrors(app, store)
-}, 2000)
+if (deployment.crashReports.dsn) {
+  setTimeout(async () => {
+    const { reportPageErrors } = await import('@/renderer/common/page-errors')
+    reportPageErrors(app, store)
+  }, 2000)
+}
