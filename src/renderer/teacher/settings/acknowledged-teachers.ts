@@ -22,8 +22,8 @@ export const acknowledgedTeachers: Record<'zh_CN' | 'en', AcknowledgedTeacher[]>
   ],
   en: [
     { id: 1001, name: 'Shen Ruochuan', avatar: teacher1001, school: 'Yunling University' },
-    { id: 1002, name: 'Gu Mingyi', avatar: teacher1002, school: 'Chengjiang University' },
-    { id: 1003, name: 'Lu Huaijin', avatar: teacher1003, school: 'Wangchuan University' },
+    { id: 1002, name: 'Gu Mingyi', avatar: teacher1002, school: 'Chengjiang Tech' },
+    { id: 1003, name: 'Lu Huaijin', avatar: teacher1003, school: 'Wangchuan Normal' },
     { id: 1004, name: 'Su Wanqing', avatar: teacher1004, school: 'Qingya University' },
     { id: 1005, name: 'Cheng Yiwei', avatar: teacher1005, school: 'Linzhu University' },
   ],
