@@ -4,6 +4,8 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import x11, { type XDisplay } from 'x11'
+import { answer } from '@/shell/chromium/desktop'
 import { buildAll } from './build'
 import { joinService, launchClient, launchService } from './launch'
 
@@ -29,10 +31,19 @@ function readOptions() {
   }
 }
 
+/** One that is named but that nobody serves any more, as after a lost connection, counts as none. */
+async function hasDisplay(): Promise<boolean> {
+  const display = process.env['DISPLAY']
+  if (process.platform !== 'linux') return true
+  if (!display) return false
+  const found = await answer<XDisplay>(reply => x11.createClient({ display }, reply)).catch(() => undefined)
+  found?.client.terminate()
+  return found !== undefined
+}
+
 const values = readOptions()
-const needsDisplay = process.platform === 'linux'
 let headless = values.headless
-if (!headless && needsDisplay && !process.env['DISPLAY']) {
+if (!headless && !(await hasDisplay())) {
   console.log('No display found: the client runs headless, its windows can be seen over DevTools.')
   headless = true
 }
