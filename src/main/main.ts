@@ -89,7 +89,6 @@ function onReady(): void {
   // All else is needed later and must not slow the first page down.
   after(200, introduceToSystem)
   after(3200, registerShortcuts)
-  after(3200, async () => (await import('./updates/updater')).tidyAfterUpdate())
 }
 
 function introduceToSystem(): void {

@@ -5,6 +5,8 @@ const updater = () => import('../updates/updater')
 
 /** What the update dialog asks for. */
 export function answerUpdates(): void {
+  // At once, or it would take away what a new update has begun.
+  void updater().then(({ tidyAfterUpdate }) => tidyAfterUpdate())
   answer('check-for-updater', async ({ winName }) => {
     const { checkForUpdate } = await updater()
     if (winName) void checkForUpdate(lumo.windows[winName as WindowKey])
