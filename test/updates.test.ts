@@ -50,8 +50,14 @@ const versionAfter = (before: string) =>
 
 it('offers a new main version, downloads it as long as it is wanted, and installs it', async () => {
   const before = await installed()
-  await offer('major', { takes: 3000 })
-  await acceptUpdate()
+  // Published while the client runs, and asked for in a window that closes before it is there.
+  await offer('major', { takes: 4000 })
+  await tell(`'index-open-setting', { router: 'aboutus' }`)
+  const about = await client.window('#/aboutus')
+  await about.getByRole('button', { name: '立即升级' }).click()
+  await about.getByRole('button', { name: '立即更新' }).click()
+  await about.getByText('正在下载更新').waitFor()
+  await tell(`'index-close-setting'`)
   const percent = async () => Number.parseFloat(await client.page.locator('.progress span').innerText())
   await expect.poll(percent, patient).toBeGreaterThan(10)
   const early = await percent()

@@ -12,8 +12,8 @@ export function answerUpdates(): void {
     if (winName) void checkForUpdate(lumo.windows[winName as WindowKey])
   })
   listen('start-check-update', async () => (await updater()).checkForUpdate())
-  listen('download-update', async () => (await updater()).downloadUpdate())
+  listen('download-update', async (_, sender) => (await updater()).downloadUpdate(sender))
   listen('cancel-download', async () => (await updater()).cancelDownload())
   listen('app-install', async () => (await updater()).quitAndInstall())
-  listen('app-partupdates', async () => (await updater()).checkForPartUpdates())
+  listen('app-partupdates', async (_, sender) => (await updater()).checkForPartUpdates(sender))
 }

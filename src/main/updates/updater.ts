@@ -17,19 +17,23 @@ import { resourcesFolder } from './installed-client'
 import { switchProgram, tidyProgramFolder, unpackUpdate } from './program-folder'
 import { checkSignature } from './signature'
 
-/** The window that hears how it goes: the one that asked last. */
-let target: BrowserWindow | undefined
+/** The windows that asked last for a check and for a download hear how it goes. */
+let checker: BrowserWindow | undefined
+let downloader: BrowserWindow | undefined
+/** What goes on after its window has closed is seen in the main one. */
+const orMain = (win: BrowserWindow | undefined) => (win && !win.isDestroyed() ? win : lumo.main.win)
+
 let offered: UpdateInfo | undefined
 
 function report(message: UpdateMessage): void {
   if (message.status === UpdaterStatus.AVAILABLE) offered = message.info
-  notify(target, 'update-msg', message)
+  notify(orMain(message.status < UpdaterStatus.DOWNLOAD ? checker : downloader), 'update-msg', message)
 }
 
-/** Looks for a newer version and tells the window, or the main window when that is not open. */
-export async function checkForUpdate(win = lumo.main.win): Promise<void> {
-  target = win
-  notify(target, 'app-version', { version: packageManifest.version })
+/** Looks for a newer version. */
+export async function checkForUpdate(win?: BrowserWindow): Promise<void> {
+  checker = win
+  notify(orMain(checker), 'app-version', { version: packageManifest.version })
   try {
     await (await open()).check()
   } catch (error) {
@@ -65,7 +69,8 @@ function open(): Promise<FullUpdates> {
   return (fullUpdates ??= openFullUpdates(report))
 }
 
-export function downloadUpdate(): void {
+export function downloadUpdate(win: BrowserWindow): void {
+  downloader = win
   startDownload('downloadUpdate:', async signal => {
     isInstallable = false
     await (await open()).download(signal)
@@ -90,7 +95,8 @@ export async function quitAndInstall(): Promise<void> {
 const packageAddress = `${deployment.updates.part}app.zip?${Date.now()}`
 
 /** Whatever fails, the program that runs stays as it is. */
-export function checkForPartUpdates(): void {
+export function checkForPartUpdates(win: BrowserWindow): void {
+  downloader = win
   startDownload('[checkForPartUpdates]', async signal => {
     const resources = resourcesFolder()
     const file = join(resources, 'app.zip')
@@ -98,7 +104,7 @@ export function checkForPartUpdates(): void {
       await writeFile(file, '')
     } catch {
       // What is installed for all users belongs to the administrator, and only the installer can ask him.
-      return downloadUpdate()
+      return downloadUpdate(win)
     }
     await downloadFile(packageAddress, file, {
       signal,
@@ -112,7 +118,7 @@ export function checkForPartUpdates(): void {
     if (offered) report({ status: UpdaterStatus.DOWNLOADED, info: offered })
     await lessonEnd(signal)
     console.log('更新完成，正在重启...')
-    notify(target, 'partUpdateReady')
+    notify(orMain(downloader), 'partUpdateReady')
     await pause(1800, undefined, { signal })
     // Open pages still load pieces of the old program, so it is replaced at the very end.
     switchProgram(resources)
