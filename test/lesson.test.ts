@@ -101,18 +101,18 @@ it('connects again after 1, 1, 1, 3, 11 and 1 seconds, and knows who came meanwh
   }
 })
 
-it('comes back when the network was gone for two minutes', async () => {
+it('comes back when the network was gone for two minutes, and knows who came although it is still weak', async () => {
   const [late] = await newStudents()
   await page.context().setOffline(true)
   await cut()
   await school.checkIn(late!, inviteCode)
   for (let seconds = 0; seconds < 120; seconds += 2) await pass(2000)
   expect(await connected()).toEqual([])
+  await school.control('fail', { path: '/api/v3/lesson/checkin-list', status: 503 })
   await page.context().setOffline(false)
-  await pass(11_000)
   await expect.poll(connected).toEqual(['陈志远'])
-  await page.getByText(late!).waitFor()
   await page.clock.resume()
+  await page.getByText(late!).waitFor()
 })
 
 it('lists everybody once when the whole school comes at the same time', async () => {

@@ -1,6 +1,7 @@
 import { eventBus } from '@/renderer/common/event-bus'
 import { getCheckinList } from '@/renderer/common/lesson/lesson-calls'
 import type { LessonSocket } from '@/renderer/common/lesson/use-lesson-socket'
+import { useTimers } from '@/renderer/common/use-timers'
 import { LessonType } from '@/shared/constants'
 import type { Member } from '@/shared/records/member'
 import { useStore } from '@/store'
@@ -9,9 +10,12 @@ import type { Visit } from './use-visit'
 /** Keeps the list of who has checked in. */
 export function useCheckedIn({ socket, visit }: { socket: LessonSocket; visit: Visit }) {
   const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  let cancelRetry = () => {}
 
   /** Adds those whom the socket has not reported, for they came before it stood or while it was lost. */
   async function loadMembers(): Promise<void> {
+    cancelRetry()
     try {
       const meeting = state.lesson?.type === LessonType.INTERACTIVE
       const found = await visit.during(getCheckinList(meeting))
@@ -21,6 +25,7 @@ export function useCheckedIn({ socket, visit }: { socket: LessonSocket; visit: V
       if (members.size > state.members.length) dispatch('setMembers', [...members.values()])
     } catch (error) {
       console.error('[getCheckinList] exception:%s', error)
+      cancelRetry = after(3000, () => void loadMembers())
     }
   }
 

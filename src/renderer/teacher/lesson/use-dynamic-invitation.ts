@@ -87,7 +87,7 @@ export function useDynamicInvitation(visit: Visit) {
     stopRefreshing()
   })
 
-  return { qrCodeCountDown, needRefreshQRCode, fetchInvitation, stopRefreshing }
+  return { qrCodeCountDown, needRefreshQRCode, fetchInvitation }
 }
 
 async function drawQrCode(text: string): Promise<string> {
