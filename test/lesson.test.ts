@@ -84,6 +84,15 @@ it('goes on under a page that opens over it', async () => {
   expect(await connected()).toEqual(['陈志远'])
 })
 
+it('is not left by a thumb on the mouse’s back button', async () => {
+  const devtools = await page.context().newCDPSession(page)
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    await devtools.send('Input.dispatchMouseEvent', { type, x: 300, y: 200, button: 'back', clickCount: 1 })
+  }
+  await page.waitForTimeout(300)
+  expect(page.url()).toContain('/teacher?')
+})
+
 it('connects again after 1, 1, 1, 3, 11 and 1 seconds, and knows who came meanwhile', async () => {
   await page.clock.install()
   await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)

@@ -4,6 +4,7 @@ import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import type { LessonSocket } from '@/renderer/common/lesson/use-lesson-socket'
 import { request } from '@/renderer/common/request'
+import { useEventListener } from '@/renderer/common/use-event-listener'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -37,6 +38,8 @@ export function useLessonExit({ lessonId, visit, socket, visibleLoading }: Page)
   /** What comes later than that would clear the next lesson. */
   let hasLeft = false
   onBeforeUnmount(() => void (hasLeft = true))
+  // The mouse's back button is no way out: a thumb touches it by accident.
+  useEventListener(window, 'mouseup', event => event.button > 2 && event.preventDefault())
 
   const hasAddin = () => state.addinStatus !== AddinStatusMap.NO
   const endLive = async (from: 'quit' | 'end', patience: number) => {
