@@ -133,10 +133,15 @@ it('starts a test lesson in a chapter, with check-in by code', async () => {
 
 it('is a page of its own for the add-in, whose lesson it starts', async () => {
   await page.evaluate(`location.hash = '/class-opening'`)
-  await choose('课程', '建模')
-  await choose('班级', '周末')
+  await choose('课程', '线性代数')
+  await choose('班级', '数据')
+  // Who closes it before the service has answered is not led into the lesson after all.
+  await control.post('/_control/fail', { path: '/api/v3/lesson/add', delayMs: 800 })
+  await button('开启授课').click()
   await button('关闭').click()
   await expect.poll(route).toBe('#/index')
+  await page.waitForTimeout(1000)
+  expect(route()).toBe('#/index')
 
   await page.evaluate(`location.hash = '/class-opening'`)
   await choose('课程', '离散')

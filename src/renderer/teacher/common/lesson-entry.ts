@@ -4,6 +4,7 @@ import { teaches, type Roles } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
+import { getCurrentScope } from 'vue'
 import { useRouter, type LocationQueryRaw } from 'vue-router'
 
 /** How somebody comes into a lesson; the service keeps count. */
@@ -21,6 +22,7 @@ export type LessonEntry = LessonContext &
 export function useEnterLesson() {
   const router = useRouter()
   const { dispatch } = useStore()
+  const caller = getCurrentScope()!
   const shows = (page: string) => router.currentRoute.value.matched.some(({ name }) => name === page)
 
   return async function enterLesson(
@@ -28,6 +30,8 @@ export function useEnterLesson() {
     role: Roles,
     source: CheckinSource = CheckinSource.TEACHING,
   ): Promise<void> {
+    // The service took its time, and he has gone somewhere else.
+    if (!caller.active) return
     const { lessonId: id, wakelesson, classroomId, type, from, clone } = entry
     if (!teaches(role) || entry.openTeacher === false || clone) {
       await router.push({ path: '/student', query: { id, source, clone: clone ? 'true' : '' } })
