@@ -166,6 +166,23 @@ it('shows the lists that are there while another one is slow', async () => {
   await card('物理实验班').first().waitFor({ timeout: 2000 })
 })
 
+it('does not take a teacher out of his lesson when it hears too late that it could not ask who he is', async () => {
+  await openHome('Emma Clarke')
+  await page.evaluate(`location.hash = '/nonsupport'`)
+  await button('Back').waitFor()
+  let fail = () => {}
+  const late = new Promise<void>(resolve => (fail = resolve))
+  await page.route('**/user/basic-info', route => late.then(() => route.abort()))
+  await page.evaluate(`location.hash = '/index'`)
+  await card('Exam preparation').getByRole('button', { name: 'Join' }).click()
+  await expect.poll(route).toMatch('#/teacher')
+  fail()
+  await page.waitForTimeout(500)
+  expect(route()).toMatch('#/teacher')
+  await page.unroute('**/user/basic-info')
+  await page.evaluate('request.post(API.logout)')
+})
+
 it('leads to the login page when the service has ended the sign-in, whatever it says to the sign-out', async () => {
   await openHome('林晓燕')
   await page.evaluate('session.__APP_START_TIME__ = 0')
