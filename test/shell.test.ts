@@ -149,6 +149,30 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
     ])
   })
 
+  it('lets windows close at any moment of their opening, and nothing is left of them', async () => {
+    const found = await start(display).run(
+      async ({ BrowserWindow, desktopCapturer, dialog }, { page, preload }) => {
+        const moments = ['did-navigate', 'dom-ready', 'first-paint', 'did-finish-load', 'did-stop-loading']
+        const closings = [0, 50, 100, 200, 400, ...moments].map(async moment => {
+          const win = new BrowserWindow({ webPreferences: { preload } })
+          const closed = new Promise<void>(done => win.once('closed', () => done()))
+          if (typeof moment === 'number') setTimeout(() => win.close(), moment)
+          else win.webContents.once(moment as 'dom-ready', () => win.close())
+          const loaded = win.loadFile(page).catch(() => {}) // refused when the window closes before
+          return Promise.all([closed, loaded])
+        })
+        const asked = dialog.showMessageBox({ message: 'Really?', buttons: ['Yes', 'No'], cancelId: 1 })
+        BrowserWindow.getAllWindows().at(-1)!.close()
+        await Promise.all(closings)
+        await new Promise(done => setTimeout(done, 500)) // pages have their last word
+        const sources = await desktopCapturer.getSources({ types: ['window'] })
+        return [(await asked).response, BrowserWindow.getAllWindows().length, sources.length]
+      },
+      { page, preload },
+    )
+    expect(found).toEqual([1, 0, 0])
+  })
+
   it("hands a second start to the first one, and a killed client is in nobody's way", async () => {
     const folder = newFolder()
     const first = start(display, { folder })

@@ -121,13 +121,13 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     if (event.defaultPrevented) return
     this.leaving = 'quitting'
     if (openWindows.size === 0) return this.finishQuit()
-    for (const win of [...openWindows]) win.close()
+    for (const win of openWindows) win.close()
   }
 
   exit(code = 0): void {
     this.exitCode = code
     this.leaving = 'exiting'
-    for (const win of [...openWindows]) win.destroy()
+    for (const win of openWindows) win.destroy()
     void this.leave()
   }
 

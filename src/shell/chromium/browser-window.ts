@@ -65,11 +65,10 @@ export class ShellBrowserWindow extends WindowGeometry {
     if (options.fullscreen) this.setFullScreen(true)
     if (options.show !== false) this.show()
     // Most windows are told what to load in the same breath: then they can open with it at once.
-    setImmediate(() => void this.open())
+    setImmediate(() => this.destroyed || void this.open())
   }
 
   private async open(): Promise<void> {
-    if (this.destroyed) return
     const { browser } = runtime()
     browser.allowsPopup = openerId =>
       findWindow(win => win.targetId === openerId)?.webContents.allowsPopup() ?? true
@@ -263,9 +262,7 @@ export class ShellBrowserWindow extends WindowGeometry {
   }
 
   close(): void {
-    if (!this.mayClose()) return
-    this.frame.hide()
-    this.destroy()
+    if (this.mayClose()) this.destroy()
   }
 
   ask(type: string, message: string): Promise<boolean> {
@@ -289,6 +286,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.destroyed = true
     this.stopResting()
     clearInterval(this.forwarding)
+    this.frame.hide() // at once; the page may take its time
     openWindows.delete(this)
     this.webContents.onDestroyed()
     this.emit('closed')

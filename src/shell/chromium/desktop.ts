@@ -87,15 +87,24 @@ export class Desktop {
     this.client.ChangeWindowAttributes(wid, { eventMask: events })
   }
 
-  /** An empty text when the window has no such property, or is gone. */
-  async text(wid: number, property: AtomName): Promise<string> {
+  /** Nothing when the window has no such property, or is gone. */
+  private async read(wid: number, property: AtomName): Promise<Buffer> {
     const found = answer<{ data: Buffer }>(reply =>
       this.client.GetProperty(0, wid, this.atoms[property], 0, 0, 256, reply),
     )
     return found.then(
-      ({ data }) => data.toString(),
-      () => '',
+      ({ data }) => data,
+      () => Buffer.alloc(0),
     )
+  }
+
+  async text(wid: number, property: AtomName): Promise<string> {
+    return (await this.read(wid, property)).toString()
+  }
+
+  async numbers(wid: number, property: AtomName): Promise<number[]> {
+    const data = await this.read(wid, property)
+    return Array.from({ length: Math.floor(data.length / 4) }, (_, index) => data.readInt32LE(index * 4))
   }
 
   /** One display for each monitor, less what panels and docks take of it. */
@@ -121,13 +130,6 @@ export class Desktop {
       const resized = event.name === 'ConfigureNotify' && event.wid1 === this.root
       if (resized || event.atom === this.atoms._NET_WORKAREA) void this.displays().then(listener)
     }
-  }
-
-  async numbers(wid: number, property: AtomName): Promise<number[]> {
-    const { data } = await answer<{ data: Buffer }>(reply =>
-      this.client.GetProperty(0, wid, this.atoms[property], 0, 0, 64, reply),
-    )
-    return Array.from({ length: Math.floor(data.length / 4) }, (_, index) => data.readInt32LE(index * 4))
   }
 
   /** Where a window is on the screen; its own idea of that is relative to the manager's frame. */

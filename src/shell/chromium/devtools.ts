@@ -17,7 +17,7 @@ interface Message {
 /** A conversation with one page, or with the browser itself. */
 export class DevToolsSession {
   private readonly events = new EventEmitter().setMaxListeners(0)
-  /** Resolves when the page has closed. */
+  /** Resolves when the page has closed, or when nobody is interested in it any more. */
   readonly ended = new Promise<void>(done => this.events.once('ended', done))
 
   constructor(
@@ -49,6 +49,11 @@ export class DevToolsSession {
 
   receive(event: string, params?: unknown): void {
     this.events.emit(event, params)
+  }
+
+  /** For whoever is done with the page: it still has things to say while it closes, and nobody hears them. */
+  end(): void {
+    if (this.id) this.connection.end(this.id)
   }
 }
 
@@ -120,13 +125,15 @@ export class DevToolsConnection {
     } else if (method) {
       const session = sessionId ? this.sessions.get(sessionId) : this.browser
       session?.receive(method, params)
-      if (method === 'Target.detachedFromTarget') {
-        const ended = (params as { sessionId: string }).sessionId
-        this.sessions.get(ended)?.receive('ended')
-        this.sessions.delete(ended)
-        this.giveUp('the page has closed', question => question.sessionId === ended)
-      }
+      if (method === 'Target.detachedFromTarget') this.end((params as { sessionId: string }).sessionId)
     }
+  }
+
+  end(sessionId: string): void {
+    const session = this.sessions.get(sessionId)
+    this.sessions.delete(sessionId)
+    session?.receive('ended')
+    this.giveUp('the page has closed', question => question.sessionId === sessionId)
   }
 
   private close(): void {

@@ -30,16 +30,13 @@ async function ask<T>(
   const win = new ShellBrowserWindow({ width, height, ...place, title, show: false })
   if (parent?.isAlwaysOnTop()) win.setAlwaysOnTop(true, 'screen-saver')
   const closed = new Promise<undefined>(done => win.once('closed', () => done(undefined)))
-  await win.loadURL(dialogPage)
-  win.show()
-  const answered = talk(
-    content =>
-      win.webContents.executeJavaScript(
-        callInPage(showDialog, { title, ...content }),
-      ) as Promise<DialogAnswer>,
-  )
-  answered.catch(() => {}) // the window was closed instead
-  const answer = await Promise.race([answered, closed])
+  const show = (content: DialogContent) =>
+    win.webContents.executeJavaScript(callInPage(showDialog, { title, ...content })) as Promise<DialogAnswer>
+  const answered = win.loadURL(dialogPage).then(() => {
+    win.show()
+    return talk(show)
+  })
+  const answer = await Promise.race([answered.catch(() => closed), closed])
   if (!win.isDestroyed()) win.destroy()
   return answer
 }

@@ -22,7 +22,7 @@ export abstract class PageLoading
   private ownNavigation?: string
 
   loadURL(url: string): Promise<void> {
-    const loaded = this.untilLoaded()
+    const loaded = this.untilLoaded(url)
     loaded.catch(() => {}) // whoever does not wait for the page listens to 'did-fail-load'
     this.loading = true
     if (this.page) this.navigate(url)
@@ -30,18 +30,22 @@ export abstract class PageLoading
     return loaded
   }
 
-  private untilLoaded(): Promise<void> {
+  /** A window that closes meanwhile counts as a failure, as in Electron. */
+  private untilLoaded(asked: string): Promise<void> {
     return new Promise((done, failed) => {
+      const settle = () => {
+        this.off('did-finish-load', finish).off('did-fail-load', fail).off('destroyed', close)
+      }
       const finish = () => {
-        this.off('did-fail-load', fail)
+        settle()
         done()
       }
       const fail = (_event: unknown, errno: number, code: string, url: string) => {
-        this.off('did-finish-load', finish)
+        settle()
         failed(Object.assign(new Error(`${code} (${errno}) loading '${url}'`), { code, errno, url }))
       }
-      this.once('did-finish-load', finish)
-      this.once('did-fail-load', fail)
+      const close = () => fail({}, -2, 'ERR_FAILED', asked)
+      this.on('did-finish-load', finish).on('did-fail-load', fail).on('destroyed', close)
     })
   }
 

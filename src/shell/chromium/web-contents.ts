@@ -70,6 +70,7 @@ export class ShellWebContents extends PageLoading {
   }
 
   private onMessage(message: PageMessage): void {
+    if (this.destroyed) return // it came together with the one that has closed the window
     if (message.kind === 'drag') return this.window.drag(message.phase, message.x, message.y)
     if (message.kind === 'key') return onPageKey(message.accelerator)
     if (message.kind === 'title-bar-double-click') return this.window.toggleMaximize()
@@ -313,6 +314,7 @@ export class ShellWebContents extends PageLoading {
     if (this.destroyed) return
     this.destroyed = true
     this.line.close()
+    this.devtools?.end()
     this.emit('destroyed', preventable())
   }
 }
