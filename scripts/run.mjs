@@ -1,6 +1,6 @@
 // The first thing on a fresh machine, so it is plain JavaScript and needs no package: it makes sure that
 // everything is installed and then hands over to scripts/<command>.ts.
-import { spawn, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync, mkdirSync } from 'node:fs'
 import { createHash } from 'node:crypto'
 import { dirname, join } from 'node:path'
@@ -63,12 +63,17 @@ function installSystemPackages() {
 installPackages()
 installSystemPackages()
 
-const child = spawn(process.execPath, ['--import', 'tsx', `scripts/${command}.ts`, ...args], {
-  stdio: 'inherit',
-})
-// Ctrl+C reaches the child by itself; what is sent to this process alone is handed on.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
-// A shell between npm and us may be ended without telling us; then nobody waits for the child any more.
-const parent = process.ppid
-setInterval(() => process.ppid === parent || child.kill('SIGTERM'), 500).unref()
-child.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)))
+/** Who waits for this command: npm, which may have put a shell between itself and us. */
+function launcher() {
+  if (process.platform !== 'linux' || !process.env.npm_lifecycle_event) return process.ppid
+  const [, name, parent] = /\((.*)\) \S+ (\d+)/s.exec(readFileSync(`/proc/${process.ppid}/stat`, 'utf8'))
+  return name.endsWith('sh') ? Number(parent) : process.ppid
+}
+
+// Either of them may be killed without a word to us.
+const atStart = launcher()
+setInterval(() => launcher() === atStart || process.kill(process.pid, 'SIGTERM'), 500).unref()
+
+process.argv = [process.execPath, join(root, 'scripts', `${command}.ts`), ...args]
+await import('tsx')
+await import(`./${command}.ts`)

@@ -352,6 +352,14 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
   })
 })
 
+it('ends in good order when the program that has started it is gone', async () => {
+  const fixture = startFixture({ DISPLAY: '' })
+  running.push(fixture)
+  await fixture.run(({ BrowserWindow }, page) => new BrowserWindow().loadFile(page), page)
+  fixture.process.disconnect()
+  expect(await fixture.ended).toEqual([0, null])
+})
+
 it('a person moves a window by its title bar, clicks through one, and cannot leave as from a browser', async () => {
   const display = await startDisplay('1280x800')
   if (!display.env.DISPLAY) return display.stop() // nobody could sit here

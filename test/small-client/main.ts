@@ -16,7 +16,6 @@ process.on('message', async ({ id, code, argument }: { id: number; code: string;
     process.send?.({ id, problem: String((error as Error).stack) })
   }
 })
-process.on('disconnect', () => process.exit())
 
 if (app.requestSingleInstanceLock()) {
   app.on('second-instance', (_event, argv) => process.send?.({ event: 'second-instance', argv }))

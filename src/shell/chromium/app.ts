@@ -54,6 +54,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     happenings.on('all-windows-closed', () => this.onAllClosed())
     happenings.on('close-prevented', () => (this.leaving = 'no'))
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
+    if (process.connected) process.on('disconnect', () => this.onLauncherEnded())
     // The client's first file is read to its end before anything happens: it still sets switches and folders.
     setImmediate(() => void this.launch())
   }
@@ -154,6 +155,12 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     this.lock.release()
     if (this.next) await startAgain(this.next)
     process.exit(this.exitCode)
+  }
+
+  /** Nobody is left who could insist, should a window refuse to close or only hide. */
+  private onLauncherEnded(): void {
+    this.quit()
+    setTimeout(() => this.exit(1), 5000)
   }
 
   /** Without the browser there are no windows and no way to open one. */
