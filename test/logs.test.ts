@@ -66,7 +66,10 @@ it('exports the logs of a day into the chosen folder, with nothing in them that 
   await mkdir(chosen)
   // In place of the file manager.
   await writeFile(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" >> "${tools}/opened"\n`, { mode: 0o755 })
-  client = await startClient({ env: { PATH: `${tools}:${process.env['PATH']}` } })
+  client = await startClient({
+    args: ['--lang=zh-CN'],
+    env: { PATH: `${tools}:${process.env['PATH']}` },
+  })
   const { page } = client
 
   // In the morning with a password …
@@ -106,7 +109,8 @@ it('exports the logs of a day into the chosen folder, with nothing in them that 
   const picker = await client.window('/dialog')
   await expect.poll(() => picker.title()).toBe('选择日志保存位置')
   await picker.getByRole('textbox').fill(chosen)
-  await picker.keyboard.press('Enter')
+  // The window may be gone before the key is let go.
+  await picker.keyboard.press('Enter').catch(() => {})
   expect(await exported).toBe(chosen)
   await expect.poll(() => readFile(join(tools, 'opened'), 'utf8'), patient).toBe(`${chosen}\n`)
 
