@@ -7,22 +7,25 @@ import * as shell from '@/shell'
 const { app } = shell
 const name = <T>(value: T): T => value // the build names functions by this helper
 
+/** Whoever has started this client may be gone. */
+const tell = (message: object) => void (process.connected && process.send?.(message))
+
 process.on('message', async ({ id, code, argument }: { id: number; code: string; argument: unknown }) => {
   try {
     await app.whenReady()
     const run = new Function('__name', `return (${code})`)(name) as (...args: unknown[]) => unknown
-    process.send?.({ id, value: await run(shell, argument) })
+    tell({ id, value: await run(shell, argument) })
   } catch (error) {
-    process.send?.({ id, problem: String((error as Error).stack) })
+    tell({ id, problem: String((error as Error).stack) })
   }
 })
 
 if (app.requestSingleInstanceLock()) {
-  app.on('second-instance', (_event, argv) => process.send?.({ event: 'second-instance', argv }))
+  app.on('second-instance', (_event, argv) => tell({ event: 'second-instance', argv }))
   for (const event of ['before-quit', 'window-all-closed', 'will-quit', 'quit']) {
-    app.on(event as 'quit', () => void process.send?.({ event }))
+    app.on(event as 'quit', () => tell({ event }))
   }
-  void app.whenReady().then(() => process.send?.({ event: 'ready' }))
+  void app.whenReady().then(() => tell({ event: 'ready' }))
 } else {
   app.quit()
 }
