@@ -432,6 +432,32 @@ it('a person moves a window by its title bar, clicks through one, and cannot lea
   display.stop()
 })
 
+it('opens windows in their size on a display with finer dots, and moves them by as much as the pointer', async () => {
+  const display = await startDisplay('1800x1200')
+  if (!display.env.DISPLAY) return display.stop() // there are no dots
+  const person = await sitDownAt(display.env)
+  const fixture = start(display, { args: ['--force-device-scale-factor=1.5'] })
+  const found = await fixture.run(
+    async ({ BrowserWindow, screen }, { page, preload }) => {
+      const place = { x: 100, y: 200, width: 400, height: 300 }
+      const win = new BrowserWindow({ ...place, frame: false, webPreferences: { preload } })
+      await win.loadFile(page)
+      const { size, scaleFactor } = screen.getPrimaryDisplay()
+      const seen = '[screenX, screenY, innerWidth, innerHeight, devicePixelRatio]'
+      return [size, scaleFactor, await win.webContents.executeJavaScript(seen)]
+    },
+    { page, preload },
+  )
+  expect(found).toEqual([{ width: 1200, height: 800 }, 1.5, [100, 200, 400, 300, 1.5]])
+  await wait(300)
+  await person.drag([300, 315], [600, 615])
+  await wait(400)
+  const place = await fixture.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.getBounds())
+  expect(place).toEqual({ x: 300, y: 400, width: 400, height: 300 })
+  person.leave()
+  display.stop()
+})
+
 it('films the display or the window that a source names', async () => {
   const display = await startDisplay('1280x800')
   if (!display.env.DISPLAY) return display.stop() // nothing to film

@@ -1,11 +1,22 @@
-import type { DesktopCapturer, DesktopCapturerSource, Rectangle, Size, SourcesOptions } from 'electron'
+import type {
+  DesktopCapturer,
+  DesktopCapturerSource,
+  Display,
+  Rectangle,
+  Size,
+  SourcesOptions,
+} from 'electron'
 import { ShellBrowserWindow } from './browser-window'
+import { scaled } from './desktop'
 import type { FilmedArea } from './film-page'
 import { ipcMain } from './ipc-main'
 import { encodePicture, fitInto, ShellImage } from './native-image'
 import { filmChannel } from './page-script'
 import { runtime } from './runtime'
 import { screen } from './screen'
+
+/** A display's place in dots of the screen, which is what pictures and films are made of. */
+const dotsOf = ({ bounds }: Display): Rectangle => scaled(bounds, runtime().desktop?.scale ?? 1)
 
 async function pictureOf(area: Rectangle, limits: Size): Promise<ShellImage> {
   if (limits.width === 0 || limits.height === 0) return new ShellImage()
@@ -31,14 +42,10 @@ async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<Des
     }) as unknown as DesktopCapturerSource
 
   const displays = types.includes('screen') ? screen.getAllDisplays() : []
-  const screens = displays.map(({ id, bounds }, index) =>
-    describe(
-      `screen:${id}:0`,
-      displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen',
-      bounds,
-      `${id}`,
-    ),
-  )
+  const screens = displays.map((display, index) => {
+    const name = displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen'
+    return describe(`screen:${display.id}:0`, name, dotsOf(display), `${display.id}`)
+  })
   const windows = types.includes('window') ? await listWindows() : []
   return Promise.all([
     ...screens,
@@ -62,9 +69,9 @@ async function listWindows(): Promise<{ wid: number; title: string; bounds: Rect
 async function locate(source: string): Promise<FilmedArea> {
   const { desktop } = runtime()
   const [kind, id] = source.split(':')
-  const display = screen.getAllDisplays().find(each => String(each.id) === id)?.bounds
   if (!desktop) return { ...screen.getPrimaryDisplay().bounds, screen: screen.getPrimaryDisplay().size }
-  const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display
+  const display = screen.getAllDisplays().find(each => String(each.id) === id)
+  const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display && dotsOf(display)
   if (!area) throw new Error(`There is no source ${source}`)
   return { ...area, screen: await desktop.boundsOf(desktop.root) }
 }

@@ -1,4 +1,4 @@
-import type { Rectangle } from 'electron'
+import type { Point, Rectangle } from 'electron'
 import type { Points } from './native-image'
 import { NewWindows } from './new-windows'
 import type { Keys } from './keyboard'
@@ -34,7 +34,18 @@ const atomNames = [
 ] as const
 export type AtomName = (typeof atomNames)[number]
 
-/** The X display: what is on it, what happens on it, and the window manager's ear. */
+/** The same place where a unit is so many times smaller. */
+export const scaled = ({ x, y, width, height }: Rectangle, factor: number): Rectangle => ({
+  x: Math.round(x * factor),
+  y: Math.round(y * factor),
+  width: Math.round(width * factor),
+  height: Math.round(height * factor),
+})
+
+/**
+ * The X display: what is on it, what happens on it, and the window manager's ear. It counts in dots of the
+ * screen, of which one unit of Electron's and of the pages takes `scale`.
+ */
 export class Desktop {
   readonly newWindows = new NewWindows(this)
   private readonly grabbed = new Map<string, () => void>()
@@ -50,6 +61,7 @@ export class Desktop {
     readonly hasWindowManager: boolean,
     /** The part of a window's number that differs within one program. */
     readonly numberMask: number,
+    readonly scale: number,
   ) {
     client.on('event', event => this.onEvent(event))
     // A window may be gone before the request about it arrives; nothing else is asked for that can fail.
@@ -58,7 +70,7 @@ export class Desktop {
     client.ChangeWindowAttributes(root, { eventMask: events })
   }
 
-  static async connect(display: string): Promise<Desktop> {
+  static async connect(display: string, scale: number): Promise<Desktop> {
     const {
       client,
       screen,
@@ -74,7 +86,7 @@ export class Desktop {
     const manager = await answer<{ type: number }>(reply =>
       client.GetProperty(0, root, atom._NET_SUPPORTING_WM_CHECK, 0, 0, 1, reply),
     )
-    return new Desktop(client, root, atom, shape, manager.type !== 0, numberMask)
+    return new Desktop(client, root, atom, shape, manager.type !== 0, numberMask, scale)
   }
 
   watch(wid: number, watcher: (event: XEvent) => void): void {
@@ -107,7 +119,7 @@ export class Desktop {
     return Array.from({ length: Math.floor(data.length / 4) }, (_, index) => data.readInt32LE(index * 4))
   }
 
-  /** One display for each monitor, less what panels and docks take of it. */
+  /** One display for each monitor, less what panels and docks take of it, in Electron's units. */
   async displays(): Promise<{ id: number; bounds: Rectangle; workArea: Rectangle; scaleFactor: number }[]> {
     const [monitors, root, [x = 0, y = 0, width = 0, height = 0]] = await Promise.all([
       answer<Xinerama>(reply => this.client.require('xinerama', reply)).then(
@@ -119,9 +131,9 @@ export class Desktop {
     ])
     return (monitors.length > 0 ? monitors : [root]).map((bounds, index) => ({
       id: index + 1,
-      bounds,
-      workArea: width ? intersection(bounds, { x, y, width, height }) : bounds,
-      scaleFactor: 1,
+      bounds: scaled(bounds, 1 / this.scale),
+      workArea: scaled(width ? intersection(bounds, { x, y, width, height }) : bounds, 1 / this.scale),
+      scaleFactor: this.scale,
     }))
   }
 
@@ -165,8 +177,12 @@ export class Desktop {
     return found.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []))
   }
 
-  pointer(): Promise<{ rootX: number; rootY: number; keyMask: number }> {
-    return answer(reply => this.client.QueryPointer(this.root, reply))
+  /** Where the pointer is, in Electron's units. */
+  async pointer(): Promise<Point> {
+    const { rootX, rootY } = await answer<{ rootX: number; rootY: number }>(reply =>
+      this.client.QueryPointer(this.root, reply),
+    )
+    return { x: Math.floor(rootX / this.scale), y: Math.floor(rootY / this.scale) }
   }
 
   /** Takes keys for this program, whoever has the focus. False when another program has them. */

@@ -93,8 +93,9 @@ export class NewWindows {
     if (!held) return
     this.desktop.client.UnmapWindow(wid)
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
-    const index = this.expected.findIndex(
-      expected => expected.width === undefined || expected.width === width,
+    // The latest, for an earlier window may have been closed before it got here.
+    const index = this.expected.findLastIndex(
+      expected => expected.width === undefined || Math.abs(expected.width * this.desktop.scale - width) < 1,
     )
     if (index >= 0) this.expected.splice(index, 1)[0]!.found(wid)
     else this.letStrangerIn(wid, at)

@@ -22,11 +22,12 @@ export async function startRuntime(options: {
 }): Promise<Runtime> {
   const server = new PageServer(programFolder())
   const display = options.commandLine.hasSwitch('headless') ? undefined : process.env['DISPLAY']
+  const scale = Number(options.commandLine.getSwitchValue('force-device-scale-factor')) || 1
   const [serverPort, desktop] = await Promise.all([
     server.listen(),
-    display ? Desktop.connect(display) : undefined,
+    display ? Desktop.connect(display, scale) : undefined,
   ])
-  await screen.start(desktop)
+  await screen.start(scale, desktop)
   const browser = new Browser({ ...options, serverPort, desktop })
   return (current = { browser, server, desktop })
 }

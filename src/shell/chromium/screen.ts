@@ -12,7 +12,7 @@ type Found = Pick<Display, 'id' | 'bounds' | 'workArea' | 'scaleFactor'>
  * such a list; changing the file plugs displays in and out. `2:1280x720+1920+0` keeps its number 2 when the
  * first one goes.
  */
-export function parseDisplays(text: string): Found[] {
+export function parseDisplays(text: string, usualScale = 1): Found[] {
   const displays: Found[] = []
   for (const item of text.split(/\s+/).filter(Boolean)) {
     const [, id, width, height, x, y, scale] =
@@ -23,7 +23,7 @@ export function parseDisplays(text: string): Found[] {
       id: Number(id ?? displays.length + 1),
       bounds,
       workArea: bounds,
-      scaleFactor: Number(scale ?? 1),
+      scaleFactor: Number(scale ?? usualScale),
     })
   }
   return displays
@@ -45,19 +45,19 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
   /** True when the displays are only parts of what the window manager takes for one. */
   declared = false
 
-  async start(desktop?: Desktop): Promise<void> {
+  async start(scale: number, desktop?: Desktop): Promise<void> {
     const setting = process.env['LUMORA_DISPLAYS']
     if (setting) {
       this.declared = true
       const isFile = !/^(\d+:)?\d+x/.test(setting)
-      const read = () => this.update(parseDisplays(isFile ? readFileSync(setting, 'utf8') : setting))
+      const read = () => this.update(parseDisplays(isFile ? readFileSync(setting, 'utf8') : setting, scale))
       read()
       if (isFile) watchFile(setting, { interval: 100, persistent: false }, read)
     } else if (desktop) {
       this.update(await desktop.displays())
       desktop.onDisplaysChanged(displays => this.update(displays))
     } else {
-      this.update(parseDisplays('1920x1080+0+0'))
+      this.update(parseDisplays('1920x1080+0+0', scale))
     }
     if (desktop) this.followCursor(desktop)
   }
@@ -92,7 +92,7 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
   private followCursor(desktop: Desktop): void {
     const ask = () =>
       desktop.pointer().then(
-        ({ rootX: x, rootY: y }) => (this.cursor = { x, y }),
+        point => (this.cursor = point),
         () => {},
       )
     setInterval(ask, 50).unref()

@@ -1,7 +1,7 @@
 import type { Rectangle } from 'electron'
 import type { XEvent } from 'x11'
 import type { OpenedPage } from './browser'
-import type { AtomName, Desktop } from './desktop'
+import { scaled, type AtomName, type Desktop } from './desktop'
 import type { FrameListener, FrameOptions, SizeLimits, WindowFrame } from './window-frame'
 
 type StateName = Extract<AtomName, `_NET_WM_STATE_${string}`>
@@ -18,7 +18,7 @@ export class X11Frame implements WindowFrame {
   private placedAt = 0
   private mapped = false
   private minimized = false
-  /** The window manager's border: left, right, top, bottom. */
+  /** The window manager's border in dots of the screen: left, right, top, bottom. */
   private border = [0, 0, 0, 0]
 
   constructor(
@@ -65,7 +65,7 @@ export class X11Frame implements WindowFrame {
   private putInPlace(): void {
     this.placedAt = Date.now()
     this.writeSizeHints()
-    const { x, y, width, height } = this.contentOf(this.wanted)
+    const { x, y, width, height } = this.withinBorder(this.wanted)
     this.desktop.client.MoveResizeWindow(this.wid, x, y, width, height)
   }
 
@@ -153,8 +153,13 @@ export class X11Frame implements WindowFrame {
     })
   }
 
-  /** Electron speaks of the whole window, X of what is inside the manager's border. */
-  contentOf({ x, y, width, height }: Rectangle): Rectangle {
+  contentOf(bounds: Rectangle): Rectangle {
+    return scaled(this.withinBorder(bounds), 1 / this.desktop.scale)
+  }
+
+  /** Electron speaks of the whole window, X of what is inside the manager's border, in dots of the screen. */
+  private withinBorder(bounds: Rectangle): Rectangle {
+    const { x, y, width, height } = scaled(bounds, this.desktop.scale)
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border
     return {
       x: x + left,
@@ -165,8 +170,12 @@ export class X11Frame implements WindowFrame {
   }
 
   private writeSizeHints(): void {
-    const { x, y, width, height } = this.contentOf(this.wanted)
+    const { x, y, width, height } = this.withinBorder(this.wanted)
     const { minimum, maximum, aspectRatio } = this.limits
+    const sizeWithin = ([width, height]: [number, number]) => {
+      const inner = this.withinBorder({ x: 0, y: 0, width, height })
+      return [width && inner.width, height && inner.height]
+    }
     const staticGravity = 10
     const aspect = [Math.round(aspectRatio * 10_000), 10_000]
     const flags =
@@ -180,8 +189,8 @@ export class X11Frame implements WindowFrame {
     this.desktop.client.ChangeProperty(0, this.wid, 40 /* WM_NORMAL_HINTS */, 41 /* WM_SIZE_HINTS */, 32, [
       flags,
       ...[x, y, width, height],
-      ...minimum,
-      ...maximum.map(limit => limit || 32_767),
+      ...sizeWithin(minimum),
+      ...sizeWithin(maximum).map(limit => limit || 32_767),
       ...[0, 0], // steps
       ...aspect,
       ...aspect,
@@ -220,12 +229,13 @@ export class X11Frame implements WindowFrame {
     const inner = await this.desktop.boundsOf(this.wid).catch(() => undefined)
     if (!inner || !this.mapped) return
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border
-    const bounds = {
+    const whole = {
       x: inner.x - left,
       y: inner.y - top,
       width: inner.width + left + right,
       height: inner.height + top + bottom,
     }
+    const bounds = scaled(whole, 1 / this.desktop.scale)
     const asWanted = Object.entries(bounds).every(
       ([side, value]) => this.wanted[side as keyof Rectangle] === value,
     )
