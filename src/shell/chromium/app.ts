@@ -29,7 +29,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   private readonly lock = new InstanceLock()
   private readonly folders = new Map<string, string>()
   private readonly program = readPackage()
-  name = this.program.productName ?? this.program.name ?? 'Electron'
+  readonly name = this.program.productName ?? this.program.name ?? 'Electron'
   private acceleration = true
   private started = false
   private ready = false
@@ -98,10 +98,6 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
 
   hasSingleInstanceLock(): boolean {
     return this.lock.held
-  }
-
-  releaseSingleInstanceLock(): void {
-    this.lock.release()
   }
 
   /** A desktop learns of schemes from what is installed, not from a program that runs. */
@@ -178,10 +174,6 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
 
   getName(): string {
     return this.name
-  }
-
-  setName(name: string): void {
-    this.name = name
   }
 
   getVersion(): string {

@@ -29,8 +29,6 @@ const findWindow = (matches: (win: ShellBrowserWindow) => boolean): ShellBrowser
 
 export class ShellBrowserWindow extends WindowGeometry {
   static getAllWindows = () => [...openWindows]
-  static getFocusedWindow = () => findWindow(win => win.isFocused())
-  static fromId = (id: number) => findWindow(win => win.id === id)
   static fromWebContents = (contents: unknown) => findWindow(win => win.webContents === contents)
 
   readonly id = ++lastId
@@ -39,10 +37,8 @@ export class ShellBrowserWindow extends WindowGeometry {
   private visible = false
   private focused = false
   private minimized = false
-  private minimizable: boolean
   private level: Level = 'normal'
-  private opacity: number
-  private title: string
+  private readonly title: string
   private destroyed = false
   private pointer = { x: 0, y: 0 }
   private forwarding?: NodeJS.Timeout
@@ -50,8 +46,6 @@ export class ShellBrowserWindow extends WindowGeometry {
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super(options)
     this.webContents = new ShellWebContents(options.webPreferences ?? {}, this)
-    this.minimizable = options.minimizable ?? true
-    this.opacity = options.opacity ?? 1
     this.title = options.title ?? ''
     this.readyWhenPainted()
     this.webContents.on('unresponsive', () => this.emit('unresponsive'))
@@ -61,7 +55,6 @@ export class ShellBrowserWindow extends WindowGeometry {
 
     if (options.alwaysOnTop) this.setAlwaysOnTop(true)
     if (options.skipTaskbar) this.setSkipTaskbar(true)
-    if (options.opacity !== undefined) this.setOpacity(options.opacity)
     if (options.fullscreen) this.setFullScreen(true)
     if (options.show !== false) this.show()
     // Most windows are told what to load in the same breath: then they can open with it at once.
@@ -138,10 +131,6 @@ export class ShellBrowserWindow extends WindowGeometry {
     if (this.visible) this.frame.focus()
   }
 
-  blur(): void {
-    this.frame.blur()
-  }
-
   onFocus(focused: boolean): void {
     if (focused === this.focused || this.destroyed) return
     this.focused = focused
@@ -169,13 +158,8 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.emit(minimized ? 'minimize' : 'restore')
   }
 
-  isMinimizable(): boolean {
-    return this.minimizable
-  }
-
-  setMinimizable(minimizable: boolean): void {
-    this.minimizable = minimizable
-  }
+  /** Only a frame has a button that this would take away. */
+  setMinimizable(): void {}
 
   // ── Among other windows
 
@@ -191,11 +175,6 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.keepLevels()
   }
 
-  moveTop(): void {
-    this.frame.raise()
-    this.keepLevels()
-  }
-
   /** A desktop knows only "on top"; which of those windows is topmost is kept here. */
   private keepLevels(): void {
     const onTop = [...openWindows].filter(win => win.visible && win.isAlwaysOnTop())
@@ -207,15 +186,6 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   setSkipTaskbar(skip: boolean): void {
     this.frame.setSkipTaskbar(skip)
-  }
-
-  getOpacity(): number {
-    return this.opacity
-  }
-
-  setOpacity(opacity: number): void {
-    this.opacity = Math.min(Math.max(opacity, 0), 1)
-    this.frame.setOpacity(this.opacity)
   }
 
   setVisibleOnAllWorkspaces(visible: boolean): void {
@@ -240,19 +210,10 @@ export class ShellBrowserWindow extends WindowGeometry {
     return this.title
   }
 
-  setTitle(title: string): void {
-    this.title = title
-    void this.webContents.executeJavaScript(`document.title = ${JSON.stringify(title)}`).catch(() => {})
-  }
-
   getNativeWindowHandle(): Buffer {
     const handle = Buffer.alloc(8)
     handle.writeUInt32LE(this.frame.handle)
     return handle
-  }
-
-  getMediaSourceId(): string {
-    return `window:${this.frame.handle}:0`
   }
 
   // ── The end

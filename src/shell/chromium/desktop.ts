@@ -29,7 +29,6 @@ const atomNames = [
   '_NET_WM_STATE_SKIP_TASKBAR',
   '_NET_WM_STATE_STICKY',
   '_NET_WM_USER_TIME',
-  '_NET_WM_WINDOW_OPACITY',
   '_NET_WORKAREA',
 ] as const
 export type AtomName = (typeof atomNames)[number]

@@ -143,5 +143,4 @@ export const dialog = {
   showOpenDialog,
   showSaveDialog,
   showMessageBox,
-  showErrorBox: (title: string, content: string) => void showMessageBox({ message: title, detail: content }),
 } as unknown as Dialog

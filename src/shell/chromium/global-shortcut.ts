@@ -36,10 +36,6 @@ export const globalShortcut = {
     return true
   },
 
-  registerAll(accelerators: string[], action: () => void): void {
-    for (const accelerator of accelerators) this.register(accelerator, action)
-  },
-
   isRegistered: (accelerator: string): boolean => find(accelerator) !== undefined,
 
   unregister(accelerator: string): void {

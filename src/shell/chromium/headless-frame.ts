@@ -57,7 +57,7 @@ export class HeadlessFrame implements WindowFrame {
     })
   }
 
-  blur(): void {
+  private blur(): void {
     if (HeadlessFrame.focused !== this) return
     HeadlessFrame.focused = undefined
     setImmediate(() => this.listener.onFocus(false))
@@ -77,6 +77,5 @@ export class HeadlessFrame implements WindowFrame {
   setFullScreen(): void {}
   setSkipTaskbar(): void {}
   setOnAllWorkspaces(): void {}
-  setOpacity(): void {}
   setClickThrough(): void {}
 }

@@ -12,13 +12,6 @@ class ShellIpcMain extends Emitter implements Partial<Omit<IpcMain, keyof EventE
     handlers.set(channel, listener)
   }
 
-  handleOnce(channel: string, listener: Handler): void {
-    this.handle(channel, (event, ...args) => {
-      this.removeHandler(channel)
-      return listener(event, ...args)
-    })
-  }
-
   removeHandler(channel: string): void {
     handlers.delete(channel)
   }

@@ -71,10 +71,6 @@ export abstract class PageLoading
     return this.isOpen() ? this.url : ''
   }
 
-  isLoading(): boolean {
-    return this.loading
-  }
-
   reload(): void {
     this.ownNavigation = this.url
     this.page?.tell('Page.reload')

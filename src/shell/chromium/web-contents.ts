@@ -13,9 +13,7 @@ import { PageLoading } from './page-loading'
 import { PageRequests } from './page-requests'
 import { filmChannel, mannersScript, preloadScript, type PageMessage } from './page-script'
 import { pageOrigin } from './page-server'
-import { settlePermissions } from './permissions'
 import { runtime } from './runtime'
-import { session, type ShellSession } from './session'
 
 /** What the page asks of its window. */
 export interface PageWindow {
@@ -35,7 +33,6 @@ let lastId = 0
 export class ShellWebContents extends PageLoading {
   readonly id = ++lastId
   readonly mainFrame: WebFrameMain
-  readonly session: ShellSession
   private readonly line: PageLine
   private devtools?: DevToolsSession
   private requests?: PageRequests
@@ -52,8 +49,6 @@ export class ShellWebContents extends PageLoading {
     private readonly window: PageWindow,
   ) {
     super()
-    const { partition } = preferences
-    this.session = partition ? session.fromPartition(partition) : session.defaultSession
     this.line = new PageLine({
       onPage: url => (this.url = url),
       onMessage: message => this.onMessage(message),
@@ -125,7 +120,6 @@ export class ShellWebContents extends PageLoading {
     this.devtools = session
     this.targetId = targetId
     session.on('Page.frameStartedNavigating', () => this.requests?.expectProcess())
-    session.on('Page.frameNavigated', ({ frame }) => settlePermissions(this, frame.url))
     // A window that nobody has clicked yet would close without a question.
     session.on('Page.domContentEventFired', () => {
       session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
@@ -176,7 +170,6 @@ export class ShellWebContents extends PageLoading {
 
   private attachFrame(frame: DevToolsSession): void {
     new PageRequests(frame, { id: this.id, acceptCertificate: this.acceptCertificate })
-    frame.on('Page.frameNavigated', ({ frame: { url } }) => settlePermissions(this, url))
     frame.on('Page.windowOpen', opened => (this.lastOpened = opened))
     frame.on('Target.attachedToTarget', ({ sessionId }) => this.attachFrame(frame.child(sessionId)))
     frame.tell('Page.enable')
@@ -201,19 +194,8 @@ export class ShellWebContents extends PageLoading {
     return preloadScript({ origin: pageOrigin, socket: this.line.path, argv, filmChannel }, source)
   }
 
-  private readonly acceptCertificate = async (url: string, problem: string): Promise<boolean> => {
+  private readonly acceptCertificate = (url: string, problem: string): Promise<boolean> => {
     const certificate = { data: '', subjectName: new URL(url).hostname }
-    const verify = this.session.verifyCertificate
-    if (verify) {
-      const request = {
-        hostname: new URL(url).hostname,
-        certificate,
-        errorCode: -202,
-        verificationResult: `net::${problem}`,
-      }
-      const result = await new Promise<number>(done => verify(request as never, done))
-      if (result !== -3) return result === 0 // -3 leaves it to the browser
-    }
     return new Promise(done => {
       const event = preventable()
       happenings.emit('certificate-error', event, this, url, `net::${problem}`, certificate, done, true)
@@ -282,17 +264,6 @@ export class ShellWebContents extends PageLoading {
   getOSProcessId(): number {
     return this.processId
   }
-
-  forcefullyCrashRenderer(): void {
-    this.devtools?.tell('Page.crash')
-  }
-
-  isCrashed(): boolean {
-    return this.crashed
-  }
-
-  /** Pages always run at full speed here, seen or unseen. */
-  setBackgroundThrottling(): void {}
 
   setWindowOpenHandler(handler: OpenHandler): void {
     this.openHandler = handler

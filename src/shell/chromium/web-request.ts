@@ -35,17 +35,11 @@ interface Rule<Details, Response> extends WebRequestFilter {
 type SendRule = Rule<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>
 type ReceiveRule = Rule<OnHeadersReceivedListenerDetails, HeadersReceivedResponse>
 
-/** Each session has its own rules; a request is held back only when one of them names its address. */
-const rules = new Set<ShellWebRequest>()
 export const rulesChanged = new EventEmitter().setMaxListeners(0)
 
-export class ShellWebRequest implements Partial<WebRequest> {
+class ShellWebRequest implements Partial<WebRequest> {
   beforeSend?: SendRule
   received?: ReceiveRule
-
-  constructor() {
-    rules.add(this)
-  }
 
   onBeforeSendHeaders(...args: unknown[]): void {
     this.beforeSend = readRule(args) as SendRule | undefined
@@ -58,6 +52,9 @@ export class ShellWebRequest implements Partial<WebRequest> {
   }
 }
 
+/** A request is held back only when a rule names its address. */
+export const webRequest = new ShellWebRequest()
+
 /** Electron takes a listener, a filter with a listener, or nothing at all to take the rule back. */
 function readRule(args: unknown[]): Rule<never, never> | undefined {
   const listener = args.find(arg => typeof arg === 'function') as Rule<never, never>['listener'] | undefined
@@ -69,12 +66,11 @@ function readRule(args: unknown[]): Rule<never, never> | undefined {
 export function heldBack(
   stage: 'beforeSend' | 'received',
 ): { urlPattern: string; resourceType?: ResourceType }[] {
-  return [...rules].flatMap(({ [stage]: rule }) => {
-    const kinds = Object.keys(typeNames) as ResourceType[]
-    const wanted = rule?.types ? kinds.filter(kind => rule.types!.includes(typeNames[kind]!)) : [undefined]
-    const patterns = rule?.urls.map(devToolsPattern) ?? []
-    return patterns.flatMap(urlPattern => wanted.map(resourceType => ({ urlPattern, resourceType })))
-  })
+  const rule = webRequest[stage]
+  const kinds = Object.keys(typeNames) as ResourceType[]
+  const wanted = rule?.types ? kinds.filter(kind => rule.types!.includes(typeNames[kind]!)) : [undefined]
+  const patterns = rule?.urls.map(devToolsPattern) ?? []
+  return patterns.flatMap(urlPattern => wanted.map(resourceType => ({ urlPattern, resourceType })))
 }
 
 /** *.example.com means example.com as well, and every port. */
@@ -108,20 +104,14 @@ export interface RequestInfo {
   webContentsId: number
 }
 
-/** Asks one rule after the other; each sees what the one before it has made. */
-async function ask<Details, Response extends { cancel?: boolean }>(
-  asked: (Rule<Details, Response> | undefined)[],
+/** What the rule wants to be different; nothing when the request is none of its business. */
+async function ask<Details, Response>(
+  rule: Rule<Details, Response> | undefined,
   request: RequestInfo,
-  details: () => Details,
-  apply: (response: Response) => void,
-): Promise<boolean> {
-  for (const rule of asked) {
-    if (!rule || !concerns(rule, request)) continue
-    const response = await new Promise<Response>(done => rule.listener(details(), done))
-    if (response.cancel) return false
-    apply(response)
-  }
-  return true
+  details: Details,
+): Promise<Partial<Response>> {
+  if (!rule || !concerns(rule, request)) return {}
+  return new Promise<Response>(done => rule.listener(details, done))
 }
 
 /** The headers to send, or none when the request is not to be made. */
@@ -129,16 +119,9 @@ export async function changeRequestHeaders(
   request: RequestInfo,
   headers: Record<string, string>,
 ): Promise<Record<string, string> | undefined> {
-  let requestHeaders = headers
-  const allowed = await ask<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>(
-    [...rules].map(rule => rule.beforeSend),
-    request,
-    () => ({ ...describe(request), requestHeaders: { ...requestHeaders } }),
-    response => {
-      if (response.requestHeaders) requestHeaders = response.requestHeaders as Record<string, string>
-    },
-  )
-  return allowed ? requestHeaders : undefined
+  const details = { ...describe(request), requestHeaders: { ...headers } }
+  const { cancel, requestHeaders = headers } = await ask(webRequest.beforeSend, request, details)
+  return cancel ? undefined : (requestHeaders as Record<string, string>)
 }
 
 /** The headers that the page is to see, or none when the response is refused. */
@@ -147,22 +130,16 @@ export async function changeResponseHeaders(
   statusCode: number,
   entries: Entry[],
 ): Promise<Entry[] | undefined> {
-  let responseHeaders: Headers = {}
-  for (const { name, value } of entries) (responseHeaders[name] ??= []).push(value)
-  const allowed = await ask<OnHeadersReceivedListenerDetails, HeadersReceivedResponse>(
-    [...rules].map(rule => rule.received),
-    request,
-    () => ({
-      ...describe(request),
-      statusCode,
-      statusLine: `HTTP/1.1 ${statusCode}`,
-      responseHeaders: structuredClone(responseHeaders),
-    }),
-    response => {
-      if (response.responseHeaders) responseHeaders = response.responseHeaders as Headers
-    },
-  )
-  if (!allowed) return undefined
+  const received: Headers = {}
+  for (const { name, value } of entries) (received[name] ??= []).push(value)
+  const details = {
+    ...describe(request),
+    statusCode,
+    statusLine: `HTTP/1.1 ${statusCode}`,
+    responseHeaders: structuredClone(received),
+  }
+  const { cancel, responseHeaders = received } = await ask(webRequest.received, request, details)
+  if (cancel) return undefined
   return Object.entries(responseHeaders).flatMap(([name, values]) =>
     [values].flat().map(value => ({ name, value })),
   )

@@ -12,7 +12,6 @@ export interface FrameListener {
 export interface SizeLimits {
   minimum: [width: number, height: number]
   maximum: [width: number, height: number]
-  aspectRatio: number
 }
 
 export interface FrameOptions {
@@ -29,7 +28,6 @@ export interface WindowFrame {
   show(withFocus: boolean): void
   hide(): void
   focus(): void
-  blur(): void
   raise(): void
   minimize(): void
   restore(): void
@@ -37,7 +35,6 @@ export interface WindowFrame {
   setFullScreen(on: boolean): void
   setSkipTaskbar(skip: boolean): void
   setOnAllWorkspaces(on: boolean): void
-  setOpacity(opacity: number): void
   setClickThrough(on: boolean): void
   /** The number by which other programs know the window. */
   readonly handle: number

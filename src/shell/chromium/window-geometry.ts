@@ -22,9 +22,8 @@ export abstract class WindowGeometry
   /** Where to return to from full screen and from the maximized state. */
   private normal: Rectangle
   private spread: 'none' | 'maximized' | 'full-screen' = 'none'
-  private minimum: [number, number]
-  private maximum: [number, number]
-  private aspectRatio = 0
+  private readonly minimum: [number, number]
+  private readonly maximum: [number, number]
   private readonly allowed: { resize: boolean; move: boolean; maximize: boolean; fullScreen: boolean }
   private dragFrom?: { pointer: [number, number]; window: Rectangle }
   private readonly resting = new Map<string, NodeJS.Timeout>()
@@ -62,10 +61,6 @@ export abstract class WindowGeometry
     return { ...this.bounds }
   }
 
-  getNormalBounds(): Rectangle {
-    return this.spread === 'none' ? this.getBounds() : { ...this.normal }
-  }
-
   getContentBounds(): Rectangle {
     return this.frame.contentOf(this.bounds)
   }
@@ -86,11 +81,6 @@ export abstract class WindowGeometry
 
   setSize(width: number, height: number): void {
     this.setBounds({ width, height })
-  }
-
-  getContentSize(): number[] {
-    const { width, height } = this.getContentBounds()
-    return [width, height]
   }
 
   getPosition(): number[] {
@@ -138,35 +128,12 @@ export abstract class WindowGeometry
   private limits() {
     const { width, height } = this.bounds
     const free: [number, number] = [0, 0]
-    if (this.spread !== 'none') return { minimum: free, maximum: free, aspectRatio: 0 }
+    if (this.spread !== 'none') return { minimum: free, maximum: free }
     if (!this.allowed.resize) {
       const fixed: [number, number] = [width, height]
-      return { minimum: fixed, maximum: fixed, aspectRatio: 0 }
+      return { minimum: fixed, maximum: fixed }
     }
-    return { minimum: this.minimum, maximum: this.maximum, aspectRatio: this.aspectRatio }
-  }
-
-  getMinimumSize(): number[] {
-    return [...this.minimum]
-  }
-
-  setMinimumSize(width: number, height: number): void {
-    this.minimum = [width, height]
-    this.setBounds({})
-  }
-
-  getMaximumSize(): number[] {
-    return [...this.maximum]
-  }
-
-  setMaximumSize(width: number, height: number): void {
-    this.maximum = [width, height]
-    this.setBounds({})
-  }
-
-  setAspectRatio(aspectRatio: number): void {
-    this.aspectRatio = aspectRatio
-    this.place(this.bounds)
+    return { minimum: this.minimum, maximum: this.maximum }
   }
 
   isResizable(): boolean {
@@ -192,14 +159,6 @@ export abstract class WindowGeometry
     return this.spread === 'maximized'
   }
 
-  isMaximizable(): boolean {
-    return this.allowed.maximize
-  }
-
-  setMaximizable(maximizable: boolean): void {
-    this.allowed.maximize = maximizable
-  }
-
   maximize(): void {
     if (this.spread !== 'none') return
     this.spreadOver('maximized')
@@ -214,14 +173,6 @@ export abstract class WindowGeometry
 
   isFullScreen(): boolean {
     return this.spread === 'full-screen'
-  }
-
-  isFullScreenable(): boolean {
-    return this.allowed.fullScreen
-  }
-
-  setFullScreenable(fullScreenable: boolean): void {
-    this.allowed.fullScreen = fullScreenable
   }
 
   setFullScreen(fullScreen: boolean): void {

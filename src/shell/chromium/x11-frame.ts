@@ -14,7 +14,7 @@ export class X11Frame implements WindowFrame {
   private readonly early: (() => void)[] = []
   private readonly states = new Set<StateName>()
   private wanted: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
-  private limits: SizeLimits = { minimum: [0, 0], maximum: [0, 0], aspectRatio: 0 }
+  private limits: SizeLimits = { minimum: [0, 0], maximum: [0, 0] }
   private placedAt = 0
   private mapped = false
   private minimized = false
@@ -103,10 +103,6 @@ export class X11Frame implements WindowFrame {
     })
   }
 
-  blur(): void {
-    this.whenThere(() => this.desktop.client.SetInputFocus(this.desktop.root, 1))
-  }
-
   raise(): void {
     this.whenThere(() => this.desktop.client.RaiseWindow(this.wid))
   }
@@ -127,14 +123,6 @@ export class X11Frame implements WindowFrame {
   setSkipTaskbar(skip: boolean): void {
     this.setState('_NET_WM_STATE_SKIP_TASKBAR', skip)
     this.setState('_NET_WM_STATE_SKIP_PAGER', skip)
-  }
-
-  setOpacity(opacity: number): void {
-    const value = Math.round(opacity * 0xffffffff)
-    this.whenThere(() => {
-      const { client, atoms } = this.desktop
-      client.ChangeProperty(0, this.wid, atoms._NET_WM_WINDOW_OPACITY, 6 /* CARDINAL */, 32, [value])
-    })
   }
 
   setClickThrough(on: boolean): void {
@@ -171,20 +159,18 @@ export class X11Frame implements WindowFrame {
 
   private writeSizeHints(): void {
     const { x, y, width, height } = this.withinBorder(this.wanted)
-    const { minimum, maximum, aspectRatio } = this.limits
+    const { minimum, maximum } = this.limits
     const sizeWithin = ([width, height]: [number, number]) => {
       const inner = this.withinBorder({ x: 0, y: 0, width, height })
       return [width && inner.width, height && inner.height]
     }
     const staticGravity = 10
-    const aspect = [Math.round(aspectRatio * 10_000), 10_000]
     const flags =
       1 |
       4 /* position */ |
       (2 | 8) /* size */ |
       (minimum.some(Boolean) ? 16 : 0) |
       (maximum.some(Boolean) ? 32 : 0) |
-      (aspectRatio ? 128 : 0) |
       512 /* gravity */
     this.desktop.client.ChangeProperty(0, this.wid, 40 /* WM_NORMAL_HINTS */, 41 /* WM_SIZE_HINTS */, 32, [
       flags,
@@ -192,8 +178,7 @@ export class X11Frame implements WindowFrame {
       ...sizeWithin(minimum),
       ...sizeWithin(maximum).map(limit => limit || 32_767),
       ...[0, 0], // steps
-      ...aspect,
-      ...aspect,
+      ...[0, 0, 0, 0], // aspect ratios
       ...[0, 0], // base size
       staticGravity,
     ])
