@@ -3,7 +3,8 @@ import { chromium, type Page } from 'playwright-core'
 /** The main window's page once it lives, over a connection of its own: the one before died with the old page. */
 export const mainPage = (devtools: number): Promise<Page> =>
   waitFor(async () => {
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${devtools}`)
+    // The browser before may still answer, and end right then.
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${devtools}`, { timeout: 5000 })
     const pages = browser.contexts().flatMap(context => context.pages())
     const page = pages.find(each => each.url().includes('/teacher/index.html'))
     const lives = page?.waitForFunction(() => 'bridge' in window, undefined, { timeout: 1000 })

@@ -18,7 +18,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'installed-'))
   devtools = await freePort()
   const program = { file: installInto(folder), page: '/teacher/index.html' }
-  client = await startClient({ program, devtools })
+  client = await startClient({ program, devtools, args: ['--lang=zh-CN'] })
 })
 afterEach(async () => {
   await client.stop()

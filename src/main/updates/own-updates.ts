@@ -33,7 +33,8 @@ export function ownUpdates(report: Report): FullUpdates {
       report({ status: UpdaterStatus.CHECKING })
       const found = readRelease(await downloadText(feed), feed)
       const isOffer = needsUpdate(found.version, packageManifest.version)
-      offered = isOffer ? found : undefined
+      // An earlier check may answer later, and know less.
+      if (isOffer) offered = found
       report({ status: isOffer ? UpdaterStatus.AVAILABLE : UpdaterStatus.NOAVAILABLE, info: found })
     },
 
