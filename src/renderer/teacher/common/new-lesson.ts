@@ -44,5 +44,6 @@ export function resumeQuestion({ courseName, classroomName }: OnLessonClassroom)
     cancelClass: 'index-confirm-end-lesson-button',
     showCancel: true,
     showClose: true,
+    noshadow: true,
   }
 }

@@ -92,7 +92,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
 
     const { classroomId, lessonId, role } = running
     openDialog({
-      data: { ...resumeQuestion(running), noshadow: true },
+      data: resumeQuestion(running),
       confirm: () => enter({ classroomId, lessonId, wakelesson: true, from: 'addin' }, role),
       cancel: () => confirm(course),
     })
