@@ -167,19 +167,21 @@ it('shows the lists that are there while another one is slow', async () => {
 })
 
 it('does not take a teacher out of his lesson when it hears too late that it could not ask who he is', async () => {
-  await openHome('Emma Clarke')
+  await openHome('陈志远')
   await page.evaluate(`location.hash = '/nonsupport'`)
-  await button('Back').waitFor()
+  await button('返回').waitFor()
   let fail = () => {}
   const late = new Promise<void>(resolve => (fail = resolve))
   await page.route('**/user/basic-info', route => late.then(() => route.abort()))
   await page.evaluate(`location.hash = '/index'`)
-  await card('Exam preparation').getByRole('button', { name: 'Join' }).click()
+  await card('物理实验班').first().getByRole('button', { name: '进入课堂' }).click()
   await expect.poll(route).toMatch('#/teacher')
   fail()
   await page.waitForTimeout(500)
   expect(route()).toMatch('#/teacher')
   await page.unroute('**/user/basic-info')
+  await page.evaluate(`location.hash = '/login'`)
+  await page.getByRole('complementary').waitFor()
   await page.evaluate('request.post(API.logout)')
 })
 
