@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { mount } from '@vue/test-utils'
-import { useLumoConfirm, type ConfirmOptions } from './use-lumo-confirm'
+import { useLumoConfirm, useOwnConfirm, type ConfirmOptions } from './use-lumo-confirm'
 import { useToast, type ToastOptions } from './use-toast'
 
 // jsdom knows the element, but not how to show it.
@@ -18,15 +18,17 @@ HTMLElement.prototype.showPopover = () => {}
 /** A component that asks and tells, as a page does. */
 function caller() {
   let ask!: (options: ConfirmOptions) => void
+  let askHere!: (options: ConfirmOptions) => void
   let tell!: (options: ToastOptions) => void
   const page = mount(
     defineComponent(() => {
       ask = useLumoConfirm()
+      askHere = useOwnConfirm()
       tell = useToast()
       return () => h('main')
     }),
   )
-  return { ask, tell, leave: () => page.unmount() }
+  return { ask, askHere, tell, leave: () => page.unmount() }
 }
 
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map(each => each.textContent)
@@ -68,6 +70,15 @@ it('closes a dialog after its callback, which may toast or ask again', () => {
   ask({ data, cancel: () => ask({ data: { ...data, title: 'sure?' } }) })
   press('No')
   expect(dialogs()).toEqual(['sure?'])
+})
+
+it("takes a component's own question away with it, and asks none afterwards", () => {
+  const { askHere, leave } = caller()
+  askHere({ data: { title: 'resume?' } })
+  expect(dialogs()).toEqual(['resume?'])
+  leave()
+  askHere({ data: { title: 'resume?' } })
+  expect(dialogs()).toEqual([])
 })
 
 it('shows markup only where it is asked for', () => {

@@ -75,10 +75,15 @@ export function useLumoConfirm(): (options: ConfirmOptions) => void {
   return options => void lumoConfirm(caller, options)
 }
 
-/** The same for a question that means nothing any more once the component that asks has gone. */
+/**
+ * The same for a question that means nothing any more once the component that asks has gone. If it has gone
+ * already, for instance while the service was slow, nobody is asked.
+ */
 export function useOwnConfirm(): (options: ConfirmOptions) => void {
   const caller = getCurrentInstance()!
-  return options => onUnmounted(lumoConfirm(caller, options).close, caller)
+  return options => {
+    if (!caller.isUnmounted) onUnmounted(lumoConfirm(caller, options).close, caller)
+  }
 }
 
 /** Gives every component `$lumoConfirm`. */

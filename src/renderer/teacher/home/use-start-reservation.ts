@@ -7,7 +7,7 @@ import { Roles } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
-import { ref } from 'vue'
+import { getCurrentScope, ref } from 'vue'
 import type { LessonEntry } from '../common/lesson-entry'
 import { fetchTeachingClassrooms } from '../common/lesson-lists'
 import { addLesson, resumeQuestion } from '../common/new-lesson'
@@ -32,6 +32,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
   const { t } = useI18n()
   const openDialog = useOwnConfirm()
   const toast = useToast()
+  const page = getCurrentScope()!
   /** The service is asked for a new lesson. */
   const isOpening = ref(false)
 
@@ -99,7 +100,8 @@ export function useStartReservation({ enter, edit, reload }: List) {
   }
 
   async function confirm({ id, classroomId, courseId, title }: Reservation): Promise<void> {
-    if (isOpening.value) return
+    // Another click may have led into a lesson by now.
+    if (isOpening.value || !page.active) return
     isOpening.value = true
     try {
       const reply = await addLesson({ classroomId, title, reservationId: id })
