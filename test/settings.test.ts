@@ -76,6 +76,29 @@ it('keeps every change: here, on the service, and for the next start', async () 
   expect(await settings.getByRole('radio', { name: 'Cuboid' }).isChecked()).toBe(true)
 })
 
+it('holds to a choice that the service’s late answer does not know yet', async () => {
+  const settings = await openSetting('regular-set')
+  const network = await settings.context().newCDPSession(settings)
+  const urlPattern = '*/language-config*'
+  await network.send('Fetch.enable', { patterns: [{ urlPattern, requestStage: 'Response' }] })
+  const answered = new Promise<string>(hold =>
+    network.once('Fetch.requestPaused', ({ requestId }) => hold(requestId)),
+  )
+  await settings.reload()
+  const requestId = await answered
+  await settings.getByRole('combobox').click()
+  await settings.getByRole('option', { name: '简体中文' }).click()
+  await client.page.waitForFunction(`i18n.locale.value === 'zh_CN'`)
+
+  const read = settings.waitForResponse(/user\/config/)
+  await network.send('Fetch.continueRequest', { requestId })
+  await read
+  expect(await settings.evaluate('i18n.locale.value')).toBe('zh_CN')
+  await settings.getByRole('combobox').click()
+  await settings.getByRole('option', { name: 'English' }).click()
+  await client.page.waitForFunction(`i18n.locale.value === 'en'`)
+})
+
 it('leads to the sign-in when the service has ended it', async () => {
   const settings = await openSetting('regular-set', { id: 5 })
   await new Caller(client.service.address).post('/_control/sign-out', { person: '13800000001' })

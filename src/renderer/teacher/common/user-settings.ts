@@ -42,12 +42,18 @@ export function useUserSettings() {
     i18n.locale.value = locale
   }
 
-  /** Reads the teacher's settings from the service. What it refuses to tell stays as it is. */
+  /**
+   * Reads the teacher's settings from the service. What it refuses to tell stays as it is, and so does what he
+   * changes while it answers.
+   */
   async function getRemoteSetting(): Promise<void> {
+    const before = { ...state.normalSet }
     const reply = await request.get<Record<string, unknown>>(API.index.user_config, { type: 'meeting' })
     if (reply?.code !== 0) return
     const config = flattenUserConfig(reply.data)
-    dispatch('setNormalSet', normalSetOf(config))
+    const settings = Object.entries(normalSetOf(config)) as [keyof NormalSet, unknown][]
+    const current = settings.filter(([key]) => state.normalSet[key] === before[key])
+    dispatch('setNormalSet', Object.fromEntries(current))
     if (config.random_type) dispatch('setRollcallModel', config.random_type)
     if (typeof config.rollCallRangeState === 'number') {
       dispatch('setRollcallRange', config.rollCallRangeState)
@@ -73,13 +79,15 @@ export function useUserSettings() {
   }
 
   /**
-   * Takes the teacher's language and settings over from the service, `changeLan` without the language. Never
-   * fails; it stops at the first thing that does.
+   * Takes the teacher's language and settings over from the service, `changeLan` without the language. What he
+   * chooses meanwhile counts. Never fails; it stops at the first thing that does.
    */
   async function getSettingDataInit({ changeLan = 0 }: { changeLan?: 0 | 1 } = {}): Promise<void> {
     try {
-      const lang = changeLan ? state.normalSet.lang : await getLanguage()
-      if (lang === undefined) return
+      const before = state.normalSet.lang
+      const found = changeLan ? before : await getLanguage()
+      if (found === undefined) return
+      const lang = state.normalSet.lang === before ? found : state.normalSet.lang
       const shareddesktop = state.normalSet.shareddesktop || state.featureFlags.prepackaged
       setAppLan({ lang, shareddesktop })
       sendAddinHandle({ lang })
