@@ -160,10 +160,17 @@ it('joins the lesson of a link, whether the client is open or not, and ignores l
   await expect.poll(async () => (await joined()).at(-1)).toEqual(byLink('WL7A2'))
 })
 
-it('shows the lists that are there while another one is slow', async () => {
+it('shows the lists that are there while another one is slow, and keeps one that fails later', async () => {
   await control.post('/_control/fail', { path: '/v/course_meta/on_lesson_courses', delayMs: 5000 })
   await openHome('林晓燕')
   await card('物理实验班').first().waitFor({ timeout: 2000 })
+
+  const lists = ['/api/v3/classroom/on-lesson', '/api/v3/reservation/lesson/list']
+  for (const path of lists) await control.post('/_control/fail', { path, status: 502 })
+  const before = await card('物理实验班').count()
+  await button('刷新').click()
+  await page.waitForTimeout(300)
+  expect(await card('物理实验班').count()).toBe(before)
 })
 
 it('does not take a teacher out of his lesson when it hears too late that it could not ask who he is', async () => {

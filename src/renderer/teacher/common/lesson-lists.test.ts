@@ -36,8 +36,8 @@ it.each(replies)('lists running lessons: %s', async (_name, first, second, expec
     return reply as never
   })
   const lists: Partial<Record<LessonKind, OnLessonClassroom[]>> = {}
-  await fetchAllOnLessonClassrooms((kind, lessons) => (lists[kind] = lessons))
-  const lessons = [...lists.current!, ...lists.older!]
+  await fetchAllOnLessonClassrooms((kind, lessons) => (lists[kind] = lessons!))
+  const lessons = [...(lists.current ?? []), ...(lists.older ?? [])]
   expect(lessons.map(({ lessonId, version, role }) => `${lessonId} ${version} ${role}`)).toEqual(expected)
 })
 

@@ -23,17 +23,18 @@ export type LessonKind = 'current' | 'older'
 
 /**
  * Every classroom of the user's in which a lesson is running now. Two paths list them, and `show` gets what
- * either has as soon as it is there: one that is slow or fails leaves the other alone. This never fails.
+ * either has as soon as it is there, or nothing when it can't be had: neither waits for the other. This never
+ * fails.
  */
 export async function fetchAllOnLessonClassrooms(
-  show: (kind: LessonKind, lessons: OnLessonClassroom[]) => void,
+  show: (kind: LessonKind, lessons?: OnLessonClassroom[]) => void,
 ): Promise<void> {
   const tell = async (kind: LessonKind, lessons: Promise<OnLessonClassroom[]>) => {
     show(
       kind,
       await lessons.catch(error => {
         console.error(`fetch ${kind} lessons error:`, error instanceof Error ? error.message : error?.code)
-        return []
+        return undefined
       }),
     )
   }
@@ -74,8 +75,8 @@ async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
   }))
 }
 
-/** The teacher's scheduled lessons; none when they can't be had. */
-export async function fetchReservationList(): Promise<Reservation[]> {
+/** The teacher's scheduled lessons; nothing when they can't be had. */
+export async function fetchReservationList(): Promise<Reservation[] | undefined> {
   try {
     const reply = await request.get<{ reservationList: Reservation[] } | null>(
       API.index.reservation_list,
@@ -83,10 +84,10 @@ export async function fetchReservationList(): Promise<Reservation[]> {
       {},
       patience,
     )
-    return (reply?.code === 0 && reply.data?.reservationList) || []
+    return reply?.code === 0 ? reply.data?.reservationList : undefined
   } catch (error) {
     console.error('fetch appointment list error:', error instanceof Error ? error.message : error)
-    return []
+    return undefined
   }
 }
 

@@ -6,7 +6,10 @@ import type { Reservation } from '@/shared/records/reservation'
 import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { fetchAllOnLessonClassrooms, fetchReservationList, type LessonKind } from '../common/lesson-lists'
 
-/** The lessons that run now and those that are coming. Each list shows as soon as it is there. */
+/**
+ * The lessons that run now and those that are coming. Each list shows as soon as it is there. One that can't be
+ * had stays as it was, so that a bad network takes no lesson away, and is empty at first.
+ */
 export function useHomeLists() {
   const { after } = useTimers()
   const lessons = shallowReactive<{ [kind in LessonKind]?: OnLessonClassroom[] }>({})
@@ -23,10 +26,10 @@ export function useHomeLists() {
     const turn = ++asked
     await Promise.all([
       fetchAllOnLessonClassrooms((kind, found) => {
-        if (turn === asked) lessons[kind] = found
+        if (turn === asked) lessons[kind] = found ?? lessons[kind] ?? []
       }),
       fetchReservationList().then(found => {
-        if (turn === asked) appointList.value = found
+        if (turn === asked) appointList.value = found ?? appointList.value ?? []
       }),
     ])
   }
