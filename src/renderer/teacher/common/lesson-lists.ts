@@ -33,7 +33,10 @@ export async function fetchAllOnLessonClassrooms(
     show(
       kind,
       await lessons.catch(error => {
-        console.error(`fetch ${kind} lessons error:`, error instanceof Error ? error.message : error?.code)
+        console.error(
+          `fetch ${kind} lessons error:`,
+          error instanceof Error ? error.message : (error?.code ?? 'no answer'),
+        )
         return undefined
       }),
     )
