@@ -1,12 +1,13 @@
 /**
- * Whoever double-clicks a dialog's button, or a row of a list that closes at once, would press what lies behind
- * it with the second click: the card of a lesson, "Start". That click is dropped.
+ * Some people double-click everything. The second click is dropped where it would press what lies behind a
+ * dialog or a list that the first one has closed, the card of a lesson for instance, or close again what the
+ * first one has opened.
  */
 export function dropStrayClicks(): void {
   let pressed: Element | undefined
   const onClick = (event: MouseEvent): void => {
     const isRepeated = event.detail > 1
-    if (isRepeated && pressed && !pressed.checkVisibility()) {
+    if (isRepeated && pressed && (!pressed.checkVisibility() || pressed.hasAttribute('aria-expanded'))) {
       event.preventDefault()
       event.stopPropagation()
     } else {
