@@ -197,7 +197,8 @@ it('leads to the login page when the service has ended the sign-in, whatever it 
   await page.evaluate('session.__APP_START_TIME__ = 0')
   await control.post('/_control/sign-out', { person: '林晓燕' })
   await control.post('/_control/fail', { path: '/api/v3/user/logout', status: 500 })
-  await button('刷新').click()
+  // Any call hears of it, also one that the page has just made itself.
+  await page.evaluate('request.get(API.user_info)')
   await dialog().getByText('登录失效，请重新登录').waitFor()
   await dialog().getByRole('button', { name: '确认' }).click()
   await expect.poll(route).toMatch('#/login')
