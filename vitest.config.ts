@@ -19,7 +19,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['test/**/*.test.ts'],
-          globalSetup: 'test/built-client.ts',
+          globalSetup: 'test/support/built-client.ts',
           testTimeout: 90_000,
           hookTimeout: 90_000,
           maxWorkers: 3,

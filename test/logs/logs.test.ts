@@ -3,8 +3,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
-import type { RequestEntry } from '../service/core/journal'
-import { startClient, type ClientUnderTest } from './client'
+import type { RequestEntry } from '../../service/core/journal'
+import { startClient, type ClientUnderTest } from '../support/client'
 
 const patient = { timeout: 10_000, interval: 200 }
 

@@ -2,9 +2,9 @@ import { chromium } from 'playwright-core'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { makeIcons } from '../scripts/icons'
-import { findChromium } from '../src/shell/chromium/browser'
-import { glyphs } from '../src/renderer/ui/icons/glyphs'
+import { makeIcons } from '../../scripts/icons'
+import { findChromium } from '../../src/shell/chromium/browser'
+import { glyphs } from '../../src/renderer/ui/icons/glyphs'
 
 const names = Object.keys(glyphs)
 const side = 48

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { WebSocket } from 'ws'
-import { Caller } from '../service/caller'
+import { Caller } from '../../service/caller'
 
 const clients = 500
 const perSecond = 50

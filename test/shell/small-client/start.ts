@@ -36,7 +36,7 @@ export async function removeFolders(): Promise<void> {
 export function startFixture(env: object, { folder = newFolder(), args = [] as string[] } = {}): Fixture {
   const client = spawn(
     process.execPath,
-    ['--import', 'tsx', 'test/small-client/main.ts', `--user-data-dir=${folder}`, ...args],
+    ['--import', 'tsx', 'test/shell/small-client/main.ts', `--user-data-dir=${folder}`, ...args],
     { env: { ...process.env, ...env }, stdio: ['ignore', 'inherit', 'inherit', 'ipc'] },
   )
   const waiting = new Map<number, (message: Message) => void>()

@@ -9,8 +9,8 @@ import {
   type LaunchedClient,
   type LaunchOptions,
   type RunningService,
-} from '../scripts/launch'
-import type { RequestEntry } from '../service/core/journal'
+} from '../../scripts/launch'
+import type { RequestEntry } from '../../service/core/journal'
 
 export interface StartOptions extends Omit<LaunchOptions, 'service' | 'output'> {
   /** A service that several clients share; the one who started it stops it. */

@@ -1,8 +1,8 @@
 import type { Page, WebSocket } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { enterLesson, inviteCode, isRequest, School, type Visitor } from './class'
-import { startClient, type ClientUnderTest } from './client'
-import { signIn } from './sign-in'
+import { enterLesson, inviteCode, isRequest, School, type Visitor } from '../support/school'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { signIn } from '../support/sign-in'
 
 let client: ClientUnderTest
 let page: Page

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startClient, type ClientUnderTest } from './client'
-import { startDisplay, type TestDisplay } from './display'
-import { sitDownAt, type Person } from './person'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { startDisplay, type TestDisplay } from '../support/display'
+import { sitDownAt, type Person } from '../support/person'
 
 const patient = { timeout: 15_000, interval: 100 }
 

@@ -1,4 +1,4 @@
-import { Caller } from '../service/caller'
+import { Caller } from '../../service/caller'
 import type { ClientUnderTest } from './client'
 
 /** 林晓燕: courses, lessons and a full week. */

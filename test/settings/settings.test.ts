@@ -2,9 +2,9 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { Caller } from '../service/caller'
-import { startClient, type ClientUnderTest } from './client'
-import { signIn } from './sign-in'
+import { Caller } from '../../service/caller'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { signIn } from '../support/sign-in'
 
 let client: ClientUnderTest
 beforeAll(async () => {

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { Caller } from '../service/caller'
-import { startClient, type ClientUnderTest } from './client'
-import { signIn } from './sign-in'
+import { Caller } from '../../service/caller'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { signIn } from '../support/sign-in'
 
 let client: ClientUnderTest
 let page: Page

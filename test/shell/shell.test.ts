@@ -4,14 +4,14 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
-import { startDisplay, type TestDisplay } from './display'
-import { sitDownAt } from './person'
+import { startDisplay, type TestDisplay } from '../support/display'
+import { sitDownAt } from '../support/person'
 import { newFolder, removeFolders, startFixture, type Fixture } from './small-client/start'
 
 // What the client relies on, whichever shell is there.
 
-const page = 'test/small-client/page.html'
-const preload = 'test/small-client/preload.cjs'
+const page = 'test/shell/small-client/page.html'
+const preload = 'test/shell/small-client/preload.cjs'
 const running: Fixture[] = []
 
 function start(

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { Caller } from '../service/caller'
-import { startClient, type ClientUnderTest } from './client'
-import { signIn } from './sign-in'
+import { Caller } from '../../service/caller'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { signIn } from '../support/sign-in'
 
 let client: ClientUnderTest
 

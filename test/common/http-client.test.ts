@@ -1,10 +1,10 @@
 import { release } from 'node:os'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { Caller } from '../service/caller'
-import type { RequestEntry } from '../service/core/journal'
-import { startClient, type ClientUnderTest } from './client'
-import { signIn } from './sign-in'
+import { Caller } from '../../service/caller'
+import type { RequestEntry } from '../../service/core/journal'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { signIn } from '../support/sign-in'
 
 let client: ClientUnderTest
 let console: Caller

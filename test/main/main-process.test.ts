@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, it } from 'vitest'
-import { freePort } from '../scripts/launch'
-import { startClient, type ClientUnderTest } from './client'
-import { mainPage, waitFor } from './relaunched'
+import { freePort } from '../../scripts/launch'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { mainPage, waitFor } from '../support/relaunched'
 
 let client: ClientUnderTest
 afterEach(() => client?.stop())

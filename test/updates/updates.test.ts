@@ -2,11 +2,11 @@ import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { freePort } from '../scripts/launch'
-import { installInto } from '../scripts/pack'
-import { Caller } from '../service/caller'
-import { startClient, type ClientUnderTest } from './client'
-import { mainPage, waitFor } from './relaunched'
+import { freePort } from '../../scripts/launch'
+import { installInto } from '../../scripts/pack'
+import { Caller } from '../../service/caller'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { mainPage, waitFor } from '../support/relaunched'
 
 const patient = { timeout: 15_000, interval: 100 }
 

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { LessonLine } from '../service/caller'
-import { enterLesson, inviteCode, School, type Visitor } from './class'
-import { startClient, type ClientUnderTest } from './client'
-import { signIn } from './sign-in'
+import type { LessonLine } from '../../service/caller'
+import { enterLesson, inviteCode, School, type Visitor } from '../support/school'
+import { startClient, type ClientUnderTest } from '../support/client'
+import { signIn } from '../support/sign-in'
 
 let client: ClientUnderTest
 let page: Page

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startClient, type ClientUnderTest } from './client'
+import { startClient, type ClientUnderTest } from '../support/client'
 
 let client: ClientUnderTest
 let page: Page

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startClient, type ClientUnderTest } from './client'
+import { startClient, type ClientUnderTest } from '../support/client'
 
 let profile: string
 let client: ClientUnderTest

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { Caller, type LessonLine } from '../service/caller'
-import type { Entry, RequestEntry } from '../service/core/journal'
+import { Caller, type LessonLine } from '../../service/caller'
+import type { Entry, RequestEntry } from '../../service/core/journal'
 import type { ClientUnderTest } from './client'
 
 interface Person {

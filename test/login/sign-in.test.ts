@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { deployment } from '../src/shared/deployment'
-import { Caller } from '../service/caller'
-import { startClient, type ClientUnderTest } from './client'
+import { deployment } from '../../src/shared/deployment'
+import { Caller } from '../../service/caller'
+import { startClient, type ClientUnderTest } from '../support/client'
 
 let client: ClientUnderTest
 let page: Page
