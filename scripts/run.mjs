@@ -36,6 +36,7 @@ const systemNeeds = [
   { deb: 'fonts-noto-cjk', there: () => fontsForChinese() },
   { deb: 'xvfb', there: () => onPath('Xvfb') },
   { deb: 'openbox', there: () => onPath('openbox') },
+  { deb: 'xcompmgr', there: () => onPath('xcompmgr') },
   { deb: 'ffmpeg', there: () => onPath('ffmpeg') },
 ]
 

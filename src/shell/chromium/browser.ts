@@ -146,6 +146,8 @@ function switches({ profile, commandLine, desktop, serverPort, acceleration }: B
   const wanted = commandLine.withDefaults({
     'host-resolver-rules': `MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${serverPort}`,
     'auto-select-desktop-capture-source': desktop ? 'Entire screen' : undefined,
+    // Otherwise WebRTC never connects on a machine that has only a loopback interface.
+    'allow-loopback-in-peer-connection': '',
     'autoplay-policy': 'no-user-gesture-required',
     'disable-background-timer-throttling': '',
     'disable-backgrounding-occluded-windows': '',
@@ -169,6 +171,8 @@ function switches({ profile, commandLine, desktop, serverPort, acceleration }: B
     'use-gl': software ? 'angle' : undefined,
     'use-angle': software ? 'swiftshader' : undefined,
     'enable-unsafe-swiftshader': software ? '' : undefined,
+    // Compositing through SwiftShader costs eight times the CPU for a third of the frames. WebGL still works.
+    'disable-gpu-compositing': existsSync('/dev/dri') ? undefined : '',
   })
   return [
     ...wanted.filter(item => !item.startsWith('--user-data-dir')),

@@ -132,7 +132,6 @@ export class ShellWebContents extends PageLoading {
           : await this.window.ask(type, message)
       session.tell('Page.handleJavaScriptDialog', { accept })
     })
-    session.on('Target.attachedToTarget', ({ sessionId }) => this.attachFrame(session.child(sessionId)))
     session.on('Inspector.targetCrashed', () => this.onCrash())
 
     this.requests = new PageRequests(session, {
@@ -160,18 +159,23 @@ export class ShellWebContents extends PageLoading {
   /** Frames from other sites have a process and a conversation of their own. */
   private watchFrames(page: DevToolsSession): void {
     page.tell('Page.addScriptToEvaluateOnNewDocument', { source: mannersScript() })
+    page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const child = page.child(sessionId)
+      if (targetInfo.type === 'iframe') this.attachFrame(child)
+      else child.tell('Runtime.runIfWaitingForDebugger')
+    })
     page.tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }],
+      // Chromium pauses new workers and worklets too, whatever the filter says, so they have to be resumed.
+      filter: [{ type: 'iframe' }, { type: 'worker' }, { type: 'worklet' }],
     })
   }
 
   private attachFrame(frame: DevToolsSession): void {
     new PageRequests(frame, { id: this.id, acceptCertificate: this.acceptCertificate })
     frame.on('Page.windowOpen', opened => (this.lastOpened = opened))
-    frame.on('Target.attachedToTarget', ({ sessionId }) => this.attachFrame(frame.child(sessionId)))
     frame.tell('Page.enable')
     this.watchFrames(frame)
     frame.tell('Runtime.runIfWaitingForDebugger')
