@@ -1,4 +1,4 @@
-import type { AIAgents } from '@/shared/channels'
+import type { AIAgents } from '@/shared/channels/sign-in'
 import type { AddinMessage } from '@/shared/records/addin'
 import type { User } from '@/shared/records/user'
 import type { BrowserWindow } from '@/shell'

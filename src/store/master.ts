@@ -1,5 +1,5 @@
 /** The main process's side of the shared store: the master copy, its file, and the way to the pages. */
-import type { StoreMessage } from '@/shared/channels'
+import type { StoreMessage } from '@/shared/channels/store'
 import { createCore, type Subscriber } from './core'
 import { initialState, type Commit, type Dispatch, type State } from './definition'
 import { merge } from './persistence/merge'

@@ -1,4 +1,5 @@
-import type { Notices, StoreMessage } from '@/shared/channels'
+import type { Notices } from '@/shared/channels'
+import type { StoreMessage } from '@/shared/channels/store'
 import type { createCore } from './core'
 import { sharedTypes } from './definition'
 

@@ -1,4 +1,4 @@
-import type { WindowCommand } from '@/shared/channels'
+import type { WindowCommand } from '@/shared/channels/home-window'
 import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
 import { followScreenshotSetting } from '../shortcuts'

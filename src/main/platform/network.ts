@@ -1,4 +1,4 @@
-import type { PingResult } from '@/shared/channels'
+import type { PingResult } from '@/shared/channels/system'
 import { net } from '@/shell'
 import { run } from './run'
 

@@ -1,4 +1,4 @@
-import type { SettingWindow } from '@/shared/channels'
+import type { SettingWindow } from '@/shared/channels/settings'
 import { AddinStatusMap } from '@/shared/constants'
 import { platformProfile } from '@/shared/platform'
 import type { BrowserWindow } from '@/shell'

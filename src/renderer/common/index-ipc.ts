@@ -1,4 +1,6 @@
-import type { LessonContext, SettingWindow, WindowCommand } from '@/shared/channels'
+import type { WindowCommand } from '@/shared/channels/home-window'
+import type { LessonContext } from '@/shared/channels/lesson-window'
+import type { SettingWindow } from '@/shared/channels/settings'
 import type { Id } from '@/shared/records/id'
 import type { NormalSet } from '@/shared/records/settings'
 import type { User } from '@/shared/records/user'

@@ -1,5 +1,5 @@
 import { indexIpc } from '@/renderer/common/index-ipc'
-import type { LessonContext } from '@/shared/channels'
+import type { LessonContext } from '@/shared/channels/lesson-window'
 import { teaches, type Roles } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'

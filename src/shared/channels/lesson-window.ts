@@ -1,0 +1,66 @@
+import type { LessonType } from '../constants'
+import type { Id } from '../records/id'
+
+/** The main window before, during and after a lesson. Of the channels that show it, only "show-main-win" takes the focus. */
+export interface Channels {
+  sends: {
+    'teacher-preload': void
+    'open-login': void
+    'open-lesson': LessonContext | undefined
+    'closed-open-lesson': LessonContext
+    'closed-login-win': void
+    'index-start-course': LessonContext | undefined
+    'index-join-course': LessonContext
+    'teacher-end-lesson': void
+    /** The lesson that was followed as a student has ended. */
+    'lesson-ended': void
+    'teacher-quit-lesson': { minimize?: boolean } | undefined
+    'close-all-window': void
+    'hide-main-window': void
+    'show-main-window': void
+    'show-main-win': void
+    'show-inactive-main-win': void
+    'teacher-main-show': void
+    'mac-main-show': void
+    'mac-show-finished': { minimize?: boolean } | undefined
+    /** A presentation file for the system's program. */
+    'teacher-open-ppt': { name: string; path: string }
+    /** Registers Escape as a global shortcut that leaves full screen. */
+    'fullscreen-register-esc': void
+    'fullscreen-unregister-esc': void
+    /** Origin of the display on which the add-in shows its slides. */
+    'move-external-screen': { left: number; top: number }
+    'send-msg-to-main': ProcessMessage
+  }
+  calls: {
+    'teacher-lesson-fullscreen': () => true
+    'teacher-lesson-exitscreen': () => true
+  }
+  notices: {
+    /** The installed add-in is too old to show presentations. */
+    'addin-not-support': void
+    /** A display has gone while a cloud presentation filled the screen. */
+    'control-endshow-wps': void
+    /** The add-in is to end its slide show. */
+    endshow: void
+    /** From another window's page. */
+    'message-from-process': ProcessMessage
+  }
+}
+
+/** The lesson that the main window is to show, as far as its opener knows it. */
+export interface LessonContext {
+  lessonId?: Id
+  classroomId?: Id
+  courseId?: Id
+  wakelesson?: boolean
+  type?: LessonType
+  source?: number
+  from?: string
+}
+
+/** What one window's page tells another's. */
+export interface ProcessMessage {
+  op: string
+  data?: unknown
+}

@@ -1,0 +1,29 @@
+import type { AIAgent } from '../records/ai'
+import type { Id } from '../records/id'
+import type { User } from '../records/user'
+
+/** The first page's start, and who is signed in. */
+export interface Channels {
+  sends: {
+    /** The main window's page is ready. */
+    'main-renderer-ready': void
+    'login-user-info': User
+    'user-logout': void
+    /** Which AI agents the signed-in teacher has, and whether the add-in may show the assistant's buttons. */
+    'ai-agents': AIAgents
+  }
+  calls: {
+    /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
+    'user-lang': () => string
+  }
+  notices: {
+    'main-params': { logFilePath: string | null }
+  }
+}
+
+export interface AIAgents {
+  uid: Id
+  agents: AIAgent[]
+  /** True when it is missing. */
+  showReference?: boolean
+}

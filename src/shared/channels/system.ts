@@ -1,0 +1,20 @@
+import type { RunningProgram } from '../records/system'
+
+/** Network checks and running programs. */
+export interface Channels {
+  calls: {
+    /** Echo requests to a host; `timeout` is in seconds for each. */
+    'ping-host': (probe: { host: string; count: number; timeout: number }) => PingResult
+    /** Resets the system's network stack, after an elevation prompt. False if the user declines. */
+    'reset-network': () => boolean
+    /** The first running program whose name contains `name`, in lower case. */
+    'check-txmeet-launch': (options: { name: string }) => RunningProgram | null
+  }
+}
+
+export interface PingResult {
+  /** At least one reply came. */
+  alive: boolean
+  /** Average round trip in milliseconds, "unknown" without a reply. */
+  avg: string
+}
