@@ -1,0 +1,75 @@
+/** What the areas of `npm run bench` have in common. */
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import type { RunningService } from '../launch'
+
+/** One row of docs/performance.md. */
+export interface Figure {
+  what: string
+  measured: string
+  wanted?: string
+}
+
+/** Each area gets a fresh one; both are removed afterwards. */
+export interface Bench {
+  /** An empty folder for profiles and other files. */
+  folder: string
+  service: RunningService
+}
+
+export const median = (numbers: number[]): number => percentile(numbers, 50)
+
+export function percentile(numbers: number[], percent: number): number {
+  const sorted = numbers.toSorted((a, b) => a - b)
+  return sorted[Math.min(Math.floor((sorted.length * percent) / 100), sorted.length - 1)] ?? NaN
+}
+
+/** How long the work takes, in milliseconds. */
+export async function timed(work: () => Promise<unknown>): Promise<number> {
+  const started = performance.now()
+  await work()
+  return performance.now() - started
+}
+
+/**
+ * The medians of our measurement and of its baseline. They alternate, so that other load on the machine
+ * affects both alike. A warm-up round comes first and is not counted.
+ */
+export async function compare(ours: () => Promise<number>, baseline: () => Promise<number>, rounds = 7) {
+  const samples = { ours: [] as number[], baseline: [] as number[] }
+  for (let round = 0; round <= rounds; round++) {
+    samples.ours.push(await ours())
+    samples.baseline.push(await baseline())
+  }
+  return { ours: median(samples.ours.slice(1)), baseline: median(samples.baseline.slice(1)) }
+}
+
+/** For example "1.57 times (974 to 620 ms)". */
+export const ratio = ({ ours, baseline }: { ours: number; baseline: number }, unit = 'ms'): string =>
+  `${(ours / baseline).toFixed(2)} times (${Math.round(ours)} to ${Math.round(baseline)} ${unit})`
+
+/** Counts a page's animation frames while the work runs, or for a number of milliseconds. */
+export async function countFrames(page: Page, during: number | (() => Promise<unknown>)) {
+  const recording = await page.evaluateHandle(() => {
+    const recording = { running: true, times: [performance.now()] }
+    void (async () => {
+      while (recording.running) {
+        await new Promise(requestAnimationFrame)
+        recording.times.push(performance.now())
+      }
+    })()
+    return recording
+  })
+  await (typeof during === 'number' ? sleep(during) : during())
+  const { times, ended } = await recording.evaluate(recording => {
+    recording.running = false
+    return { times: recording.times, ended: performance.now() }
+  })
+  await recording.dispose()
+  const gaps = times.map((time, index) => (times[index + 1] ?? ended) - time)
+  return {
+    perSecond: ((times.length - 1) * 1000) / (ended - times[0]!),
+    /** The longest time without a frame, in milliseconds. */
+    longestGap: Math.max(...gaps),
+  }
+}

@@ -1,0 +1,74 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { nodeConfig } from '../../vite.config.ts'
+import { launchClient, type LaunchOptions } from '../launch'
+import { compare, ratio, type Bench, type Figure } from './measure'
+
+const emptyProgram = { file: 'out/bench/empty-main.js', page: 'empty.html' }
+
+export async function measure({ folder, service }: Bench): Promise<Figure[]> {
+  await build(nodeConfig('scripts/bench/empty-main.ts', 'out/bench', 'es'))
+  const options: LaunchOptions = { headless: !process.env['DISPLAY'], output: 'ignore', service }
+  const client = { ...options, profile: join(folder, 'client') }
+  const empty = { ...options, profile: join(folder, 'empty'), program: emptyProgram }
+  const starts = await compare(
+    () => startTime(client),
+    () => startTime(empty),
+  )
+  return [
+    {
+      what: 'Start to a usable first page, against an empty page in the same shell',
+      measured: ratio(starts),
+      wanted: 'at most 2 times',
+    },
+    {
+      what: 'Script that the first page loads, compressed',
+      measured: `${Math.round(await firstPageSize(client))} KB`,
+      wanted: 'at most 300 KB',
+    },
+  ]
+}
+
+/** Milliseconds from the command to a usable page. */
+async function startTime(options: LaunchOptions): Promise<number> {
+  const started = Date.now()
+  const client = await launchClient(options)
+  try {
+    return (await client.usable()) - started
+  } finally {
+    await client.stop()
+  }
+}
+
+async function firstPageSize(options: LaunchOptions): Promise<number> {
+  const client = await launchClient(options)
+  try {
+    await client.usable()
+    const browser = await chromium.connectOverCDP(client.devtools)
+    const pages = browser.contexts().flatMap(context => context.pages())
+    const main = pages.find(page => page.url().includes('/teacher/index.html'))
+    if (!main) throw new Error('There is no main window.')
+    const size = await firstScripts(main)
+    await browser.close()
+    return size
+  } finally {
+    await client.stop()
+  }
+}
+
+/** All script that the main window has loaded by the time it can be used, compressed, in KB. */
+async function firstScripts(page: Page): Promise<number> {
+  const addresses = await page.evaluate(() => {
+    const usable = performance.getEntriesByName('page-usable')[0]?.startTime ?? Infinity
+    const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    return loaded.filter(entry => entry.startTime < usable).map(entry => entry.name)
+  })
+  const files = addresses
+    .map(address => new URL(address).pathname)
+    .filter(path => path.startsWith('/out/renderer/') && path.endsWith('.js'))
+  const sizes = await Promise.all(files.map(async file => gzipSync(await readFile(`.${file}`)).length))
+  return sizes.reduce((sum, size) => sum + size, 0) / 1024
+}
