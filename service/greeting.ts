@@ -1,4 +1,4 @@
-import type { World } from './world/world'
+import type { World } from './core/world'
 
 /** For somebody who has just started everything: whom he can be, and where the rest is. */
 export function greeting(world: World, address: string): string[] {

@@ -2,6 +2,9 @@ import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { deployment } from '@/shared/deployment'
+import { areas } from './areas'
+import type { Area } from './core/area'
+import { Edition } from './core/edition'
 import { addressOf, hosts, mainHost, type Address } from './core/address'
 import { loadCertificate } from './core/certificate'
 import { ServiceError } from './core/errors'
@@ -10,23 +13,14 @@ import { Faults, type Fault } from './core/faults'
 import { allowOurPages, answerPreflight, parseBody, readBody } from './core/http'
 import { Journal, type RequestEntry } from './core/journal'
 import { listen } from './core/listener'
-import { Call, envelope, Raw, refusalEnvelope } from './core/router'
-import { Captcha } from './captcha'
+import { Call, envelope, Raw, refusalEnvelope, Router, type SignedInCall } from './core/router'
+import { Captcha } from './areas/captcha/captcha'
 import { greeting } from './greeting'
 import { findPageFile } from './page-files'
-import { allRouters } from './routes'
-import { LessonSockets } from './socket/lesson-sockets'
 import { answerStorage } from './storage/requests'
 import { Storage } from './storage/storage'
 import { Updates } from './updates/updates'
-import { seedWorld } from './world/seed'
-import type { World } from './world/world'
-
-/** An edition: its own people, lessons and sockets under its own host name. */
-export interface Edition {
-  world: World
-  readonly sockets: LessonSockets
-}
+import type { World } from './core/world'
 
 export interface ServiceOptions {
   /** 0 takes any free port. */
@@ -44,32 +38,47 @@ export class Service {
   readonly editions = new Map<string, Edition>()
   readonly storage: Storage
   readonly updates: Updates
-  private readonly routers = allRouters()
-  /** Where an ordinary browser finds us; known once we listen. */
+  readonly areas: readonly Area[] = areas
+  private readonly editionRouter = new Router()
+  private readonly hostRouters = new Map<string, Router>()
+  /** Base URL for an ordinary browser; set once the service listens. */
   address = ''
 
   constructor(dataFolder: string, updateKey?: string) {
     this.storage = new Storage(dataFolder)
     this.updates = new Updates(updateKey && readFileSync(updateKey, 'utf8'))
-    for (const [index, host] of Object.entries(deployment.editionHosts)) {
-      const edition: Edition = {
-        world: seedWorld(Number(index), host),
-        sockets: new LessonSockets(() => edition.world, this.journal),
-      }
-      this.editions.set(host, edition)
+    for (const area of areas) this.addRoutes(area)
+    this.createEditions()
+  }
+
+  private addRoutes({ routes, hostRoutes = {} }: Area): void {
+    routes?.(this.editionRouter)
+    for (const [host, add] of Object.entries(hostRoutes)) {
+      if (!this.hostRouters.has(host)) this.hostRouters.set(host, new Router())
+      add(this.hostRouters.get(host)!)
     }
+  }
+
+  private createEditions(): void {
+    for (const [index, host] of Object.entries(deployment.editionHosts)) {
+      this.editions.set(host, new Edition(Number(index), host, areas, this.journal))
+    }
+  }
+
+  /** Ends all sockets, timers and held requests. */
+  stop(): void {
+    for (const edition of this.editions.values()) edition.discard()
   }
 
   worldOf(index: number): World | undefined {
     return [...this.editions.values()].find(({ world }) => world.edition === index)?.world
   }
 
-  /** Everything as it was at the start. */
+  /** Restores the state of a fresh start. */
   reset(): void {
-    for (const [host, edition] of this.editions) {
-      edition.sockets.cut()
-      edition.world = seedWorld(edition.world.edition, host)
-    }
+    this.stop()
+    this.createEditions()
+    this.captcha.clear()
     this.storage.clear()
     this.faults.clear()
     this.updates.reset()
@@ -130,7 +139,7 @@ export class Service {
     const file = ['GET', 'HEAD'].includes(method) && findPageFile(path)
     if (file) return send(response, 200, file.body, file.type)
 
-    const route = (this.routers.byHost.get(host) ?? this.routers.edition).find(method, path)
+    const route = (this.hostRouters.get(host) ?? this.editionRouter).find(method, path)
     const edition = this.editions.get(host) ?? this.editions.get(mainHost)!
     const bytes = await readBody(request)
     const body = parseBody(bytes, headers['content-type'])
@@ -155,7 +164,12 @@ export class Service {
       base,
       hungUp: hungUp.signal,
     })
-    const answer = await route.answer(call)
+    let answer: unknown
+    try {
+      answer = await route.answer(call)
+    } finally {
+      if (entry) entry.person = (call as Partial<SignedInCall>).person?.name
+    }
     for (const [name, value] of Object.entries(call.reply)) response.setHeader(name, value)
     if (answer instanceof Raw) return send(response, answer.status, answer.body, answer.type)
     if (entry) entry.replyHeaders = call.reply
@@ -223,7 +237,7 @@ export interface RunningService {
   /** Lines for whoever started it. */
   greeting: string[]
   service: Service
-  close(): Promise<void>
+  close: () => Promise<void>
 }
 
 export async function startService({ port, data, updateKey }: ServiceOptions): Promise<RunningService> {
@@ -243,6 +257,9 @@ export async function startService({ port, data, updateKey }: ServiceOptions): P
     hosts: [...service.editions.keys(), ...Object.values(hosts)],
     greeting: greeting(service.editions.get(mainHost)!.world, service.address),
     service,
-    close: () => listener.close(),
+    close() {
+      service.stop()
+      return listener.close()
+    },
   }
 }

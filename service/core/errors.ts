@@ -17,7 +17,10 @@ export class ServiceError extends Error {
   }
 }
 
-/** Codes that callers know. */
+/** A console call with missing or wrong fields. */
+export const badRequest = (message: string) => new ServiceError(400, message, { status: 400 })
+
+/** Reply codes that the client handles. */
 export const refusal = {
   lessonReported: 10042,
   signedOut: 50000,

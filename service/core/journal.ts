@@ -8,6 +8,8 @@ export interface RequestEntry {
   path: string
   query: Record<string, string>
   headers: Record<string, string | string[] | undefined>
+  /** Name of the signed-in caller, on paths that need one. */
+  person?: string
   /** The record that the body held; files are not kept. */
   body?: unknown
   status?: number
@@ -30,6 +32,8 @@ export interface FrameEntry {
   people: number[]
   count: number
   message: unknown
+  /** The sender may not send this op, or its handler failed. */
+  refused?: true
 }
 
 export type Entry = RequestEntry | FrameEntry

@@ -1,10 +1,12 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import type { Lesson } from '../world/lessons'
-import type { Person } from '../world/people'
-import type { Session } from '../world/sign-in'
-import type { World } from '../world/world'
-import type { LessonSockets } from '../socket/lesson-sockets'
-import type { Edition, Service } from '../service'
+import { teaches } from '@/shared/constants'
+import { roleIn, type Lesson } from '../areas/lessons/lessons'
+import type { Person } from '../areas/people/people'
+import { signInOf, type Session } from '../areas/sign-in/sign-in'
+import type { World } from './world'
+import type { LessonSockets } from './lesson-sockets'
+import type { Service } from '../service'
+import type { Edition } from './edition'
 import { decodePart } from './address'
 import { refusal, ServiceError } from './errors'
 
@@ -81,8 +83,8 @@ export class Raw {
 }
 
 /**
- * The table of paths. Three kinds of route, by what they have to know of the caller: nothing, who he is,
- * or who he is in which lesson. The last two take it from the cookie and the bearer and refuse the rest.
+ * The table of paths. A route is registered by what it requires of the caller: nothing (`open`), a session
+ * (`signedIn`), a check-in (`inLesson`), or a check-in as one of the lesson's teachers (`teaching`).
  */
 export class Router {
   private readonly routes: Route[] = []
@@ -92,7 +94,11 @@ export class Router {
     const source = path
       .replace(/[.*+?^$()|[\]\\]/g, '\\$&')
       .replace(/\{(\w+)\}/g, (_all, name: string) => (names.push(name), '([^/]+)'))
-    this.routes.push({ method, pattern: new RegExp(`^${source}$`), names, answer })
+    const pattern = new RegExp(`^${source}$`)
+    if (this.routes.some(route => route.method === method && route.pattern.source === pattern.source)) {
+      throw new Error(`The path ${method} ${path} is registered twice`)
+    }
+    this.routes.push({ method, pattern, names, answer })
   }
 
   signedIn(method: Method, path: string, answer: (call: SignedInCall) => Answer): void {
@@ -101,6 +107,13 @@ export class Router {
 
   inLesson(method: Method, path: string, answer: (call: LessonCall) => Answer): void {
     this.open(method, path, call => answer(identifyLesson(call)))
+  }
+
+  teaching(method: Method, path: string, answer: (call: LessonCall) => Answer): void {
+    this.inLesson(method, path, call => {
+      if (teaches(roleIn(call.world, call.lesson, call.person))) return answer(call)
+      throw new ServiceError(refusal.notAllowed, '只有老师可以进行此操作')
+    })
   }
 
   find(
@@ -130,11 +143,11 @@ export const sidOf = (headers: IncomingHttpHeaders): string | undefined =>
   (headers['x-phone-session'] as string | undefined) ?? cookie(headers, 'sid')
 
 const bearerOf = ({ world, request }: Call) =>
-  world.signIn.bearers.get(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
+  signInOf(world).bearers.get(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
 
 /** Who calls: the cookie's owner, and the bearer's where a caller sends no cookie. */
 function identify(call: Call): SignedInCall {
-  const { sessions } = call.world.signIn
+  const { sessions } = signInOf(call.world)
   const session = sessions.get(sidOf(call.request.headers) ?? '') ?? sessions.get(bearerOf(call)?.sid ?? '')
   if (!session) throw new ServiceError(refusal.signedOut, '登录失效，请重新登录')
   return Object.assign(call, { session, person: call.world.people.get(session.personId)! })
@@ -148,7 +161,7 @@ function identifyLesson(call: Call): LessonCall {
     identify(call) // somebody who is signed out hears that first
     throw new ServiceError(refusal.unknownLesson, '您访问的课程不存在或您没有权限访问。')
   }
-  const session = call.world.signIn.sessions.get(bearer.sid)!
+  const session = signInOf(call.world).sessions.get(bearer.sid)!
   return Object.assign(call, { session, lesson, person: call.world.people.get(bearer.personId)! })
 }
 

@@ -1,0 +1,5 @@
+import type { Area } from '../../core/area'
+import { homeRoutes } from './routes'
+import { seedNotices } from './seed'
+
+export const home: Area = { routes: homeRoutes, seed: seedNotices }

@@ -1,0 +1,37 @@
+import type { Area } from '../core/area'
+import { captcha } from './captcha'
+import { classrooms } from './classrooms'
+import { serviceConsole } from './console'
+import { danmu } from './danmu'
+import { home } from './home'
+import { lessons } from './lessons'
+import { meeting } from './meeting'
+import { people } from './people'
+import { phone } from './phone'
+import { pictures } from './pictures'
+import { reservations } from './reservations'
+import { settings } from './settings'
+import { signIn } from './sign-in'
+import { uploads } from './uploads'
+import { webSite } from './web-site'
+
+/** Every area of the service. A new one is a folder beside this file and a line here. */
+export const areas: Area[] = [
+  // Seeded first, because the others refer to them.
+  people,
+  classrooms,
+  lessons,
+
+  captcha,
+  danmu,
+  home,
+  meeting,
+  phone,
+  pictures,
+  reservations,
+  serviceConsole,
+  settings,
+  signIn,
+  uploads,
+  webSite,
+]

@@ -1,0 +1,106 @@
+import { LessonType, ReservationType, teaches } from '@/shared/constants'
+import type { Lesson as LessonRecord } from '@/shared/records/lesson'
+import { refusal, ServiceError } from '../../core/errors'
+import type { Router } from '../../core/router'
+import { studentsOf } from '../classrooms/classrooms'
+import { classroomsOf, codeToShow, type Lesson } from './lessons'
+import { reservationsOf } from '../reservations/reservations'
+import type { World } from '../../core/world'
+
+const reservationType = (world: World, { reservationId }: Lesson): ReservationType => {
+  const reservation = reservationsOf(world).get(reservationId ?? 0)
+  if (!reservation) return ReservationType.NONE
+  return reservation.meeting ? ReservationType.MEETING : ReservationType.NOMEETING
+}
+
+function lessonRecord(world: World, lesson: Lesson): LessonRecord {
+  const teacher = world.people.get(lesson.openedBy)!
+  return {
+    lessonId: lesson.id,
+    title: lesson.title,
+    classroomId: lesson.classroomId,
+    courseId: world.classrooms.get(lesson.classroomId)!.courseId,
+    universityId: world.university.id,
+    type: LessonType['ON-CAMPUS'],
+    reservationType: reservationType(world, lesson),
+    teacher: {
+      identityId: teacher.identityId,
+      userId: teacher.id,
+      name: teacher.name,
+      avatar: teacher.avatar,
+    },
+    startTime: lesson.startedAt,
+    qrCodeState: lesson.dynamicCode,
+    hasLiveCaster: false,
+    digitalPen: false,
+    lessonCompanionState: 0,
+    records: {},
+  }
+}
+
+/** What the pages of a lesson read once they have checked in. */
+export function lessonRecordRoutes(routes: Router): void {
+  routes.inLesson('GET', '/api/v3/lesson/basic-info', ({ world, lesson }) => lessonRecord(world, lesson))
+
+  routes.inLesson('GET', '/api/v3/lesson/university-info', ({ world }) => ({
+    universityId: world.university.id,
+    universityName: world.university.name,
+  }))
+
+  routes.inLesson('GET', '/api/v3/lesson/get-invitation', ({ lesson, request }) => {
+    const inviteCode = codeToShow(lesson)
+    return { inviteCode, qrImage: `${request.base}/qr/lesson/${inviteCode}.png` }
+  })
+
+  routes.inLesson('GET', '/api/v3/lesson/fetch-dynamic-invitation', ({ service, world, lesson }) => ({
+    qrContent: service.phonePage(world, { join: codeToShow(lesson) }),
+  }))
+
+  /** Students who came in, in the order in which they came. */
+  routes.inLesson('GET', '/api/v3/lesson/checkin-list', ({ world, lesson, number }) => {
+    const size = Math.max(1, number('page_size') ?? 20)
+    const page = Math.max(1, number('current_page') ?? 1)
+    const students = classroomsOf(world, lesson).flatMap(classroom => studentsOf(world, classroom))
+    const here = students
+      .filter(({ id }) => lesson.checkins.has(id))
+      .sort((one, other) => lesson.checkins.get(one.id)! - lesson.checkins.get(other.id)!)
+    return {
+      currentPage: page,
+      totalNum: here.length,
+      items: here.slice((page - 1) * size, page * size).map(student => ({
+        identityId: student.identityId,
+        name: student.name,
+        avatar: student.avatar,
+        schoolNumber: student.schoolNumber,
+        role: 'student',
+        joined: false,
+        video: false,
+        audio: false,
+      })),
+    }
+  })
+
+  /** Whether a new lesson there may have a changing QR code, and whether the teacher last wanted one. */
+  routes.signedIn('GET', '/api/v3/classroom/lesson-config', ({ world, person, number }) => {
+    const classroom = world.classrooms.get(number('classroomId') ?? 0)
+    if (!classroom) throw new ServiceError(refusal.unknownClassroom, '班级不存在')
+    const permission = Number(teaches(classroom.members.get(person.id)) && person.bound)
+    return { qrCodeConfig: { permission, userState: Number(person.settings['qrCodeState'] ?? 0) } }
+  })
+
+  routes.signedIn('GET', '/api/v3/classroom/basic-info', ({ world, person, number }) => {
+    const classroom = world.classrooms.get(number('classroom_id') ?? 0)
+    if (!classroom?.members.has(person.id)) {
+      throw new ServiceError(refusal.notAMember, '啊哦～你还未加入这个班级')
+    }
+    return {
+      id: classroom.id,
+      name: classroom.name,
+      courseId: classroom.courseId,
+      courseName: world.courses.get(classroom.courseId)!.name,
+      studentCount: studentsOf(world, classroom).length,
+      role: classroom.members.get(person.id),
+      pro: true,
+    }
+  })
+}

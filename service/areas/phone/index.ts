@@ -1,0 +1,4 @@
+import type { Area } from '../../core/area'
+import { phoneRoutes } from './routes'
+
+export const phone: Area = { routes: phoneRoutes }

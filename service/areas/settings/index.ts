@@ -1,0 +1,4 @@
+import type { Area } from '../../core/area'
+import { settingsRoutes } from './routes'
+
+export const settings: Area = { routes: settingsRoutes }
