@@ -1,0 +1,28 @@
+import { spawn } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** The script behind a package's command. Node runs it directly, so Windows needs no shell for it. */
+function scriptOf(command: string): string {
+  const folder = join('node_modules', command === 'tsc' ? 'typescript' : command)
+  const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  return join(folder, typeof bin === 'string' ? bin : bin[command])
+}
+
+/** Runs an installed tool and prints its output in one piece under the title. Resolves to whether it passed. */
+export function runTool(title: string, command: string, args: string[]): Promise<boolean> {
+  const started = Date.now()
+  const child = spawn(process.execPath, [scriptOf(command), ...args], { stdio: ['ignore', 'pipe', 'pipe'] })
+  const output: Buffer[] = []
+  child.stdout.on('data', chunk => output.push(chunk))
+  child.stderr.on('data', chunk => output.push(chunk))
+  return new Promise(resolve => {
+    child.on('close', code => {
+      console.log(
+        `── ${title}: ${code === 0 ? 'ok' : 'FAILED'} (${Math.round((Date.now() - started) / 1000)} s)`,
+      )
+      process.stdout.write(Buffer.concat(output))
+      resolve(code === 0)
+    })
+  })
+}
