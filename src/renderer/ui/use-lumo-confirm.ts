@@ -18,6 +18,8 @@ interface DialogLook {
   /** A close mark in the corner. */
   showClose?: boolean
   isWarning?: boolean
+  /** Enter confirms. Only for questions where confirming loses nothing. */
+  enterConfirms?: boolean
   /** Confirm left, cancel right. */
   reverse?: boolean
   /** For windows whose panel stands 20 pixels inside a see-through window. */

@@ -34,7 +34,7 @@ export function useEnterLesson() {
     if (!caller.active) return
     const { lessonId: id, wakelesson, classroomId, type, from, clone } = entry
     if (!teaches(role) || entry.openTeacher === false || clone) {
-      await router.push({ path: '/student', query: { id, source, clone: clone ? 'true' : '' } })
+      await router.replace({ path: '/student', query: { id, source, clone: clone ? 'true' : '' } })
       if (!shows('student')) return
       dispatch('setLesson', entry)
       indexIpc.sendJoinCourse({ ...entry, source })

@@ -43,6 +43,7 @@ export function resumeQuestion({ courseName, classroomName }: OnLessonClassroom)
     cancelText: t('index.norecover'),
     cancelClass: 'index-confirm-end-lesson-button',
     showCancel: true,
+    enterConfirms: true,
     showClose: true,
     noshadow: true,
   }

@@ -95,7 +95,11 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
 
   async function sendCode(): Promise<void> {
     const phoneNumber = form.value.mobile
-    const proof = isPhoneNumber(phoneNumber) && (await verify())
+    if (!isPhoneNumber(phoneNumber)) {
+      errorTips1.value = t(phoneNumber ? 'index.entercorrectmobile' : 'index.entermobile')
+      return
+    }
+    const proof = await verify()
     if (!proof) return
     const reply = await request
       .post<{ resultCode?: unknown } | null>(API.code_send, { phoneNumber, email: '', ...proof })

@@ -4,6 +4,7 @@ import { useStore } from '@/store'
 import { ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { chooseServer } from '../common/choose-server'
+import { readLessonLink } from '../common/lesson-link'
 
 /**
  * The server that this computer is set up for. On a new computer its row is highlighted and the teacher
@@ -16,7 +17,8 @@ export function useDefaultServer() {
   const highlighted = ref<number>(serverList[0].index)
 
   async function checkDefaultServer(): Promise<void> {
-    if (route.query.si !== undefined) return
+    // A join link chooses its own server.
+    if (route.query.si !== undefined || readLessonLink(state.deepLinks)) return
     const chosen = state.serverInfo.index
     const { defaultServer } = state.normalSet
     if (defaultServer !== -1) {
