@@ -12,7 +12,7 @@ import Teacher from './teacher.vue'
 
 declare global {
   interface Window {
-    /** The topic hub. It arrives after the page has started. */
+    /** The topic hub, loaded after the page has started. */
     PubSub?: typeof import('pubsub-js')
   }
 }
@@ -27,10 +27,10 @@ await installI18n(app)
 app.use(ui).use(router).mount('#app')
 
 await router.isReady()
-// Read from outside: the launcher, the journeys and the bench wait for it.
+// The launcher, the journeys and the bench wait for this flag.
 performance.mark('page-usable')
 
-// Later than all that the teacher waits for.
+// Deferred until the first page has loaded.
 if (deployment.crashReports.dsn) {
   setTimeout(async () => {
     const { reportPageErrors } = await import('@/renderer/common/page-errors')

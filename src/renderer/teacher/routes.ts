@@ -8,8 +8,8 @@ const home: Page = () => import('./home/home.vue')
 const nonsupport: Page = () => import('@/renderer/ui/nonsupport.vue')
 
 /**
- * A route by the name under which the main process, the add-in and other pages ask for it. Without a page
- * it leads to the unsupported page, from which "Back" returns: give it its page here when that is built.
+ * A named route, as used by the main process, the add-in and other pages. Without a component it shows the
+ * "unsupported" page; add the component here once it is built.
  */
 function route(path: string, name: string, page?: Page, children?: RouteRecordRaw[]): RouteRecordRaw {
   return page
@@ -17,7 +17,9 @@ function route(path: string, name: string, page?: Page, children?: RouteRecordRa
     : { path, name, redirect: '/nonsupport' }
 }
 
-/** Shows over the lesson, which goes on below: a child with a full path of its own stays in its parent's outlet. */
+/**
+ * Shown over the running lesson: a child route with an absolute path still renders in its parent's outlet.
+ */
 const lessonPage = (path: string, name: string, page = nonsupport) => route(path, name, page)
 
 const lessonPages = [

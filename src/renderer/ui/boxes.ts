@@ -7,20 +7,20 @@ export interface Box {
   close(): void
 }
 
-/** What a caller opened last, of each kind: his next one takes its place. */
+/** A caller's latest box of each kind, which its next one replaces. */
 interface HandleBar {
   messagebox?: Box
   toast?: Box
 }
 
-/** A component, or the window for code outside components. Boxes of two callers never touch each other. */
+/** A component, or the window for code outside components. Callers never close each other's boxes. */
 export type Caller = ComponentInternalInstance | Window
 
 const handleBars = new WeakMap<Caller, HandleBar>()
 
 export const currentCaller = (): Caller => getCurrentInstance() ?? window
 
-/** Shows the content at the end of the page's root element, in place of the caller's last box of its kind. */
+/** Appends the content to the page's root element, replacing the caller's last box of that kind. */
 export function openBox(caller: Caller, kind: keyof HandleBar, content: VNode, cleanUp?: () => void): Box {
   const handleBar = handleBars.get(caller) ?? {}
   handleBars.set(caller, handleBar)

@@ -5,7 +5,7 @@ import { mount } from '@vue/test-utils'
 import { useLumoConfirm, useOwnConfirm, type ConfirmOptions } from './use-lumo-confirm'
 import { useToast, type ToastOptions } from './use-toast'
 
-// jsdom knows the element, but not how to show it.
+// jsdom does not implement `showModal`.
 HTMLDialogElement.prototype.showModal = function () {
   this.open = true
 }
@@ -15,7 +15,7 @@ HTMLDialogElement.prototype.close = function () {
 
 HTMLElement.prototype.showPopover = () => {}
 
-/** A component that asks and tells, as a page does. */
+/** A component that opens dialogs and toasts, as a page does. */
 function caller() {
   let ask!: (options: ConfirmOptions) => void
   let askHere!: (options: ConfirmOptions) => void

@@ -1,7 +1,6 @@
 /**
- * Some people double-click everything. The second click is dropped where it would press what lies behind a
- * dialog or a list that the first one has closed, the card of a lesson for instance, or close again what the
- * first one has opened.
+ * Some users double-click everything. Drops the second click if it would hit whatever was behind a dialog or
+ * list that the first click closed, or close what the first click opened.
  */
 export function dropStrayClicks(): void {
   let pressed: Element | undefined

@@ -16,15 +16,15 @@ export interface TitleBarProps {
   nomini?: boolean
 }
 
-/** A host that listens to one of these does the work itself. */
+/** A host that listens to one of these replaces the default action. */
 export interface TitleBarEvents {
   close: []
   minimize: []
-  /** The window is to be enlarged, or not any more. */
+  /** Maximize or restore the window. */
   maximize: [fullScreen: boolean]
 }
 
-// Read aloud only; the buttons show glyphs.
+// For screen readers; the buttons show glyphs.
 const labels = {
   zh_CN: { close: '关闭', minimize: '最小化', enlarge: '最大化', restore: '还原' },
   en: { close: 'Close', minimize: 'Minimize', enlarge: 'Maximize', restore: 'Restore' },
@@ -46,7 +46,7 @@ export function useTitleBar(
   const bar = getCurrentInstance()
   const hostListens = (listener: string) => Boolean(bar?.vnode.props?.[listener])
 
-  /** The bar's own idea: it is not told of changes made by keyboard or by the main process. */
+  /** Local state: changes made by keyboard or by the main process are not reflected. */
   const fullScreen = ref(enlarged)
 
   function leaveLesson(): void {

@@ -30,11 +30,11 @@ interface DialogLook {
   cancelClass?: string
   /** Identifier of the dialog's root element. */
   id?: string
-  /** Stands in place of a message, for what else there is to choose. */
+  /** Rendered instead of a message, for dialogs with extra controls. */
   body?: Component
 }
 
-/** All texts come translated. Markup comes from `tMarkup`, so that no name can bring tags along. */
+/** All texts are already translated. Markup must come from `tMarkup`, which escapes its values. */
 export type DialogData = DialogLook &
   ({ renderHtml?: false; message?: string } | { renderHtml: true; message: Markup })
 
@@ -47,7 +47,7 @@ export interface ConfirmOptions {
 }
 
 function lumoConfirm(caller: Caller, { data, confirm, cancel, onClose }: ConfirmOptions): Box {
-  // The box goes even when the callback throws: nobody could dismiss it any more.
+  // Close even if the callback throws; otherwise the dialog could never be dismissed.
   const answer = (callback?: () => void) => () => {
     try {
       callback?.()
@@ -69,8 +69,8 @@ function lumoConfirm(caller: Caller, { data, confirm, cancel, onClose }: Confirm
 }
 
 /**
- * Asks the user with a modal dialog. Only its own buttons close it, or the same component's next dialog,
- * which runs no callback of the old one.
+ * Opens a modal confirm dialog. Only its buttons close it, or the same component's next dialog, which runs
+ * none of the old callbacks.
  */
 export function useLumoConfirm(): (options: ConfirmOptions) => void {
   const caller = currentCaller()
@@ -78,8 +78,8 @@ export function useLumoConfirm(): (options: ConfirmOptions) => void {
 }
 
 /**
- * The same for a question that means nothing any more once the component that asks has gone. If it has gone
- * already, for instance while the service was slow, nobody is asked.
+ * Like `useLumoConfirm`, but the dialog closes when the calling component unmounts, and does not open after
+ * that.
  */
 export function useOwnConfirm(): (options: ConfirmOptions) => void {
   const caller = getCurrentInstance()!

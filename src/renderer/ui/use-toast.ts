@@ -6,7 +6,7 @@ export interface ToastOptions {
   message: string
   /** 1 is "success", 2 is "error"; without a type it is "info". */
   type?: '' | 0 | 'info' | 'success' | 1 | 'warning' | 'error' | 2
-  /** Milliseconds. With 0 it stays until the component's next toast, or until the component goes. */
+  /** Milliseconds. With 0 it stays until the component's next toast, or until the component unmounts. */
   duration?: number
   noicon?: boolean
 }

@@ -2,12 +2,12 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import type { Lesson } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 
-/** On its way to the main process and back. */
+/** Changes that the main process has not echoed yet. */
 let pending: Lesson | undefined
 
 /**
- * Changes fields of the current lesson. The store has a change only when it comes back, so a second one made
- * from the store's record would undo the first.
+ * Updates fields of the current lesson. The store applies a change only when the main process echoes it, so a
+ * second update based on the store's record would undo the first.
  */
 export async function changeLesson(changes: Partial<Lesson>): Promise<void> {
   const lesson = pending ?? useStore().state.lesson

@@ -4,13 +4,13 @@ import { serverList, serverTitle } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { switchConfigIndex } from './addin/messages'
 
-/** From now on every call goes to this edition of the service. All windows and the add-in hear of it. */
+/** Switches all requests to this edition of the service, and notifies every window and the add-in. */
 export function chooseServer(index: number): void {
   const { wechat, name, enName, domain, logo } = serverList.find(one => one.index === index) ?? serverList[0]
   const title = serverTitle({ name, enName }, i18n.locale.value)
   const serverInfo = { name, enName, domain, logo, index, title, wechat }
   useStore().dispatch('setServerInfo', serverInfo)
-  // The store's change takes a moment to come back; the next call does not wait for it.
+  // The store updates asynchronously; the next request must already use the new server.
   keepServer(serverInfo)
   switchConfigIndex(index)
 }

@@ -7,18 +7,15 @@ import { useStore } from '@/store'
 import { getCurrentScope } from 'vue'
 import { useRouter, type LocationQueryRaw } from 'vue-router'
 
-/** How somebody comes into a lesson; the service keeps count. */
+/** How the user enters a lesson, for the service's statistics. */
 export const CheckinSource = { TEACHING: 0, LINK: 6, LESSON_LIST: 42, CODE: 43 } as const
 export type CheckinSource = (typeof CheckinSource)[keyof typeof CheckinSource]
 
-/** What its opener knows of a lesson. */
+/** What the caller knows about the lesson to enter. */
 export type LessonEntry = LessonContext &
   Partial<Pick<OnLessonClassroom, 'openTeacher' | 'clone'>> & { lessonId: Id }
 
-/**
- * Leads from the calling page to the lesson's: the teacher's, or the student's for everybody who does not
- * teach this lesson himself.
- */
+/** Navigates to a lesson: the teacher's page for its teacher, student mode for everybody else. */
 export function useEnterLesson() {
   const router = useRouter()
   const { dispatch } = useStore()
@@ -30,7 +27,7 @@ export function useEnterLesson() {
     role: Roles,
     source: CheckinSource = CheckinSource.TEACHING,
   ): Promise<void> {
-    // The service took its time, and he has gone somewhere else.
+    // The user left the calling page while the request was pending.
     if (!caller.active) return
     const { lessonId: id, wakelesson, classroomId, type, from, clone } = entry
     if (!teaches(role) || entry.openTeacher === false || clone) {
@@ -44,7 +41,7 @@ export function useEnterLesson() {
     await router.push({ path: '/teacher', query: { id, ...(Object.fromEntries(query) as LocationQueryRaw) } })
     if (!shows('teacher')) return
     dispatch('setLesson', entry)
-    // The page draws itself before its window grows. A reactive entry can't leave the page, its copy can.
+    // Let the page render before the window grows. IPC can't clone a reactive object, so send a copy.
     setTimeout(() => shows('teacher') && indexIpc.sendStartCourse({ ...entry }), 1000)
   }
 }

@@ -8,7 +8,7 @@ export interface LessonLink {
   code: string
 }
 
-/** Links come from anywhere: what names no server of ours, or no proper code, is nothing. */
+/** Parses an untrusted link. Returns undefined for an unknown server or a malformed code. */
 export function readLessonLink(link: string | null): LessonLink | undefined {
   const query = new URLSearchParams(link?.split('#')[0]?.split('?')[1])
   const env = query.get('env') ?? ''

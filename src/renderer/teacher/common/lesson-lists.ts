@@ -5,10 +5,10 @@ import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
 
-/** A list that takes longer is shown without, rather than to keep everything else waiting. */
+/** Timeout for each list, so that a slow one does not block the page. */
 const patience = { timeout: 10_000 }
 
-/** A lesson of an older client as its own path lists it. */
+/** A lesson of an older client, as the legacy endpoint returns it. */
 interface OldLesson {
   lesson_id: Id
   ppt_version: number
@@ -22,9 +22,8 @@ interface OldLesson {
 export type LessonKind = 'current' | 'older'
 
 /**
- * Every classroom of the user's in which a lesson is running now. Two paths list them, and `show` gets what
- * either has as soon as it is there, or nothing when it can't be had: neither waits for the other. This never
- * fails.
+ * Loads the user's classrooms with a running lesson from both endpoints in parallel. `show` receives each
+ * result as it arrives, or undefined if that request fails. Never rejects.
  */
 export async function fetchAllOnLessonClassrooms(
   show: (kind: LessonKind, lessons?: OnLessonClassroom[]) => void,
@@ -44,7 +43,7 @@ export async function fetchAllOnLessonClassrooms(
   await Promise.all([tell('current', fetchOnLessonClassrooms()), tell('older', fetchOldLessons())])
 }
 
-/** The lessons of the current kind alone. Fails with the reply when the service refuses. */
+/** Current-version lessons only. Rejects with the reply on an error code. */
 export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
   const reply = await request.get<{ onLessonClassrooms: OnLessonClassroom[] }>(
     API.index.classroom_on_lesson,
@@ -56,7 +55,7 @@ export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
   return reply.data.onLessonClassrooms.map(entry => ({ ...entry, version: 5 }))
 }
 
-/** The lessons that the signed-in teacher has opened and can go back to. */
+/** The lessons that the signed-in teacher has opened and can resume. */
 export async function fetchTeachingClassrooms(): Promise<OnLessonClassroom[]> {
   const lessons = await fetchOnLessonClassrooms()
   return lessons.filter(({ role, openTeacher }) => teaches(role) && openTeacher)
@@ -78,7 +77,7 @@ async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
   }))
 }
 
-/** The teacher's scheduled lessons; nothing when they can't be had. */
+/** The teacher's scheduled lessons, or undefined if the request fails. */
 export async function fetchReservationList(): Promise<Reservation[] | undefined> {
   try {
     const reply = await request.get<{ reservationList: Reservation[] } | null>(
@@ -94,7 +93,7 @@ export async function fetchReservationList(): Promise<Reservation[] | undefined>
   }
 }
 
-/** Nothing when the service doesn't give it, an empty record when it can't be asked. */
+/** Returns undefined on an error reply, and an empty record if the request fails. */
 export async function fetchReservationDetail(reservationId: Id): Promise<Partial<Reservation> | undefined> {
   try {
     const reply = await request.get<{ reservationDetail: Reservation } | null>(API.index.reservation_detail, {
@@ -110,7 +109,7 @@ export async function fetchReservationDetail(reservationId: Id): Promise<Partial
 const weekdays = { en: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'], zh_CN: [...'日一二三四五六'] }
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sept', 'Oct', 'Nov', 'Dec']
 
-/** "Fri, Jan 05, 2024" or "2024年01月05日 星期五" in local time; empty for what is no date. */
+/** "Fri, Jan 05, 2024" or "2024年01月05日 星期五" in local time; empty for an invalid date. */
 export function formatLessonDate(time: number | string | Date, lang: string): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''

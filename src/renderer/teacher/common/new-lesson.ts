@@ -7,22 +7,22 @@ import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 
-/** What the service is asked for. */
+/** The request body for a new lesson. */
 export interface NewLesson {
   classroomId: Id
   title: string
   reservationId?: Id
   chapterId?: Id | null
   sectionId?: Id | null
-  /** Classes that are taught together with it. */
+  /** Clone classes, taught together with the main class. */
   CloneClassrooms?: Id[]
-  /** A test lesson, which counts nowhere. */
+  /** A test lesson, excluded from grades and attendance. */
   informal?: true
-  /** Students check in by a changing code. */
+  /** Students check in with a dynamic QR code. */
   qrCodeState?: number
 }
 
-/** Has the service open a lesson. From its reply on the window's token names it. */
+/** Creates a lesson. After the reply, the window's token refers to it. */
 export async function addLesson(lesson: NewLesson): Reply<{ lessonId: Id }> {
   const { dispatch } = useStore()
   const reply = await request.post<{ lessonId: Id }>(API.index.add_lesson, lesson)
@@ -33,7 +33,7 @@ export async function addLesson(lesson: NewLesson): Reply<{ lessonId: Id }> {
   return reply
 }
 
-/** Asked before a new lesson in a class in which he has left one running: back to it, or a new one? */
+/** The dialog shown when the class already has a running lesson: resume it, or start a new one? */
 export function resumeQuestion({ courseName, classroomName }: OnLessonClassroom): DialogData {
   const { t } = useI18n()
   return {

@@ -4,8 +4,8 @@ import { session } from '@/renderer/common/session'
 import type { Router } from 'vue-router'
 
 /**
- * Ends the sign-in on the chosen server. When another server is to be chosen, call this first: the request
- * is on its way to the old one as soon as this returns.
+ * Signs out of the current server. Call it before switching servers: the request is sent synchronously, so it
+ * reaches the old one.
  */
 export const requestLogout = () => request.post(API.logout)
 
@@ -13,7 +13,7 @@ export function goLoginPage(router: Router): void {
   if (router.currentRoute.value.name !== 'login') void router.replace('/login')
 }
 
-/** Whoever signs out on purpose is not asked to sign in again. */
+/** A deliberate sign-out must not trigger the "sign in again" prompt. */
 export function resetLogoutState(): void {
   session.goLogoutCallback = undefined
   session.__APP_START_TIME__ = Date.now()

@@ -4,20 +4,20 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
 
-/** In a main window that was just opened, nobody needs to hear that his sign-in has ended. */
+/** A main window that has just opened does not report an expired session. */
 const startTime = 30_000
 
 interface Options {
   noshadow?: boolean
-  /** What ends at once, without waiting for an answer. */
+  /** Clean-up that runs immediately, before the user answers. */
   stop?: () => void
-  /** What to do in a window that was just opened. Some pages find out by themselves that they have to leave. */
+  /** What to do in a window that has just opened. Some pages detect the expired session themselves. */
   atStart?: 'stay' | 'leave' | 'ask'
 }
 
 /**
- * For pages that need a signed-in user: when the service has ended the sign-in they say so, and `leave` has
- * to lead to the login page, whatever the service answers on the way.
+ * For pages that need a signed-in user: shows a notice when the session expires. `leave` must navigate to the
+ * login page even if its own requests fail.
  */
 export function useExpiredLogin(
   leave: () => void,

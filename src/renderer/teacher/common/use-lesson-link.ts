@@ -12,17 +12,17 @@ import { CheckinSource } from './lesson-entry'
 import { readLessonLink } from './lesson-link'
 
 interface Host {
-  /** Whether the page knows who is signed in. */
+  /** Whether the signed-in user has been loaded. */
   isReady: () => boolean
-  /** The lesson that the page shows, if any: it is not left without a question. */
+  /** The lesson that the page shows, if any. Leaving it needs confirmation. */
   lessonId?: () => Id | undefined
   /** Goes into the lesson. */
   enter: (lesson: JoinedLesson) => void
-  /** Goes to the login page, which chooses the link's server. The link waits there. */
+  /** Opens the login page, which switches to the link's server. The link stays stored. */
   signIn: () => void
 }
 
-/** Joins the lesson of a link that somebody has opened, as soon as the page can. */
+/** Joins the lesson of a deep link as soon as the page is ready. */
 export function useLessonLink({ isReady, lessonId, enter, signIn }: Host): void {
   const { state, dispatch } = useStore()
   const { t, tFamily, locale } = useI18n()
@@ -69,11 +69,11 @@ export function useLessonLink({ isReady, lessonId, enter, signIn }: Host): void 
         return { code: -1, data: {} as JoinedLesson }
       },
     )
-    // Until he leaves it, the calls of the lesson that he is in need its own token.
+    // Requests of the current lesson need its token until the user leaves it.
     if (current) session.Authorization = token
     dispatch('setDeepLinks', null)
 
-    if (!reply) return // signed out, and told so
+    if (!reply) return // the session expired, which is reported elsewhere
     if (reply.code !== 0) {
       return toast({ message: refusalText(reply as ApiResponse<never>), type: 'error', duration: 3000 })
     }

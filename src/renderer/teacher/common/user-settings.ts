@@ -1,6 +1,6 @@
 /**
- * The teacher's settings live in two places: the service keeps them for him, and every window reads them from
- * `normalSet` of the shared store. This moves them between the two and tells the presentation add-in.
+ * The teacher's settings are stored by the service and mirrored in the store's `normalSet`. This keeps the
+ * two in sync and notifies the presentation add-in.
  */
 import { API } from '@/renderer/common/api'
 import { request, type Reply } from '@/renderer/common/request'
@@ -27,7 +27,7 @@ export function useUserSettings() {
     return titleOf({ name, enName }, i18n.locale.value)
   })
 
-  /** The signed-in user. Fails with the service's code, for example when nobody is signed in. */
+  /** Fetches the signed-in user. Rejects with the service's code, for example when signed out. */
   async function fetchRemoteUserInfo(): Promise<User> {
     const reply = await request.get<User>(API.user_info)
     if (reply?.code === 0) return reply.data
@@ -38,14 +38,11 @@ export function useUserSettings() {
   function setAppLan({ lang, shareddesktop }: { lang: string; shareddesktop: boolean }): void {
     const locale = localeOf(lang)
     dispatch('setNormalSet', { lang: locale, shareddesktop })
-    // The store's change comes back in a moment; whoever has chosen sees it at once.
+    // The store updates asynchronously; apply the choice in this window immediately.
     i18n.locale.value = locale
   }
 
-  /**
-   * Reads the teacher's settings from the service. What it refuses to tell stays as it is, and so does what he
-   * changes while it answers.
-   */
+  /** Loads the teacher's settings. Keeps local values for failed requests and for changes made meanwhile. */
   async function getRemoteSetting(): Promise<void> {
     const before = { ...state.normalSet }
     const reply = await request.get<Record<string, unknown>>(API.index.user_config, { type: 'meeting' })
@@ -60,7 +57,7 @@ export function useUserSettings() {
     }
   }
 
-  /** The language that the service keeps for the teacher; nothing while nobody is signed in. */
+  /** The language stored by the service; undefined while signed out. */
   async function getLanguage(): Promise<Locale | undefined> {
     const reply = await request.get<{ language?: string } | undefined>(API.index.language_config)
     return reply && localeOf(reply.code === 0 ? reply.data?.language : undefined)
@@ -72,15 +69,15 @@ export function useUserSettings() {
     return reply
   }
 
-  /** Has the service keep the language. While nobody is signed in it waits for the next sign-in. */
+  /** Saves the language to the service. While signed out, it is saved at the next sign-in. */
   async function setLanguage(lang: string): Reply<unknown> {
     dispatch('setNormalSet', { langHasChange: 1 })
     return state.user ? postLanguage(lang) : undefined
   }
 
   /**
-   * Takes the teacher's language and settings over from the service, `changeLan` without the language. What he
-   * chooses meanwhile counts. Never fails; it stops at the first thing that does.
+   * Loads the teacher's language and settings; `changeLan` skips the language. Changes made meanwhile win.
+   * Stops at the first error and never rejects.
    */
   async function getSettingDataInit({ changeLan = 0 }: { changeLan?: 0 | 1 } = {}): Promise<void> {
     try {
@@ -97,16 +94,16 @@ export function useUserSettings() {
     }
   }
 
-  /** After a sign-in: a language picked before it goes to the service, then the settings come from there. */
+  /** After a sign-in: saves a language picked before it, then loads the settings. */
   async function langChangeHandle(): Promise<void> {
     const { langHasChange, lang } = state.normalSet
     if (!langHasChange) return getSettingDataInit()
-    // What the service doesn't take stays marked, for the next sign-in.
+    // If saving fails, the flag stays set and the next sign-in retries.
     await postLanguage(lang).catch(error => console.error('langChangeHandle:', error))
     return getSettingDataInit({ changeLan: 1 })
   }
 
-  /** Tells the add-in, while there is one, of changed settings. */
+  /** Notifies the add-in, if connected, of changed settings. */
   function sendAddinHandle(changes: Record<string, unknown>): void {
     if (state.addinStatus !== AddinStatusMap.NO) dispatch('sendAddinMsg', settingsChangeOf(changes))
   }
@@ -129,7 +126,7 @@ type FlatConfig = Omit<UserConfig, 'LectureSlidesConfig' | 'DanmukuConfig'> &
   UserConfig['LectureSlidesConfig'] &
   UserConfig['DanmukuConfig']
 
-/** Groups and single keys on one level. A group's key wins, and the correctly spelt group of the danmu. */
+/** Flattens groups and single keys. A group's key wins, as does the correctly spelt danmu group. */
 export function flattenUserConfig(config: Record<string, unknown>): FlatConfig {
   const { DanmakuConfig, ...entries } = config
   if (DanmakuConfig && !entries.DanmukuConfig) entries.DanmukuConfig = DanmakuConfig
@@ -138,7 +135,7 @@ export function flattenUserConfig(config: Record<string, unknown>): FlatConfig {
   return Object.assign(Object.fromEntries(single), ...Object.values(entries).filter(isGroup))
 }
 
-/** What the record means for `normalSet`. A setting that it lacks becomes empty: it may be another teacher's. */
+/** Maps the record to `normalSet`. Missing settings are cleared: the old value may be another teacher's. */
 export function normalSetOf(config: FlatConfig): Partial<NormalSet> {
   return {
     autoAudio: Boolean(config.joinWithAudio),

@@ -28,7 +28,7 @@ export function formatFrequency(cycle: number, time: number, lang: string): stri
 export const formatMeetingCode = (code: string): string => code.replace(/\B(?=(\d{3})+$)/g, '-')
 
 export interface AppointmentInfo {
-  /** Opened to invite students; otherwise a reservation has just been made or changed. */
+  /** Opened to invite students; otherwise a reservation has just been created or edited. */
   invite?: boolean
   isCreated?: boolean
   reservationId?: number | string

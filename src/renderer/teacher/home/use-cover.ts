@@ -1,7 +1,7 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { computed, reactive } from 'vue'
 
-/** The overlay over the page while something is under way. It goes in any case after a while. */
+/** The page's loading overlay. It always disappears after a timeout. */
 export function useCover() {
   const { after } = useTimers()
   const reasons = reactive(new Set<symbol>())

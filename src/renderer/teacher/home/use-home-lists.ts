@@ -7,8 +7,8 @@ import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { fetchAllOnLessonClassrooms, fetchReservationList, type LessonKind } from '../common/lesson-lists'
 
 /**
- * The lessons that run now and those that are coming. Each list shows as soon as it is there. One that can't be
- * had stays as it was, so that a bad network takes no lesson away, and is empty at first.
+ * The running and scheduled lessons. Each list shows as soon as it arrives. A failed request keeps the
+ * previous list, so that a bad network hides no lesson.
  */
 export function useHomeLists() {
   const { after } = useTimers()
@@ -19,7 +19,7 @@ export function useHomeLists() {
     () => lessons.current && lessons.older && !courseList.value.length && appointList.value?.length === 0,
   )
 
-  /** An answer that was asked for earlier says less than what is shown. */
+  /** Ignore a reply that is older than the list shown. */
   let asked = 0
 
   async function loadLists(): Promise<void> {
@@ -34,7 +34,7 @@ export function useHomeLists() {
     ])
   }
 
-  // He will go back to his lesson: the main process reads the session's cookie in advance.
+  // The teacher is likely to resume, so the main process preloads the session cookie.
   watch(
     () => courseList.value.some(({ role, version }) => teaches(role) && version === 5),
     isTeaching => isTeaching && after(2000, indexIpc.preloadTeacher),

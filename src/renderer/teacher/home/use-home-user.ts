@@ -10,7 +10,7 @@ import { useStore } from '@/store'
 import { getCurrentScope, onScopeDispose, shallowRef } from 'vue'
 import { useUserSettings } from '../common/user-settings'
 
-/** Finds out who is signed in and tells everybody who needs to know. */
+/** Loads the signed-in user and publishes it to the store, the main process and the add-in. */
 export function useHomeUser() {
   const { state, dispatch } = useStore()
   const { fetchRemoteUserInfo } = useUserSettings()
@@ -18,8 +18,8 @@ export function useHomeUser() {
   const page = getCurrentScope()!
   const userInfo = shallowRef<User>()
 
-  // With the user the add-in gets the session's cookie, and the main process reads that first. A lesson that
-  // is entered meanwhile needs him at once.
+  // The add-in gets the session cookie along with the user, so the main process needs time to read it first.
+  // Entering a lesson publishes the user immediately.
   let unpublished: User | undefined
   function publish(): void {
     if (unpublished) dispatch('setUser', unpublished)
@@ -27,7 +27,7 @@ export function useHomeUser() {
   }
   onScopeDispose(publish)
 
-  /** Fails when nobody is signed in. */
+  /** Rejects when signed out. */
   async function fetchUserInfo(): Promise<void> {
     const user = await fetchRemoteUserInfo()
     if (!page.active) return
@@ -40,7 +40,7 @@ export function useHomeUser() {
     void getAIAgents(user)
   }
 
-  /** While the service is slow: whom the last sign-in left in the store. */
+  /** While the service is slow, shows the user cached in the store. */
   function showKnownUser(): void {
     userInfo.value ??= state.user ?? undefined
   }

@@ -13,7 +13,7 @@ import { useStore } from '@/store'
 import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesson-entry'
 
 interface Page {
-  /** Shows that something is under way, for so many milliseconds at most; returns its undo. */
+  /** Shows the loading overlay for at most this long; returns a function that hides it. */
   cover: (milliseconds: number) => () => void
   /** Loads the lists anew. */
   refresh: () => void
@@ -21,7 +21,7 @@ interface Page {
 
 const currentVersion = 5
 
-/** What the home page does with lessons that run: go into them, and end them. */
+/** Entering and ending running lessons from the home page. */
 export function useLessons({ cover, refresh }: Page) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
@@ -48,7 +48,7 @@ export function useLessons({ cover, refresh }: Page) {
     })
   }
 
-  /** From a card: back to his lesson, or into the one that he attends. */
+  /** A click on a card: resumes the teacher's lesson, or joins as a student. */
   async function joinInCourse(entry: OnLessonClassroom): Promise<void> {
     const { lessonId, role, version } = entry
     const isCurrent = Number(version) === currentVersion
@@ -57,7 +57,7 @@ export function useLessons({ cover, refresh }: Page) {
     const source = teaches(role) ? CheckinSource.TEACHING : CheckinSource.LESSON_LIST
     const uncover = cover(10_000)
     try {
-      // Refused or not, the lesson's page has its own check-in and says what is wrong.
+      // Enter even on an error code: the lesson page checks in again and shows the error.
       if (!(await checkin(lessonId, source))) return
       if (session.Authorization) dispatch('setAuth', session.Authorization)
       await classOpeningHandle(entry, role, source)
@@ -69,7 +69,7 @@ export function useLessons({ cover, refresh }: Page) {
     }
   }
 
-  /** After a check-in by code or link. False when he has to stay. */
+  /** After a check-in by code or link. Returns false if the lesson can't be entered. */
   function enterCheckedIn(lesson: JoinedLesson, source: CheckinSource): boolean {
     if (!lesson.addin_v) void classOpeningHandle(lesson, lesson.role || Roles.STUDENT, source)
     else if (!lesson.is_teacher) indexIpc.openWebview({ lessonId: lesson.lesson_id! })
@@ -108,11 +108,11 @@ export function useLessons({ cover, refresh }: Page) {
       warn(t('teacher.endlessonfail'))
     }
     uncover()
-    // The service's lists need a moment.
+    // The service updates its lists with a short delay.
     after(100, refresh)
   }
 
-  /** The service ends the lesson that the token names, so it has to be this one's. */
+  /** The service ends the lesson that the token refers to, so check in first. */
   async function endLesson({ lessonId }: OnLessonClassroom): Promise<void> {
     const entered = await checkin(lessonId, CheckinSource.TEACHING)
     if (entered?.code !== 0) throw entered?.code

@@ -12,11 +12,11 @@ import { useExpiredLogin } from '../common/use-expired-login'
 interface Page {
   /** Called before the page is left. */
   forgetUser: () => void
-  /** Shows that something is under way, for so many milliseconds at most; returns its undo. */
+  /** Shows the loading overlay for at most this long; returns a function that hides it. */
   cover: (milliseconds: number) => () => void
 }
 
-/** The ways from the home page to the login page. */
+/** Signing out and navigating from the home page to the login page. */
 export function useSignOut({ forgetUser, cover }: Page) {
   const { t } = useI18n()
   const { dispatch } = useStore()
@@ -24,7 +24,7 @@ export function useSignOut({ forgetUser, cover }: Page) {
   const confirm = useOwnConfirm()
   const toast = useToast()
 
-  /** Forgets the user here. `si`: index of the server that he has just chosen. */
+  /** Clears the local user. `si` is the index of a server that the user has just chosen. */
   async function goLogin(si?: number): Promise<void> {
     forgetUser()
     dispatch('setUser', null)
@@ -41,9 +41,9 @@ export function useSignOut({ forgetUser, cover }: Page) {
 
   const logFailure = (error: unknown) => console.error('[requestLogout] exception:%s', error)
 
-  /** He stays signed in when the service can't be told. */
+  /** The user stays signed in if the request fails. */
   async function logout(): Promise<void> {
-    // No question about signing in again if that has ended already.
+    // No "sign in again" prompt if the session has already expired.
     session.logoutConfirmVisible = true
     const uncover = cover(10_000)
     try {

@@ -14,7 +14,7 @@ import { addLesson, resumeQuestion } from '../common/new-lesson'
 
 const minute = 60_000
 
-/** What time allows: a lesson far ahead can't start, one that is due starts at once. */
+/** A lesson far in the future can't start yet; one that is due starts immediately. */
 export function startPhase(start: number, now = Date.now()): 'early' | 'soon' | 'due' {
   const ahead = start - now
   if (ahead >= 30 * minute) return 'early'
@@ -27,13 +27,13 @@ interface List {
   reload: () => void
 }
 
-/** Starts a scheduled lesson, with the questions that stand before it. */
+/** Starts a scheduled lesson, after any confirmations that it needs. */
 export function useStartReservation({ enter, edit, reload }: List) {
   const { t } = useI18n()
   const openDialog = useOwnConfirm()
   const toast = useToast()
   const page = getCurrentScope()!
-  /** The service is asked for a new lesson. */
+  /** A request to create the lesson is pending. */
   const isOpening = ref(false)
 
   function ask(message: string, rest: DialogData, confirm?: () => void, cancel?: () => void): void {
@@ -100,7 +100,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
   }
 
   async function confirm({ id, classroomId, courseId, title }: Reservation): Promise<void> {
-    // Another click may have led into a lesson by now.
+    // Another click may have entered a lesson meanwhile.
     if (isOpening.value || !page.active) return
     isOpening.value = true
     try {

@@ -9,7 +9,7 @@ export interface SystemMessage {
   id: number
   title: string
   content: string
-  /** Where it goes on, in the browser. */
+  /** The link to open in the browser. */
   link: string
 }
 
@@ -26,7 +26,7 @@ const client = { client_type: 5 }
 const exposureKey = () => `system_message_exposure_ids_${session.userId}`
 const exposedIds = (): number[] => JSON.parse(localStorage.getItem(exposureKey()) ?? '[]')
 
-/** The service's news, one at a time, each of them once. */
+/** Shows system messages one at a time, each only once. */
 export function useSystemMessages() {
   const { after } = useTimers()
   const page = getCurrentScope()!

@@ -1,6 +1,6 @@
 export const isPhoneNumber = (text: string): boolean => /^1[3-9]\d{9}$/.test(text)
 
-/** Groups of letters and digits, each joined to the next by one sign; the last one has two to four. */
+/** Alphanumeric groups joined by single separators; the last group has two to four characters. */
 export const isEmailAddress = (text: string): boolean =>
   /^[a-z\d]+([-_.][a-z\d]+)*@([a-z\d]+[-.])+[a-z\d]{2,4}$/i.test(text)
 

@@ -6,7 +6,7 @@ export type LoginStatus = 'signing-in' | 'signed-in' | 'failed' | 'expired' | 'n
 const spinner = 'icon32-jiazai'
 const refresh = 'iconshuaxin'
 
-/** What can lie over the QR code. */
+/** The status overlays of the QR code. */
 export const loginStatusInfo: Record<LoginStatus, { title: MarkupKey | PlainKey; icon?: IconName }> = {
   'signing-in': { title: 'index.logining', icon: spinner },
   'signed-in': { title: 'index.loginsuc' },

@@ -4,7 +4,7 @@ import { AxiosError } from 'axios'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createQrLoginPoller, type QrLoginPoller } from './qr-login-poller'
 
-/** What the poller said so far: the codes by their number, the rest by its kind. */
+/** The poller's events so far: QR codes by number, the rest by type. */
 let heard: string[]
 let codes: number
 /** Ends the long poll of a code, by the code's number. */

@@ -4,7 +4,7 @@ import { request, type ApiResponse } from '@/renderer/common/request'
 import { isAxiosError } from 'axios'
 import type { LoginStatus } from './login-status'
 
-/** What the owner of a poller hears. */
+/** Events that the poller reports to its owner. */
 export type QrNews =
   /** Show this code. */
   | { kind: 'code'; picture: string }
@@ -17,29 +17,29 @@ export type QrNews =
 interface PollerOptions {
   /** On a computer that several teachers share a scan alone doesn't sign in. */
   needCode: boolean
-  /** Whether somebody can see the code: without that none is fetched in place of an old one. */
+  /** Whether the QR code is visible. An expired code is replaced only if it is. */
   isShown: () => boolean
   callback: (news: QrNews) => void
 }
 
-/** The service holds an answer back until something happens to the code, for a little less than this. */
+/** Long-poll timeout. The service replies a little earlier, or when the code's state changes. */
 const longPollTimeout = 70_200
 /** How long a shared computer shows a code that nobody scans. */
 const codeLife = 60_100
 const expiredCodes = [500, 50000, 50001]
 
 /**
- * The desktop's side of signing in by phone: shows a code of the service, waits until the phone has scanned
- * it, and replaces it when it has expired, but not for ever while nobody is there.
+ * QR login: fetches a code, polls until the phone has scanned it, and replaces an expired code a limited
+ * number of times.
  */
 export class QrLoginPoller {
   private readonly maxCountPrefetchesQR = 6
   private prefetchedQRTimes = 0
   private canPrefetchesQR = true
-  /** Goes with the four digits. */
+  /** Sent with the four digits. */
   private needCodeToken = ''
   private timer: number | undefined
-  /** Ends with the code on screen; whatever still arrives for it is not heard any more. */
+  /** Aborted when the current code is dropped, so that late replies are ignored. */
   private current = new AbortController()
 
   constructor(private readonly options: PollerOptions) {}
@@ -66,12 +66,12 @@ export class QrLoginPoller {
     if (this.options.isShown()) void this.init()
   }
 
-  /** The outcome is the caller's to judge: only `code` 0 has signed in. */
+  /** The caller checks the reply: only `code` 0 means signed in. */
   needCodeLogin(code: string) {
     return request.post(API.loginWithCode, { token: this.needCodeToken, code })
   }
 
-  /** The code on screen is void. */
+  /** Invalidates the current code. */
   clearLoginData(): void {
     window.clearTimeout(this.timer)
     this.needCodeToken = ''
@@ -79,7 +79,7 @@ export class QrLoginPoller {
     this.current = new AbortController()
   }
 
-  /** The window can be seen again. */
+  /** The window is visible again. */
   reStartPrefetchQR(): void {
     const tired = this.prefetchedQRTimes >= this.maxCountPrefetchesQR
     if (tired) this.prefetchedQRTimes = 0
@@ -135,7 +135,7 @@ export class QrLoginPoller {
     this.options.callback({ kind: 'scanned' })
   }
 
-  /** The service's answer for the code on screen. Nothing when none came, which is reported, or none is wanted. */
+  /** The reply for the current code. Undefined if the request failed (which is reported) or was aborted. */
   private async longPoll<Data>(
     url: string,
     token: string,
@@ -148,7 +148,7 @@ export class QrLoginPoller {
       return reply
     } catch (error) {
       if (signal.aborted) return undefined
-      // A gateway gave up waiting; the code has had its time as well.
+      // A gateway timeout; the code has expired by now too.
       if (isAxiosError(error) && error.response?.status === 504) {
         this.replace()
         return undefined

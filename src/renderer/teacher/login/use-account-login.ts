@@ -7,17 +7,17 @@ import { computed, ref, watch } from 'vue'
 import { isEmailAddress, isPassword, isPhoneNumber, isSmsCode } from './account-rules'
 import type { CaptchaProof } from './captcha-layer.vue'
 
-/** Ways to sign in with an account, by the service's numbers. */
+/** Account login types, numbered as the service expects. */
 export const AccountTab = { PHONE: 1, EMAIL: 2, SMS: 3 } as const
 export type AccountTab = (typeof AccountTab)[keyof typeof AccountTab]
 
 interface Options {
-  /** Resolves with nothing when the person has given up. */
+  /** Resolves with undefined if the user cancels. */
   verify: () => Promise<CaptchaProof | undefined>
   onSignedIn: () => void
 }
 
-/** The account form: two fields, of which the first names the account and the second proves it. */
+/** The account form: phone or e-mail in the first field, password or SMS code in the second. */
 export function useAccountLogin({ verify, onSignedIn }: Options) {
   const { t, tFamily } = useI18n()
   const { after } = useTimers()
@@ -25,12 +25,12 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
   const emptyForm = () => ({ mobile: '', email: '', password: '', code: '' })
   const form = ref(emptyForm())
   const curTab = ref<AccountTab>(AccountTab.PHONE)
-  /** What is wrong with a field; an empty text marks it without saying more. */
+  /** Each field's error. An empty string marks the field without a message. */
   const errorTips1 = ref<string>()
   const errorTips2 = ref<string>()
-  /** An attempt has failed as a whole: with the next change of one field the other may be right again, too. */
+  /** The request itself failed, so editing either field clears both errors. */
   const requestError = ref(false)
-  /** The service has yet to answer. */
+  /** The login request is pending. */
   const isSigningIn = ref(false)
   /** Seconds until another code can be asked for. */
   const countDown = ref<number>()
@@ -53,7 +53,7 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     if (field === 2 || requestError.value) errorTips2.value = undefined
   }
 
-  // The field may have kept the focus while its mistake was found.
+  // A field may have had the focus when its error was set, so editing clears it too.
   watch([() => form.value.mobile, () => form.value.email], () => forgiveField(1))
   watch([() => form.value.password, () => form.value.code], () => forgiveField(2))
 
@@ -79,7 +79,7 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
       const reply = await request.post(API.account_login, { type, phoneNumber, ...fields, ...proof })
       if (!reply) throw reply
       if (reply.code === 0) return onSignedIn()
-      // On another tab it would be about fields that nobody has filled in.
+      // After a tab change the error would refer to other fields.
       if (type === curTab.value)
         errorTips2.value = reply.code === 50046 ? t('index.codeerror') : reasonOf(reply)
     } catch (error) {
@@ -109,7 +109,7 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
       errorTips2.value = reply.data?.resultCode ? t('index.captchasenttoooften') : reasonOf(reply)
   }
 
-  /** Two codes may have been asked for while the service was slow: the later one counts. */
+  /** Two slow requests may both succeed: the later one restarts the countdown. */
   let stopCounting = () => {}
   function countFrom(seconds: number): void {
     stopCounting()

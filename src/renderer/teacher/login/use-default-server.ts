@@ -7,8 +7,8 @@ import { chooseServer } from '../common/choose-server'
 import { readLessonLink } from '../common/lesson-link'
 
 /**
- * The server that this computer is set up for. On a new computer its row is highlighted and the teacher
- * confirms; where another one was used last it takes that one's place, unless somebody has just chosen.
+ * Applies this computer's default server. On first start it is only highlighted for the teacher to confirm;
+ * later it replaces the last used server, unless the user or a link has just chosen one.
  */
 export function useDefaultServer() {
   const { state } = useStore()

@@ -5,7 +5,7 @@ import { useRouter } from 'vue-router'
 import { updateUserForMac } from '../common/addin/messages'
 import { useUserSettings } from '../common/user-settings'
 
-/** Where a sign-in leads: to the home page or, when the presentation add-in has asked for it, back there. */
+/** Navigates after a sign-in: to the home page, or back to the add-in if that requested it. */
 export function useSignedIn(isForAddin: () => boolean): () => Promise<void> {
   const { state, dispatch } = useStore()
   const router = useRouter()

@@ -1,4 +1,4 @@
-/** Which classes follow a lesson that is taught in another one, the main class. */
+/** The choice of clone classes, which follow the lesson of the main class. */
 import type { PlainKey } from '@/renderer/ui/i18n'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Course } from './use-courses'
@@ -7,7 +7,7 @@ export const maxSelectNumber = 5
 
 export interface CloneChoice {
   chosen: Id[]
-  /** What the teacher is told about it. */
+  /** The warning to show, if any. */
   notice?: PlainKey
 }
 
@@ -20,7 +20,7 @@ export function toggleClassroom(chosen: Id[], id: Id, mainClass: Id): CloneChoic
   return { chosen: [...chosen, id] }
 }
 
-/** All classes of a course: chosen as far as there is room, or dropped when they are all chosen. */
+/** Toggles a whole course: selects its classes up to the limit, or deselects them if all are selected. */
 export function toggleCourse(chosen: Id[], classrooms: Id[], mainClass: Id): CloneChoice {
   const selectable = classrooms.filter(id => !sameId(id, mainClass))
   if (selectable.length === 0) return { chosen, notice: 'index.selectcurclassroom' }
@@ -34,8 +34,8 @@ export function toggleCourse(chosen: Id[], classrooms: Id[], mainClass: Id): Clo
 const storageKey = 'cloneClassroomsSelected'
 
 /**
- * The choice that was confirmed last, if it was made for this main class. Classes that are gone, or that only
- * another teacher of this computer has, could not be dropped by hand.
+ * The last confirmed choice, if it was made for this main class. Unknown classes (deleted, or another
+ * teacher's) are dropped, because the panel could not deselect them.
  */
 export function savedClones(mainClass: Id, courses: Course[]): Id[] {
   try {

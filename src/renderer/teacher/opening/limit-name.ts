@@ -1,7 +1,7 @@
-/** Chinese, Japanese and Korean signs and their punctuation take the room of two letters. */
+/** CJK characters and punctuation count as two letters. */
 const wide = /[\u2e80-\u9fff]/
 
-/** Cuts a name behind the sign that makes it wider than 30 Chinese ones. */
+/** Truncates a name after the character that takes it past the width of 30 Chinese characters. */
 export function limitName(name: string): string {
   let kept = ''
   let width = 0

@@ -24,7 +24,7 @@ interface Place {
 
 const samePlace = (one?: Place, other?: Place) => sameId(one?.classroomId, other?.classroomId)
 
-/** What else can be chosen for a lesson there: a chapter of the course, and check-in by a changing code. */
+/** The classroom's lesson options: a chapter of the course, and dynamic QR check-in. */
 export function useClassroomOptions(place: () => Place | undefined) {
   const chapterOptions = ref<CascaderOption[]>([])
   /** Nothing, a chapter, or a chapter and one of its sections. */
@@ -33,7 +33,7 @@ export function useClassroomOptions(place: () => Place | undefined) {
   const qrCodeState = ref(0)
 
   async function loadChapters(chosen: Place): Promise<void> {
-    // An old path: its fields stand beside the status.
+    // A legacy endpoint: its fields are at the top level of the reply.
     const reply = (await request.get(API.index.get_chapter_options, { classroom_id: chosen.classroomId })) as
       { Success?: boolean; course_chapter_tree?: Chapter[] } | undefined
     if (!reply?.Success || !samePlace(chosen, place())) return
@@ -56,7 +56,7 @@ export function useClassroomOptions(place: () => Place | undefined) {
 
   watch(place, (chosen, before) => {
     if (!sameId(chosen?.courseId, before?.courseId)) {
-      // A lesson can't stand in another course's chapter.
+      // The chosen chapter belongs to the previous course.
       chapterOptions.value = []
       chapterSelected.value = []
     }
@@ -65,7 +65,7 @@ export function useClassroomOptions(place: () => Place | undefined) {
     loadCodeConfig(chosen).catch(logged)
   })
 
-  /** The service keeps the choice for his next lessons. */
+  /** The service remembers the choice for later lessons. */
   function handleToggleQrcode(): void {
     qrCodeState.value = qrCodeState.value ? 0 : 1
     request.post(API.index.update_config, { qrCodeState: qrCodeState.value }).catch(logged)

@@ -12,14 +12,14 @@ const named = (course: CourseEntry) => ({
 })
 export type Course = ReturnType<typeof named>
 
-/** The teacher's courses with their classrooms, and which of them he has chosen for a lesson. */
+/** The teacher's courses with their classrooms, and the current selection. */
 export function useCourses() {
   const courses = ref<Course[]>([])
   const chosen = ref<{ courseId?: Id; classroomId?: Id }>({})
 
   const course = computed(() => courses.value.find(({ id }) => sameId(id, chosen.value.courseId)))
   const classrooms = computed(() => course.value?.classrooms ?? [])
-  /** A course always has one of its classrooms chosen, the first until there is a choice. */
+  /** One classroom of the course is always selected; the first by default. */
   const classroom = computed(
     () => classrooms.value.find(({ id }) => sameId(id, chosen.value.classroomId)) ?? classrooms.value[0],
   )
@@ -33,7 +33,7 @@ export function useCourses() {
     set: id => void (chosen.value.classroomId = id),
   })
 
-  /** Chooses what it is told to, else the first course. */
+  /** Selects the given course and classroom, or else the first course. */
   async function loadCourses(wanted?: { courseId: Id; classroomId: Id }): Promise<void> {
     const reply = await request.get<{ courses: CourseEntry[] }>(API.index.classroom_drop_down)
     if (reply?.code !== 0) throw reply

@@ -10,7 +10,7 @@ const refusals: Partial<Record<number, PlainKey>> = {
   50094: 'index.sensitive',
 }
 
-/** Has the service open a lesson, one at a time, and says what is wrong when it doesn't. */
+/** Creates a lesson, one request at a time, and provides the error text. */
 export function useStartLesson() {
   const { t } = useI18n()
 
@@ -22,7 +22,7 @@ export function useStartLesson() {
     const known = refusals[code]
     return known ? t(known) : msg || t('index.startlessonfailed')
   })
-  /** The service's help page knows more. */
+  /** This error comes with a link to the help page. */
   const limitExceeded = computed(() => refusal.value?.code === 50091)
 
   async function createLesson(lesson: NewLesson): Promise<Id | undefined> {

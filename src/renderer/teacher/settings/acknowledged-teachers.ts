@@ -11,7 +11,7 @@ interface AcknowledgedTeacher {
   school: string
 }
 
-/** Whom the credits thank, in this order. */
+/** The teachers listed in the credits, in order. */
 export const acknowledgedTeachers: Record<'zh_CN' | 'en', AcknowledgedTeacher[]> = {
   zh_CN: [
     { id: 1001, name: '沈若川', avatar: teacher1001, school: '云岭大学计算机学院' },

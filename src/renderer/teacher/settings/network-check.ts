@@ -20,7 +20,7 @@ export const untested = (): NetworkCheck => ({
 
 type Ping = (...probe: Parameters<Calls['ping-host']>) => Promise<ReturnType<Calls['ping-host']>>
 
-/** May this computer go out at all, does the internet answer, does the server? The first "no" ends the check. */
+/** Checks the local connection, the internet and the server, and stops at the first failure. */
 export async function runNetworkCheck(
   check: NetworkCheck,
   ping: Ping,

@@ -59,10 +59,10 @@ const allTabs: SettingTab[] = [
   },
 ]
 
-/** General settings belong to the computer; all others are a teacher's own and need him signed in. */
+/** General settings are per computer; all others are per teacher and need a sign-in. */
 export const isPersonal = ({ id }: SettingItem): boolean => id >= 3
 
-/** Whoever opens the settings may ask for a single item, or for everything but one tab. */
+/** The opener may request a single item, or everything but one tab. */
 export function tabList(
   platform: Platform,
   { id, category, exclude }: { id?: number; category?: string; exclude?: string },

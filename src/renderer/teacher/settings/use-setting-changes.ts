@@ -6,13 +6,13 @@ import type { NormalSet, UserConfig } from '@/shared/records/settings'
 import { useStore } from '@/store'
 import { computed, reactive } from 'vue'
 
-/** The settings as the controls show them, and the ways that a change takes. */
+/** The settings as the controls show them, and functions that save changes. */
 export function useSettingChanges() {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
 
-  // The store's change comes back in a moment; the next change may need the new value before that.
+  // The store updates asynchronously, and the next change may need the new value sooner.
   const changed = reactive<Partial<NormalSet>>({})
   const settings = computed<NormalSet>(() => ({ ...state.normalSet, ...changed }))
 
@@ -21,7 +21,7 @@ export function useSettingChanges() {
     dispatch('setNormalSet', changes)
   }
 
-  /** Has the service keep it for the teacher. On this computer it holds in any case. */
+  /** Saves the setting to the service. It applies locally even if that fails. */
   async function post(config: UserConfig): Promise<void> {
     const reply = await request.post(API.index.update_config, config).catch(error => {
       console.error('update_config:', error.message)

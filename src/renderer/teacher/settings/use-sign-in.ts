@@ -5,7 +5,7 @@ import { useLumoConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useStore } from '@/store'
 import { useExpiredLogin } from '../common/use-expired-login'
 
-/** The way from the settings to the sign-in in the main window: asked for, or after the service has ended it. */
+/** Opens the login page in the main window, on request or after the session has expired. */
 export function useSignIn() {
   const { t } = useI18n()
   const { state, dispatch } = useStore()
@@ -20,7 +20,7 @@ export function useSignIn() {
 
   useExpiredLogin(leave, { noshadow: true, atStart: 'ask' })
 
-  /** Somebody who isn't signed in wants to change what belongs to a teacher. */
+  /** A signed-out user tries to change a per-teacher setting. */
   function needLoginConfirm(): void {
     confirm({
       data: {

@@ -1,6 +1,6 @@
 /**
- * The texts of every page. `zh-cn` and `en` hold one file for each namespace, with the same keys; a text may
- * hold placeholders in braces, every other character stands for itself.
+ * Translations. `zh-cn` and `en` hold one file per namespace, with the same keys. Braces mark placeholders;
+ * every other character is literal.
  */
 import { useStore } from '@/store'
 import { computed, shallowRef, watch, type App } from 'vue'
@@ -23,10 +23,7 @@ const dictionaries: { zh_CN: Dictionary; en?: Dictionary } = { zh_CN: chinese }
 const shown = shallowRef<{ locale: Locale; dictionary: Dictionary }>({ locale: 'zh_CN', dictionary: chinese })
 let wanted: Locale = 'zh_CN'
 
-/**
- * English is loaded when it is first wanted. Until it is there, which takes a blink, Chinese stays; later
- * changes happen at once.
- */
+/** English is loaded on first use, and Chinese shows until then. Later switches are immediate. */
 async function show(locale: Locale): Promise<void> {
   wanted = locale
   const dictionary = (dictionaries[locale] ??= (await import('./en')).default)
@@ -50,7 +47,7 @@ export const i18n = {
   /** The text of a key, its placeholders filled. */
   t: (key: PlainKey, values?: Values): string => read(key, values),
 
-  /** A text that holds markup, for `v-html`. Values are escaped: a name can't bring tags along. */
+  /** A text with markup, for `v-html`. Values are escaped, so a name can't inject tags. */
   tMarkup(key: MarkupKey, values: Record<string, Value> = {}): Markup {
     const safe = Object.entries(values).map(([name, value]) => [name, escaped(value)])
     return read(key, Object.fromEntries(safe)) as Markup
@@ -59,26 +56,25 @@ export const i18n = {
   /** The text for a value known only at run time, such as a reply code; empty when there is none. */
   tFamily: (family: Family, key: Value, values?: Values): string => read(`${family}.${key}`, values),
 
-  /** The language shown. Written, it changes every text of the page. */
+  /** The current language. Setting it updates every text on the page. */
   locale: computed<Locale>({ get: () => shown.value.locale, set: locale => void show(locale) }),
 }
 
 export const useI18n = () => i18n
 
-/** The one rule for what a language setting means. */
+/** Maps a language setting to a locale. */
 export const localeOf = (lang: string | undefined): Locale => (lang === 'en' ? 'en' : 'zh_CN')
 
 declare global {
   interface Window {
-    /** The page's texts, for code below this folder, such as usage tracking. */
+    /** The page's translations, for code that can't import this folder, such as usage tracking. */
     i18n?: typeof i18n
   }
 }
 
 /**
- * Shows the page in the language of the user's settings. Wait for it after the store is connected and before
- * the page is mounted: then the first picture is in the right language. A window that shall keep the language
- * it opened in does not `follow` later changes.
+ * Applies the user's language. Await it after connecting the store and before mounting, so that the first
+ * paint is in the right language. Without `follow`, the window keeps the language that it opened in.
  */
 export async function installI18n(app: App, { follow = true } = {}): Promise<void> {
   window.i18n = i18n

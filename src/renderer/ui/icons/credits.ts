@@ -1,7 +1,7 @@
 import antDesign from './licences/ant-design.txt?raw'
 import fluent from './licences/fluent.txt?raw'
 
-/** Whose pictures the icons are, for the page that thanks them. */
+/** The icons' sources, for the credits page. */
 export const iconCredits = [
   {
     name: 'Fluent UI System Icons',

@@ -1,6 +1,6 @@
 /**
- * What each glyph shows: its name, mostly pinyin, and its picture in `svg`. The names are the contract with the
- * pages (class names of the icon font, ids of the sprite's symbols); a picture may change at any time.
+ * Maps each glyph name (mostly pinyin) to its file in `svg`. Pages rely on the names, as font classes and
+ * sprite ids; the pictures may change.
  */
 export const glyphs = {
   'icon16-banbenhao': 'fluent/tag-16',
@@ -560,7 +560,7 @@ export const glyphs = {
   iconziyuanguanli: 'fluent/archive-settings-24',
 } as const
 
-/** Symbols that only the sprite has, since a font knows no colours. */
+/** Coloured symbols, which only the sprite can hold. */
 export const symbols = {
   iconnimbo: 'lumora/nimbo',
 } as const

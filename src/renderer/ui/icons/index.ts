@@ -9,7 +9,7 @@ export type IconName = GlyphName | keyof typeof symbols
 
 let loading: Promise<void> | undefined
 
-/** Puts the sprite into the page, so that `<use href="#icon…">` draws. Loads it beside the page's own start. */
+/** Loads the sprite in the background and inserts it, so that `<use href="#icon…">` renders. */
 export function loadIcons(): Promise<void> {
   return (loading ??= import('virtual:icon-sprite').then(({ default: sprite }) => {
     document.body.insertAdjacentHTML('afterbegin', sprite)

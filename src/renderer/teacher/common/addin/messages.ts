@@ -1,7 +1,7 @@
 /**
- * What the main window's pages tell the presentation add-in. On Windows it reads the messages of
- * `sendAddinMsg`; on macOS those of `sendMacAddinMsg` and, of the others, the ones about the slide show and
- * the chosen server. The main process drops them while no add-in is linked.
+ * Messages from the main window's pages to the presentation add-in. On Windows it reads those of
+ * `sendAddinMsg`; on macOS those of `sendMacAddinMsg`, plus the slide show and server messages. The main
+ * process drops them while no add-in is connected.
  */
 import { session } from '@/renderer/common/session'
 import type { Id } from '@/shared/records/id'
@@ -10,7 +10,9 @@ import type { User } from '@/shared/records/user'
 import { serverIndexes } from '@/shared/service-constants'
 import { useStore } from '@/store'
 
-/** Who is signed in, with the session that the add-in's own calls to the service need; null for nobody. */
+/**
+ * Sends the signed-in user, with the session that the add-in needs for its own requests; null if signed out.
+ */
 export function updateUser(user: User | null = useStore().state.user): void {
   const { state, dispatch } = useStore()
   dispatch('sendAddinMsg', {
@@ -47,7 +49,7 @@ export function updateLesson(lesson: { lessonId: Id; classroomId?: Id }): void {
   })
 }
 
-/** Asks for the slide show of the presentation that is open. */
+/** Starts the slide show of the open presentation. */
 export function tryFullscreen(): void {
   const { state, dispatch } = useStore()
   const path = state.allPresentation.currPath
@@ -61,7 +63,7 @@ const currentShow = () => {
 
 export const next = () => useStore().dispatch('sendAddinMsg', { op: 'next', ...currentShow(), msgid: 1 })
 export const prev = () => useStore().dispatch('sendAddinMsg', { op: 'prev', ...currentShow(), msgid: 2 })
-/** Hands the phone's command on as it came. */
+/** Forwards the phone's command unchanged. */
 export const navtoslide = (message: LessonSocketMessage) => useStore().dispatch('sendAddinMsg', message)
 
 export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): void {
@@ -69,5 +71,5 @@ export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): vo
   if (state.visibleAddin) dispatch('sendAddinMsg', { op: 'endshow', ...currentShow(), cleardataonly })
 }
 
-/** Asks what the open presentation is called; the answer comes into `lessonTitleInfo`. */
+/** Requests the open presentation's title; the reply is stored in `lessonTitleInfo`. */
 export const prestitle = () => useStore().dispatch('sendAddinMsg', { op: 'prestitle' })
