@@ -35,7 +35,7 @@ async function followLink(lessonId: string, env = 0): Promise<void> {
   await new Promise(resolve => setTimeout(resolve))
 }
 
-it('a lesson goes on under its own token while he is asked whether to leave it', async () => {
+it('keeps the lesson token while asking whether to leave', async () => {
   await followLink('13')
   expect(session.Authorization).toBe('token of 12')
   expect(state.deepLinks).toBeNull()
@@ -44,13 +44,13 @@ it('a lesson goes on under its own token while he is asked whether to leave it',
   expect(enter).toHaveBeenCalledWith(expect.objectContaining({ lessonId: '13' }))
 })
 
-it('a link to the lesson that he is in asks nothing', async () => {
+it('a link to the current lesson asks nothing', async () => {
   await followLink('12')
   expect(state.deepLinks).toBeNull()
   expect(ask).not.toHaveBeenCalled()
 })
 
-it('a link to another server asks first, and goes when he stays', async () => {
+it('a link to another server asks first, and is dropped on cancel', async () => {
   await followLink('13', 4)
   expect(signIn).not.toHaveBeenCalled()
   expect(state.deepLinks).toBeTruthy()

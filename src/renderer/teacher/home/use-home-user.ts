@@ -45,7 +45,7 @@ export function useHomeUser() {
     userInfo.value ??= state.user ?? undefined
   }
 
-  /** He is signing out. */
+  /** Called on sign-out. */
   function forgetUser(): void {
     unpublished = undefined
   }

@@ -81,9 +81,9 @@ export class QrLoginPoller {
 
   /** The window is visible again. */
   reStartPrefetchQR(): void {
-    const tired = this.prefetchedQRTimes >= this.maxCountPrefetchesQR
-    if (tired) this.prefetchedQRTimes = 0
-    if (!tired && this.canPrefetchesQR) return
+    const limitReached = this.prefetchedQRTimes >= this.maxCountPrefetchesQR
+    if (limitReached) this.prefetchedQRTimes = 0
+    if (!limitReached && this.canPrefetchesQR) return
     this.canPrefetchesQR = true
     this.refresh()
   }

@@ -48,14 +48,14 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     errorTips1.value = errorTips2.value = undefined
   }
 
-  function forgiveField(field: 1 | 2): void {
+  function clearError(field: 1 | 2): void {
     if (field === 1 || requestError.value) errorTips1.value = undefined
     if (field === 2 || requestError.value) errorTips2.value = undefined
   }
 
   // A field may have had the focus when its error was set, so editing clears it too.
-  watch([() => form.value.mobile, () => form.value.email], () => forgiveField(1))
-  watch([() => form.value.password, () => form.value.code], () => forgiveField(2))
+  watch([() => form.value.mobile, () => form.value.email], () => clearError(1))
+  watch([() => form.value.password, () => form.value.code], () => clearError(2))
 
   function checkAccount(): void {
     const { mobile, email } = form.value
@@ -128,7 +128,7 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     countDown,
     canLogin,
     chooseTab,
-    forgiveField,
+    clearError,
     checkAccount,
     checkPassword,
     signIn,

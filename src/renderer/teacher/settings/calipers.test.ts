@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { gearAt, gearOf } from './calipers'
+import { stepAt, stepOf } from './calipers'
 
 it.each([
   [0, 0],
@@ -9,10 +9,10 @@ it.each([
   [0.79, 1],
   [0.8, 2],
   [1, 2],
-])('a drag that ends at %d of the track chooses gear %i', (position, gear) => {
-  expect(gearAt(position)).toBe(gear)
+])('a drag that ends at %d of the track chooses step %i', (position, step) => {
+  expect(stepAt(position)).toBe(step)
 })
 
-it('shows a speed that is none of the gears as medium', () => {
-  expect([0.065, 0.095, 0.115, 0.1, undefined].map(gearOf)).toEqual([0, 1, 2, 1, 1])
+it('shows a speed that is none of the steps as medium', () => {
+  expect([0.065, 0.095, 0.115, 0.1, undefined].map(stepOf)).toEqual([0, 1, 2, 1, 1])
 })

@@ -47,7 +47,7 @@ export default {
   networkerr: 'Bad network, please try again later',
 
   // Feedback and customer service
-  problemdetailtips: 'Describe the problem in detail to help us solve it sooner',
+  problemdetailtips: 'Describe the problem in detail so we can solve it faster',
   mustfill: 'required',
   historyrecord: 'History',
   serverquestion: 'Customer service',
@@ -237,7 +237,7 @@ export default {
   nextone: 'Next',
   prevone: 'Previous',
   showtext: 'Show text',
-  showimg: 'Show picture',
+  showimg: 'Show image',
   enlarge: 'Zoom in',
   zoomout: 'Zoom out',
   spin: 'Rotate',
