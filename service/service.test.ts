@@ -1,12 +1,14 @@
 import { expect, it } from 'vitest'
 import { once } from 'node:events'
 import { connect } from 'node:net'
+import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { mergeFields } from './core/area'
 import { Ops } from './core/ops'
 import { Router } from './core/router'
 import { schedule } from './core/state'
-import { guest, inLesson, running, useService } from './test-service'
+import { startService } from './service'
+import { data, guest, inLesson, running, useService } from './test-service'
 
 useService()
 
@@ -22,6 +24,17 @@ it('survives what no browser would send', async () => {
     await new Promise(resolve => socket.on('close', resolve).resume())
   }
   expect((await guest().get('/api/v3/user/login/pre-info')).code).toBe(0)
+})
+
+it('keeps its port from start to start, also after a start that found it taken', async () => {
+  const options = { port: 0, data: join(data, 'another') }
+  const first = await startService(options)
+  const second = await startService(options)
+  expect(second.port).not.toBe(first.port)
+  await Promise.all([first.close(), second.close()])
+  const third = await startService(options)
+  await third.close()
+  expect(third.port).toBe(first.port)
 })
 
 it('refuses a path, an op or a field that is registered twice', () => {

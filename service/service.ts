@@ -12,7 +12,8 @@ import { receiveReport } from './crash-reports'
 import { Faults, type Fault } from './core/faults'
 import { allowOurPages, answerPreflight, parseBody, readBody } from './core/http'
 import { Journal, type RequestEntry } from './core/journal'
-import { listen } from './core/listener'
+import { listen, type ListenerHandlers } from './core/listener'
+import { listenOnUsualPort } from './core/port'
 import { Call, envelope, Raw, refusalEnvelope, Router, type SignedInCall } from './core/router'
 import { Captcha } from './areas/captcha/captcha'
 import { greeting } from './greeting'
@@ -23,7 +24,7 @@ import { Updates } from './updates/updates'
 import type { World } from './core/world'
 
 export interface ServiceOptions {
-  /** 0 takes any free port. */
+  /** 0 takes the port of the last start with this data folder if it is free, else any. */
   port: number
   /** Folder for the certificate and for uploaded files. */
   data: string
@@ -243,12 +244,14 @@ export interface RunningService {
 export async function startService({ port, data, updateKey }: ServiceOptions): Promise<RunningService> {
   const certificate = await loadCertificate(data)
   const service = new Service(data, updateKey)
-  const listener = await listen(port, certificate, {
+  const handlers: ListenerHandlers = {
     // What can't even be read as an address is hung up on; it must not end the service.
     request: (request, response) => void service.answer(request, response).catch(() => response.destroy()),
     upgrade: (request, connection, head) =>
       void service.upgrade(request, connection, head).catch(() => connection.destroy()),
-  })
+  }
+  const listenOn = (wanted: number) => listen(wanted, certificate, handlers)
+  const listener = await (port ? listenOn(port) : listenOnUsualPort(data, listenOn))
   service.address = `http://127.0.0.1:${listener.port}`
   return {
     address: service.address,

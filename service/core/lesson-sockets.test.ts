@@ -33,14 +33,14 @@ describe('the lesson socket', () => {
 
   it('names the presenter, and shows out whoever has not checked in', async () => {
     const chen = await inLesson('陈志远', 'addin')
-    const lin = await inLesson('林晓燕', 'student')
-    lin.line.send({ op: 'detectlesson', lessonid: lin.hello.lessonid })
-    expect(await lin.line.next('detectlesson')).toMatchObject({
+    const zhao = await inLesson('赵敏', 'student')
+    zhao.line.send({ op: 'detectlesson', lessonid: zhao.hello.lessonid })
+    expect(await zhao.line.next('detectlesson')).toMatchObject({
       addinuid: chen.hello.userid,
       addinname: '陈志远',
     })
 
-    const forged = await lin.caller.join({ ...lin.hello, userid: chen.hello.userid })
+    const forged = await zhao.caller.join({ ...zhao.hello, userid: chen.hello.userid })
     const code = await new Promise(resolve => forged.socket.once('close', resolve))
     expect(code).toBe(1008)
   })

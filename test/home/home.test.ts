@@ -82,7 +82,7 @@ it('a scheduled lesson starts when it is due, with a question before, and not lo
   expect(await dialog().textContent()).toContain('距上课时间超过30分钟，无法开启授课')
   await dialog().getByRole('button', { name: '知道了' }).click()
 
-  await start('物理实验班')
+  await start('数据科学班')
   expect(await dialog().textContent()).toMatch(
     /本节课由陈志远预约，离预定时间还有(19|20)分钟，是否开启授课？/,
   )
@@ -163,14 +163,14 @@ it('joins the lesson of a link, whether the client is open or not, and ignores l
 it('shows the lists that are there while another one is slow, and keeps one that fails later', async () => {
   await control.post('/_control/fail', { path: '/v/course_meta/on_lesson_courses', delayMs: 5000 })
   await openHome('林晓燕')
-  await card('物理实验班').first().waitFor({ timeout: 2000 })
+  await card('2024级3班').first().waitFor({ timeout: 2000 })
 
   const lists = ['/api/v3/classroom/on-lesson', '/api/v3/reservation/lesson/list']
   for (const path of lists) await control.post('/_control/fail', { path, status: 502 })
-  const before = await card('物理实验班').count()
+  const before = await card('2024级3班').count()
   await button('刷新').click()
   await page.waitForTimeout(300)
-  expect(await card('物理实验班').count()).toBe(before)
+  expect(await card('2024级3班').count()).toBe(before)
 })
 
 it('does not take a teacher out of his lesson when it hears too late that it could not ask who he is', async () => {

@@ -15,7 +15,7 @@ beforeAll(async () => {
   client = await startClient()
   page = client.page
   school = new School(client)
-  colleague = await school.checkIn('林晓燕', inviteCode)
+  colleague = await school.checkIn('赵敏', inviteCode)
   ;({ lessonId } = colleague)
   await signIn(client, '陈志远')
 })
@@ -34,12 +34,12 @@ async function presenters(): Promise<string[]> {
   return connected.filter(({ role }) => role === 'addin').map(({ name }) => name)
 }
 
-/** 林晓燕 watches the lesson and asks for it. */
+/** 赵敏 watches the lesson and asks for it. */
 async function ask(): Promise<LessonLine> {
   const watching = await colleague.connect('student')
   await watching.next('hello')
-  watching.send({ op: 'deprive', lessonid: lessonId, role: 'addin', name: '林晓燕' })
-  await page.getByText('林晓燕老师想要夺取课堂控制权').waitFor()
+  watching.send({ op: 'deprive', lessonid: lessonId, role: 'addin', name: '赵敏' })
+  await page.getByText('赵敏老师想要夺取课堂控制权').waitFor()
   return watching
 }
 
@@ -78,7 +78,7 @@ it.each(colleagues)('is left to the colleague who $who', async ({ before, after 
   await presenting.next('hello')
   await after()
   await expect.poll(() => page.url(), { timeout: 5000 }).toContain('/nonsupport')
-  expect(await presenters()).toEqual(['林晓燕'])
+  expect(await presenters()).toEqual(['赵敏'])
   expect(presenting.messages.map(({ op }) => op)).not.toContain('deprive')
   presenting.socket.close()
   await expect.poll(presenters).toEqual([])

@@ -16,7 +16,7 @@ let line: WebSocket
 beforeAll(async () => {
   client = await startClient()
   school = new School(client)
-  colleague = await school.checkIn('林晓燕', inviteCode)
+  colleague = await school.checkIn('赵敏', inviteCode)
   ;({ lessonId, classroomId } = colleague)
   await signIn(client, '陈志远')
   await enter()
@@ -169,7 +169,7 @@ it('runs on when the service refuses to end it, and ends for everybody when it a
   const student = await colleague.connect('student')
   await end()
   await student.next('lessonfinished')
-  await expect.poll(connected).toEqual(['林晓燕'])
+  await expect.poll(connected).toEqual(['赵敏'])
   await expect.poll(() => page.url()).not.toContain('/teacher?')
   expect((await school.lesson(lessonId)).endedAt).not.toBeNull()
 })

@@ -85,7 +85,7 @@ export interface Visitor extends Pick<Entered, 'lessonId' | 'classroomId'> {
   connect: (role: 'addin' | 'student') => Promise<LessonLine>
 }
 
-/** 陈志远's running lesson. 林晓燕 could teach it too. */
+/** 陈志远's running lesson. 赵敏 could teach it too. */
 export const inviteCode = 'WL7A2'
 
 /** Goes into it by its card on the home page. */

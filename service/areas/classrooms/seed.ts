@@ -40,25 +40,28 @@ function seedMathematics(world: World, students: Person[]): void {
   const calculus = course(world, '林晓燕', '高等数学', { chapters: chapters(world, calculusOutline) })
   classroom(world, calculus, '2024级1班', 'GSMA01', { collaborators, students: students.slice(0, 45) })
   classroom(world, calculus, '2024级2班', 'GSMA02', { students: students.slice(40, 64) })
+  classroom(world, calculus, '2024级3班', 'GSMA03', { students })
 
   const algebra = course(world, '林晓燕', '线性代数')
-  classroom(world, algebra, '数据科学班', 'XXDS01', { students: students.slice(20, 70) })
+  classroom(world, algebra, '数据科学班', 'XXDS01', { collaborators, students: students.slice(20, 70) })
   classroom(world, algebra, '全校公开课', 'XXGK01', { students, limit: 3000, permittedLessons: 0 })
 }
 
 function seedPhysics(world: World, students: Person[]): void {
-  const collaborators = [personNamed(world, '林晓燕')]
+  const collaborators = [personNamed(world, '赵敏')]
   const physics = course(world, '陈志远', '大学物理')
   classroom(world, physics, '物理实验班', 'DXWL01', { collaborators, students: students.slice(0, 45) })
   classroom(world, physics, '夜校班', 'DXWL02', { students: students.slice(40, 64) })
   classroom(world, physics, '夜校班（克隆）', 'DXWL03', { students: students.slice(60), clone: true })
+  classroom(world, physics, '重修班', 'DXWL04', { collaborators, students: students.slice(0, 12) })
 }
 
 function seedEnglish(world: World, everybody: Person[]): void {
   const students = everybody.slice(60)
-  const colleagues = ['林晓燕', '陈志远'].map(name => personNamed(world, name))
+  const colleagues = ['赵敏', '陈志远'].map(name => personNamed(world, name))
   const writing = course(world, 'Emma Clarke', 'Academic English Writing')
   classroom(world, writing, 'Autumn term, group A', 'AEWA01', { students: [...colleagues, ...students] })
+  classroom(world, writing, 'Reading circle', 'AEWE01', { students: [...colleagues, ...students] })
   // Classrooms that refuse newcomers, each for its own reason.
   classroom(world, writing, 'Staff seminar', 'AEWB01', { joining: 'school' })
   classroom(world, writing, 'Tutorial', 'AEWC01', { students: students.slice(0, 6), limit: 6 })

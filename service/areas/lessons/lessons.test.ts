@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import type { Caller } from '../../caller'
 import { checkIn, onLesson, pellow, running, signedIn, useService, whoAmI } from '../../test-service'
+import type { Person } from '../people/people'
+import { lessonsNow } from './lessons'
 
 useService()
 
@@ -39,11 +41,25 @@ describe('who calls, and in which lesson', () => {
   })
 
   it("doesn't let a student end the lesson", async () => {
-    const lin = await signedIn('林晓燕')
-    const attended = (await onLesson(lin)).find(({ role }) => role === 5)!
-    await checkIn(lin, { lessonId: attended.lessonId, source: 42 })
-    expect(await lin.post('/api/v3/lesson/end')).toMatchObject({ code: 50005 })
+    const zhao = await signedIn('赵敏')
+    const attended = (await onLesson(zhao)).find(({ role }) => role === 5)!
+    await checkIn(zhao, { lessonId: attended.lessonId, source: 42 })
+    expect(await zhao.post('/api/v3/lesson/end')).toMatchObject({ code: 50005 })
   })
+})
+
+it('lists only her own lesson for the first account, and no classroom twice for anybody', () => {
+  const world = running.service.worldOf(0)!
+  const cards = (person: Person) => [
+    ...lessonsNow(world, person, 'current'),
+    ...lessonsNow(world, person, 'older'),
+  ]
+  const people = [...world.people.values()]
+  expect(cards(people[0]!)).toMatchObject([{ openTeacher: true, version: 5, clone: false }])
+  for (const person of people) {
+    const names = cards(person).map(card => `${card.courseName} ${card.classroomName}`)
+    expect(names).toEqual([...new Set(names)])
+  }
 })
 
 describe('joining by code', () => {
@@ -67,8 +83,8 @@ describe('joining by code', () => {
   }
 
   it('says of a lesson of an older client what it is', async () => {
-    const lin = await signedIn('林晓燕')
-    const reply = await checkIn(lin, { inviteCode: 'GSX44', source: 43, joinIfNotIn: true })
+    const zhao = await signedIn('赵敏')
+    const reply = await checkIn(zhao, { inviteCode: 'WLX44', source: 43, joinIfNotIn: true })
     expect(reply.data).toMatchObject({ addin_v: 4.3, is_teacher: true })
   })
 })

@@ -36,6 +36,8 @@ export function seedLessons(world: World, now: number): void {
     })
   }
 
+  // The first account sees only a lesson of its own. The special cases belong to the other teachers.
+  add('GSMA03', '第八讲 不定积分', '林晓燕', 'GS8E6')
   add('DXWL01', '第七讲 动量守恒', '陈志远', 'WL7A2')
   add('AEWA01', 'Week 6: Building an argument', 'Emma Clarke', 'EW6B3')
   add('DXWL02', '第三讲 热力学', '陈志远', 'WL3C4', {
@@ -49,6 +51,6 @@ export function seedLessons(world: World, now: number): void {
     startedAt: now - 2 * week,
     endedAt: now - 2 * week + 90 * minute,
   })
-  add('GSMA01', '习题课', '陈志远', 'GSX44', { version: 4.3, startedAt: now - 3 * 60 * minute })
-  add('AEWA01', 'Reading circle', 'Emma Clarke', 'EWR77', { version: 4.3, startedAt: now - 2 * 60 * minute })
+  add('DXWL04', '习题课', '陈志远', 'WLX44', { version: 4.3, startedAt: now - 3 * 60 * minute })
+  add('AEWE01', 'Short stories', 'Emma Clarke', 'EWR77', { version: 4.3, startedAt: now - 2 * 60 * minute })
 }

@@ -23,13 +23,14 @@ export function seedPeople(world: World): void {
       ...rest,
     })
 
-  addTeacher('林晓燕', '13800000001', 'lin@yunling.test', 'courses, lessons and a full week')
-  addTeacher('陈志远', '13800000002', 'chen@yunling.test', 'clone classroom, lessons of older clients')
+  addTeacher('林晓燕', '13800000001', 'lin@yunling.test', 'a running lesson and a full week')
+  addTeacher('陈志远', '13800000002', 'chen@yunling.test', 'a clone classroom and lessons of older clients')
   addTeacher('Emma Clarke', '13800000003', 'emma@yunling.test', 'teaches in English', { language: 'en' })
   addTeacher('周启航', '13800000004', 'zhou@yunling.test', 'an empty account')
   addTeacher('许文静', '13800000005', 'xu@yunling.test', 'has to verify her school identity first', {
     bound: false,
   })
+  addTeacher('赵敏', '13800000006', 'zhao@yunling.test', "assists in 陈志远's lessons, attends Emma Clarke's")
   for (const name of studentNames) addPerson(world, name)
 }
 

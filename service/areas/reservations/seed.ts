@@ -34,8 +34,8 @@ export function seedReservations(world: World, now: number): void {
   }
 
   add('GSMA01', '第八讲 不定积分', '林晓燕', now + 3 * minute)
-  add('DXWL01', '第八讲 角动量', '陈志远', now + 20 * minute)
-  add('GSMA02', '第八讲 不定积分', '林晓燕', now + 31 * minute, {
+  add('XXDS01', '第六讲 特征值', '陈志远', now + 20 * minute)
+  add('GSMA02', '第七讲 泰勒公式', '林晓燕', now + 31 * minute, {
     meeting: {
       bindId: `M${world.newId()}`,
       code: '482915073',

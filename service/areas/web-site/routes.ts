@@ -19,9 +19,10 @@ export function webSiteRoutes(routes: Router): void {
     })
   }
 
-  routes.open('GET', '/help_center/questions', ({ number, text }) => ({
+  routes.open('GET', '/help_center/questions', ({ number, text, request }) => ({
     questions: findQuestions({
       category: number('category_id'),
+      english: request.headers['accept-language']?.startsWith('en') ?? false,
       newestFirst: text('order') === 'desc',
       page: number('page') ?? 1,
       perPage: number('per_page') ?? 20,
