@@ -52,9 +52,14 @@ export class Caller {
   get = <Data = Record<string, unknown>>(path: string) => this.call<Data>('GET', path)
   post = <Data = Record<string, unknown>>(path: string, body?: object) => this.call<Data>('POST', path, body)
 
+  /** A lesson socket that is still connecting. */
+  openSocket(): WebSocket {
+    return new WebSocket(this.url('/wsapp/').replace(/^http/, 'ws'))
+  }
+
   /** A connection to a lesson; what comes in is kept in `messages`. */
   async join(hello: { lessonid: string; userid: number; auth: string; role?: string }): Promise<LessonLine> {
-    const socket = new WebSocket(`${this.url('/wsapp/').replace(/^http/, 'ws')}`)
+    const socket = this.openSocket()
     await new Promise((resolve, reject) => {
       socket.once('open', resolve)
       socket.once('error', reject)

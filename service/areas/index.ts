@@ -12,6 +12,8 @@ import { pictures } from './pictures'
 import { reservations } from './reservations'
 import { settings } from './settings'
 import { signIn } from './sign-in'
+import { simulatedClass } from './simulated-class'
+import { timeline } from './timeline'
 import { uploads } from './uploads'
 import { webSite } from './web-site'
 
@@ -32,6 +34,8 @@ export const areas: Area[] = [
   serviceConsole,
   settings,
   signIn,
+  simulatedClass,
+  timeline,
   uploads,
   webSite,
 ]

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from '@/shared/lesson-messages'
+import type { Behaviour } from '../areas/simulated-class/student'
 import type { MemberCall, Ops } from './ops'
 import type { Call, Router } from './router'
 import type { World } from './world'
@@ -17,6 +18,8 @@ export interface Area {
   hello?: (call: MemberCall) => Partial<IncomingMessage<'hello'>>
   /** Fields added to `/_control/state`. */
   consoleState?: (call: Call) => object
+  /** What simulated students do, by a name that the console can choose. Each runs once for every student. */
+  behaviours?: Record<string, Behaviour>
 }
 
 /** Merges the areas' fields into one record. Throws if two of them set the same field. */

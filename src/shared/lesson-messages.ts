@@ -5,6 +5,7 @@
  */
 import type { Id } from './records/id'
 import type { StrokePoint } from './records/board'
+import type { TimelineEntry } from './records/timeline'
 
 interface InLesson {
   lessonid: Id
@@ -29,7 +30,7 @@ interface BoardChange extends InLesson {
 
 /** A line of the students' timeline: the sentence they read, and when it happened. */
 interface TimelineEvent {
-  event: { type: 'event'; title: string; dt: number }
+  event: TimelineEntry<'event'>
 }
 
 /** How the QR code stands on the class screen: 1 small, 2 big, 99 full screen, 0 hidden; 101 and 102 as asked. */
@@ -159,7 +160,10 @@ interface Received {
     /** Invitation of the Tencent Meeting that runs. */
     tencentInteractive?: string
     addinversion?: number
+    /** For those who watch. */
+    timeline?: TimelineEntry[]
   }
+  fetchtimeline: InLesson & { msgid: number; timeline: TimelineEntry[] }
   /** Who presents the lesson, empty for nobody, and who announced it, 0 for nobody. */
   detectlesson: InLesson & { addinuid: Id; addinname: string; addinversion: number; wakeuid: Id }
   deprive: InLesson & { userid: Id; name: string }
@@ -222,8 +226,8 @@ interface Received {
   showdanmu: { danmuid: Id; danmu?: string }
   newdanmu: { danmuid?: Id; danmu?: string }
   systemdanmu: { danmuid?: Id; danmu?: string }
-  turnondanmu: object
-  turnoffdanmu: object
+  turnondanmu: Partial<TimelineEvent>
+  turnoffdanmu: Partial<TimelineEvent>
   showpost: { postid: Id }
   sendpost: { post: { postid: Id } }
   unreadpost: { number?: number }

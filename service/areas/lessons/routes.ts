@@ -5,21 +5,26 @@ import { checkIn, endLesson, onLessonEntry, roleIn, startLesson, type Lesson } f
 import type { Person } from '../people/people'
 import { findReservation, holdReservation } from '../reservations/reservations'
 import { issueBearer, signInOf } from '../sign-in/sign-in'
+import { addEvent } from '../timeline/timeline'
 import { secret } from '../../core/world'
 import type { LessonSockets } from '../../core/lesson-sockets'
 
 /** Everybody in the lesson hears that it is over. */
-function announceEnd(sockets: LessonSockets, { id }: Lesson): void {
-  sockets.push(id, {
+function announceEnd(sockets: LessonSockets, lesson: Lesson): void {
+  sockets.push(lesson.id, {
     op: 'lessonfinished',
-    lessonid: id,
-    event: { type: 'event', title: '下课啦！', dt: Date.now() },
+    lessonid: lesson.id,
+    event: addEvent(lesson, 'LESSON_FINISH'),
   })
 }
 
 function announceCheckIn(sockets: LessonSockets, { id }: Lesson, person: Person): void {
   const { identityId: uid, name, avatar } = person
-  sockets.push(id, { op: 'signin', lessonid: id, uid, name, nickname: name, avatar, dt: Date.now() })
+  sockets.push(
+    id,
+    { op: 'signin', lessonid: id, uid, name, nickname: name, avatar, dt: Date.now() },
+    { role: 'addin' },
+  )
 }
 
 const ids = (value: unknown): number[] => (Array.isArray(value) ? value.map(Number) : [])
