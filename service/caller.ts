@@ -10,8 +10,8 @@ export interface Reply<Data = Record<string, unknown>> {
 }
 
 /**
- * Somebody who calls the service as the client does: he keeps the cookie and the newest bearer and sends
- * both along. For tests and for whoever wants to play a class.
+ * An HTTP client that keeps the cookie and the newest bearer, as the desktop client does. For tests and
+ * simulated students.
  */
 export class Caller {
   cookie = ''

@@ -3,8 +3,8 @@ import { ServiceError } from './core/errors'
 import { readBody } from './core/http'
 
 /**
- * Takes what goes to a crash-report service: the events of an envelope, one JSON record a line, or a crash
- * dump. What came shows in the console's log.
+ * Parses a crash report for the console's log: an envelope of events (one JSON record per line), or a
+ * minidump.
  */
 export async function receiveReport(request: IncomingMessage, path: string): Promise<unknown> {
   const [, project, kind] = /^\/api\/(\w+)\/(envelope|minidump)\/$/.exec(path) ?? []

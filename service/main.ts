@@ -24,8 +24,8 @@ console.log(`ready ${JSON.stringify(ready)}`)
 
 const end = () => void close().then(() => process.exit(0))
 process.on('SIGTERM', end)
-// Started by another program, it goes when that one is gone, however that one ended. Ctrl+C reaches both, and
-// the client still talks to the service while it closes.
+// As a child it exits when its parent closes stdin. It ignores Ctrl+C, which reaches both, because the client
+// still needs the service while it shuts down.
 const isChild = !process.stdin.isTTY
 process.on('SIGINT', () => isChild || end())
 if (isChild) process.stdin.on('end', end).resume()

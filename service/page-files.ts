@@ -14,14 +14,14 @@ const types: Record<string, string> = {
   '.svg': 'image/svg+xml',
 }
 
-/** Where the build puts the service's own pages: beside the built service, or seen from its source. */
+/** The built pages, relative to the built service or to this source file. */
 const folder = ['../service-pages', '../out/service-pages']
   .map(path => fileURLToPath(new URL(path, import.meta.url)))
   .find(existsSync)
 
 let files: Map<string, PageFile> | undefined
 
-/** The built pages by their address. Read once; a path that isn't listed leads to no file. */
+/** The built pages by URL path, read once. Request paths never reach the file system. */
 function pageFiles(): Map<string, PageFile> {
   if (files) return files
   files = new Map()

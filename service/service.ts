@@ -98,10 +98,10 @@ export class Service {
     const isTool = /^\/(_control|phone|assets)\//.test(address.path)
     if (!isTool) allowOurPages(request, response)
     if (request.method === 'OPTIONS') return answerPreflight(request, response)
-    const entry = isTool ? undefined : this.enter(request, address)
+    const entry = isTool ? undefined : this.logRequest(request, address)
     try {
       const fault = isTool ? undefined : this.faults.take(address)
-      if (fault && !(await meet(fault, response))) return
+      if (fault && !(await applyFault(fault, response))) return
       if (address.host === hosts.upload || address.host === hosts.files) {
         await answerStorage(this.storage, request, response, address)
       } else if (address.host === hosts.updates) {
@@ -123,7 +123,7 @@ export class Service {
     }
   }
 
-  private enter(request: IncomingMessage, { host, path, query }: Address): RequestEntry {
+  private logRequest(request: IncomingMessage, { host, path, query }: Address): RequestEntry {
     const { method = 'GET', headers } = request
     const entry = { method, host, path, query: Object.fromEntries(query), headers }
     return this.journal.request({ kind: 'request', ...entry }, JSON.stringify(entry).length * 2)
@@ -205,8 +205,8 @@ export class Service {
   }
 }
 
-/** Lets a fault happen. True when the call then goes on as if nothing had been. */
-async function meet(fault: Fault, response: ServerResponse): Promise<boolean> {
+/** Applies an injected fault. Returns true if the request should still be handled. */
+async function applyFault(fault: Fault, response: ServerResponse): Promise<boolean> {
   if (fault.drop) {
     response.destroy()
     return false
@@ -233,9 +233,9 @@ export interface RunningService {
   port: number
   /** Fingerprint of the certificate, for the browser that is to trust it. */
   spki: string
-  /** Host names that have to lead here. */
+  /** Host names that must resolve to this service. */
   hosts: string[]
-  /** Lines for whoever started it. */
+  /** Lines to print at start-up. */
   greeting: string[]
   service: Service
   close: () => Promise<void>
@@ -245,7 +245,7 @@ export async function startService({ port, data, updateKey }: ServiceOptions): P
   const certificate = await loadCertificate(data)
   const service = new Service(data, updateKey)
   const handlers: ListenerHandlers = {
-    // What can't even be read as an address is hung up on; it must not end the service.
+    // A malformed request closes its connection; it must not crash the service.
     request: (request, response) => void service.answer(request, response).catch(() => response.destroy()),
     upgrade: (request, connection, head) =>
       void service.upgrade(request, connection, head).catch(() => connection.destroy()),

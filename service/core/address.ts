@@ -16,7 +16,7 @@ export const hosts = {
 
 export const mainHost = deployment.editionHosts[0]
 
-/** A part of a path as it was meant; one that can't be read means nothing that exists. */
+/** Decodes a path segment. Returns an empty string if it is malformed. */
 export function decodePart(part: string): string {
   try {
     return decodeURIComponent(part)

@@ -1,4 +1,4 @@
-/** Something that goes wrong on purpose with the next calls of a path. */
+/** A failure injected into the next calls of a path. */
 export interface Fault {
   /** The path, or its beginning followed by an asterisk. */
   path: string
@@ -27,7 +27,7 @@ export class Faults {
     this.list = []
   }
 
-  /** The fault that this call meets; it counts as used. */
+  /** Returns the first matching fault and uses it up once. */
   take({ host, path }: { host: string; path: string }): Fault | undefined {
     const isMeant = (wanted: string) =>
       wanted.endsWith('*') ? path.startsWith(wanted.slice(0, -1)) : path === wanted

@@ -35,7 +35,7 @@ export async function readBody(request: IncomingMessage): Promise<Buffer> {
   return Buffer.concat(pieces)
 }
 
-/** The record that a JSON or form body holds; anything else is an empty one. */
+/** Parses a JSON or form body. Returns undefined for an empty one. */
 export function parseBody(body: Buffer, type = ''): unknown {
   if (body.length === 0) return undefined
   if (type.includes('urlencoded')) return Object.fromEntries(new URLSearchParams(body.toString()))

@@ -1,4 +1,4 @@
-/** A request and its answer. It is entered when it arrives, so a held request shows while it waits. */
+/** A request and its response. It is logged on arrival, so a long poll is visible while it waits. */
 export interface RequestEntry {
   kind: 'request'
   n: number
@@ -43,8 +43,8 @@ const maxBytes = 24 * 1024 * 1024
 const maxEntries = 20_000
 
 /**
- * Everything that came in and went out, in order, with tokens and all: it exists for tests and for whoever
- * wants to see what the client says. The oldest entries go when it grows too large.
+ * The in-memory log of all requests and socket messages, unmasked, for tests and the console. The oldest
+ * entries are dropped when it grows too large.
  */
 export class Journal {
   /** Each entry with about the number of bytes that it holds. */
@@ -66,7 +66,7 @@ export class Journal {
     return entry
   }
 
-  /** Counts what an entry has got since it was added. */
+  /** Adds to an entry's size, and evicts the oldest entries if the log is too large. */
   grow(entry: Entry, bytes: number): void {
     const before = this.entries.get(entry)
     if (before === undefined) return

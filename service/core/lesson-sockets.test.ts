@@ -31,7 +31,7 @@ describe('the lesson socket', () => {
     expect(hall.line.messages.map(({ op }) => op)).toEqual(['hello'])
   })
 
-  it('names the presenter, and shows out whoever has not checked in', async () => {
+  it('names the presenter, and disconnects anybody who has not checked in', async () => {
     const chen = await inLesson('陈志远', 'addin')
     const zhao = await inLesson('赵敏', 'student')
     zhao.line.send({ op: 'detectlesson', lessonid: zhao.hello.lessonid })

@@ -73,7 +73,7 @@ interface Route {
   answer: (call: Call) => Answer
 }
 
-/** An answer that is no JSON record: a page, a picture, a redirection. */
+/** A response that is not JSON: a page, a picture or a redirect. */
 export class Raw {
   constructor(
     readonly body: string | Buffer,
@@ -120,7 +120,7 @@ export class Router {
     method: string,
     path: string,
   ): { answer: Route['answer']; parameters: Record<string, string> } | undefined {
-    // Who only looks whether something is there is answered as if he wanted it.
+    // HEAD is answered like GET.
     const wanted = method === 'HEAD' ? 'GET' : method
     for (const route of this.routes) {
       const match = route.method === wanted && route.pattern.exec(path)
@@ -145,7 +145,7 @@ export const sidOf = (headers: IncomingHttpHeaders): string | undefined =>
 const bearerOf = ({ world, request }: Call) =>
   signInOf(world).bearers.get(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
 
-/** Who calls: the cookie's owner, and the bearer's where a caller sends no cookie. */
+/** Identifies the caller by cookie, or by bearer if there is no valid cookie. */
 function identify(call: Call): SignedInCall {
   const { sessions } = signInOf(call.world)
   const session = sessions.get(sidOf(call.request.headers) ?? '') ?? sessions.get(bearerOf(call)?.sid ?? '')
@@ -153,12 +153,12 @@ function identify(call: Call): SignedInCall {
   return Object.assign(call, { session, person: call.world.people.get(session.personId)! })
 }
 
-/** Lesson calls name neither lesson nor person: both stand behind the bearer that the check-in gave. */
+/** Identifies the lesson and the caller by the bearer that the check-in issued. */
 function identifyLesson(call: Call): LessonCall {
   const bearer = bearerOf(call)
   const lesson = call.world.lessons.get(bearer?.lessonId ?? '')
   if (!bearer || !lesson) {
-    identify(call) // somebody who is signed out hears that first
+    identify(call) // an ended session is reported first
     throw new ServiceError(refusal.unknownLesson, '您访问的课程不存在或您没有权限访问。')
   }
   const session = signInOf(call.world).sessions.get(bearer.sid)!

@@ -3,8 +3,8 @@ import { stat } from 'node:fs/promises'
 import type { StoredObject } from './storage'
 
 /**
- * How ffmpeg reads and writes each type. The reader is named, because one that guesses from the content
- * would follow a playlist that calls itself a picture to other files.
+ * ffmpeg's formats for each type. The input format is fixed: with probing, a playlist disguised as a picture
+ * could make ffmpeg read other files.
  */
 const formats: Record<string, { reader: string; writer: string; type: string }> = {
   'image/jpeg': { reader: 'jpeg_pipe', writer: 'mjpeg', type: 'image/jpeg' },
@@ -17,7 +17,7 @@ const atOnce = 2
 let running = 0
 const queue: (() => void)[] = []
 
-/** Scales a picture down to a width, a few at a time. Nothing where ffmpeg is missing or can't read it. */
+/** Scales a picture down, with limited concurrency. Returns undefined if ffmpeg is missing or can't read it. */
 export async function resizePicture(
   original: StoredObject,
   file: string,

@@ -7,7 +7,7 @@ import { ServiceError } from '../core/errors'
 import { parseBody, readBody } from '../core/http'
 import type { Storage, StoredObject } from './storage'
 
-/** The two hosts of the object storage: one takes files, the other gives them to everybody. */
+/** Serves the object storage's upload host and its public download host. */
 export async function answerStorage(
   storage: Storage,
   request: IncomingMessage,
@@ -114,7 +114,8 @@ async function serveFile(
     response.writeHead(416, { 'Content-Range': `bytes */${object.size}` })
     return void response.end()
   }
-  // Anybody may draw stored pictures on a canvas; our own pages, already allowed, also with their cookies.
+  // Any origin may draw stored pictures on a canvas. The client's pages already have CORS headers with
+  // credentials.
   if (!response.hasHeader('Access-Control-Allow-Origin'))
     response.setHeader('Access-Control-Allow-Origin', '*')
   response.writeHead(partly ? 206 : 200, {
@@ -126,5 +127,5 @@ async function serveFile(
     ...(partly && { 'Content-Range': `bytes ${start}-${end}/${object.size}` }),
   })
   if (request.method === 'HEAD' || object.size === 0) return void response.end()
-  await pipeline(createReadStream(object.file, { start, end }), response).catch(() => {}) // the reader left
+  await pipeline(createReadStream(object.file, { start, end }), response).catch(() => {}) // the client disconnected
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ServiceError } from '../core/errors'
-import { firstFiles } from './first-files'
+import { initialFiles } from './initial-files'
 import { resizePicture } from './pictures'
 
 export interface StoredObject {
@@ -37,8 +37,8 @@ const badToken = () => new ServiceError(401, 'bad token', { status: 401 })
 let storages = 0
 
 /**
- * A folder that nobody else clears: a second `npm start` has, for a moment, a service on the same data. The
- * folders of services that have ended go.
+ * Returns a folder for this instance alone, since a second `npm start` briefly shares the data folder. Deletes
+ * the folders of processes that have exited.
  */
 function ownFolder(parent: string): string {
   mkdirSync(parent, { recursive: true })
@@ -56,10 +56,7 @@ function isRunning(processId: number): boolean {
   }
 }
 
-/**
- * Object storage: files go to disk as they arrive, only their names stay in memory. A start begins with
- * the first files alone.
- */
+/** Object storage. Files are streamed to disk and indexed in memory. Every start has only the initial files. */
 export class Storage {
   private readonly folder: string
   private readonly secretKey = randomBytes(32)
@@ -79,7 +76,7 @@ export class Storage {
     this.objects.clear()
     this.uploads.clear()
     this.pictures.clear()
-    for (const [address, svg] of firstFiles) {
+    for (const [address, svg] of initialFiles) {
       const file = this.newFile()
       writeFileSync(file, svg)
       const key = decodeURIComponent(new URL(address).pathname.slice(1))
@@ -145,7 +142,7 @@ export class Storage {
     return { file, size, hash: sha.digest('base64url'), md5: md5.digest('hex') }
   }
 
-  /** Takes a file in; it is stored once `key` is known, which a form may send after it. */
+  /** Receives a file. It is stored later, because a form may send `key` after the file. */
   async receive(source: Readable, type: string): Promise<StoredObject> {
     const { file, size, hash } = await this.write(source)
     return { file, size, hash, type }
@@ -219,7 +216,7 @@ export class Storage {
     return this.objects.get(key)
   }
 
-  /** The picture at most `width` pixels wide; made once and kept. A file that is no picture stays as it is. */
+  /** Returns the picture scaled down to `width` pixels, cached. Other files are returned unchanged. */
   async picture(original: StoredObject, width: number): Promise<StoredObject> {
     const name = `${original.hash} ${width}`
     const made = this.pictures.get(name) ?? resizePicture(original, this.newFile(), width)

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { packUpdate, signUpdate } from '../../scripts/update-package'
 import { ServiceError } from '../core/errors'
 
-/** What the maker publishes, and how it goes wrong on its way. */
+/** The version on offer, and a fault to inject into its download. */
 export interface Offer {
   version: 'none' | 'minor' | 'major'
   fault?: 'signature' | 'cut'
@@ -20,22 +20,19 @@ interface Package {
 
 const nothingNew: Offer = { version: 'none', takes: 2000 }
 
-/** From the source as from the built service, the project is two folders up. */
+/** The project root is two folders up, both from the source and from the built service. */
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
-const strangersKey = () =>
+const untrustedKey = () =>
   generateKeyPairSync('ed25519').privateKey.export({ type: 'pkcs8', format: 'pem' }).toString()
 
-/**
- * The hosts with new versions of the client. What they offer is the client that was built here, under a newer
- * number.
- */
+/** The update feed. It offers the locally built client under a newer version number. */
 export class Updates {
   offer = nothingNew
   private readonly packages = new Map<string, Promise<Package>>()
 
-  /** `key` signs the packages. Without it no client believes them. */
-  constructor(private readonly key = strangersKey()) {}
+  /** `key` signs the packages. Without it clients reject the signature. */
+  constructor(private readonly key = untrustedKey()) {}
 
   reset(): void {
     this.offer = nothingNew
@@ -47,13 +44,13 @@ export class Updates {
     return this.offer.version === 'major' ? `${major + 1}.0.0` : `${major}.${minor + 1}.0`
   }
 
-  /** Every description that a client may ask for tells of the same package. */
+  /** Every feed file (`*.yml`) describes the same package. */
   async answer(response: ServerResponse, path: string): Promise<void> {
     const { archive, signature } = await this.package(this.version)
     if (path.endsWith('.yml')) return void response.end(this.describe(archive))
     if (path.endsWith('.zip.sig')) {
       return void response.end(
-        this.offer.fault === 'signature' ? signUpdate(archive, strangersKey()) : signature,
+        this.offer.fault === 'signature' ? signUpdate(archive, untrustedKey()) : signature,
       )
     }
     if (!path.endsWith('.zip')) throw new ServiceError(404, 'no such file', { status: 404 })

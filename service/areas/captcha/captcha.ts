@@ -1,7 +1,7 @@
 import { refusal, ServiceError } from '../../core/errors'
 import { secret } from '../../core/world'
 
-/** The proofs that a person, and not a program, has solved a CAPTCHA. Each is good for one call. */
+/** Tickets of solved CAPTCHAs. Each is valid for one call. */
 export class Captcha {
   private readonly solved = new Map<string, string>()
 

@@ -1,7 +1,7 @@
 import { Raw, type Router } from '../../core/router'
 import { findPageFile } from '../../page-files'
 
-/** The hosted CAPTCHA: its script and page are files; this is what they ask once somebody has solved it. */
+/** The hosted CAPTCHA's script and page are static files. They call this path once it is solved. */
 export function captchaRoutes(routes: Router): void {
   routes.open('POST', '/solved', ({ service }) => service.captcha.issue())
 }

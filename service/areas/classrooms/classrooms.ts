@@ -9,7 +9,7 @@ export interface Course {
   name: string
   /** Who may add classrooms to it. */
   ownerId: number
-  /** 0 for what a teacher has made up by himself. */
+  /** 0 for a course that a teacher created outside the university's register. */
   universityId: number
   chapters: Chapter[]
   archived: boolean
@@ -28,7 +28,7 @@ export interface Classroom {
   limit: number
   /** An extra-large class needs a permission, good for this many more lessons. */
   permittedLessons?: number
-  /** Role of each member, by his person id. */
+  /** Role of each member, by person id. */
   members: Map<number, Roles>
   /** Groupings of the class, each into teams. */
   groups: Group[]
@@ -46,7 +46,7 @@ export function studentsOf(world: World, classroom: Classroom): Person[] {
     .map(([id]) => world.people.get(id)!)
 }
 
-/** The courses in which somebody teaches, and his classrooms of each. */
+/** The courses that a person teaches, each with that person's classrooms. */
 export function coursesOf(world: World, person: Person): CourseEntry[] {
   const own = [...world.classrooms.values()].filter(({ members }) => teaches(members.get(person.id)))
   const taught = [...world.lessons.values()].filter(({ openedBy }) => openedBy === person.id)
@@ -98,7 +98,7 @@ export function addClassroom(
   return classroom
 }
 
-/** A teacher makes a classroom, in a course of his or in a new one. */
+/** Creates a classroom in one of the teacher's courses, or in a new course. */
 export function createClassroom(
   world: World,
   person: Person,

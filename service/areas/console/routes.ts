@@ -12,10 +12,7 @@ export const serviceState = ({ service, world }: Call) => ({
   megabytes: Math.round(process.memoryUsage.rss() / 1024 ** 2),
 })
 
-/**
- * The console: what a person or a test does to the service from behind. Every call belongs to the edition
- * whose host it names.
- */
+/** Console calls, for developers and tests. Each applies to the edition of the request's host. */
 export function controlRoutes(routes: Router): void {
   routes.open('GET', '/_control/log', ({ service, number }) => service.journal.read(number('since')))
 
@@ -23,7 +20,7 @@ export function controlRoutes(routes: Router): void {
     mergeFields(call.service.areas.map(area => area.consoleState?.(call))),
   )
 
-  /** Says something in a lesson as the service: to everybody, to one role, or to one identity id. */
+  /** Pushes a socket message to all members, to one role, or to one identity id. */
   routes.open('POST', '/_control/push', ({ world, sockets, text, number, request }) => {
     const { message } = request.fields as { message?: IncomingMessage }
     if (!world.lessons.has(text('lessonId'))) throw badRequest('no such lesson')
@@ -51,7 +48,7 @@ export function controlRoutes(routes: Router): void {
     service.faults.add(fault)
   })
 
-  /** The next version of the client: which there is, and what happens to it on its way. */
+  /** Sets the update on offer, and a fault for its download. */
   routes.open('POST', '/_control/offer-update', ({ service, text, number }) => {
     const version = (['none', 'minor', 'major'] as const).find(name => name === text('version'))
     if (!version) throw badRequest('version: none, minor or major?')

@@ -91,9 +91,9 @@ describe('joining by code', () => {
 
 describe('opening a lesson', () => {
   const cases = [
-    { name: 'in his class', person: '陈志远', room: 'DXWL01', expected: 0 },
+    { name: 'in an own class', person: '陈志远', room: 'DXWL01', expected: 0 },
     { name: 'in a class that is gone', person: '陈志远', room: undefined, expected: 50016 },
-    { name: 'in a class that he has left', person: '周启航', room: 'DXWL01', expected: 50027 },
+    { name: 'in a class that the teacher has left', person: '周启航', room: 'DXWL01', expected: 50027 },
     { name: 'as a student', person: '王梓涵', room: 'DXWL01', expected: 50005 },
     { name: 'with a bad word', person: '陈志远', room: 'DXWL01', title: '代考速成', expected: 50094 },
     { name: 'in a large class, once too often', person: '林晓燕', room: 'XXGK01', expected: 50091 },

@@ -14,11 +14,11 @@ export interface Lesson {
   openedBy: number
   startedAt: number
   endedAt?: number
-  /** Shown in class; whoever types it comes in. */
+  /** The code that students type to check in. */
   inviteCode: string
   /** 5 for lessons of the current kind; older ones are taught with an older client. */
   version: number
-  /** Students come in by a code that changes all the time; `passingCodes` are those still good, and until when. */
+  /** Check-in needs a rotating code. `passingCodes` maps the valid ones to their expiry time. */
   dynamicCode: boolean
   passingCodes: Map<string, number>
   reservationId?: number
@@ -26,7 +26,7 @@ export interface Lesson {
   sectionId?: number
   /** A rehearsal. */
   informal: boolean
-  /** When each person came in, by person id. */
+  /** Check-in time by person id. */
   checkins: Map<number, number>
   /** Identity id of whoever announced it to the class; 0 as long as nobody has. */
   announcedBy: number
@@ -47,7 +47,7 @@ export type NewLesson = Pick<
 /** Words that no title may have. */
 const badWords = ['赌博', '代考']
 
-/** Opens a lesson. What the same teacher left running in one of its classes is over then. */
+/** Starts a lesson, and ends those that the same teacher left running in its classrooms. */
 export function startLesson(
   world: World,
   person: Person,
@@ -91,7 +91,7 @@ export function endLesson(lesson: Lesson): void {
   lesson.endedAt ??= Date.now()
 }
 
-/** The code that the class sees now. A changing one outlives its picture a little, for slow phones. */
+/** The code to display now. A rotating code stays valid for 20 s, for slow phones. */
 export function codeToShow(lesson: Lesson, now = Date.now()): string {
   if (!lesson.dynamicCode) return lesson.inviteCode
   for (const [code, until] of lesson.passingCodes) if (until < now) lesson.passingCodes.delete(code)
@@ -124,7 +124,7 @@ export interface Entry {
   joinIfNotIn?: boolean
 }
 
-/** Somebody comes in, by the lesson's id or by a code that he was shown. First tells whether he is new. */
+/** Checks a person in by lesson id or invite code. `first` is true for the first check-in to this lesson. */
 export function checkIn(
   world: World,
   person: Person,
@@ -157,7 +157,7 @@ function lessonById(
   return { lesson, classroom: rooms.find(room => room.members.has(person.id)) ?? rooms[0]! }
 }
 
-/** The code of a lesson or of a classroom in which one is running, as typed, in small or capital letters. */
+/** Finds the running lesson by its own or its classroom's invite code, ignoring case. */
 function lessonByCode(world: World, person: Person, typed: string): { lesson: Lesson; classroom: Classroom } {
   const code = typed.toUpperCase()
   const lesson = [...world.lessons.values()].find(one => opens(one, code))
@@ -168,7 +168,7 @@ function lessonByCode(world: World, person: Person, typed: string): { lesson: Le
 
   const running = lesson ?? runningLessons(world).find(one => classroomsOf(world, one).includes(classroom))
   if (!running || running.endedAt !== undefined) {
-    // Members can read the lesson's report, others find the door closed.
+    // Members are pointed to the lesson's report; others are refused.
     throw running && classroom.members.has(person.id)
       ? new ServiceError(refusal.lessonReported, '老师已经下课了，您可以访问课堂报告查看授课记录。')
       : new ServiceError(refusal.lessonOver, '老师已经下课了，不能加入课堂。')

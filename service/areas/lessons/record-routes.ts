@@ -56,7 +56,7 @@ export function lessonRecordRoutes(routes: Router): void {
     qrContent: service.phonePage(world, { join: codeToShow(lesson) }),
   }))
 
-  /** Students who came in, in the order in which they came. */
+  /** Checked-in students, in order of arrival. */
   routes.inLesson('GET', '/api/v3/lesson/checkin-list', ({ world, lesson, number }) => {
     const size = Math.max(1, number('page_size') ?? 20)
     const page = Math.max(1, number('current_page') ?? 1)

@@ -9,7 +9,7 @@ import { addEvent } from '../timeline/timeline'
 import { secret } from '../../core/world'
 import type { LessonSockets } from '../../core/lesson-sockets'
 
-/** Everybody in the lesson hears that it is over. */
+/** Tells all members that the lesson has ended. */
 function announceEnd(sockets: LessonSockets, lesson: Lesson): void {
   sockets.push(lesson.id, {
     op: 'lessonfinished',
@@ -29,7 +29,7 @@ function announceCheckIn(sockets: LessonSockets, { id }: Lesson, person: Person)
 
 const ids = (value: unknown): number[] => (Array.isArray(value) ? value.map(Number) : [])
 
-/** From here on the caller's bearer names the lesson too. */
+/** Issues a new bearer that also identifies the lesson. */
 export function enterLesson(call: SignedInCall, lesson: Lesson): void {
   call.reply['set-auth'] = issueBearer(call.world, call.session, lesson.id)
 }

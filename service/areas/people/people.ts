@@ -4,7 +4,7 @@ import { defaultSettings } from '../settings/settings'
 /** Everybody's password. */
 const password = 'lumora2026'
 
-/** What somebody is at his school. */
+/** A person's occupation at the school. */
 export const Occupation = { TEACHER: 1, STUDENT: 2 } as const
 
 export interface Person {
@@ -18,12 +18,12 @@ export interface Person {
   phone: string
   email: string
   password: string
-  /** Has proved on the phone that he belongs to the school. */
+  /** The school identity has been verified. */
   bound: boolean
   /** Settings by key or group, as the client posts them. */
   settings: Record<string, unknown>
   language: 'zh-cn' | 'en'
-  /** A line for whoever looks for somebody to play: what this account is good for. */
+  /** What this account is useful for; shown in the greeting and on the phone page. */
   note?: string
 }
 

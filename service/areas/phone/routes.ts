@@ -76,7 +76,7 @@ export function phoneRoutes(routes: Router): void {
     return sms ? [{ code: sms.code, sentAt: sms.sentAt }] : []
   })
 
-  /** Proves that he belongs to the school. */
+  /** Verifies the school identity. */
   routes.signedIn('POST', '/phone/calls/bind', ({ person }) => {
     person.bound = true
   })

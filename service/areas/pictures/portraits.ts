@@ -10,7 +10,7 @@ const initials = (name: string): string =>
         .join('')
     : name.slice(0, 1)
 
-/** Somebody's initials on a colour of his own, as an SVG picture. */
+/** An SVG avatar: the initials on a colour derived from the id. */
 export const portrait = ({ id, name }: Pick<Person, 'id' | 'name'>): string =>
   '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 200 200">' +
   `<rect width="200" height="200" fill="#${colours[id % colours.length]}"/>` +

@@ -6,7 +6,7 @@ import { portrait } from './portraits'
 const qrPicture = async (content: string) =>
   new Raw(await QRCode.toBuffer(content, { width: 400, margin: 1 }), 'image/png')
 
-/** Pictures that the service draws itself. What the QR codes say opens the phone page. */
+/** Generated pictures. The QR codes link to the phone page. */
 export function pictureRoutes(routes: Router): void {
   routes.open('GET', '/qr/sign-in/{token}.png', ({ service, world, text }) =>
     qrPicture(service.phonePage(world, { scan: text('token') })),
@@ -20,7 +20,7 @@ export function pictureRoutes(routes: Router): void {
     qrPicture(`${request.base}/web/?page=/customer-service`),
   )
 
-  // Where a teacher verifies his school identity.
+  // Leads to where a teacher verifies the school identity.
   routes.open('GET', '/qr/service-account.png', ({ service, world }) => qrPicture(service.phonePage(world)))
 
   routes.open('GET', '/portraits/{id}.svg', ({ world, number }) => {

@@ -76,7 +76,7 @@ export function findReservation(world: World, id: number): Reservation {
   return reservation
 }
 
-/** Its next lesson has begun. */
+/** Marks the reservation's next lesson as held. */
 export function holdReservation(reservation: Reservation): void {
   const next = nextTime(reservation)
   if (next !== undefined) reservation.done.add(next)

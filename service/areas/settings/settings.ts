@@ -3,7 +3,7 @@ import type { Person } from '../people/people'
 const isGroup = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Takes over what was posted: a group keeps the members that the post doesn't name. */
+/** Merges posted settings. A group keeps the keys that were not posted. */
 export function updateSettings(person: Person, changes: Record<string, unknown>): void {
   for (const [key, value] of Object.entries(changes)) {
     if (key === 'lessonId' || key === '__proto__') continue

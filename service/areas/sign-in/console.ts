@@ -52,7 +52,7 @@ export function signInConsoleRoutes(routes: Router): void {
 
   routes.open('POST', '/_control/expire', call => moveQrCode(findCode(call), 'expired'))
 
-  /** Every sign-in of somebody ends, as after a password change: his next call is refused. */
+  /** Ends all sessions of a person, as a password change does. */
   routes.open('POST', '/_control/sign-out', call => {
     const { id } = findPerson(call)
     for (const { sid, personId } of signInOf(call.world).sessions.values()) {

@@ -14,11 +14,11 @@ import {
   startSession,
 } from './sign-in'
 
-/** It outlasts the client's end, by two weeks. */
+/** A persistent cookie, valid for two weeks. */
 export const sessionCookie = (sid: string): string =>
   `sid=${sid}; Path=/; HttpOnly; Secure; SameSite=None; Max-Age=1209600`
 
-/** The client keeps two things of a sign-in: the cookie, and the bearer that goes with its calls. */
+/** Starts a session, and sets its cookie and bearer on the reply. */
 export function welcome(call: Call, person: Person): { userId: number } {
   const session = startSession(call.world, person)
   call.reply['Set-Cookie'] = sessionCookie(session.sid)

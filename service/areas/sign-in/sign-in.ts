@@ -132,7 +132,7 @@ export function moveQrCode(code: QrCode, step: QrCode['step']): void {
   for (const wake of [...code.waiting]) wake()
 }
 
-/** Holds a request until the code has come to one of these steps, or the caller has hung up. */
+/** Resolves when the code reaches one of these steps, or the caller disconnects. */
 export function reached(code: QrCode, steps: QrCode['step'][], hungUp: AbortSignal): Promise<void> {
   return new Promise(resolve => {
     const check = () => {
@@ -164,14 +164,14 @@ export function scanQrCode(world: World, token: string, person: Person): QrCode 
   return code
 }
 
-/** The phone said yes. */
+/** The user confirmed on the phone. */
 export function confirmQrCode(world: World, token: string, person: Person): void {
   const code = findQrCode(world, token)
   if (code.personId !== person.id || code.asksDigits) throw new ServiceError(refusal.notAllowed, '请先扫码')
   moveQrCode(code, 'confirmed')
 }
 
-/** The desktop's long poll: who signs in, once he has confirmed. */
+/** The desktop's long poll. Resolves with the person who confirmed the sign-in. */
 export async function awaitConfirmation(world: World, token: string, hungUp: AbortSignal): Promise<Person> {
   const code = findQrCode(world, token)
   await reached(code, ['confirmed', 'used', 'expired'], hungUp)

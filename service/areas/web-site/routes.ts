@@ -10,7 +10,7 @@ const goTo = (address: string, reply: Record<string, unknown>) => {
   return new Raw('', 'text/plain', 302)
 }
 
-/** Ways from the client to the service's web site, which somebody opens in his browser. */
+/** Web site addresses that the client opens in the user's browser. */
 export function webSiteRoutes(routes: Router): void {
   for (const path of ['/', '/help', '/download', '/mobile-app/private-url']) {
     routes.open('GET', path, ({ request, reply }) => {
@@ -39,7 +39,7 @@ export function webSiteRoutes(routes: Router): void {
     if (!person) throw new ServiceError(403, 'this link has been used', { status: 403 })
     const { sid } = startSession(world, person)
     reply['Set-Cookie'] = sessionCookie(sid)
-    // Only pages of this site: an address with a host of its own is a path here too.
+    // No open redirect: `next` is only passed on as a parameter.
     return goTo(`${request.base}/web/?page=${encodeURIComponent(text('next'))}`, reply)
   })
 }

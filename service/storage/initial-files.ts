@@ -19,8 +19,8 @@ const backdrop = (from: string, to: string, text = '') =>
       `<text x="960" y="560" fill="#fff" font-family="sans-serif" font-size="64" text-anchor="middle">${text}</text>`,
   )
 
-/** Files that lie in the storage from the start: those whose addresses the client is installed with. */
-export const firstFiles: [address: string, svg: string][] = [
+/** The storage's initial files: those that the deployment settings refer to. */
+export const initialFiles: [address: string, svg: string][] = [
   [deployment.logos.colour, logo('#5096f5')],
   [deployment.logos.white, logo('#ffffff')],
   [deployment.logos.gray, logo('#9aa5b1')],
