@@ -1,6 +1,8 @@
 import vue from '@vitejs/plugin-vue'
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import { iconsPlugin } from './scripts/icons.ts'
+import { interval, timeout } from './test/support/waiting.ts'
 import { alias } from './vite.config.ts'
 
 export default defineConfig({
@@ -14,17 +16,16 @@ export default defineConfig({
         test: { name: 'unit', include: ['{src,service,scripts}/**/*.test.ts'] },
       },
       {
-        // Journeys start the real client, so they share the machine's cores sparingly and wait longer.
+        // Each journey starts the real client, which keeps about two cores busy.
         extends: true,
         test: {
           name: 'journeys',
           include: ['test/**/*.test.ts'],
           globalSetup: 'test/support/built-client.ts',
-          testTimeout: 90_000,
-          hookTimeout: 90_000,
-          maxWorkers: 3,
-          // A machine that is busy with something else may hold up a browser for half a minute.
-          retry: process.env['CI'] ? 2 : 0,
+          expect: { poll: { timeout, interval } },
+          testTimeout: 6 * timeout,
+          hookTimeout: 3 * timeout,
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
         },
       },
     ],

@@ -81,9 +81,9 @@ export class LessonLine {
     this.socket.send(JSON.stringify(message))
   }
 
-  /** The first message with this op, now or within two seconds. */
+  /** The first message with this op, now or within 30 seconds. */
   async next(op: string): Promise<LessonSocketMessage> {
-    for (let n = 0; n < 200; n++) {
+    for (let n = 0; n < 3000; n++) {
       const found = this.messages.find(message => message.op === op)
       if (found) return found
       await new Promise(resolve => setTimeout(resolve, 10))

@@ -1,17 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { Caller } from '../../service/caller'
-import { startClient, type ClientUnderTest } from '../support/client'
-import { signIn } from '../support/sign-in'
-
-let client: ClientUnderTest
-
-beforeAll(async () => {
-  client = await startClient()
-  await signIn(client)
-  await client.openGallery()
-  await client.page.locator('input[type=file]').waitFor()
-})
-afterAll(() => client?.stop())
+import { expect, it } from '../support/fixtures'
 
 /** Puts a photograph of several megabytes into the gallery's upload field and records the progress shown. */
 const choosePhoto = `(async () => {
@@ -34,11 +21,15 @@ const choosePhoto = `(async () => {
   return photo.size
 })()`
 
-it('a picture of several megabytes is made smaller, shows its progress and can be seen by others', async () => {
+it('a picture of several megabytes is made smaller, shows its progress and can be seen by others', async ({
+  signedIn: client,
+}) => {
+  await client.open('/gallery')
+  await client.page.locator('input[type=file]').waitFor()
   const size = (await client.page.evaluate(choosePhoto)) as number
   expect(size).toBeGreaterThan(5_000_000)
   const stored = client.page.locator('img.stored')
-  await stored.waitFor({ timeout: 20_000 })
+  await stored.waitFor()
   const shares = (await client.page.evaluate('shares')) as number[]
   expect(shares.at(-1)).toBe(100)
 
@@ -51,14 +42,18 @@ it('a picture of several megabytes is made smaller, shows its progress and can b
   await other.close()
 })
 
-it('survives a storage that fails twice, and says so when it fails for good', async () => {
-  const console = new Caller(client.service.address)
-  await console.post('/_control/fail', { path: '/', times: 2, status: 503 })
+it('survives a storage that fails twice, and says so when it fails for good', async ({
+  signedIn: client,
+  school,
+}) => {
+  await client.open('/gallery')
+  await client.page.locator('input[type=file]').waitFor()
+  await school.fail('/', { times: 2, status: 503 })
   await client.page.evaluate(choosePhoto)
-  await client.page.locator('img.stored').waitFor({ timeout: 20_000 })
-  expect((await console.get('/_control/state'))['faults']).toEqual([])
+  await client.page.locator('img.stored').waitFor()
+  expect((await school.console.get('/_control/state'))['faults']).toEqual([])
 
-  await console.post('/_control/fail', { path: '/*', times: 1000, status: 500 })
+  await school.fail('/*', { times: 1000, status: 500 })
   await client.page.evaluate(choosePhoto)
-  await client.page.locator('.problem').waitFor({ timeout: 20_000 })
+  await client.page.locator('.problem').waitFor()
 })

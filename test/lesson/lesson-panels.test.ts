@@ -1,39 +1,13 @@
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import decodeQR from 'qr/decode.js'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { LessonLine } from '../../service/caller'
-import { School } from '../support/school'
-import { startClient, type ClientUnderTest } from '../support/client'
-import { signIn } from '../support/sign-in'
+import { expect, it } from '../support/fixtures'
+import { enterLesson, seededLesson } from '../support/lesson'
 
-const inviteCode = 'WL7A2'
+const { inviteCode, teacher } = seededLesson
 
-let client: ClientUnderTest
-let page: Page
-let school: School
-let lessonId: string
-let student: LessonLine
-
-beforeAll(async () => {
-  client = await startClient()
-  page = client.page
-  school = new School(client)
-  lessonId = (await school.lessons()).find(lesson => lesson.inviteCode === inviteCode)!.id
-  student = await (await school.checkIn('Priya Nair', inviteCode)).connect('student')
-  await signIn(client, '陈志远')
-  await school.control('fail', { path: '/qr/lesson/*', status: 500 })
-  await open('/index')
-  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
-})
-afterAll(() => client?.stop())
-
-const open = (route: string) => page.evaluate(`location.hash = ${JSON.stringify(route)}`)
-const button = (name: string) => page.getByRole('button', { name, exact: true })
-const say = (message: object) => school.control('push', { lessonId, message })
-
-/** What a phone in the last row reads from the screen; nothing when there is no QR code. */
-async function scan(): Promise<string | undefined> {
+/** The invite code that a phone would scan from the window. Undefined if no QR code shows. */
+async function scan(page: Page): Promise<string | undefined> {
   const picture = PNG.sync.read(await page.screenshot())
   try {
     return decodeQR(picture).split('?join=')[1]
@@ -42,22 +16,29 @@ async function scan(): Promise<string | undefined> {
   }
 }
 
-it('shows a QR code that leads into the lesson, small and big, after a first try that failed', async () => {
-  await expect.poll(scan, { timeout: 5000 }).toBe(inviteCode)
+it('shows a QR code that leads into the lesson, small and big, after a first try that failed', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ as: teacher })
+  const { page, button } = client
+  await school.fail('/qr/lesson/*', { status: 500 })
+  await enterLesson(client)
+  await expect.poll(() => scan(page)).toBe(inviteCode)
   const height = async () => (await page.locator('.qr-code').boundingBox())!.height
   const small = await height()
   await button('放大').click()
-  expect(await height()).toBeGreaterThan(small * 1.3)
-  expect(await scan()).toBe(inviteCode)
+  await expect.poll(height).toBeGreaterThan(small * 1.3)
+  await expect.poll(() => scan(page)).toBe(inviteCode)
 
   const toggle = button('课堂二维码')
   await toggle.click()
-  expect(await scan()).toBeUndefined()
+  await expect.poll(() => scan(page)).toBeUndefined()
   await toggle.click()
-  expect(await height()).toBe(small)
+  await expect.poll(height).toBe(small)
 })
 
-it('copies an invitation for people elsewhere', async () => {
+it('copies an invitation for people elsewhere', async ({ inLesson: { page, button } }) => {
   await button('复制课程邀请信息').click()
   await page.getByText('课程邀请信息复制成功').waitFor()
   await page.context().grantPermissions(['clipboard-read'])
@@ -68,28 +49,37 @@ it('copies an invitation for people elsewhere', async () => {
   )
 })
 
-it('shows who has come in: the last six with their names, whatever they are, and how many', async () => {
+it('shows who has come in: the last six with their names, whatever they are, and how many', async ({
+  inLesson: { page, lessonId },
+  school,
+}) => {
+  await page.getByText('宋知夏').waitFor()
   const [before = 0] = (await page.locator('.checkin output').innerText()).split('/').map(Number)
-  for (const name of ['Liam Murphy', 'Yuki Tanaka']) await school.checkIn(name, inviteCode)
+  for (const name of ['Priya Nair', 'Liam Murphy', 'Yuki Tanaka']) await school.checkIn(name, inviteCode)
   const name = '<b>x</b>'
-  await say({ op: 'signin', uid: 1, name, avatar: 'https://nowhere.lumora.example/x.png' })
+  await school.push(lessonId, { op: 'signin', uid: 1, name, avatar: 'https://nowhere.lumora.example/x.png' })
   await page.getByText(name).waitFor()
   const names = () => page.locator('.checkin figcaption').allInnerTexts()
   const latest = ['梁景行', '宋知夏', 'Priya Nair', 'Liam Murphy', 'Yuki Tanaka', name]
   await expect.poll(names).toEqual(['陈志远', ...latest])
-  await page.getByText(`${before + 3}/`).waitFor()
+  await page.getByText(`${before + 4}/`).waitFor()
 })
 
-it('fills the screen with the QR code when a phone asks for it, and leaves it in a corner for latecomers', async () => {
-  await say({ op: 'tryzoomqrcode', qrcode: 99 })
+it('fills the screen with the QR code when a phone asks for it, and leaves it in a corner for latecomers', async ({
+  inLesson: { page, button, lessonId },
+  school,
+}) => {
+  const student = await (await school.checkIn('Priya Nair', inviteCode)).connect('student')
+  await student.next('hello')
+  await school.push(lessonId, { op: 'tryzoomqrcode', qrcode: 99 })
   expect(await student.next('qrcodezoomed')).toMatchObject({ qrcode: 99 })
-  expect(await scan()).toBe(inviteCode)
+  await expect.poll(() => scan(page)).toBe(inviteCode)
   await page.getByRole('complementary').getByRole('button', { name: '缩小' }).click()
 
   const corner = page.getByRole('region', { name: '邀请' })
   const place = async () => (await corner.boundingBox())!
   const home = await place()
-  // By a button, which is not pressed by that.
+  // Dragging by a button must not click it.
   await corner.getByRole('button', { name: '全屏' }).hover()
   await page.mouse.down()
   await page.mouse.move(500, 400)
@@ -102,7 +92,8 @@ it('fills the screen with the QR code when a phone asks for it, and leaves it in
   await button('放大').waitFor()
 })
 
-it('changes the QR code every eight seconds where it must not be passed on', async () => {
+it('changes the QR code every eight seconds where it must not be passed on', async ({ inLesson: client }) => {
+  const { page } = client
   const { classroomId } = await page.evaluate<{ classroomId: number }>(
     'request.get(API.teacher.get_lesson).then(reply => reply.data)',
   )
@@ -110,12 +101,13 @@ it('changes the QR code every eight seconds where it must not be passed on', asy
   const id = await page.evaluate<string>(
     `request.post(API.index.add_lesson, ${wanted}).then(reply => reply.data.lessonId)`,
   )
-  await open('/index')
+  await client.open('/index')
+  await client.button('开启授课').waitFor()
   await page.clock.install()
-  await open(`/teacher?id=${id}`)
+  await client.open(`/teacher?id=${id}`)
   const seen = new Set<string>()
   const countCodes = async () => {
-    const code = await scan()
+    const code = await scan(page)
     return code ? seen.add(code).size : 0
   }
   for (const count of [1, 2, 3]) {

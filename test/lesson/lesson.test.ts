@@ -1,90 +1,85 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page, WebSocket } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { enterLesson, inviteCode, isRequest, School, type Visitor } from '../support/school'
-import { startClient, type ClientUnderTest } from '../support/client'
-import { signIn } from '../support/sign-in'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { enterLesson, seededLesson } from '../support/lesson'
+import { isRequest, type School } from '../support/school'
 
-let client: ClientUnderTest
-let page: Page
-let school: School
-let colleague: Visitor
-let lessonId: string
-let classroomId: number
-/** The page's connection to the lesson. */
-let line: WebSocket
+const { inviteCode, teacher, colleague } = seededLesson
 
-beforeAll(async () => {
-  client = await startClient()
-  school = new School(client)
-  colleague = await school.checkIn('赵敏', inviteCode)
-  ;({ lessonId, classroomId } = colleague)
-  await signIn(client, '陈志远')
-  await enter()
-})
-afterAll(() => client?.stop())
-
-async function enter(): Promise<void> {
-  page = client.page
-  page.on('websocket', opened => (line = opened))
-  await enterLesson(page)
+/** The check-in list as the service gives it to a teacher. */
+async function checkInList(school: School) {
+  const { phone } = await school.checkIn(colleague, inviteCode)
+  type List = { totalNum: number; items: { name: string }[] }
+  return (await phone.get<List>('/api/v3/lesson/checkin-list?page_size=200')).data
 }
 
-const button = (name: string) => page.getByRole('button', { name, exact: true })
-/** Whose connections the lesson has. */
-const connected = async () => (await school.lesson(lessonId)).connected.map(({ name }) => name)
-
-/** How many students are here, for the page and for the service. */
-async function here(): Promise<{ page: number; service: number }> {
-  const list = await colleague.phone.get<{ totalNum: number }>('/api/v3/lesson/checkin-list?page_size=1')
-  const count = await page.locator('.checkin output').innerText()
-  return { page: parseInt(count), service: list.data.totalNum }
+/** How many students have checked in, according to the page and to the service. */
+async function attendance({ page }: ClientUnderTest, school: School) {
+  const shown = await page.locator('.checkin output').innerText()
+  return { page: parseInt(shown), service: (await checkInList(school)).totalNum }
 }
 
-/** The connection breaks. */
-async function cut(): Promise<void> {
-  const closed = line.waitForEvent('close')
-  await school.control('cut', { lessonId })
-  await closed
-}
-
-/** Lets time pass for the page alone. The network's answers take their own. */
-async function pass(milliseconds: number): Promise<void> {
-  await page.clock.runFor(milliseconds)
-  await new Promise(next => setTimeout(next, 50))
-}
-
-async function newStudents(): Promise<string[]> {
-  const list = await colleague.phone.get<{ items: { name: string }[] }>(
-    '/api/v3/lesson/checkin-list?page_size=200',
-  )
-  const known = new Set(list.data.items.map(({ name }) => name))
+async function absentStudents(school: School): Promise<string[]> {
+  const present = new Set((await checkInList(school)).items.map(({ name }) => name))
   const people = await school.people()
-  return people.filter(({ name, occupation }) => occupation === 2 && !known.has(name)).map(({ name }) => name)
+  return people
+    .filter(({ name, occupation }) => occupation === 2 && !present.has(name))
+    .map(({ name }) => name)
 }
 
-it('stands with title, code and QR code', async () => {
+/** Enters the lesson and records every socket that the page opens. */
+async function enterWatchingSockets(client: ClientUnderTest, school: School) {
+  const sockets: WebSocket[] = []
+  client.page.on('websocket', socket => sockets.push(socket))
+  const { lessonId } = await enterLesson(client)
+  async function cut(): Promise<void> {
+    const closed = sockets.at(-1)!.waitForEvent('close')
+    await school.control('cut', { lessonId })
+    await closed
+    // The page hears of it a moment after DevTools does.
+    await client.page.evaluate('request.get(API.user_info).catch(() => {})')
+  }
+  return { sockets, cut, connected: () => school.connected(lessonId) }
+}
+
+async function pauseClock(page: Page): Promise<void> {
+  // Pausing fails if that time has already passed, which happens on a busy machine.
+  const pause = async () => page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
+  await expect.poll(pause).toBeUndefined()
+}
+
+/** Advances the page's clock. The network still runs in real time. */
+async function advance(page: Page, milliseconds: number): Promise<void> {
+  await page.clock.runFor(milliseconds)
+  await sleep(50)
+}
+
+it('shows title, code and QR code', async ({ inLesson: { page } }) => {
   await page.getByText('第七讲 动量守恒').waitFor()
   const picture = page.getByRole('img', { name: '课堂二维码' })
   expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100)
 })
 
-it('goes on under a page that opens over it', async () => {
-  const before = line
+it('goes on under a page that opens over it', async ({ rig, school }) => {
+  const client = await rig.signedIn({ as: teacher })
+  const { page } = client
+  const { sockets, connected } = await enterWatchingSockets(client, school)
   const lesson = page.getByText(inviteCode)
   const isOnTop = () =>
-    lesson.click({ trial: true, timeout: 300 }).then(
+    lesson.click({ trial: true, timeout: 1000 }).then(
       () => true,
       () => false,
     )
-  await page.evaluate(`location.hash = '/danmus'`)
+  await client.open('/danmus')
   await expect.poll(isOnTop).toBe(false)
   await page.goBack()
   await expect.poll(isOnTop).toBe(true)
-  expect(line).toBe(before)
-  expect(await connected()).toEqual(['陈志远'])
+  expect(sockets).toHaveLength(1)
+  expect(await connected()).toEqual([teacher])
 })
 
-it('is not left by a thumb on the mouse’s back button', async () => {
+it('is not left by the mouse’s back button', async ({ inLesson: { page } }) => {
   const devtools = await page.context().newCDPSession(page)
   for (const type of ['mousePressed', 'mouseReleased'] as const) {
     await devtools.send('Input.dispatchMouseEvent', { type, x: 300, y: 200, button: 'back', clickCount: 1 })
@@ -93,88 +88,121 @@ it('is not left by a thumb on the mouse’s back button', async () => {
   expect(page.url()).toContain('/teacher?')
 })
 
-it('connects again after 1, 1, 1, 3, 11 and 1 seconds, and knows who came meanwhile', async () => {
+it('connects again after 1, 1, 1, 3, 11 and 1 seconds, and knows who came meanwhile', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ as: teacher })
+  const { page } = client
+  const { cut, connected } = await enterWatchingSockets(client, school)
   await page.clock.install()
-  await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
-  const late = await newStudents()
+  await pauseClock(page)
+  const late = await absentStudents(school)
   for (const seconds of [1, 1, 1, 3, 11, 1]) {
-    await expect.poll(connected).toEqual(['陈志远'])
+    await expect.poll(connected).toEqual([teacher])
     await cut()
     await school.checkIn(late.pop()!, inviteCode)
-    await pass(seconds * 1000 - 1)
+    await advance(page, seconds * 1000 - 1)
     expect(await connected()).toEqual([])
-    await pass(1)
-    await expect.poll(connected).toEqual(['陈志远'])
+    await advance(page, 1)
+    await expect.poll(connected).toEqual([teacher])
     const count = 80 - late.length
-    await expect.poll(here).toEqual({ page: count, service: count })
+    await expect.poll(() => attendance(client, school)).toEqual({ page: count, service: count })
   }
 })
 
-it('comes back when the network was gone for two minutes, and knows who came although it is still weak', async () => {
-  const [late] = await newStudents()
+it('reconnects after two minutes offline, and shows who came although the first request for them fails', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ as: teacher })
+  const { page } = client
+  const { cut, connected } = await enterWatchingSockets(client, school)
+  await page.clock.install()
+  await pauseClock(page)
+  const [late] = await absentStudents(school)
   await page.context().setOffline(true)
   await cut()
   await school.checkIn(late!, inviteCode)
-  for (let seconds = 0; seconds < 120; seconds += 2) await pass(2000)
+  for (let seconds = 0; seconds < 120; seconds += 2) await advance(page, 2000)
   expect(await connected()).toEqual([])
-  await school.control('fail', { path: '/api/v3/lesson/checkin-list', status: 503 })
+  await school.fail('/api/v3/lesson/checkin-list', { status: 503 })
   await page.context().setOffline(false)
-  await expect.poll(connected).toEqual(['陈志远'])
+  await expect.poll(connected).toEqual([teacher])
   await page.clock.resume()
   await page.getByText(late!).waitFor()
 })
 
-it('lists everybody once when the whole school comes at the same time', async () => {
-  const students = await newStudents()
+it('lists everybody once when the whole school comes at the same time', async ({
+  inLesson: client,
+  school,
+}) => {
+  const students = await absentStudents(school)
   const twice = [...students, ...students]
   await Promise.all(twice.map(name => school.checkIn(name, inviteCode)))
-  await expect.poll(here).toEqual({ page: 80, service: 80 })
+  await expect.poll(() => attendance(client, school)).toEqual({ page: 80, service: 80 })
 })
 
-it('goes home while the lesson runs on, and is not heard of any more', async () => {
+it('goes home while the lesson runs on, and sends nothing more about it', async ({
+  inLesson: { page, button, lessonId },
+  school,
+}) => {
+  const connected = () => school.connected(lessonId)
+  await page.clock.install()
   await button('关闭').click()
   await button('暂不结束').click()
   await expect.poll(connected).toEqual([])
-  await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
+  await pauseClock(page)
   const before = (await school.log()).at(-1)!.n
-  await pass(70_000)
+  await advance(page, 70_000)
   const heard = await school.log(before)
   expect(heard.filter(entry => !isRequest(entry) || entry.path.includes('/lesson/'))).toEqual([])
   expect((await school.lesson(lessonId)).endedAt).toBeNull()
-  await page.clock.resume()
 })
 
-it('is resumed after the client was killed', async () => {
-  await enter()
-  await expect.poll(connected).toEqual(['陈志远'])
+it('is resumed after the client was killed', async ({ inLesson: client, school }) => {
+  await Promise.all((await absentStudents(school)).map(name => school.checkIn(name, inviteCode)))
   await client.kill()
   await client.start()
-  await enter()
-  await expect.poll(connected).toEqual(['陈志远'])
-  await expect.poll(here).toEqual({ page: 80, service: 80 })
+  await enterLesson(client)
+  await expect.poll(() => school.connected(client.lessonId)).toEqual([teacher])
+  await expect.poll(() => attendance(client, school)).toEqual({ page: 80, service: 80 })
 })
 
-it('runs on when the service refuses to end it, and ends for everybody when it agrees', async () => {
+it('runs on when the service refuses to end it, and ends for everybody when it agrees', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { page, button, lessonId } = client
+  const connected = () => school.connected(lessonId)
   const end = async () => {
     await button('关闭').click()
     await button('结束授课').click()
   }
-  await school.control('fail', { path: '/api/v3/lesson/end', code: 60000 })
+  await school.fail('/api/v3/lesson/end', { code: 60000 })
   await end()
   await page.getByText('结课失败，请重试').waitFor()
   await expect.poll(connected).toEqual([])
   expect((await school.lesson(lessonId)).endedAt).toBeNull()
 
-  await enter()
-  const student = await colleague.connect('student')
+  await enterLesson(client)
+  const student = await (await school.checkIn(colleague, inviteCode)).connect('student')
+  await student.next('hello')
   await end()
   await student.next('lessonfinished')
-  await expect.poll(connected).toEqual(['赵敏'])
+  await expect.poll(connected).toEqual([colleague])
   await expect.poll(() => page.url()).not.toContain('/teacher?')
   expect((await school.lesson(lessonId)).endedAt).not.toBeNull()
 })
 
-it('announces a new lesson, and its changing QR code is not asked for any more when he has left', async () => {
+it('announces a new lesson, and stops requesting its changing QR code after the teacher has left', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ as: teacher })
+  const { page, button } = client
+  const { classroomId, phone } = await school.checkIn(teacher, inviteCode)
+  await phone.post('/api/v3/lesson/end')
   const { data } = await page.evaluate<{ data: { lessonId: string } }>(
     `request.post(API.index.add_lesson, { classroomId: ${classroomId}, title: '第八讲', qrCodeState: 1 })`,
   )
@@ -183,14 +211,14 @@ it('announces a new lesson, and its changing QR code is not asked for any more w
     return log.filter(entry => isRequest(entry) && entry.path.endsWith('/fetch-dynamic-invitation')).length
   }
   await page.clock.install()
-  await page.evaluate(`location.hash = '/teacher?id=${data.lessonId}&wakelesson=true'`)
+  await client.open(`/teacher?id=${data.lessonId}&wakelesson=true`)
   await expect.poll(async () => (await school.lesson(data.lessonId)).announced).toBe(true)
-  await page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
-  await pass(8000)
+  await pauseClock(page)
+  await advance(page, 8000)
   await expect.poll(asked).toBe(2)
   await button('关闭').click()
   await button('暂不结束').click()
   await page.getByRole('listitem').first().waitFor()
-  await pass(70_000)
+  await advance(page, 70_000)
   expect(await asked()).toBe(2)
 })

@@ -1,31 +1,24 @@
 import { unzipSync } from 'fflate'
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir, readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { afterEach, expect, it } from 'vitest'
-import type { RequestEntry } from '../../service/core/journal'
-import { startClient, type ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { enterLesson } from '../support/lesson'
+import type { School } from '../support/school'
 
-const patient = { timeout: 10_000, interval: 200 }
-
-let client: ClientUnderTest
-afterEach(() => client?.stop())
-
-it('keeps every line of four windows that write at once, whole and in its order', async () => {
-  client = await startClient()
-  // What opens windows gets its channels a little later than the page.
-  await expect.poll(() => client.page.evaluate(`bridge.invoke('index-fetch-version')`), patient).toBeTruthy()
-  await client.page.evaluate(`bridge.send('index-open-setting', { router: 'aboutus' })`)
-  await client.page.evaluate(`bridge.send('show-thank-win')`)
+it('keeps every line of four windows that write at once, whole and in its order', async ({ client }) => {
+  // The channels that open windows are registered shortly after the page has loaded.
+  await expect.poll(() => client.invoke('index-fetch-version')).toBeTruthy()
+  await client.send('index-open-setting', { router: 'aboutus' })
+  await client.send('show-thank-win')
   const windows = [client.page, await client.window('aboutus'), await client.window('thank')]
   await expect
     .poll(() => {
-      void client.page.evaluate(`bridge.send('open-webview', { lessonId: '1' })`)
+      void client.send('open-webview', { lessonId: '1' })
       return client.page
         .context()
         .pages()
         .find(page => page.url().includes('studentv2'))
-    }, patient)
+    })
     .toBeTruthy()
   windows.push(await client.window('studentv2'))
   for (const page of windows) {
@@ -33,7 +26,7 @@ it('keeps every line of four windows that write at once, whole and in its order'
   }
 
   const lines = 600
-  // Long enough for the file to be put away more than once while they write.
+  // Long enough for the file to be rotated more than once while they write.
   const write = (window: number) =>
     `for (let n = 0; n < ${lines}; n++) console.log('w${window} ' + n + '.' + 'x'.repeat(600) + '!')`
   await Promise.all(windows.map((page, window) => page.evaluate(write(window))))
@@ -51,7 +44,7 @@ it('keeps every line of four windows that write at once, whole and in its order'
       w,
       Number(n),
     ])
-  await expect.poll(async () => whole((await written()).text).length, patient).toBe(4 * lines)
+  await expect.poll(async () => whole((await written()).text).length).toBe(4 * lines)
   const { archives, text } = await written()
   expect(archives).toBeGreaterThan(1)
   const inOrder = Array.from({ length: lines }, (_, n) => n)
@@ -60,16 +53,13 @@ it('keeps every line of four windows that write at once, whole and in its order'
   }
 })
 
-it('exports the logs of a day into the chosen folder, with nothing in them that lets a reader in', async () => {
-  const tools = await mkdtemp(join(tmpdir(), 'tools-'))
-  const chosen = join(tools, 'chosen')
-  await mkdir(chosen)
-  // In place of the file manager.
-  await writeFile(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" >> "${tools}/opened"\n`, { mode: 0o755 })
-  client = await startClient({
-    args: ['--lang=zh-CN'],
-    env: { PATH: `${tools}:${process.env['PATH']}` },
-  })
+it('exports the logs of a day into the chosen folder, without any credentials in them', async ({
+  rig,
+  school,
+}) => {
+  const chosen = await rig.folder()
+  const opened = await rig.fakeProgram('xdg-open')
+  const client = await rig.client()
   const { page } = client
 
   // In the morning with a password …
@@ -81,11 +71,11 @@ it('exports the logs of a day into the chosen folder, with nothing in them that 
   await page.keyboard.press('Enter')
   await page.frameLocator('iframe').getByRole('button', { name: '我不是机器人' }).click()
   // … into a lesson that runs …
-  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
-  await page.getByText('WL7A2').waitFor()
+  await page.waitForURL(/#\/(index)?$/)
+  await enterLesson(client)
   await page.waitForTimeout(3000)
   // … a picture for the class …
-  await page.evaluate(`location.hash = '/gallery'`)
+  await client.open('/gallery')
   const picture = Buffer.from(
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
     'base64',
@@ -103,16 +93,16 @@ it('exports the logs of a day into the chosen folder, with nothing in them that 
   const session = await page.context().newCDPSession(other)
   session.send('Page.crash').catch(() => {})
   const dumps = async () => (await readdir(folder, { recursive: true })).filter(name => name.endsWith('.dmp'))
-  await expect.poll(async () => (await dumps()).length, patient).toBe(1)
+  await expect.poll(async () => (await dumps()).length).toBe(1)
 
   const exported = page.evaluate(`bridge.invoke('export-logs')`)
   const picker = await client.window('/dialog')
   await expect.poll(() => picker.title()).toBe('选择日志保存位置')
   await picker.getByRole('textbox').fill(chosen)
-  // The window may be gone before the key is let go.
+  // The window may be gone before the key is released.
   await picker.keyboard.press('Enter').catch(() => {})
   expect(await exported).toBe(chosen)
-  await expect.poll(() => readFile(join(tools, 'opened'), 'utf8'), patient).toBe(`${chosen}\n`)
+  await expect.poll(opened).toEqual([chosen])
 
   const files = unzipSync(await readFile(join(chosen, 'LumoraLog.zip')))
   expect(Object.keys(files).sort()).toEqual([basename((await dumps())[0]!), 'main.log', 'renderer.log'])
@@ -121,16 +111,14 @@ it('exports the logs of a day into the chosen folder, with nothing in them that 
     .join('\n')
   expect(logs).toContain('main-renderer-ready')
 
-  const secrets = await secretsOfTheDay()
+  const secrets = await credentialsSeen(school)
   expect(secrets.size).toBeGreaterThan(4)
   for (const secret of secrets) expect(logs).not.toContain(secret)
-  await rm(tools, { recursive: true })
 })
 
 /** Every credential that has gone between client and service, as the service has seen it. */
-async function secretsOfTheDay(): Promise<Set<string>> {
-  const log = (await (await fetch(`${client.service.address}/_control/log`)).json()) as RequestEntry[]
-  const text = JSON.stringify(log)
+async function credentialsSeen(school: School): Promise<Set<string>> {
+  const text = JSON.stringify(await school.log())
   const found = [
     ...text.matchAll(/\bsid=([\w%.-]{8,})/g),
     ...text.matchAll(/Bearer ([\w.-]{8,})/g),

@@ -1,75 +1,61 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startClient, type ClientUnderTest } from '../support/client'
-import { startDisplay, type TestDisplay } from '../support/display'
-import { sitDownAt, type Person } from '../support/person'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import type { Screen } from '../support/screen'
 
-const patient = { timeout: 15_000, interval: 100 }
-
-let display: TestDisplay
-let person: Person
-let client: ClientUnderTest
-
-beforeAll(async () => {
-  display = await startDisplay()
-  client = await startClient({ env: display.env })
-  person = await sitDownAt(display.env)
-  await client.page.evaluate(`
-    window.keys = []
-    addEventListener('keydown', ({ key, repeat }) => key.length === 1 && !repeat && keys.push(key))`)
-})
-afterAll(async () => {
-  person?.leave()
-  await client?.stop()
-  display.stop()
-})
-
-const tell = (message: string) => client.page.evaluate(`bridge.send(${message})`)
-const change = (type: string, payload: unknown) =>
-  tell(`'store-dispatch', ${JSON.stringify({ type, payload })}`)
-
-/** Whether a key reaches the program that has the focus, here the client's own page. Held keys don't. */
-async function isFree(accelerator: string): Promise<boolean> {
-  await client.page.evaluate('keys.length = 0')
-  await person.press(accelerator)
-  return ((await client.page.evaluate('keys')) as string[]).length > 0
+/** Whether a key reaches the focused program, here the client's own page. A registered shortcut doesn't. */
+async function isFree({ page }: ClientUnderTest, screen: Screen, accelerator: string): Promise<boolean> {
+  await page.evaluate(`window.keys = []; window.onkeydown = ({ key }) => void keys.push(key)`)
+  await screen.press(accelerator)
+  // Keys arrive in order, so once this one is there the shortcut is not merely late.
+  await screen.press('F9')
+  await page.waitForFunction(`keys.includes('F9')`)
+  return page.evaluate<boolean>('keys.some(key => key.length === 1)')
 }
 
-it('hears the presenter’s keys whichever program has the focus', async () => {
-  await tell(`'win-minimize'`)
+const hasFocus = ({ page }: ClientUnderTest) => page.evaluate('document.hasFocus()')
+
+it('hears the presenter’s keys whichever program has the focus', async ({ client, screen }) => {
+  await expect.poll(() => hasFocus(client)).toBe(true)
+  await client.send('win-minimize')
   await expect
     .poll(async () => {
-      await person.press('Ctrl+Shift+Alt+F7')
+      await screen.press('Ctrl+Shift+Alt+F7')
       return client.output.includes('global keyCode: longTapDown')
-    }, patient)
+    })
     .toBe(true)
-  await tell(`'login-win-show'`)
-  await expect.poll(() => client.page.evaluate('document.hasFocus()'), patient).toBe(true)
+  await client.send('login-win-show')
+  await expect.poll(() => hasFocus(client)).toBe(true)
 })
 
-it('gives the laser’s keys to other programs as soon as the teacher does not want them, and takes them back', async () => {
+it('unregisters the laser’s shortcuts when the teacher turns them off, and registers them again', async ({
+  client,
+  screen,
+}) => {
+  await expect.poll(() => hasFocus(client)).toBe(true)
   for (const enableShortcuts of [false, true, false]) {
-    await change('setNormalSet', { enableShortcuts })
-    await tell(`'toggle-laser-shortcut'`)
+    await client.dispatch('setNormalSet', { enableShortcuts })
+    await client.send('toggle-laser-shortcut')
     for (const key of ['Ctrl+E', 'Ctrl+L', 'Ctrl+J']) {
-      await expect.poll(() => isFree(key), patient).toBe(!enableShortcuts)
+      await expect.poll(() => isFree(client, screen, key)).toBe(!enableShortcuts)
     }
   }
 })
 
-it('holds the screenshot key during a lesson only', async () => {
+it('registers the screenshot shortcut during a lesson only', async ({ client, screen }) => {
+  await expect.poll(() => hasFocus(client)).toBe(true)
   const key = 'Ctrl+Alt+A'
-  expect(await isFree(key)).toBe(true)
-  await tell(`'toggle-screenshot-shortcut'`)
-  expect(await isFree(key)).toBe(true)
-  await change('setLesson', { lessonid: 1 })
-  await tell(`'index-start-course'`)
-  await expect.poll(() => isFree(key), patient).toBe(false)
-  await change('setNormalSet', { screenshotShortcuts: false })
-  await tell(`'toggle-screenshot-shortcut'`)
-  await expect.poll(() => isFree(key), patient).toBe(true)
-  await change('setNormalSet', { screenshotShortcuts: true })
-  await tell(`'toggle-screenshot-shortcut'`)
-  await expect.poll(() => isFree(key), patient).toBe(false)
-  await tell(`'teacher-end-lesson'`)
-  await expect.poll(() => isFree(key), patient).toBe(true)
+  expect(await isFree(client, screen, key)).toBe(true)
+  await client.send('toggle-screenshot-shortcut')
+  expect(await isFree(client, screen, key)).toBe(true)
+  await client.dispatch('setLesson', { lessonid: 1 })
+  await client.send('index-start-course')
+  await expect.poll(() => isFree(client, screen, key)).toBe(false)
+  await client.dispatch('setNormalSet', { screenshotShortcuts: false })
+  await client.send('toggle-screenshot-shortcut')
+  await expect.poll(() => isFree(client, screen, key)).toBe(true)
+  await client.dispatch('setNormalSet', { screenshotShortcuts: true })
+  await client.send('toggle-screenshot-shortcut')
+  await expect.poll(() => isFree(client, screen, key)).toBe(false)
+  await client.send('teacher-end-lesson')
+  await expect.poll(() => isFree(client, screen, key)).toBe(true)
 })

@@ -1,57 +1,60 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { Caller } from '../../service/caller'
-import { startClient, type ClientUnderTest } from '../support/client'
-import { signIn } from '../support/sign-in'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it as base } from '../support/fixtures'
 
-let client: ClientUnderTest
-let page: Page
-let control: Caller
+/** The dialog that starts a lesson, and the steps that the journeys share. */
+function openingDialog(client: ClientUnderTest) {
+  const { page, button, route } = client
+  const picker = (name: string) => page.getByRole('combobox', { name, exact: true })
 
-beforeAll(async () => {
-  client = await startClient()
-  control = new Caller(client.service.address)
-  page = client.page
-  await signIn(client)
+  async function openFromHome(): Promise<void> {
+    await client.open('/nonsupport')
+    await button('返回').waitFor()
+    await client.open('/index')
+    await button('开启授课').click()
+    await expect.poll(() => picker('课程').inputValue()).toBe('高等数学')
+  }
+
+  async function choose(name: string, search: string): Promise<void> {
+    await picker(name).click()
+    await page.keyboard.type(search)
+    await page.keyboard.press('Enter')
+  }
+
+  return {
+    page,
+    button,
+    route,
+    picker,
+    openFromHome,
+    choose,
+    start: button('开启授课', page.getByRole('dialog')),
+    title: page.getByRole('textbox', { name: '标题' }),
+    question: page.getByRole('alertdialog'),
+    /** The body of the latest request to add a lesson. */
+    requested: async () => (await client.requests('/api/v3/lesson/add')).at(-1)?.body,
+  }
+}
+
+const it = base.extend<{ opening: ReturnType<typeof openingDialog> }>({
+  opening: async ({ signedIn }, use) => {
+    const opening = openingDialog(signedIn)
+    await opening.openFromHome()
+    await use(opening)
+  },
 })
-afterAll(() => client?.stop())
 
-const button = (name: string) => page.getByRole('button', { name, exact: true })
-const picker = (name: string) => page.getByRole('combobox', { name, exact: true })
-const start = () => page.getByRole('dialog').getByRole('button', { name: '开启授课', exact: true })
-const title = () => page.getByRole('textbox', { name: '标题' })
-const question = () => page.getByRole('alertdialog')
-const route = () => new URL(page.url()).hash
-
-async function openFromHome(): Promise<void> {
-  await page.evaluate(`location.hash = '/nonsupport'`)
-  await button('返回').waitFor()
-  await page.evaluate(`location.hash = '/index'`)
-  await button('开启授课').click()
-  await expect.poll(() => picker('课程').inputValue()).toBe('高等数学')
-}
-beforeEach(openFromHome)
-
-async function choose(name: string, search: string): Promise<void> {
-  await picker(name).click()
-  await page.keyboard.type(search)
-  await page.keyboard.press('Enter')
-}
-
-/** The lesson that the service was asked for last. */
-const wanted = async () => (await client.requests('/api/v3/lesson/add')).at(-1)?.body
-
-it('starts a lesson with the keyboard alone, and offers to go back to it', async () => {
+it('starts a lesson with the keyboard alone, and offers to go back to it', async ({ opening }) => {
+  const { page, route, picker, title, start, question, choose, openFromHome, requested } = opening
   await picker('课程').focus()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.type('数学')
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key)
   expect(await picker('课程').inputValue()).toBe('数学建模社团')
-  await title().fill('第一次活动')
+  await title.fill('第一次活动')
   await page.keyboard.press('Enter')
   await expect.poll(route).toMatch(/^#\/teacher\?id=\d+&wakelesson=true&classroomId=\d+$/)
   // A course of no university has neither chapters nor check-in by code.
-  expect(await wanted()).toEqual({
+  expect(await requested()).toEqual({
     classroomId: expect.any(Number),
     title: '第一次活动',
     chapterId: null,
@@ -61,11 +64,11 @@ it('starts a lesson with the keyboard alone, and offers to go back to it', async
 
   await openFromHome()
   await choose('课程', '建模')
-  await start().click()
-  await question().getByText('您在[数学建模社团-周末班]中开启的授课还未结束').waitFor()
-  await question().getByRole('button', { name: '关闭' }).click()
-  await start().click()
-  await question().getByRole('button', { name: '恢复', exact: true }).click()
+  await start.click()
+  await question.getByText('您在[数学建模社团-周末班]中开启的授课还未结束').waitFor()
+  await question.getByRole('button', { name: '关闭' }).click()
+  await start.click()
+  await question.getByRole('button', { name: '恢复', exact: true }).click()
   await expect.poll(route).toBe(`${lesson}&from=addin`)
 })
 
@@ -76,20 +79,21 @@ const refusals = [
   { code: 50094, says: '开课失败，标题中存在敏感词' },
   { status: 500, says: '开课失败，请重试' },
 ]
-it('says why a lesson is refused, and keeps what was chosen', async () => {
+it('says why a lesson is refused, and keeps what was chosen', async ({ opening, school }) => {
+  const { page, button, picker, title, start, choose } = opening
   await choose('班级', '2班')
-  await title().fill('第二讲')
+  await title.fill('第二讲')
   for (const { says, ...fault } of refusals) {
-    await control.post('/_control/fail', { path: '/api/v3/lesson/add', ...fault })
-    await start().click()
+    await school.fail('/api/v3/lesson/add', { ...fault })
+    await start.click()
     await page.getByRole('alert').getByText(says).waitFor()
     expect(await button('查看帮助').count()).toBe(fault.code === 50091 ? 1 : 0)
   }
-  expect([await picker('班级').inputValue(), await title().inputValue()]).toEqual(['2024级2班', '第二讲'])
+  expect([await picker('班级').inputValue(), await title.inputValue()]).toEqual(['2024级2班', '第二讲'])
 })
 
-it('makes a course and a class, and chooses them', async () => {
-  await title().fill('导论')
+it('makes a course and a class, and chooses them', async ({ opening: { page, button, picker, title } }) => {
+  await title.fill('导论')
   await button('添加课程').click()
   await page.getByLabel('课程名称').fill('<b>数据</b>与社会')
   await page.getByLabel('班级名称').fill('1班')
@@ -99,10 +103,11 @@ it('makes a course and a class, and chooses them', async () => {
   await page.getByLabel('班级名称').fill('2班')
   await button('确定').click()
   await expect.poll(() => picker('班级').inputValue()).toBe('2班')
-  expect(await title().inputValue()).toBe('导论')
+  expect(await title.inputValue()).toBe('导论')
 })
 
-it('starts a test lesson in a chapter, with check-in by code', async () => {
+it('starts a test lesson in a chapter, with check-in by code', async ({ opening }) => {
+  const { page, button, route, start, question, openFromHome, requested } = opening
   await page.getByRole('group', { name: '所属章节' }).click()
   await page.getByRole('menuitem', { name: '不定积分' }).click()
   await page.getByRole('menuitem', { name: '换元积分法' }).click()
@@ -110,19 +115,19 @@ it('starts a test lesson in a chapter, with check-in by code', async () => {
   await button('开启测试课').click()
   await page.getByRole('dialog').getByRole('button', { name: '开启测试课' }).last().click()
   await expect.poll(route).toMatch('#/teacher')
-  expect(await wanted()).toMatchObject({
+  expect(await requested()).toMatchObject({
     chapterId: expect.any(Number),
     sectionId: expect.any(Number),
     informal: true,
     qrCodeState: 1,
   })
 
-  // The service keeps the choice of the code, and nothing else of a lesson that he doesn't go back to.
+  // Of a lesson that is not resumed, only the choice of check-in by code is remembered.
   await openFromHome()
-  await start().click()
-  await question().getByRole('button', { name: '不恢复' }).click()
+  await start.click()
+  await question.getByRole('button', { name: '不恢复' }).click()
   await expect.poll(route).toMatch('#/teacher')
-  expect(await wanted()).toEqual({
+  expect(await requested()).toEqual({
     classroomId: expect.any(Number),
     title: expect.stringMatching(/^\d+月\d+日授课$/),
     chapterId: null,
@@ -131,20 +136,26 @@ it('starts a test lesson in a chapter, with check-in by code', async () => {
   })
 })
 
-it('is a page of its own for the add-in, whose lesson it starts', async () => {
-  await page.evaluate(`location.hash = '/class-opening'`)
+it('is a page of its own for the add-in, whose lesson it starts', async ({ signedIn: client, opening }) => {
+  const { page, button, route, start, choose } = opening
+  await client.open('/class-opening')
   await choose('课程', '线性代数')
   await choose('班级', '数据')
-  // Who closes it before the service has answered is not led into the lesson after all.
-  await control.post('/_control/fail', { path: '/api/v3/lesson/add', delayMs: 800 })
+  // Closing it before the service has answered must not lead into the lesson later.
+  let answer = () => {}
+  const closed = new Promise<void>(resolve => (answer = resolve))
+  await page.route('**/lesson/add', request => closed.then(() => request.continue()))
   await button('开启授课').click()
   await button('关闭').click()
   await expect.poll(route).toBe('#/index')
-  await page.waitForTimeout(1000)
+  const answered = page.waitForResponse('**/lesson/add')
+  answer()
+  await answered
+  await page.waitForTimeout(300)
   expect(route()).toBe('#/index')
 
-  await page.evaluate(`location.hash = '/class-opening'`)
+  await client.open('/class-opening')
   await choose('课程', '离散')
-  await start().click()
+  await start.click()
   await expect.poll(route).toMatch(/^#\/teacher\?id=\d+&wakelesson=true&classroomId=\d+&from=addin$/)
 })

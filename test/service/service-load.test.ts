@@ -23,7 +23,7 @@ it(`gives ${clients} people in one lesson ${perSecond} messages a second each, i
     const teacher = new Caller(ready.address)
     const { people } = (await teacher.get('/phone/calls/people')) as unknown as { people: { id: number }[] }
 
-    /** Somebody checks in and says hello: encrypted and on a connection of his own, as the client does. */
+    /** Somebody checks in and says hello: encrypted and on a separate connection, as the client does. */
     const connect = async (personId: number, role: string, listen: (to: number) => void) => {
       const caller = new Caller(ready.address)
       const signedIn = await caller.post('/phone/calls/sign-in', { personId })
@@ -48,7 +48,7 @@ it(`gives ${clients} people in one lesson ${perSecond} messages a second each, i
       return socket
     }
 
-    /** How many messages each has got; not a number once one came out of order. */
+    /** How many messages each has got; NaN once one came out of order. */
     const got = Array<number>(clients).fill(0)
     const students = people.slice(-80)
     for (let n = 0; n < clients; n += 50) {
@@ -67,7 +67,7 @@ it(`gives ${clients} people in one lesson ${perSecond} messages a second each, i
       presenter.send(JSON.stringify({ op: 'slidenav', to, title: '第七讲 动量守恒'.repeat(10) }))
       await new Promise(resolve => setTimeout(resolve, started + (to * 1000) / perSecond - Date.now()))
     }
-    await expect.poll(() => got.every(count => count === total), { timeout: 2000 }).toBe(true)
+    await expect.poll(() => got.every(count => count === total)).toBe(true)
     const { megabytes } = (await teacher.get('/_control/state')) as unknown as { megabytes: number }
     console.log(`service: ${megabytes} MB`)
     expect(megabytes).toBeLessThan(300)

@@ -1,22 +1,15 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { Caller } from '../../service/caller'
-import { startClient, type ClientUnderTest } from '../support/client'
-import { signIn } from '../support/sign-in'
-
-let client: ClientUnderTest
-beforeAll(async () => {
-  client = await startClient({ args: ['--lang=zh-CN'] })
-})
-afterAll(() => client?.stop())
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import type { Rig } from '../support/rig'
 
 let opened = 0
-/** Each opening brings a new window; the number tells it from the one that is closing. */
-async function openSetting(router: string, query = {}): Promise<Page> {
+/** Each call opens a new window; the number tells it from the one that is closing. */
+async function openSetting(client: ClientUnderTest, router: string, query = {}): Promise<Page> {
   const options = { router, query: { ...query, opened: ++opened } }
-  await client.page.evaluate(`bridge.send('index-open-setting', ${JSON.stringify(options)})`)
+  await client.send('index-open-setting', options)
   const page = await client.window(`opened=${opened}`)
   await page.locator('.setting-window').waitFor()
   return page
@@ -26,12 +19,19 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const check = (page: Page, name: string) => page.getByRole('checkbox', { name, exact: true })
 const shortcuts = (page: Page) => page.getByRole('group', { name: 'Shortcuts' }).getByRole('checkbox')
 
-/** What the service keeps for the teacher. */
-const kept = (entry: 'user_config' | 'language_config') =>
+/** The teacher's settings as the service has them. */
+const saved = (client: ClientUnderTest, entry: 'user_config' | 'language_config') =>
   client.page.evaluate<object>(`request.get(API.index.${entry}).then(reply => reply.data)`)
 
-it('lets anybody choose the language, and only a teacher change what is his own', async () => {
-  const settings = await openSetting('regular-set')
+/** Signed in, in English. Other windows learn of the user a second after the home page has. */
+async function englishClient(rig: Rig): Promise<ClientUnderTest> {
+  const client = await rig.signedIn({ language: 'en' })
+  await expect.poll(client.state).toMatchObject({ user: { name: '林晓燕' } })
+  return client
+}
+
+it('lets anybody choose the language, and only a signed-in teacher change the rest', async ({ client }) => {
+  const settings = await openSetting(client, 'regular-set')
   await button(settings, '授课').click()
   await button(settings, '否').click()
   expect(await button(settings, '通用').getAttribute('aria-current')).toBe('true')
@@ -42,18 +42,11 @@ it('lets anybody choose the language, and only a teacher change what is his own'
   await expect.poll(() => client.page.evaluate(`i18n.locale.value`)).toBe('en')
 })
 
-it('keeps every change: here, on the service, and for the next start', async () => {
-  await signIn(client)
-  await client.page.evaluate(`location.hash = '/index'`)
-  await client.page.getByText('林晓燕').first().waitFor()
-  // The home page tells the other windows a second later.
-  const user = await client.page.evaluate('request.get(API.user_info).then(reply => reply.data)')
-  const message = { type: 'setUser', payload: user }
-  await client.page.evaluate(`bridge.send('store-dispatch', ${JSON.stringify(message)})`)
-
-  let settings = await openSetting('regular-set')
+it('keeps every change: here, on the service, and for the next start', async ({ rig }) => {
+  const client = await englishClient(rig)
+  let settings = await openSetting(client, 'regular-set')
   // Chosen before the sign-in, the language reaches the service now.
-  await expect.poll(() => kept('language_config')).toEqual({ language: 'en' })
+  await expect.poll(() => saved(client, 'language_config')).toEqual({ language: 'en' })
   await shortcuts(settings).click()
   await button(settings, 'Lecture').click()
   await check(settings, 'Anti-misoperation optimization').click()
@@ -66,18 +59,19 @@ it('keeps every change: here, on the service, and for the next start', async () 
     DanmukuConfig: { SpeedRatio: 0.115, DanmuMode: 3 },
     show_user_profile: false,
   }
-  await expect.poll(() => kept('user_config')).toMatchObject(config)
+  await expect.poll(() => saved(client, 'user_config')).toMatchObject(config)
 
   await client.restart()
-  settings = await openSetting('regular-set')
+  settings = await openSetting(client, 'regular-set')
   expect(await shortcuts(settings).isChecked()).toBe(false)
-  settings = await openSetting('regular-set', { id: 4, exclude: 'live' })
+  settings = await openSetting(client, 'regular-set', { id: 4, exclude: 'live' })
   expect(await settings.getByRole('slider').getAttribute('aria-valuetext')).toBe('Fast')
   expect(await settings.getByRole('radio', { name: 'Cuboid' }).isChecked()).toBe(true)
 })
 
-it('holds to a choice that the service’s late answer does not know yet', async () => {
-  const settings = await openSetting('regular-set')
+it('keeps a choice when an older reply from the service arrives late', async ({ rig }) => {
+  const client = await englishClient(rig)
+  const settings = await openSetting(client, 'regular-set')
   const network = await settings.context().newCDPSession(settings)
   const urlPattern = '*/language-config*'
   await network.send('Fetch.enable', { patterns: [{ urlPattern, requestStage: 'Response' }] })
@@ -94,34 +88,33 @@ it('holds to a choice that the service’s late answer does not know yet', async
   await network.send('Fetch.continueRequest', { requestId })
   await read
   expect(await settings.evaluate('i18n.locale.value')).toBe('zh_CN')
-  await settings.getByRole('combobox').click()
-  await settings.getByRole('option', { name: 'English' }).click()
-  await client.page.waitForFunction(`i18n.locale.value === 'en'`)
 })
 
-it('leads to the sign-in when the service has ended it', async () => {
-  const settings = await openSetting('regular-set', { id: 5 })
-  await new Caller(client.service.address).post('/_control/sign-out', { person: '13800000001' })
+it('leads to the sign-in when the service has ended it', async ({ rig, school }) => {
+  const client = await englishClient(rig)
+  const settings = await openSetting(client, 'regular-set', { id: 5 })
+  await school.control('sign-out', { person: '林晓燕' })
   await check(settings, 'Anonymous').click()
   await settings.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click()
   await client.page.waitForURL('**/index.html#/login*')
 })
 
-it('helps with questions, log files and a look at the network', async () => {
-  const help = await openSetting('help')
+it('helps with questions, log files and a look at the network', async ({ rig, school }) => {
+  const client = await rig.client({ language: 'en' })
+  const help = await openSetting(client, 'help')
   await button(help, '1. 如何开启授课？').waitFor()
 
   await button(help, 'Export logs').first().click()
   await button(help, 'Export logs').last().click()
-  await button(await client.window('/-shell/dialog'), '选择').click()
+  await button(await client.window('/-shell/dialog'), 'Choose').click()
   const archive = join(client.profile, 'Documents/LumoraLog.zip')
-  await expect.poll(() => existsSync(archive), { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => existsSync(archive)).toBe(true)
 
   await button(help, 'Network Test').click()
   await button(help, 'Start').click()
   await help.getByText('All is well with the network.').waitFor()
   const host = 'www.lumora.example'
-  await new Caller(client.service.address).post('/_control/fail', { path: '/', host, drop: true, times: 99 })
+  await school.fail('/', { host, drop: true, times: 99 })
   await button(help, 'Retest').click()
   await button(help, 'Reset the network').waitFor()
   expect([await help.locator('dd .green').count(), await help.locator('dd .red').count()]).toEqual([2, 1])

@@ -1,8 +1,8 @@
 import { spawnSync } from 'node:child_process'
 
 /**
- * Journeys run what is built: make sure that it is today's. In a process of its own, because a build inside
- * the test runner takes over its environment.
+ * Journeys run the built client, so rebuild it if the sources have changed. In a child process, because a
+ * build inside the test runner overwrites the runner's environment.
  */
 export function setup(): void {
   const { NODE_ENV: _, ...env } = process.env

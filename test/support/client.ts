@@ -1,28 +1,27 @@
 import { once } from 'node:events'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import {
   launchClient,
-  launchService,
   type LaunchedClient,
   type LaunchOptions,
   type RunningService,
 } from '../../scripts/launch'
 import type { RequestEntry } from '../../service/core/journal'
+import { timeout, waitFor } from './waiting'
 
-export interface StartOptions extends Omit<LaunchOptions, 'service' | 'output'> {
-  /** A service that several clients share; the one who started it stops it. */
-  service?: RunningService
-}
+export type StartOptions = Omit<LaunchOptions, 'service' | 'output'>
 
-/** The real client in front of a stand-in service, driven from outside as a person would. */
+/**
+ * The real client, driven from outside. Get one from the fixtures or the rig. The arrow functions can be
+ * destructured, and follow the main window across a restart, which a destructured `page` does not.
+ */
 export class ClientUnderTest {
   /** The page of the main window. */
   page!: Page
   /** What the client wrote to its standard streams so far. */
   readonly output: string[] = []
+  /** Uncaught errors of all its pages. Any that are left here at the end fail the journey. */
+  readonly pageErrors: Error[] = []
   private browser!: Browser
   private launched!: LaunchedClient
 
@@ -48,38 +47,56 @@ export class ClientUnderTest {
       throw new Error(this.output.slice(-30).join('\n'), { cause: error })
     }
     this.browser = await chromium.connectOverCDP(this.launched.devtools)
+    for (const context of this.browser.contexts()) {
+      context.setDefaultTimeout(timeout)
+      context.on('weberror', event => this.pageErrors.push(event.error()))
+    }
     this.page = await this.window('/teacher/index.html')
   }
 
-  /** The page whose address holds this piece, such as "#/thank". Waits until there is one. */
-  async window(address: string): Promise<Page> {
-    const deadline = Date.now() + 20_000
-    while (Date.now() < deadline) {
-      const pages = this.browser.contexts().flatMap(context => context.pages())
-      const found = pages.find(page => page.url().includes(address))
-      if (found) return found
-      await new Promise(next => setTimeout(next, 30))
-    }
-    throw new Error(`No window shows ${address}.`)
+  /** The button with exactly this name, in the main window unless another page or element is given. */
+  button = (name: string, within: Page | Locator = this.page) =>
+    within.getByRole('button', { name, exact: true })
+
+  /** The main window's route, such as "#/index". */
+  route = () => new URL(this.page.url()).hash
+
+  /** Navigates the main window to a route, such as "/index". */
+  open = (route: string) => this.page.evaluate(`location.hash = ${JSON.stringify(route)}`)
+
+  /** Sends on a channel as the main window's page. */
+  send = (channel: string, payload?: unknown) => this.callBridge<void>('send', channel, payload)
+
+  invoke = <T = unknown>(channel: string, payload?: unknown) => this.callBridge<T>('invoke', channel, payload)
+
+  /** Commits a shared mutation in the main process, which relays it to every page. */
+  dispatch = (type: string, payload?: unknown) => this.send('store-dispatch', { type, payload })
+
+  /** The main process's copy of the store. */
+  state = () => storeState(this.page)
+
+  private callBridge<T>(method: string, channel: string, payload: unknown): Promise<T> {
+    const args = payload === undefined ? [channel] : [channel, payload]
+    return this.page.evaluate<T>(`bridge.${method}(...${JSON.stringify(args)})`)
   }
 
-  /** Starts the client once more on the same data: it hands its command line over to this one and ends. */
+  /** Waits for a page whose URL contains this text, such as "#/thank". */
+  window(address: string): Promise<Page> {
+    const pages = () => this.browser.contexts().flatMap(context => context.pages())
+    return waitFor(() => pages().find(page => page.url().includes(address)), `a window at ${address}`)
+  }
+
+  /** Starts a second instance on the same profile, which passes its command line to this one and exits. */
   async startAgain(...args: string[]): Promise<void> {
     const { profile, service } = this
     const second = await launchClient({ profile, service, args, headless: true, output: 'ignore' })
     await once(second.process, 'exit')
   }
 
-  /** What was asked of the service under that path so far, newest last. */
+  /** The service's requests to that path so far, newest last. */
   async requests(path: string): Promise<RequestEntry[]> {
     const log = (await (await fetch(`${this.service.address}/_control/log`)).json()) as RequestEntry[]
     return log.filter(entry => entry.path === path)
-  }
-
-  /** Shows the gallery, once the page has found that nobody is signed in and has gone to the login page. */
-  async openGallery(): Promise<void> {
-    await this.page.waitForURL(/#\/login/)
-    await this.page.evaluate(`location.hash = '/gallery'`)
   }
 
   /** The exit code, once the client has ended by itself. */
@@ -87,13 +104,13 @@ export class ClientUnderTest {
     return this.launched.ended
   }
 
-  /** Ends the client and leaves its data and its service as they are. */
+  /** Quits the client. Its profile and the service stay. */
   async quit(): Promise<void> {
     await this.browser.close()
     await this.launched.stop()
   }
 
-  /** Ends it as a power cut does. */
+  /** Kills the main process, as a power cut would. */
   async kill(): Promise<void> {
     const ended = this.ended()
     this.launched.process.kill('SIGKILL')
@@ -105,19 +122,15 @@ export class ClientUnderTest {
     await this.quit()
     await this.start(changed)
   }
-
-  async stop(): Promise<void> {
-    await this.quit()
-    if (!this.options.service) await this.service.stop()
-    if (!this.options.profile) await rm(this.profile, { recursive: true, force: true, maxRetries: 5 })
-  }
 }
 
-/** Starts the client on an empty profile; headless unless `env` names a display. */
-export async function startClient(options: StartOptions = {}): Promise<ClientUnderTest> {
-  const profile = options.profile ?? (await mkdtemp(join(tmpdir(), 'lumora-')))
-  const service = options.service ?? (await launchService(join(profile, 'service')))
-  const client = new ClientUnderTest(service, profile, options)
-  await client.start()
-  return client
-}
+/** The main process's copy of the store, read through any of the client's pages. */
+export const storeState = (page: Page) =>
+  page.evaluate<Record<string, unknown>>(`new Promise(resolve => {
+    const stop = bridge.on('store', notice => {
+      if (!('state' in notice)) return
+      stop()
+      resolve(notice.state)
+    })
+    bridge.send('store-join')
+  })`)

@@ -1,27 +1,14 @@
 import { chromium, type Page } from 'playwright-core'
+import { waitFor } from './waiting'
 
-/** The main window's page once it lives, over a connection of its own: the one before died with the old page. */
+/** The main window's page after a crash or relaunch, over a new connection: the old one died with its page. */
 export const mainPage = (devtools: number): Promise<Page> =>
   waitFor(async () => {
-    // The browser before may still answer, and end right then.
+    // The previous browser may still answer and then exit, so each attempt is short.
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${devtools}`, { timeout: 5000 })
     const pages = browser.contexts().flatMap(context => context.pages())
     const page = pages.find(each => each.url().includes('/teacher/index.html'))
-    const lives = page?.waitForFunction(() => 'bridge' in window, undefined, { timeout: 1000 })
-    if (await lives?.catch(() => undefined)) return page
+    const isAlive = page?.waitForFunction(() => 'bridge' in window, undefined, { timeout: 1000 })
+    if (await isAlive?.catch(() => undefined)) return page
     await browser.close()
-  })
-
-export async function waitFor<T>(attempt: () => Promise<T>): Promise<NonNullable<T>> {
-  const deadline = Date.now() + 20_000
-  for (;;) {
-    try {
-      const result = await attempt()
-      if (result) return result
-    } catch (error) {
-      if (Date.now() > deadline) throw error
-    }
-    if (Date.now() > deadline) throw new Error('Waited in vain.')
-    await new Promise(next => setTimeout(next, 100))
-  }
-}
+  }, 'the relaunched main window')

@@ -1,18 +1,19 @@
-import type { Page } from 'playwright-core'
+import type { RunningService } from '../../scripts/launch'
 import { Caller, type LessonLine } from '../../service/caller'
+import type { Fault } from '../../service/core/faults'
 import type { Entry, RequestEntry } from '../../service/core/journal'
-import type { ClientUnderTest } from './client'
 
 interface Person {
   id: number
   name: string
-  /** 1 teaches, 2 learns. */
+  /** 1 is a teacher, 2 a student. */
   occupation: number
 }
 
-interface LessonState {
+export interface LessonState {
   id: string
   title: string
+  classroom: string
   inviteCode: string
   endedAt: number | null
   announced: boolean
@@ -20,12 +21,31 @@ interface LessonState {
   connected: { name: string; role: 'addin' | 'student' }[]
 }
 
-/** The people around the client: their phones, and what the service knows of them. */
-export class School {
-  private readonly console: Caller
+interface CheckIn {
+  lessonId: string
+  classroomId: number
+  identityId: number
+  lessonToken: string
+}
 
-  constructor(private readonly client: ClientUnderTest) {
-    this.console = new Caller(client.service.address)
+/** Somebody who has checked in to a lesson. */
+export interface Visitor extends Pick<CheckIn, 'lessonId' | 'classroomId'> {
+  phone: Caller
+  /** Opens the lesson socket. "addin" is the presenter's role. */
+  connect: (role: 'addin' | 'student') => Promise<LessonLine>
+}
+
+/** The service's side of a journey: other people's phones, the service's state, and injected faults. */
+export class School {
+  /** For the console calls that have no method here. */
+  readonly console: Caller
+
+  /** `host` chooses the edition; the main one by default. */
+  constructor(
+    private readonly service: RunningService,
+    private readonly host?: string,
+  ) {
+    this.console = new Caller(service.address, host)
   }
 
   async people(): Promise<Person[]> {
@@ -33,19 +53,20 @@ export class School {
     return reply['people'] as Person[]
   }
 
-  /** Somebody's phone, signed in. */
+  /** Makes requests as this person, signed in. */
   async phoneOf(name: string): Promise<Caller> {
     const person = (await this.people()).find(one => one.name === name)
-    const phone = new Caller(this.client.service.address)
-    const { session } = await phone.post('/phone/calls/sign-in', { personId: person!.id })
+    if (!person) throw new Error(`The school has nobody called ${name}.`)
+    const phone = new Caller(this.service.address, this.host)
+    const { session } = await phone.post('/phone/calls/sign-in', { personId: person.id })
     phone.cookie = `sid=${String(session)}`
     return phone
   }
 
-  /** Comes into a lesson by the code that the class sees. */
+  /** Checks somebody in to a lesson by its invite code. */
   async checkIn(name: string, inviteCode: string): Promise<Visitor> {
     const phone = await this.phoneOf(name)
-    const { data } = await phone.post<Entered>('/api/v3/lesson/checkin', {
+    const { data } = await phone.post<CheckIn>('/api/v3/lesson/checkin', {
       inviteCode,
       source: 1,
       joinIfNotIn: true,
@@ -59,40 +80,41 @@ export class School {
     return (await this.console.get('/_control/state'))['lessons'] as LessonState[]
   }
 
-  async lesson(id: string): Promise<LessonState> {
-    return (await this.lessons()).find(lesson => lesson.id === id)!
+  async lesson(idOrInviteCode: string): Promise<LessonState> {
+    const found = (await this.lessons()).find(one => [one.id, one.inviteCode].includes(idOrInviteCode))
+    if (!found) throw new Error(`The service has no lesson ${idOrInviteCode}.`)
+    return found
   }
 
-  /** What the service heard and said after entry number `since`. */
+  /** Names of those who have a socket to the lesson, optionally in one role only. */
+  async connected(lessonId: string, role?: 'addin' | 'student'): Promise<string[]> {
+    const { connected } = await this.lesson(lessonId)
+    return connected.filter(one => !role || one.role === role).map(({ name }) => name)
+  }
+
+  /** Requests and socket messages after entry number `since`. */
   async log(since = 0): Promise<Entry[]> {
     return Object.values(await this.console.get(`/_control/log?since=${since}`)).filter(
       (entry): entry is Entry => typeof entry === 'object' && entry !== null && 'kind' in entry,
     )
   }
 
-  control = (what: string, body: object = {}) => this.console.post(`/_control/${what}`, body)
-}
+  /** Posts to the console (see service/README.md). Throws if the console rejects the call. */
+  async control(what: string, body: object = {}) {
+    const reply = await this.console.post(`/_control/${what}`, body)
+    if (reply.status !== 200) throw new Error(`/_control/${what} failed: ${JSON.stringify(reply)}`)
+    return reply
+  }
 
-interface Entered {
-  lessonId: string
-  classroomId: number
-  identityId: number
-  lessonToken: string
-}
+  /** Makes the next request to `path` fail, or the next `times` requests. */
+  fail(path: string, fault: Partial<Omit<Fault, 'path'>>) {
+    return this.control('fail', { path, ...fault })
+  }
 
-export interface Visitor extends Pick<Entered, 'lessonId' | 'classroomId'> {
-  phone: Caller
-  connect: (role: 'addin' | 'student') => Promise<LessonLine>
-}
-
-/** 陈志远's running lesson. 赵敏 could teach it too. */
-export const inviteCode = 'WL7A2'
-
-/** Goes into it by its card on the home page. */
-export async function enterLesson(page: Page): Promise<void> {
-  await page.evaluate(`location.hash = '/index'`)
-  await page.getByRole('listitem').filter({ hasText: '物理实验班' }).first().click()
-  await page.getByText(inviteCode).waitFor()
+  /** Sends a socket message from the service to everybody in the lesson. */
+  push(lessonId: string, message: object) {
+    return this.control('push', { lessonId, message })
+  }
 }
 
 export const isRequest = (entry: Entry): entry is RequestEntry => entry.kind === 'request'

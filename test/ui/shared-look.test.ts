@@ -1,20 +1,8 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startClient, type ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
 
-let client: ClientUnderTest
-let page: Page
-
-beforeAll(async () => {
-  client = await startClient()
-  page = client.page
-  await client.openGallery()
-})
-afterAll(() => client?.stop())
-
-const button = (name: string, on = page) => on.getByRole('button', { name, exact: true })
-
-it('lets nothing but its own buttons close a dialog, and gives the focus back', async () => {
+it('lets nothing but its own buttons close a dialog, and gives the focus back', async ({ client }) => {
+  const { page, button } = client
+  await client.open('/gallery')
   const opener = button('showCancel, showClose')
   await opener.press('Enter')
   const dialog = page.getByRole('alertdialog')
@@ -29,8 +17,10 @@ it('lets nothing but its own buttons close a dialog, and gives the focus back', 
   expect(await page.locator(':focus').innerText()).toBe('showCancel, showClose')
 })
 
-it('shows every window in the language that one of them chooses', async () => {
-  await page.evaluate(`bridge.send('index-open-setting', { router: 'gallery', query: { from: 'test' } })`)
+it('shows every window in the language that one of them chooses', async ({ client }) => {
+  const { page, button } = client
+  await client.open('/gallery')
+  await client.send('index-open-setting', { router: 'gallery', query: { from: 'test' } })
   const settings = await client.window('#/gallery?')
   await button('English', settings).click()
   for (const each of [page, settings]) await button('Cancel', each).first().waitFor()
@@ -38,8 +28,11 @@ it('shows every window in the language that one of them chooses', async () => {
   for (const each of [page, settings]) await button('取消', each).first().waitFor()
 })
 
-it('fills the work area from the title bar, and gives the room back', async () => {
+it('maximizes from the title bar, and restores the size', async ({ client }) => {
+  const { page, button } = client
+  await client.open('/gallery')
   const width = () => page.evaluate<number>('innerWidth')
+  await button('最大化').nth(1).waitFor()
   const before = await width()
   await button('最大化').nth(1).click()
   await expect.poll(width).toBeGreaterThan(before)

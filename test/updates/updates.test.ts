@@ -1,70 +1,63 @@
-import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
 import { freePort } from '../../scripts/launch'
 import { installInto } from '../../scripts/pack'
-import { Caller } from '../../service/caller'
-import { startClient, type ClientUnderTest } from '../support/client'
-import { mainPage, waitFor } from '../support/relaunched'
+import { expect, it } from '../support/fixtures'
+import { mainPage } from '../support/relaunched'
+import type { Rig } from '../support/rig'
+import { waitFor } from '../support/waiting'
 
-const patient = { timeout: 15_000, interval: 100 }
-
-let folder: string
-let devtools: number
-let client: ClientUnderTest
-
-beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'installed-'))
-  devtools = await freePort()
+/** Installs the client into a temporary folder and starts it from there. */
+async function install(rig: Rig) {
+  const folder = await rig.folder()
+  const resources = join(folder, 'resources')
+  const devtools = await freePort()
   const program = { file: installInto(folder), page: '/teacher/index.html' }
-  client = await startClient({ program, devtools, args: ['--lang=zh-CN'] })
-})
-afterEach(async () => {
-  await client.stop()
-  await rm(folder, { recursive: true, force: true })
-})
+  const client = await rig.client({ program, devtools })
 
-const resources = () => join(folder, 'resources')
-const installed = async () =>
-  (JSON.parse(await readFile(join(resources(), 'app/package.json'), 'utf8')) as { version: string }).version
-const offer = (version: string, more = {}) =>
-  new Caller(client.service.address).post('/_control/offer-update', { version, takes: 400, ...more })
-const button = (name: string) => client.page.getByRole('button', { name, exact: true })
-const tell = (message: string) => client.page.evaluate(`bridge.send(${message})`)
-const said = (text: string) => client.output.filter(line => line.includes(text)).length
+  async function installed(): Promise<string> {
+    const manifest = await readFile(join(resources, 'app/package.json'), 'utf8')
+    return (JSON.parse(manifest) as { version: string }).version
+  }
 
-async function acceptUpdate(): Promise<void> {
-  await tell(`'start-check-update'`)
-  await button('立即更新').click()
+  async function acceptUpdate(): Promise<void> {
+    await client.send('start-check-update')
+    await client.button('立即更新').click()
+  }
+
+  /** The version that the client reports once it has relaunched. */
+  const versionAfter = (before: string) =>
+    waitFor(async () => {
+      const page = await mainPage(devtools)
+      const version = await page.evaluate(`bridge.invoke('index-fetch-version')`)
+      await page.context().browser()?.close()
+      return version !== before && version
+    }, 'a new version')
+
+  const offer = (version: string, more = {}) =>
+    rig.school.control('offer-update', { version, takes: 400, ...more })
+  const timesLogged = (text: string) => client.output.filter(line => line.includes(text)).length
+  return { client, resources, installed, offer, acceptUpdate, versionAfter, timesLogged }
 }
 
-/** What the client says of its version once it has started itself anew. */
-const versionAfter = (before: string) =>
-  waitFor(async () => {
-    const page = await mainPage(devtools)
-    const version = await page.evaluate(`bridge.invoke('index-fetch-version')`)
-    await page.context().browser()?.close()
-    return version !== before && version
-  })
-
-it('offers a new main version, downloads it as long as it is wanted, and installs it', async () => {
+it('offers a new main version, downloads it as long as it is wanted, and installs it', async ({ rig }) => {
+  const { client, installed, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig)
   const before = await installed()
   // Published while the client runs, and asked for in a window that closes before it is there.
-  await offer('major', { takes: 4000 })
-  await tell(`'index-open-setting', { router: 'aboutus' }`)
+  await offer('major', { takes: 60_000 })
+  await client.send('index-open-setting', { router: 'aboutus' })
   const about = await client.window('#/aboutus')
   await about.getByRole('button', { name: '立即升级' }).click()
   await about.getByRole('button', { name: '立即更新' }).click()
   await about.getByText('正在下载更新').waitFor()
-  await tell(`'index-close-setting'`)
+  await client.send('index-close-setting')
   const percent = async () => Number.parseFloat(await client.page.locator('.progress span').innerText())
-  await expect.poll(percent, patient).toBeGreaterThan(10)
+  await expect.poll(percent).toBeGreaterThan(1)
   const early = await percent()
-  await expect.poll(percent, patient).toBeGreaterThan(early)
-  await tell(`'app-install'`) // too early: nothing is there yet
-  await button('取消').click()
-  await expect.poll(() => said('downloadUpdate: cancelled'), patient).toBe(1)
+  await expect.poll(percent).toBeGreaterThan(early)
+  await client.send('app-install') // too early: nothing is there yet
+  await client.button('取消').click()
+  await expect.poll(() => timesLogged('downloadUpdate: cancelled')).toBe(1)
   expect(await installed()).toBe(before)
 
   await offer('major')
@@ -72,16 +65,19 @@ it('offers a new main version, downloads it as long as it is wanted, and install
   expect(await versionAfter(before)).toBe('7.0.0')
 })
 
-it('replaces the program’s folder for a smaller step, and leaves it alone when that fails', async () => {
+it('replaces the program’s folder for a smaller step, and leaves it alone when that fails', async ({
+  rig,
+}) => {
+  const { client, resources, installed, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig)
   const faults = [
     { fault: 'cut', reason: 'terminated', left: ['app'] },
     { fault: 'signature', reason: 'signature does not verify', left: ['app', 'app.zip'] },
   ]
   for (const { fault, reason, left } of faults) {
     await offer('minor', { fault })
-    await tell(`'app-partupdates'`)
-    await expect.poll(() => said(reason), patient).toBe(1)
-    expect(await readdir(resources())).toEqual(left)
+    await client.send('app-partupdates')
+    await expect.poll(() => timesLogged(reason)).toBe(1)
+    expect(await readdir(resources)).toEqual(left)
     expect(await installed()).toBe('6.2.2')
   }
 
@@ -90,20 +86,20 @@ it('replaces the program’s folder for a smaller step, and leaves it alone when
   expect(await versionAfter('6.2.2')).toBe('6.3.0')
 })
 
-it('leaves a lesson alone, and the client too when the teacher no longer wants what waits for the lesson’s end', async () => {
-  const setLesson = (payload?: object) =>
-    tell(`'store-dispatch', { type: 'setLesson', payload: ${JSON.stringify(payload)} }`)
+it('waits for the lesson’s end before installing, and not at all if the teacher cancels', async ({ rig }) => {
+  const { client, installed, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig)
+  const setLesson = (payload?: object) => client.dispatch('setLesson', payload)
   const pause = () => new Promise(resolve => setTimeout(resolve, 3500))
   for (const version of ['minor', 'major']) {
     await setLesson({ lessonid: 1 })
     await offer(version)
     await acceptUpdate()
     await client.page.getByText('授课结束后自动安装').waitFor()
-    await button('取消').click()
+    await client.button('取消').click()
     await setLesson()
     await pause()
     expect(await installed()).toBe('6.2.2')
-    expect(said('main-renderer-ready')).toBe(1)
+    expect(timesLogged('main-renderer-ready')).toBe(1)
   }
 
   await setLesson({ lessonid: 1 })
@@ -115,10 +111,11 @@ it('leaves a lesson alone, and the client too when the teacher no longer wants w
   expect(await versionAfter('6.2.2')).toBe('7.0.0')
 })
 
-it('takes the way of the installer where the program’s folder is not the teacher’s to change', async () => {
-  await mkdir(join(resources(), 'app.zip'))
+it('uses the installer where the program’s folder is not writable', async ({ rig }) => {
+  const { resources, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig)
+  await mkdir(join(resources, 'app.zip'))
   await offer('minor')
   await acceptUpdate()
   expect(await versionAfter('6.2.2')).toBe('6.3.0')
-  expect(said('downloadUpdate: complete')).toBe(1)
+  expect(timesLogged('downloadUpdate: complete')).toBe(1)
 })

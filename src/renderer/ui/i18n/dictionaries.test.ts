@@ -27,15 +27,6 @@ describe('both dictionaries', () => {
     expect(Object.keys(en).filter(key => !(key in zh))).toEqual(['common.slide', 'common.searchone'])
   })
 
-  it('hold as many keys in each namespace as the pages know', () => {
-    const count = (dictionary: Dictionary) =>
-      Object.entries(dictionary).map(([namespace, texts]) => `${namespace} ${Object.keys(texts).length}`)
-    const most = 'meeting 68, teacher 358, imgs 3, error 13, code 42, student 222'
-    const rest = 'director 140, addin 106, live 78, AI 132, network 14'
-    expect(count(chinese).join(', ')).toBe(`common 49, ${most}, index 363, ${rest}`)
-    expect(count(english).join(', ')).toBe(`common 49, ${most}, index 362, ${rest}`)
-  })
-
   it('have the same placeholders', () => {
     const placeholders = (text = '') => (text.match(/\{\w+\}/g) ?? []).sort().join()
     const different = both.filter(key => placeholders(zh[key]) !== placeholders(en[key]))

@@ -1,0 +1,25 @@
+import type { ClientUnderTest } from './client'
+import { School } from './school'
+import { waitFor } from './waiting'
+
+/** A running lesson of the seeded school. The colleague may teach it too. */
+export const seededLesson = { inviteCode: 'WL7A2', teacher: '陈志远', colleague: '赵敏' }
+
+export interface Lesson {
+  lessonId: string
+  inviteCode: string
+}
+
+/** Enters a running lesson by its card on the home page, and waits until the client is its presenter. */
+export async function enterLesson(
+  client: ClientUnderTest,
+  inviteCode = seededLesson.inviteCode,
+): Promise<Lesson> {
+  const school = new School(client.service)
+  const { id: lessonId, classroom } = await school.lesson(inviteCode)
+  await client.open('/index')
+  await client.page.getByRole('listitem').filter({ hasText: classroom }).first().click()
+  await client.page.getByText(inviteCode).first().waitFor()
+  await waitFor(async () => (await school.connected(lessonId, 'addin')).length > 0, 'the lesson socket')
+  return { lessonId, inviteCode }
+}
