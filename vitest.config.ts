@@ -5,6 +5,8 @@ import { iconsPlugin } from './scripts/icons.ts'
 import { interval, timeout } from './test/support/waiting.ts'
 import { alias } from './vite.config.ts'
 
+export const testFolders = { unit: ['src', 'service', 'scripts', 'stand-ins'], journeys: 'test' }
+
 export default defineConfig({
   resolve: { alias },
   cacheDir: '.cache/vite',
@@ -13,18 +15,19 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: ['{src,service,scripts}/**/*.test.ts'] },
+        test: { name: 'unit', include: testFolders.unit.map(folder => `${folder}/**/*.test.ts`) },
       },
       {
         // Each journey starts the real client, which keeps about two cores busy.
         extends: true,
         test: {
           name: 'journeys',
-          include: ['test/**/*.test.ts'],
+          include: [`${testFolders.journeys}/**/*.test.ts`],
           globalSetup: 'test/support/built-client.ts',
           expect: { poll: { timeout, interval } },
           testTimeout: 6 * timeout,
           hookTimeout: 3 * timeout,
+          sequence: { groupOrder: 1 }, // after the unit tests
           maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
         },
       },

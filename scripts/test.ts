@@ -1,32 +1,56 @@
-import { spawn } from 'node:child_process'
+/**
+ * npm test: all checks and all tests.
+ * npm test -- AREA…: only the tests that have a folder named AREA in their path, or whose file name starts with it.
+ */
+import { readdirSync } from 'node:fs'
+import { join, sep } from 'node:path'
+import { parseArgs } from 'node:util'
+import { testFolders } from '../vitest.config'
 import { buildAll } from './build'
+import { runTool } from './run-tool'
 
-/** Runs a tool of this project and tells whether it was content. */
-function tool(name: string, ...args: string[]): Promise<boolean> {
-  return new Promise(done => {
-    const child = spawn('npx', ['--no-install', name, ...args], { stdio: ['ignore', 'pipe', 'pipe'] })
-    const output: Buffer[] = []
-    child.stdout.on('data', piece => output.push(piece))
-    child.stderr.on('data', piece => output.push(piece))
-    child.on('close', code => {
-      console.log(`\n── ${name} ${args.join(' ')} ${code === 0 ? 'ok' : 'FAILED'}`)
-      process.stdout.write(Buffer.concat(output))
-      done(code === 0)
-    })
-  })
+function testFilesOf(area: string): string[] {
+  const isInArea = (file: string) =>
+    new RegExp(`/${area}(/|[.-][^/]*$)`).test(`/${file.replaceAll(sep, '/')}`)
+  return readdirSync('.')
+    .filter(name => [...testFolders.unit, testFolders.journeys].includes(name))
+    .flatMap(folder =>
+      readdirSync(folder, { recursive: true, encoding: 'utf8' }).map(file => join(folder, file)),
+    )
+    .filter(file => file.endsWith('.test.ts') && isInArea(file))
 }
 
-const checks = await Promise.all([
-  tool('eslint', '.', '--cache', '--cache-location', '.cache/eslint'),
-  tool('tsc', '--noEmit', '-p', 'tsconfig.node.json'),
-  tool('tsc', '--noEmit', '-p', 'tsconfig.tools.json'),
-  tool('prettier', '--check', '.', '--cache', '--cache-location', '.cache/prettier'),
-  tool('vue-tsc', '--noEmit', '-p', 'tsconfig.web.json'),
-  tool('vitest', 'run', '--project', 'unit'),
-  buildAll().then(
-    () => true,
-    error => console.error(error),
-  ),
-])
-checks.push(await tool('vitest', 'run', '--project', 'journeys'))
-process.exitCode = checks.every(Boolean) ? 0 : 1
+async function testAreas(areas: string[]): Promise<boolean> {
+  const unknown = areas.find(area => !/^[\w/-]+$/.test(area) || testFilesOf(area).length === 0)
+  if (unknown !== undefined) {
+    const folders = readdirSync(testFolders.journeys, { withFileTypes: true }).filter(one =>
+      one.isDirectory(),
+    )
+    console.error(
+      `No tests for "${unknown}". Areas with journeys: ${folders.map(one => one.name).join(', ')}`,
+    )
+    return false
+  }
+  return runTool(`tests of ${areas.join(', ')}`, 'vitest', ['run', ...areas.flatMap(testFilesOf)])
+}
+
+async function testEverything(): Promise<boolean> {
+  const results = await Promise.all([
+    runTool('lint', 'eslint', ['.', '--cache', '--cache-location', '.cache/eslint']),
+    runTool('format', 'prettier', ['--check', '.', '--cache', '--cache-location', '.cache/prettier']),
+    runTool('types: main process and service', 'tsc', ['-p', 'tsconfig.node.json']),
+    runTool('types: scripts and journeys', 'tsc', ['-p', 'tsconfig.tools.json']),
+    runTool('types: pages', 'vue-tsc', ['-p', 'tsconfig.web.json']),
+    runTool('unit tests', 'vitest', ['run', '--project', 'unit']),
+    buildAll().then(
+      () => true,
+      error => console.error(error),
+    ),
+  ])
+  results.push(await runTool('journeys', 'vitest', ['run', '--project', 'journeys']))
+  return results.every(Boolean)
+}
+
+const areas = parseArgs({ allowPositionals: true }).positionals
+const passed = await (areas.length > 0 ? testAreas(areas) : testEverything())
+process.exitCode = passed ? 0 : 1

@@ -49,7 +49,7 @@ it('a renewed token goes out with the next call, and then with those of other wi
   await other.waitForFunction(() => performance.getEntriesByName('page-usable').length > 0)
   const before = await bearerOf(client, client.page)
 
-  await client.page.evaluate(`request.post(API.index.lesson_checkin, { inviteCode: 'WL7A2', source: 10 })`)
+  await client.page.evaluate(`request.post(API.index.lesson_checkin, { inviteCode: 'GS8E6', source: 10 })`)
   const renewed = await bearerOf(client, client.page)
   expect(renewed).not.toBe(before)
   expect(await bearerOf(client, other)).not.toBe(renewed)
