@@ -1,4 +1,5 @@
 import { Roles, teaches } from '@/shared/constants'
+import type { Reservation as ReservationRecord } from '@/shared/records/reservation'
 import { refusal, ServiceError } from '../../core/errors'
 import type { Person } from '../people/people'
 import { perWorld } from '../../core/state'
@@ -91,7 +92,7 @@ export function cancelReservation(world: World, person: Person, id: number, all:
   else reservation.cancelled = true
 }
 
-export function reservationRecord(world: World, reservation: Reservation, person: Person, now = Date.now()) {
+export function reservationRecord(world: World, reservation: Reservation, person: Person, now = Date.now()): ReservationRecord {
   const classroom = world.classrooms.get(reservation.classroomId)!
   const course = world.courses.get(classroom.courseId)!
   const role = classroom.members.get(person.id) ?? Roles.STUDENT

@@ -11,11 +11,16 @@ interface Paths {
   readonly [key: string]: string | Paths
 }
 
+declare const path: unique symbol
+
+/** A full address. Its type remembers the path, by which `callService` finds the request and reply types. */
+export type Address<Path> = string & { readonly [path]: Path }
+
 type Addresses<T extends Paths> = {
-  readonly [K in keyof T]: T[K] extends Paths ? Addresses<T[K]> : string
+  readonly [K in keyof T]: T[K] extends Paths ? Addresses<T[K]> : Address<T[K]>
 }
 
-/** The web address of the chosen server. The choice stands in the local storage that all windows share. */
+/** The origin of the chosen server. The choice is kept in local storage, which all windows share. */
 export function getApiHost(): string {
   let domain: string = serverList[0].domain
   try {
@@ -35,7 +40,7 @@ export function keepServer(server: ServerInfo): void {
 }
 
 /** Wraps a record of paths, and the records in it, so that every read gives a full address. */
-export function withApiHost<T extends Paths>(record: T): Addresses<T> {
+export function withApiHost<const T extends Paths>(record: T): Addresses<T> {
   const reads = Object.entries(record).map(([key, entry]) => [
     key,
     typeof entry === 'string'
@@ -46,12 +51,15 @@ export function withApiHost<T extends Paths>(record: T): Addresses<T> {
 }
 
 /** Puts values, escaped, in place of the names in braces: `fillAddress(API.get_feedback, { agent_id })`. */
-export function fillAddress(address: string, values: Record<string, string | number>): string {
+export function fillAddress<A extends string>(address: A, values: Record<string, string | number>): A {
   return address.replace(/\{(\w+)\}/g, (braces, name) => {
     const value = values[name.toLowerCase()]
     return value === undefined ? braces : encodeURIComponent(value)
-  })
+  }) as A
 }
+
+/** The address of a path on a host other than the chosen server. */
+export const addressOn = <Path extends string>(origin: string, path: Path) => (origin + path) as Address<Path>
 
 export const API = withApiHost({
   // Sign-in and user

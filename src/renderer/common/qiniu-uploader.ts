@@ -1,7 +1,7 @@
 import { deployment } from '@/shared/deployment'
 import { API } from './api'
+import { callService } from './call-service'
 import { sleep } from './common-utils'
-import { request } from './request'
 
 export interface UploadProgress {
   /** `percent` runs from 0 to 100. */
@@ -30,14 +30,15 @@ export const qiniuUploader = {
 
   async getToken(): Promise<string | undefined> {
     const { bucketName: bucket_name, tokenExpiredTime: expired_time } = qiniuUploader
-    const reply = await request.post<{ token: string }>(API.qiniu_token, { bucket_name, expired_time })
-    if (reply?.data) qiniuUploader.uptoken = reply.data.token
-    return reply?.data?.token
+    const reply = await callService('POST', API.qiniu_token, { bucket_name, expired_time })
+    if (reply.ok) qiniuUploader.uptoken = reply.data.token
+    else console.error('qiniu_token:', reply.message)
+    return reply.data?.token
   },
 
   /** Fetches a token now and every hour. Pages that upload often call it when they are set up. */
   init(): void {
-    const fetchToken = () => void qiniuUploader.getToken().catch(() => {}) // an upload asks again
+    const fetchToken = () => void qiniuUploader.getToken() // after a failure, the next upload asks again
     clearInterval(timer)
     timer = setInterval(fetchToken, hour)
     fetchToken()

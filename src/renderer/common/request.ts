@@ -21,11 +21,12 @@ export interface ApiResponse<Data = unknown> {
   msg_en?: string
   /** 200 for success on the oldest paths. */
   Status?: number
+  Success?: boolean
   Msg?: string
   ID?: number | string
 }
 
-/** Nothing comes back when the service has ended the sign-in, so callers read `reply?.code`. */
+/** Resolves with undefined when the sign-in has expired. */
 export type Reply<Data> = Promise<ApiResponse<Data> | undefined>
 
 type Headers = Record<string, string>
@@ -35,6 +36,7 @@ const client = axios.create({
   headers: { ovbz: 'lmr', 'desktop-v': 'v2', 'X-Client': 'desktop' },
 })
 
+/** The HTTP layer. Pages use `callService`, which adds the endpoint's types and unwraps the reply. */
 export const request = {
   /** `params` are escaped here: give them as they are. Those that are undefined are left out. */
   get: <Data>(url: string, params?: object, headers?: Headers, config?: AxiosRequestConfig): Reply<Data> =>
@@ -54,7 +56,7 @@ export const request = {
     config?: AxiosRequestConfig,
   ): Reply<Data> => send({ headers, ...config, method: 'DELETE', url, data }),
 
-  /** A POST whose answer arrives piece by piece; `onText` gets all of it that has come so far. */
+  /** A POST with a streamed reply; `onText` gets all the text received so far. */
   stream: <Data>(
     url: string,
     data: unknown = {},
@@ -71,19 +73,14 @@ export const request = {
     }),
 }
 
-/**
- * For what happens beside the user's work: only a success comes back, and the end of the sign-in is left to the
- * next call that matters.
- */
-export async function callQuietly<Data>(method: 'GET' | 'POST', url: string, params?: object): Reply<Data> {
-  const answer = await client
-    .request<ApiResponse<Data>>({ method, url: withQuery(url, params), withCredentials: true })
-    .catch(() => undefined)
-  return answer?.data.success ? answer.data : undefined
+/** Does not act on an expired sign-in: that is left to the next call that the user is waiting for. */
+export async function requestQuietly(method: string, url: string, params?: object): Reply<unknown> {
+  const config = { method, url: withQuery(url, params), withCredentials: true }
+  return (await client.request<ApiResponse>(config)).data
 }
 
 async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
-  // The last token stays in force when the window's own is emptied.
+  // The last token stays in use when the window's own is cleared.
   if (session.Authorization) client.defaults.headers.common.Authorization = `Bearer ${session.Authorization}`
   const settled = session.isCancel ? makeCancellable(config) : undefined
   // The session cookie is for the service alone; storage hosts would refuse a call that brings one.
@@ -96,8 +93,8 @@ async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
 }
 
 /**
- * What an answer or a failure means for the caller, and whether the service has ended the sign-in. Each
- * call passes here once with its answer and, if that is refused, once more with what it was refused with.
+ * Takes over a new token and detects an expired sign-in. Each call passes here with its response and, if that
+ * throws, once more with the error.
  */
 export async function handleResponse<Data>(reply: AxiosResponse | Error): Reply<Data> {
   if (!('headers' in reply)) {
@@ -131,7 +128,7 @@ function withQuery(url: string, params: object = {}): string {
   return url + (url.includes('?') ? '&' : '?') + pairs.join('&')
 }
 
-/** The calls on their way that `session.isCancel` has marked, each with the function that ends it. */
+/** Pending calls marked by `session.isCancel`, each with the function that aborts it. */
 export const cancelTokenRegistry = new Map<AbortSignal, (reason?: unknown) => void>()
 
 function makeCancellable(config: AxiosRequestConfig): () => void {
@@ -143,7 +140,7 @@ function makeCancellable(config: AxiosRequestConfig): () => void {
   return () => void cancelTokenRegistry.delete(token)
 }
 
-/** Ends all of them. Their callers get a failure that `isCancelled` recognises. */
+/** Aborts all of them. They reject with an error that `isCancelled` recognises. */
 export function cancelRequests(): void {
   for (const [token, cancel] of cancelTokenRegistry) cancel(token)
 }

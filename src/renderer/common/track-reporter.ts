@@ -4,7 +4,7 @@ import { maskSecrets } from '@/shared/mask-secrets'
 import type { Router } from 'vue-router'
 import { API, getApiHost } from './api'
 import { bridge } from './bridge'
-import { request } from './request'
+import { callService } from './call-service'
 import { session } from './session'
 
 type Properties = Record<string, unknown>
@@ -132,7 +132,7 @@ async function readSystemVersion(): Promise<void> {
 function send(data: LogRecord): TrackRecord {
   const now = Date.now()
   const record: TrackRecord = { uip: '', data: { ...data, time: now }, ts_ms: now }
-  request.post(API.track, record).catch(() => {})
+  void callService('POST', API.track, record)
   return record
 }
 

@@ -1,22 +1,12 @@
 import { API } from '@/renderer/common/api'
-import { request } from '@/renderer/common/request'
+import { callService, unwrap } from '@/renderer/common/call-service'
 import { Roles, teaches } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
 
 /** Timeout for each list, so that a slow one does not block the page. */
-const patience = { timeout: 10_000 }
-
-/** A lesson of an older client, as the legacy endpoint returns it. */
-interface OldLesson {
-  lesson_id: Id
-  ppt_version: number
-  clone?: boolean
-  open_teacher: boolean
-  classroom_has_permission: boolean
-  classroom: { id: Id; name: string; course: { id: Id; name: string } }
-}
+const listConfig = { timeout: 10_000 }
 
 /** Lessons of the current clients, and those that older ones still teach. */
 export type LessonKind = 'current' | 'older'
@@ -32,10 +22,7 @@ export async function fetchAllOnLessonClassrooms(
     show(
       kind,
       await lessons.catch(error => {
-        console.error(
-          `fetch ${kind} lessons error:`,
-          error instanceof Error ? error.message : (error?.code ?? 'no answer'),
-        )
+        console.error(`fetch ${kind} lessons error:`, error.message)
         return undefined
       }),
     )
@@ -43,16 +30,10 @@ export async function fetchAllOnLessonClassrooms(
   await Promise.all([tell('current', fetchOnLessonClassrooms()), tell('older', fetchOldLessons())])
 }
 
-/** Current-version lessons only. Rejects with the reply on an error code. */
+/** Current-version lessons only. Rejects with a `CallFailure`. */
 export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
-  const reply = await request.get<{ onLessonClassrooms: OnLessonClassroom[] }>(
-    API.index.classroom_on_lesson,
-    {},
-    {},
-    patience,
-  )
-  if (reply?.code !== 0) throw reply
-  return reply.data.onLessonClassrooms.map(entry => ({ ...entry, version: 5 }))
+  const reply = await callService('GET', API.index.classroom_on_lesson, undefined, listConfig)
+  return unwrap(reply).onLessonClassrooms.map(entry => ({ ...entry, version: 5 }))
 }
 
 /** The lessons that the signed-in teacher has opened and can resume. */
@@ -62,9 +43,8 @@ export async function fetchTeachingClassrooms(): Promise<OnLessonClassroom[]> {
 }
 
 async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
-  const reply = await request.get<{ on_lessons: OldLesson[] }>(API.index.on_lesson_courses, {}, {}, patience)
-  if (!reply?.success) throw reply
-  return reply.data.on_lessons.map(({ classroom, ...lesson }) => ({
+  const reply = await callService('GET', API.index.on_lesson_courses, undefined, listConfig)
+  return unwrap(reply).on_lessons.map(({ classroom, ...lesson }) => ({
     classroomId: classroom.id,
     classroomName: classroom.name,
     courseId: classroom.course.id,
@@ -77,33 +57,19 @@ async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
   }))
 }
 
-/** The teacher's scheduled lessons, or undefined if the request fails. */
+/** The teacher's scheduled lessons; undefined if the request fails. */
 export async function fetchReservationList(): Promise<Reservation[] | undefined> {
-  try {
-    const reply = await request.get<{ reservationList: Reservation[] } | null>(
-      API.index.reservation_list,
-      {},
-      {},
-      patience,
-    )
-    return reply?.code === 0 ? reply.data?.reservationList : undefined
-  } catch (error) {
-    console.error('fetch appointment list error:', error instanceof Error ? error.message : error)
-    return undefined
-  }
+  const reply = await callService('GET', API.index.reservation_list, undefined, listConfig)
+  if (!reply.ok) console.error('fetch appointment list error:', reply.message)
+  return reply.data?.reservationList
 }
 
-/** Returns undefined on an error reply, and an empty record if the request fails. */
+/** Undefined if the service refuses, an empty record if the request fails. */
 export async function fetchReservationDetail(reservationId: Id): Promise<Partial<Reservation> | undefined> {
-  try {
-    const reply = await request.get<{ reservationDetail: Reservation } | null>(API.index.reservation_detail, {
-      reservationId,
-    })
-    return reply?.code === 0 ? reply.data?.reservationDetail : undefined
-  } catch (error) {
-    console.error('fetch appointment detail error:', error instanceof Error ? error.message : error)
-    return {}
-  }
+  const reply = await callService('GET', API.index.reservation_detail, { reservationId })
+  if (reply.ok || !reply.isNetworkError) return reply.data?.reservationDetail
+  console.error('fetch appointment detail error:', reply.message)
+  return {}
 }
 
 const weekdays = { en: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'], zh_CN: [...'日一二三四五六'] }

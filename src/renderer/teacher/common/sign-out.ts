@@ -1,13 +1,16 @@
 import { API } from '@/renderer/common/api'
-import { request } from '@/renderer/common/request'
+import { callService } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
 import type { Router } from 'vue-router'
 
 /**
  * Signs out of the current server. Call it before switching servers: the request is sent synchronously, so it
- * reaches the old one.
+ * reaches the old one. Rejects if the service could not be told.
  */
-export const requestLogout = () => request.post(API.logout)
+export async function requestLogout(): Promise<void> {
+  const reply = await callService('POST', API.logout)
+  if (!reply.ok && reply.isNetworkError) throw reply
+}
 
 export function goLoginPage(router: Router): void {
   if (router.currentRoute.value.name !== 'login') void router.replace('/login')

@@ -3,7 +3,7 @@
  * two in sync and notifies the presentation add-in.
  */
 import { API } from '@/renderer/common/api'
-import { request, type Reply } from '@/renderer/common/request'
+import { callService } from '@/renderer/common/call-service'
 import { localeOf, useI18n, type Locale } from '@/renderer/ui/i18n'
 import { AddinStatusMap } from '@/shared/constants'
 import type { AddinMessage } from '@/shared/records/addin'
@@ -27,12 +27,12 @@ export function useUserSettings() {
     return titleOf({ name, enName }, i18n.locale.value)
   })
 
-  /** Fetches the signed-in user. Rejects with the service's code, for example when signed out. */
+  /** The signed-in user. Rejects with a `CallFailure`, for example when nobody is signed in. */
   async function fetchRemoteUserInfo(): Promise<User> {
-    const reply = await request.get<User>(API.user_info)
-    if (reply?.code === 0) return reply.data
-    console.error('fetchRemoteUserInfo:', reply?.code, reply?.msg)
-    throw reply?.code
+    const reply = await callService('GET', API.user_info)
+    if (reply.ok) return reply.data
+    console.error('fetchRemoteUserInfo:', reply.message)
+    throw reply
   }
 
   function setAppLan({ lang, shareddesktop }: { lang: string; shareddesktop: boolean }): void {
@@ -45,8 +45,8 @@ export function useUserSettings() {
   /** Loads the teacher's settings. Keeps local values for failed requests and for changes made meanwhile. */
   async function getRemoteSetting(): Promise<void> {
     const before = { ...state.normalSet }
-    const reply = await request.get<Record<string, unknown>>(API.index.user_config, { type: 'meeting' })
-    if (reply?.code !== 0) return
+    const reply = await callService('GET', API.index.user_config, { type: 'meeting' })
+    if (!reply.ok) return console.error('getRemoteSetting:', reply.message)
     const config = flattenUserConfig(reply.data)
     const settings = Object.entries(normalSetOf(config)) as [keyof NormalSet, unknown][]
     const current = settings.filter(([key]) => state.normalSet[key] === before[key])
@@ -57,22 +57,26 @@ export function useUserSettings() {
     }
   }
 
-  /** The language stored by the service; undefined while signed out. */
+  /** The language that the service keeps for the teacher; undefined if signed out or offline. */
   async function getLanguage(): Promise<Locale | undefined> {
-    const reply = await request.get<{ language?: string } | undefined>(API.index.language_config)
-    return reply && localeOf(reply.code === 0 ? reply.data?.language : undefined)
+    const reply = await callService('GET', API.index.language_config)
+    if (reply.ok || reply.reason === 'refused') return localeOf(reply.data?.language)
+    console.error('getLanguage:', reply.message)
+    return undefined
   }
 
-  async function postLanguage(lang: string): Reply<unknown> {
-    const reply = await request.post(API.index.update_language, { language: lang === 'en' ? 'en' : 'zh-cn' })
-    if (reply?.code === 0) dispatch('setNormalSet', { langHasChange: 0 })
-    return reply
+  /** After a failure the language stays marked as changed, for the next sign-in. */
+  async function postLanguage(lang: string): Promise<void> {
+    const language = lang === 'en' ? 'en' : 'zh-cn'
+    const reply = await callService('POST', API.index.update_language, { language })
+    if (reply.ok) dispatch('setNormalSet', { langHasChange: 0 })
+    else console.error('update_language:', reply.message)
   }
 
-  /** Saves the language to the service. While signed out, it is saved at the next sign-in. */
-  async function setLanguage(lang: string): Reply<unknown> {
+  /** Saves the language on the service, now or at the next sign-in. */
+  async function setLanguage(lang: string): Promise<void> {
     dispatch('setNormalSet', { langHasChange: 1 })
-    return state.user ? postLanguage(lang) : undefined
+    if (state.user) await postLanguage(lang)
   }
 
   /**
@@ -90,7 +94,7 @@ export function useUserSettings() {
       sendAddinHandle({ lang })
       await getRemoteSetting()
     } catch (error) {
-      console.error('getSettingDataInit:', (error as { data?: unknown } | undefined)?.data ?? error)
+      console.error('getSettingDataInit:', error)
     }
   }
 
@@ -98,8 +102,7 @@ export function useUserSettings() {
   async function langChangeHandle(): Promise<void> {
     const { langHasChange, lang } = state.normalSet
     if (!langHasChange) return getSettingDataInit()
-    // If saving fails, the flag stays set and the next sign-in retries.
-    await postLanguage(lang).catch(error => console.error('langChangeHandle:', error))
+    await postLanguage(lang)
     return getSettingDataInit({ changeLan: 1 })
   }
 

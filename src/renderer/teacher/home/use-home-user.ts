@@ -1,7 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
-import { request } from '@/renderer/common/request'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { AIAgent } from '@/shared/records/ai'
@@ -54,16 +54,16 @@ export function useHomeUser() {
 }
 
 async function getAIAgents({ id: uid }: User): Promise<void> {
-  const agents = await fetchAgents().catch(error => {
-    console.error('getAIAgentList:', error)
-    return undefined
-  })
+  const agents = await fetchAgents()
   useStore().dispatch('setAgents', agents ?? [])
   const showReference = localStorage.getItem(`AI_ASSISTANT_TOOLBAR_DISABLE_KEY_${uid}`) === null
   bridge.send('ai-agents', { uid, agents: agents ?? [], ...(agents && { showReference }) })
 }
 
-async function fetchAgents(): Promise<AIAgent[]> {
-  const reply = await request.get<{ results?: AIAgent[] }>(API.get_ai_agent_list, { source: 'desktop' })
-  return (reply?.success && reply.data?.results) || []
+/** Undefined if the request fails; a refusal means that the user has none. */
+async function fetchAgents(): Promise<AIAgent[] | undefined> {
+  const reply = await callService('GET', API.get_ai_agent_list, { source: 'desktop' })
+  if (reply.ok || !reply.isNetworkError) return reply.data?.results ?? []
+  console.error('getAIAgentList:', reply.message)
+  return undefined
 }

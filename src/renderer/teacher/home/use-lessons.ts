@@ -1,7 +1,7 @@
 import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { checkin, type JoinedLesson } from '@/renderer/common/lesson/lesson-calls'
-import { request } from '@/renderer/common/request'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -116,21 +116,23 @@ export function useLessons({ cover, refresh }: Page) {
   async function endLesson({ lessonId }: OnLessonClassroom): Promise<void> {
     const entered = await checkin(lessonId, CheckinSource.TEACHING)
     if (entered?.code !== 0) throw entered?.code
-    const ended = await request.post(API.teacher.end_lesson, null)
-    if (ended?.code !== 0) throw ended?.code
+    const ended = await callService('POST', API.teacher.end_lesson)
+    if (!ended.ok) throw ended
     dispatch('setUnlockproblem', [])
     localStorage.removeItem('unlockedproblem')
   }
 
   async function endOldLesson({ lessonId, version }: OnLessonClassroom): Promise<void> {
-    const reply = await request.post(API.teacher.end_old_lesson, {
+    const reply = await callService('POST', API.teacher.end_old_lesson, {
       is_web: true,
       UserID: Number(state.user?.id),
       Version: version,
       Language: 'zh-CN',
       LessonID: lessonId,
     })
-    if (reply?.Status !== 200) warn(reply?.Msg || t('common.clonenosupported'))
+    if (reply.ok) return
+    if (reply.isNetworkError) throw reply
+    warn(reply.msg || t('common.clonenosupported'))
   }
 
   return { joinInCourse, enterCheckedIn, classOpeningHandle, endCurrentLesson }

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { request } from '@/renderer/common/request'
+import { callService, unwrap } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -68,17 +68,12 @@ export function useStartReservation({ enter, edit, reload }: List) {
 
   /** Somebody may have cancelled it since the list was loaded. */
   async function preStartLesson(course: Reservation): Promise<void> {
-    try {
-      const reply = await request.get<{ status: number } | null>(API.index.reserve_lesson_status, {
-        reservationId: course.id,
-      })
-      if (reply?.code !== 0 || !reply.data) return
-      if (reply.data.status === 0) await startLesson(course)
-      else if (reply.data.status === 1) ask(t('index.appointdel'), gotIt(), reload)
-      else console.error('teacher reserve_lesson_status error:', reply.data.status)
-    } catch (error) {
-      console.error('check lesson status error:,', error)
-    }
+    const reply = await callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
+    if (!reply.ok) return console.error('check lesson status error:,', reply.message)
+    const status = reply.data?.status
+    if (status === 0) await startLesson(course)
+    else if (status === 1) ask(t('index.appointdel'), gotIt(), reload)
+    else console.error('teacher reserve_lesson_status error:', status)
   }
 
   async function startLesson(course: Reservation): Promise<void> {
@@ -104,9 +99,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
     if (isOpening.value || !page.active) return
     isOpening.value = true
     try {
-      const reply = await addLesson({ classroomId, title, reservationId: id })
-      if (reply?.code !== 0) throw reply?.code
-      const { lessonId } = reply.data
+      const { lessonId } = unwrap(await addLesson({ classroomId, title, reservationId: id }))
       enter({ lessonId, classroomId, courseId, wakelesson: true }, Roles.TEACHER)
     } catch (error) {
       console.error('add lesson error:', error)

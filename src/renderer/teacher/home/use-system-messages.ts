@@ -1,23 +1,10 @@
 import { API, fillAddress } from '@/renderer/common/api'
+import { callQuietly } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
-import { callQuietly } from '@/renderer/common/request'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
+import type { SystemMessage } from '@/shared/endpoints/home'
 import { computed, getCurrentScope, ref } from 'vue'
-
-export interface SystemMessage {
-  id: number
-  title: string
-  content: string
-  /** The link to open in the browser. */
-  link: string
-}
-
-interface MessagePush {
-  jump_link: string
-  has_message: boolean
-  results: SystemMessage[]
-}
 
 const timePerMessage = 10_000
 const client = { client_type: 5 }
@@ -38,7 +25,7 @@ export function useSystemMessages() {
   const message = computed(() => messageList.value[activeMsgIndex.value])
 
   async function fetchMessagePush(): Promise<void> {
-    const push = (await callQuietly<MessagePush>('GET', API.index.get_message_push, client))?.data
+    const push = (await callQuietly('GET', API.index.get_message_push, client)).data
     if (!push || !page.active) return
     jumpLink.value = push.jump_link
     hasMessage.value = push.has_message
@@ -62,7 +49,7 @@ export function useSystemMessages() {
     if (exposedIds().includes(id)) return
     const key = exposureKey()
     const reported = await callQuietly('POST', fillAddress(API.index.message_exposure, { id }), client)
-    if (reported) localStorage.setItem(key, JSON.stringify([...exposedIds(), id]))
+    if (reported.ok) localStorage.setItem(key, JSON.stringify([...exposedIds(), id]))
   }
 
   function handleMessageHits({ id, link }: SystemMessage): void {

@@ -1,7 +1,6 @@
 import { API } from '@/renderer/common/api'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
-import { request, type ApiResponse } from '@/renderer/common/request'
-import { isAxiosError } from 'axios'
 import type { LoginStatus } from './login-status'
 
 /** Events that the poller reports to its owner. */
@@ -26,7 +25,7 @@ interface PollerOptions {
 const longPollTimeout = 70_200
 /** How long a shared computer shows a code that nobody scans. */
 const codeLife = 60_100
-const expiredCodes = [500, 50000, 50001]
+const hasExpired = ({ code = 0 }: CallFailure) => [500, 50000, 50001].includes(code)
 
 /**
  * QR login: fetches a code, polls until the phone has scanned it, and replaces an expired code a limited
@@ -66,9 +65,9 @@ export class QrLoginPoller {
     if (this.options.isShown()) void this.init()
   }
 
-  /** The caller checks the reply: only `code` 0 means signed in. */
+  /** Signs in with the four digits that the phone shows. */
   needCodeLogin(code: string) {
-    return request.post(API.loginWithCode, { token: this.needCodeToken, code })
+    return callService('POST', API.loginWithCode, { token: this.needCodeToken, code })
   }
 
   /** Invalidates the current code. */
@@ -98,67 +97,37 @@ export class QrLoginPoller {
   }
 
   private async fetchCode(signal: AbortSignal): Promise<{ qrImage: string; token: string } | undefined> {
-    try {
-      const reply = await request.get<{ qrImage: string; token: string }>(
-        API.login_pre_info,
-        {},
-        {},
-        { signal },
-      )
-      if (reply?.code === 0) return reply.data
-      throw reply
-    } catch (failure) {
-      if (signal.aborted) return undefined
-      this.report('no-code')
-      const { code, msg, message } = (failure ?? {}) as { code?: number; msg?: string; message?: string }
-      eventBus.emit('LOGIN', { command: 'FetchQRCodeError', val: { code, msg, message } })
-      return undefined
-    }
+    const reply = await callService('GET', API.login_pre_info, undefined, { signal })
+    if (reply.ok || signal.aborted) return reply.data
+    this.report('no-code')
+    const { code, msg, message } = reply
+    eventBus.emit('LOGIN', { command: 'FetchQRCodeError', val: { code, msg, message } })
+    return undefined
   }
 
   private async waitForConfirmation(token: string, signal: AbortSignal): Promise<void> {
-    const reply = await this.longPoll(API.login, token, signal)
-    if (!reply) return
-    if (reply.code === 0) return this.options.callback({ kind: 'signed-in' })
-    if (!expiredCodes.includes(reply.code!)) return this.report('failed')
+    const reply = await callService('POST', API.login, { token }, { timeout: longPollTimeout, signal })
+    if (signal.aborted) return
+    if (reply.ok) return this.options.callback({ kind: 'signed-in' })
+    if (!hasExpired(reply)) return this.onPollFailure(reply)
     if (this.canPrefetchesQR && this.prefetchedQRTimes <= this.maxCountPrefetchesQR) this.replace()
     else this.report('expired')
   }
 
   private async waitForScan(token: string, signal: AbortSignal): Promise<void> {
-    const reply = await this.longPoll<{ token: string }>(API.waitForScan, token, signal)
-    if (!reply) return
-    window.clearTimeout(this.timer)
-    if (expiredCodes.includes(reply.code!)) return this.replace()
-    if (reply.code !== 0) return this.report('failed')
+    const reply = await callService('POST', API.waitForScan, { token }, { timeout: longPollTimeout, signal })
+    if (signal.aborted) return
+    if (reply.ok || reply.reason === 'refused') window.clearTimeout(this.timer)
+    if (!reply.ok) return hasExpired(reply) ? this.replace() : this.onPollFailure(reply)
     this.needCodeToken = reply.data.token
     this.options.callback({ kind: 'scanned' })
   }
 
-  /** The reply for the current code. Undefined if the request failed (which is reported) or was aborted. */
-  private async longPoll<Data>(
-    url: string,
-    token: string,
-    signal: AbortSignal,
-  ): Promise<ApiResponse<Data> | undefined> {
-    try {
-      const reply = await request.post<Data>(url, { token }, {}, { timeout: longPollTimeout, signal })
-      if (signal.aborted) return undefined
-      if (!reply) this.report('failed')
-      return reply
-    } catch (error) {
-      if (signal.aborted) return undefined
-      // A gateway timeout; the code has expired by now too.
-      if (isAxiosError(error) && error.response?.status === 504) {
-        this.replace()
-        return undefined
-      }
-      this.report('failed')
-      if (isAxiosError(error) && error.message === 'Network Error') {
-        eventBus.emit('LOGIN', { command: 'NetworkError' })
-      }
-      return undefined
-    }
+  private onPollFailure({ reason, status }: CallFailure): void {
+    // A gateway timed out; by then the code has expired as well.
+    if (status === 504) return this.replace()
+    this.report('failed')
+    if (reason === 'unreachable') eventBus.emit('LOGIN', { command: 'NetworkError' })
   }
 
   private replace(): void {

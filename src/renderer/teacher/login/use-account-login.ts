@@ -1,11 +1,10 @@
 import { API } from '@/renderer/common/api'
-import { request, type ApiResponse } from '@/renderer/common/request'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
-import { isAxiosError } from 'axios'
+import type { CaptchaProof } from '@/shared/endpoints/sign-in'
 import { computed, ref, watch } from 'vue'
 import { isEmailAddress, isPassword, isPhoneNumber, isSmsCode } from './account-rules'
-import type { CaptchaProof } from './captcha-layer.vue'
 
 /** Account login types, numbered as the service expects. */
 export const AccountTab = { PHONE: 1, EMAIL: 2, SMS: 3 } as const
@@ -75,22 +74,22 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     const { mobile: phoneNumber, ...fields } = form.value
     const type = curTab.value
     isSigningIn.value = true
-    try {
-      const reply = await request.post(API.account_login, { type, phoneNumber, ...fields, ...proof })
-      if (!reply) throw reply
-      if (reply.code === 0) return onSignedIn()
-      // After a tab change the error would refer to other fields.
-      if (type === curTab.value)
-        errorTips2.value = reply.code === 50046 ? t('index.codeerror') : reasonOf(reply)
-    } catch (error) {
-      if (type !== curTab.value) return
-      requestError.value = true
-      const unreachable = isAxiosError(error) && !error.response
-      if (!unreachable) errorTips1.value = ''
-      errorTips2.value = t(unreachable ? 'index.networkerr' : 'index.accountpasswprdnotmatch')
-    } finally {
-      isSigningIn.value = false
+    const reply = await callService('POST', API.account_login, { type, phoneNumber, ...fields, ...proof })
+    isSigningIn.value = false
+    if (reply.ok) onSignedIn()
+    // On another tab the error would be about fields that nobody has filled in.
+    else if (type === curTab.value) showFailure(reply)
+  }
+
+  function showFailure(failure: CallFailure): void {
+    if (failure.reason === 'refused') {
+      errorTips2.value = failure.code === 50046 ? t('index.codeerror') : reasonOf(failure)
+      return
     }
+    requestError.value = true
+    const unreachable = failure.reason === 'unreachable' || failure.reason === 'timeout'
+    if (!unreachable) errorTips1.value = ''
+    errorTips2.value = t(unreachable ? 'index.networkerr' : 'index.accountpasswprdnotmatch')
   }
 
   async function sendCode(): Promise<void> {
@@ -101,12 +100,11 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     }
     const proof = await verify()
     if (!proof) return
-    const reply = await request
-      .post<{ resultCode?: unknown } | null>(API.code_send, { phoneNumber, email: '', ...proof })
-      .catch(error => void console.error('code_send:', error))
-    if (reply?.code === 0) countFrom(60)
-    else if (reply && curTab.value === AccountTab.SMS)
-      errorTips2.value = reply.data?.resultCode ? t('index.captchasenttoooften') : reasonOf(reply)
+    const reply = await callService('POST', API.code_send, { phoneNumber, email: '', ...proof })
+    if (reply.ok) countFrom(60)
+    else if (reply.reason !== 'refused') console.error('code_send:', reply.message)
+    else if (curTab.value === AccountTab.SMS)
+      errorTips2.value = reply.details?.resultCode ? t('index.captchasenttoooften') : reasonOf(reply)
   }
 
   /** Two slow requests may both succeed: the later one restarts the countdown. */
@@ -117,7 +115,7 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
     stopCounting = after(1000, () => (seconds > 0 ? countFrom(seconds - 1) : (countDown.value = undefined)))
   }
 
-  const reasonOf = ({ code, msg }: ApiResponse) => msg || tFamily('code', code ?? '') || String(code)
+  const reasonOf = ({ code, msg }: CallFailure) => msg || tFamily('code', code ?? '') || String(code)
 
   return {
     form,

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { request } from '@/renderer/common/request'
+import { callService, unwrap } from '@/renderer/common/call-service'
 import type { Chapter } from '@/shared/records/course'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CascaderOption } from 'element-plus'
@@ -10,10 +10,6 @@ const optionOf = ({ id, name, section_leaf_list }: Chapter): CascaderOption => (
   label: name,
   children: section_leaf_list.map(section => ({ value: section.id, label: section.name })),
 })
-
-interface LessonConfig {
-  qrCodeConfig?: { permission?: number; userState?: number }
-}
 
 /** The chosen classroom, and its course's university: 0 for none. */
 interface Place {
@@ -30,25 +26,23 @@ export function useClassroomOptions(place: () => Place | undefined) {
   /** Nothing, a chapter, or a chapter and one of its sections. */
   const chapterSelected = ref<Id[]>([])
   const dynamicQrcodePermission = ref(0)
-  const qrCodeState = ref(0)
+  const qrCodeState = ref<0 | 1>(0)
 
   async function loadChapters(chosen: Place): Promise<void> {
-    // A legacy endpoint: its fields are at the top level of the reply.
-    const reply = (await request.get(API.index.get_chapter_options, { classroom_id: chosen.classroomId })) as
-      { Success?: boolean; course_chapter_tree?: Chapter[] } | undefined
-    if (!reply?.Success || !samePlace(chosen, place())) return
-    chapterOptions.value = (reply.course_chapter_tree ?? []).map(optionOf)
+    const query = { classroom_id: chosen.classroomId }
+    const { course_chapter_tree } = unwrap(await callService('GET', API.index.get_chapter_options, query))
+    if (samePlace(chosen, place())) chapterOptions.value = (course_chapter_tree ?? []).map(optionOf)
   }
 
-  async function loadCodeConfig({ universityId, classroomId, ...rest }: Place): Promise<void> {
-    const reply = universityId
-      ? await request.get<LessonConfig | null>(API.get_lesson_config, { universityId, classroomId })
-      : { code: 0, data: {} }
-    if (reply?.code !== 0 || !reply.data) return
-    if (!samePlace({ universityId, classroomId, ...rest }, place())) return
-    const { permission = 0, userState = 0 } = reply.data.qrCodeConfig ?? {}
+  async function loadCodeConfig(chosen: Place): Promise<void> {
+    const { universityId, classroomId } = chosen
+    const config = universityId
+      ? unwrap(await callService('GET', API.get_lesson_config, { universityId, classroomId }))
+      : {}
+    if (!config || !samePlace(chosen, place())) return
+    const { permission = 0, userState = 0 } = config.qrCodeConfig ?? {}
     dynamicQrcodePermission.value = permission
-    qrCodeState.value = userState
+    qrCodeState.value = userState ? 1 : 0
   }
 
   const logged = (error: unknown) =>
@@ -68,7 +62,7 @@ export function useClassroomOptions(place: () => Place | undefined) {
   /** The service remembers the choice for later lessons. */
   function handleToggleQrcode(): void {
     qrCodeState.value = qrCodeState.value ? 0 : 1
-    request.post(API.index.update_config, { qrCodeState: qrCodeState.value }).catch(logged)
+    callService('POST', API.index.update_config, { qrCodeState: qrCodeState.value }).then(unwrap).catch(logged)
   }
 
   return { chapterOptions, chapterSelected, dynamicQrcodePermission, qrCodeState, handleToggleQrcode }

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { request } from '@/renderer/common/request'
+import { callService, unwrap } from '@/renderer/common/call-service'
 import type { CourseEntry } from '@/shared/records/course'
 import { sameId, type Id } from '@/shared/records/id'
 import { computed, ref } from 'vue'
@@ -35,9 +35,8 @@ export function useCourses() {
 
   /** Selects the given course and classroom, or else the first course. */
   async function loadCourses(wanted?: { courseId: Id; classroomId: Id }): Promise<void> {
-    const reply = await request.get<{ courses: CourseEntry[] }>(API.index.classroom_drop_down)
-    if (reply?.code !== 0) throw reply
-    if (reply.data.courses.length) courses.value = reply.data.courses.map(named)
+    const found = unwrap(await callService('GET', API.index.classroom_drop_down)).courses
+    if (found.length) courses.value = found.map(named)
     chosen.value = wanted ?? { courseId: courses.value[0]?.id }
   }
 

@@ -1,7 +1,8 @@
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
+import type { NewLesson } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
 import { computed, ref } from 'vue'
-import { addLesson, type NewLesson } from '../common/new-lesson'
+import { addLesson } from '../common/new-lesson'
 
 const refusals: Partial<Record<number, PlainKey>> = {
   50016: 'index.cannotfindclass',
@@ -27,16 +28,11 @@ export function useStartLesson() {
 
   async function createLesson(lesson: NewLesson): Promise<Id | undefined> {
     isOpening.value = true
-    try {
-      const reply = await addLesson(lesson)
-      if (reply?.code === 0) return reply.data.lessonId
-      refusal.value = { code: reply?.code, msg: reply?.msg }
-    } catch (error) {
-      console.error('[createLesson] exception:%s', error instanceof Error ? error.message : 'refused')
-      refusal.value = {}
-    } finally {
-      isOpening.value = false
-    }
+    const reply = await addLesson(lesson)
+    isOpening.value = false
+    if (reply.ok) return reply.data.lessonId
+    console.error('[createLesson] exception:%s', reply.message)
+    refusal.value = { code: reply.code, msg: reply.msg }
     return undefined
   }
 

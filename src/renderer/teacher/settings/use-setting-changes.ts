@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { request } from '@/renderer/common/request'
+import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { NormalSet, UserConfig } from '@/shared/records/settings'
@@ -23,11 +23,10 @@ export function useSettingChanges() {
 
   /** Saves the setting to the service. It applies locally even if that fails. */
   async function post(config: UserConfig): Promise<void> {
-    const reply = await request.post(API.index.update_config, config).catch(error => {
-      console.error('update_config:', error.message)
-      return { code: -1 }
-    })
-    if (reply && reply.code !== 0) toast({ message: t('index.networkerr'), type: 'error' })
+    const reply = await callService('POST', API.index.update_config, config)
+    if (reply.ok || reply.reason === 'signed-out') return
+    console.error('update_config:', reply.message)
+    toast({ message: t('index.networkerr'), type: 'error' })
   }
 
   return { settings, change, post }

@@ -1,0 +1,41 @@
+/**
+ * What each endpoint of the service takes and returns, declared once in its area's file. The client's
+ * `callService` and the stand-in service's routes are both checked against these tables.
+ */
+import type { Merged } from '../merged'
+
+/**
+ * Each area exports `Endpoints`, keyed by "METHOD /path". An entry has any of:
+ * - `request`: the query of a GET, otherwise the JSON body
+ * - `reply`: the data inside the envelope
+ * - `refusal`: the data that comes with a refusal
+ */
+type Areas =
+  | import('./classrooms').Endpoints
+  | import('./home').Endpoints
+  | import('./lessons').Endpoints
+  | import('./meeting').Endpoints
+  | import('./reservations').Endpoints
+  | import('./settings').Endpoints
+  | import('./sign-in').Endpoints
+  | import('./uploads').Endpoints
+  | import('./web-site').Endpoints
+
+type Endpoints = Merged<Areas>
+
+export type Method = 'GET' | 'POST' | 'DELETE'
+
+type PathsOf<Key, M extends Method> = Key extends `${M} ${infer Path}` ? Path : never
+
+/** The paths that are declared for a method. */
+export type DeclaredPath<M extends Method> = PathsOf<keyof Endpoints, M>
+
+type Entry<M extends Method, P extends string> = Endpoints[`${M} ${P}` & keyof Endpoints]
+type Member<E, Name extends string, Otherwise> = Name extends keyof E ? E[Name] : Otherwise
+
+export type RequestOf<M extends Method, P extends string> = Member<Entry<M, P>, 'request', undefined>
+export type ReplyOf<M extends Method, P extends string> = Member<Entry<M, P>, 'reply', void>
+export type RefusalOf<M extends Method, P extends string> = Member<Entry<M, P>, 'refusal', unknown>
+
+/** For an entry that has neither request fields nor reply data. */
+export type NoData = Record<never, never>
