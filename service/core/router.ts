@@ -1,5 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { teaches } from '@/shared/constants'
+import type { Method } from '@/shared/endpoints'
 import { roleIn, type Lesson } from '../areas/lessons/lessons'
 import type { Person } from '../areas/people/people'
 import { signInOf, type Session } from '../areas/sign-in/sign-in'
@@ -7,11 +8,16 @@ import type { World } from './world'
 import type { LessonSockets } from './lesson-sockets'
 import type { Service } from '../service'
 import type { Edition } from './edition'
+import type { AnswerOf, Checked, FieldOf } from './contract'
 import { decodePart } from './address'
 import { refusal, ServiceError } from './errors'
 
-/** A request on its way to a route. */
-export class Call {
+// A function that takes a plain `Call` accepts the call of any route.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+type AnyField = any
+
+/** A request on its way to a route. `Field` names what the route may read from it. */
+export class Call<Field extends string = AnyField> {
   /** Headers that go out with the answer. */
   readonly reply: Record<string, string | string[]> = {}
 
@@ -26,7 +32,7 @@ export class Call {
       path: string
       headers: IncomingHttpHeaders
       /** Query and path parameters, and over them the fields of a JSON body. */
-      fields: Record<string, unknown>
+      fields: Record<Field, unknown>
       body: unknown
       /** Address under which the caller reached this host, without a slash at its end. */
       base: string
@@ -38,39 +44,48 @@ export class Call {
   }
 
   /** A field as text; numbers count as text, because ids come as either. */
-  readonly text = (name: string): string => {
+  readonly text = (name: Field): string => {
     const value = this.request.fields[name]
     return typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
   }
 
-  readonly number = (name: string): number | undefined => {
+  readonly number = (name: Field): number | undefined => {
     const value = Number(this.text(name) || NaN)
     return Number.isNaN(value) ? undefined : value
   }
 
-  readonly flag = (name: string): boolean => {
+  readonly flag = (name: Field): boolean => {
     const value = this.request.fields[name]
     return value === true || value === 1 || value === 'true' || value === '1'
   }
 }
 
-export interface SignedInCall extends Call {
+export interface SignedInCall<Field extends string = AnyField> extends Call<Field> {
   person: Person
   session: Session
 }
 
-export interface LessonCall extends SignedInCall {
+export interface LessonCall<Field extends string = AnyField> extends SignedInCall<Field> {
   lesson: Lesson
 }
 
-type Method = 'GET' | 'POST' | 'DELETE'
-type Answer = unknown
+interface CallByAccess<Field extends string> {
+  open: Call<Field>
+  signedIn: SignedInCall<Field>
+  inLesson: LessonCall<Field>
+}
+
+type Register<Access extends keyof CallByAccess<string>> = <M extends Method, P extends string, Answer extends AnswerOf<M, P>>(
+  method: M,
+  path: P,
+  answer: ((call: CallByAccess<FieldOf<M, P>>[Access]) => Answer) & NoInfer<Checked<M, P, Answer>>,
+) => void
 
 interface Route {
   method: Method
   pattern: RegExp
   names: string[]
-  answer: (call: Call) => Answer
+  answer: (call: Call) => unknown
 }
 
 /** A response that is not JSON: a page, a picture or a redirect. */
@@ -89,7 +104,15 @@ export class Raw {
 export class Router {
   private readonly routes: Route[] = []
 
-  open(method: Method, path: string, answer: (call: Call) => Answer): void {
+  readonly open: Register<'open'> = (method, path, answer) => this.add(method, path, answer)
+
+  readonly signedIn: Register<'signedIn'> = (method, path, answer) => this.add(method, path, call => answer(identify(call)))
+
+  readonly inLesson: Register<'inLesson'> = (method, path, answer) => this.add(method, path, call => answer(identifyLesson(call)))
+
+  readonly teaching: Register<'inLesson'> = (method, path, answer) => this.add(method, path, call => answer(identifyTeacher(call)))
+
+  private add(method: Method, path: string, answer: Route['answer']): void {
     const names: string[] = []
     const source = path
       .replace(/[.*+?^$()|[\]\\]/g, '\\$&')
@@ -99,21 +122,6 @@ export class Router {
       throw new Error(`The path ${method} ${path} is registered twice`)
     }
     this.routes.push({ method, pattern, names, answer })
-  }
-
-  signedIn(method: Method, path: string, answer: (call: SignedInCall) => Answer): void {
-    this.open(method, path, call => answer(identify(call)))
-  }
-
-  inLesson(method: Method, path: string, answer: (call: LessonCall) => Answer): void {
-    this.open(method, path, call => answer(identifyLesson(call)))
-  }
-
-  teaching(method: Method, path: string, answer: (call: LessonCall) => Answer): void {
-    this.inLesson(method, path, call => {
-      if (teaches(roleIn(call.world, call.lesson, call.person))) return answer(call)
-      throw new ServiceError(refusal.notAllowed, '只有老师可以进行此操作')
-    })
   }
 
   find(
@@ -163,6 +171,12 @@ function identifyLesson(call: Call): LessonCall {
   }
   const session = signInOf(call.world).sessions.get(bearer.sid)!
   return Object.assign(call, { session, lesson, person: call.world.people.get(bearer.personId)! })
+}
+
+function identifyTeacher(call: Call): LessonCall {
+  const inLesson = identifyLesson(call)
+  if (teaches(roleIn(call.world, inLesson.lesson, inLesson.person))) return inLesson
+  throw new ServiceError(refusal.notAllowed, '只有老师可以进行此操作')
 }
 
 // Each family of paths wraps its answers in its own way. The console and the phone page get them plain.
