@@ -75,7 +75,11 @@ interface CallByAccess<Field extends string> {
   inLesson: LessonCall<Field>
 }
 
-type Register<Access extends keyof CallByAccess<string>> = <M extends Method, P extends string, Answer extends AnswerOf<M, P>>(
+type Register<Access extends keyof CallByAccess<string>> = <
+  M extends Method,
+  P extends string,
+  Answer extends AnswerOf<M, P>,
+>(
   method: M,
   path: P,
   answer: ((call: CallByAccess<FieldOf<M, P>>[Access]) => Answer) & NoInfer<Checked<M, P, Answer>>,
@@ -106,11 +110,14 @@ export class Router {
 
   readonly open: Register<'open'> = (method, path, answer) => this.add(method, path, answer)
 
-  readonly signedIn: Register<'signedIn'> = (method, path, answer) => this.add(method, path, call => answer(identify(call)))
+  readonly signedIn: Register<'signedIn'> = (method, path, answer) =>
+    this.add(method, path, call => answer(identify(call)))
 
-  readonly inLesson: Register<'inLesson'> = (method, path, answer) => this.add(method, path, call => answer(identifyLesson(call)))
+  readonly inLesson: Register<'inLesson'> = (method, path, answer) =>
+    this.add(method, path, call => answer(identifyLesson(call)))
 
-  readonly teaching: Register<'inLesson'> = (method, path, answer) => this.add(method, path, call => answer(identifyTeacher(call)))
+  readonly teaching: Register<'inLesson'> = (method, path, answer) =>
+    this.add(method, path, call => answer(identifyTeacher(call)))
 
   private add(method: Method, path: string, answer: Route['answer']): void {
     const names: string[] = []

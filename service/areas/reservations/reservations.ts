@@ -92,7 +92,12 @@ export function cancelReservation(world: World, person: Person, id: number, all:
   else reservation.cancelled = true
 }
 
-export function reservationRecord(world: World, reservation: Reservation, person: Person, now = Date.now()): ReservationRecord {
+export function reservationRecord(
+  world: World,
+  reservation: Reservation,
+  person: Person,
+  now = Date.now(),
+): ReservationRecord {
   const classroom = world.classrooms.get(reservation.classroomId)!
   const course = world.courses.get(classroom.courseId)!
   const role = classroom.members.get(person.id) ?? Roles.STUDENT

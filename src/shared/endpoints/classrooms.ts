@@ -10,7 +10,10 @@ export interface Endpoints {
     request: { classroomName: string; courseId?: Id; courseName?: string }
     reply: NewClassroom
   }
-  'GET /api/v3/classroom/basic-info': { request: { classroom_id: Id }; reply: (Classroom & { courseId?: Id; role?: Roles }) | null }
+  'GET /api/v3/classroom/basic-info': {
+    request: { classroom_id: Id }
+    reply: (Classroom & { courseId?: Id; role?: Roles }) | null
+  }
   /** Whether a new lesson may use a changing QR code, and whether the teacher last chose one. */
   'GET /api/v3/classroom/lesson-config': {
     request: { universityId: Id; classroomId: Id }

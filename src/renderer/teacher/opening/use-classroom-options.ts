@@ -62,7 +62,9 @@ export function useClassroomOptions(place: () => Place | undefined) {
   /** The service remembers the choice for later lessons. */
   function handleToggleQrcode(): void {
     qrCodeState.value = qrCodeState.value ? 0 : 1
-    callService('POST', API.index.update_config, { qrCodeState: qrCodeState.value }).then(unwrap).catch(logged)
+    callService('POST', API.index.update_config, { qrCodeState: qrCodeState.value })
+      .then(unwrap)
+      .catch(logged)
   }
 
   return { chapterOptions, chapterSelected, dynamicQrcodePermission, qrCodeState, handleToggleQrcode }
