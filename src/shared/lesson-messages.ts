@@ -1,17 +1,19 @@
 /**
- * Every message of the lesson socket by its `op`, for the client and the stand-in service. A new message is a
- * line here; senders and receivers are then checked against it. Ids are sent as the service gave them. Slides
- * are counted from 1.
+ * Every message of the lesson socket by its `op`, for the client and the stand-in service. An outgoing message
+ * is a type in `Sent`. An incoming one is a shape in `received`, which gives both its type and its run-time
+ * check. Ids are sent as the service gave them. Slides are counted from 1.
  */
-import type { Id } from './records/id'
+import { sameId, type Id } from './records/id'
 import type { StrokePoint } from './records/board'
 import type { TimelineEntry } from './records/timeline'
+import { array, boolean, id, idOrEmpty, number, object, oneOf, optional, string, unknown } from './shape'
+import type { Fields, InferFields, Shape } from './shape'
 
 interface InLesson {
   lessonid: Id
 }
 
-/** Most senders put the current time in milliseconds, a few a word of their own. */
+/** Most senders put the current time in milliseconds, a few a fixed string. */
 interface Marked extends InLesson {
   msgid: number | string
 }
@@ -33,7 +35,7 @@ interface TimelineEvent {
   event: TimelineEntry<'event'>
 }
 
-/** How the QR code stands on the class screen: 1 small, 2 big, 99 full screen, 0 hidden; 101 and 102 as asked. */
+/** How the QR code is displayed: 1 small, 2 big, 99 full screen, 0 hidden; 101 and 102 as requested. */
 type QrDisplay = number
 
 /** What clients send. */
@@ -55,7 +57,7 @@ interface Sent {
   detectlesson: InLesson
   xintiao: InLesson
   wakelesson: InLesson & { title: string; clone: false }
-  /** Asks whoever presents the lesson to hand it over. */
+  /** Asks the presenter to hand the lesson over. */
   deprive: InLesson & { role: 'addin'; name: string }
   depriveaction: InLesson & { role: 'addin'; userid: Id; action: 'self' | 'agree' | 'reject' }
   fetchtimeline: InLesson & { msgid: number }
@@ -80,7 +82,7 @@ interface Sent {
     slideid: Id
     step: number
     total: number
-    /** At once; the same message follows without it when the slide has stood for a while. */
+    /** True for the immediate message, false for its repeat after the slide has been shown for a while. */
     im: boolean
   }
   navtoslide: Marked & { presentation: Id; to: number }
@@ -139,124 +141,163 @@ interface Sent {
   boardclose: BoardChange
 }
 
-/** Of a problem that runs: the service's time now, when it was sent, and its limit in seconds or -1. */
-interface ProblemClock {
-  problemid: Id
-  now: number
-  dt: number
-  limit: number
+const student = {
+  uid: id,
+  name: optional(string),
+  nickname: optional(string),
+  avatar: optional(string),
+  dt: optional(number),
 }
+/** Only the `type` is checked, so that one odd entry does not cost the whole history. Its reader checks the rest. */
+const timelineEntry = object({ type: string }) as Shape<TimelineEntry>
+const withEvent = { event: optional(timelineEntry as Shape<TimelineEntry<'event'>>) }
+const danmu = { danmuid: optional(id), danmu: optional(string) }
 
 /**
- * What the service sends, as far as somebody reads it. Much of it comes from another client of the lesson, such
- * as the teacher's phone.
+ * What the service sends, much of it relayed from another client such as the teacher's phone. A message that
+ * does not match is dropped, so require only what a handler can't do without. Any of them may have a `lessonid`.
  */
-interface Received {
+const received = {
   // Connection
-  /** Answers a hello with what runs in the lesson. */
-  hello: InLesson & {
-    interactive?: boolean
-    danmu?: boolean
-    /** Invitation of the Tencent Meeting that runs. */
-    tencentInteractive?: string
-    addinversion?: number
+  /** Answers every hello, so also after a reconnect, with what is running in the lesson. */
+  hello: {
+    interactive: optional(boolean),
+    danmu: optional(boolean),
+    /** Invitation link of the running Tencent Meeting. */
+    tencentInteractive: optional(string),
+    addinversion: optional(number),
     /** For those who watch. */
-    timeline?: TimelineEntry[]
-  }
-  fetchtimeline: InLesson & { msgid: number; timeline: TimelineEntry[] }
-  /** Who presents the lesson, empty for nobody, and who announced it, 0 for nobody. */
-  detectlesson: InLesson & { addinuid: Id; addinname: string; addinversion: number; wakeuid: Id }
-  deprive: InLesson & { userid: Id; name: string }
-  depriveaction: InLesson & { action: 'self' | 'agree' | 'reject'; name?: string }
-  lessonfinished: InLesson & Partial<TimelineEvent>
-  forcequit: InLesson
+    timeline: optional(array(timelineEntry)),
+  },
+  fetchtimeline: { msgid: optional(number), timeline: array(timelineEntry) },
+  detectlesson: {
+    /** The presenter; empty for nobody. */
+    addinuid: optional(idOrEmpty),
+    addinname: optional(string),
+    addinversion: optional(number),
+    /** Who announced the lesson; 0 for nobody. */
+    wakeuid: optional(idOrEmpty),
+  },
+  deprive: { userid: id, name: optional(string) },
+  /** The presenter's answer to `userid`. */
+  depriveaction: { action: oneOf('self', 'agree', 'reject'), userid: optional(id), name: optional(string) },
+  lessonfinished: withEvent,
+  forcequit: {},
 
   // People
   /** Somebody has checked in. */
-  signin: InLesson & { uid: Id; name?: string; nickname?: string; avatar?: string; dt?: number }
-  displayname: { hide: boolean }
-  userjoin: { uid: Id; name: string; avatar?: string; role?: string; video: boolean; audio: boolean }
-  userleave: { uid: Id }
-  changedevice: { uid: Id; type: 'audio' | 'video'; value: boolean }
+  signin: student,
+  displayname: { hide: boolean },
+  userjoin: {
+    uid: id,
+    name: string,
+    avatar: optional(string),
+    role: optional(string),
+    video: optional(boolean),
+    audio: optional(boolean),
+  },
+  userleave: { uid: id },
+  changedevice: { uid: id, type: oneOf('audio', 'video'), value: boolean },
   /** Whose devices were switched off. */
-  controldevice: { students: Id[] }
+  controldevice: { students: array(id) },
 
   // Meeting
-  startinteractive: InLesson
-  endinteractive: InLesson
-  sharescreen: { uid: Id; shareid: Id; sharename: string }
-  endsharescreen: { uid: Id }
-  alertothershared: { replace_user: string }
-  starttencentinteractive: { url?: string }
-  endtencentinteractive: object
+  startinteractive: {},
+  endinteractive: {},
+  sharescreen: { uid: id, shareid: id, sharename: string },
+  endsharescreen: { uid: optional(id) },
+  alertothershared: { replace_user: string },
+  starttencentinteractive: { url: optional(string) },
+  endtencentinteractive: {},
 
   // Slides
-  tryzoomqrcode: { qrcode?: QrDisplay }
-  tryshowpresentation: object
-  showpresentation: { presentation: Id }
-  showfinished: object
-  endshow: object
-  next: object
-  prev: object
-  navtoslide: { to: number }
-  slidenav: { unlockedproblem?: Id[] }
-  /** Of a video or audio on the slide. */
-  videocontrol: { pptshapeid?: Id; [field: string]: unknown }
+  /** See `QrDisplay`. */
+  tryzoomqrcode: { qrcode: optional(number) },
+  tryshowpresentation: {},
+  showpresentation: { presentation: optional(id) },
+  showfinished: {},
+  endshow: {},
+  next: {},
+  prev: {},
+  navtoslide: { to: number },
+  slidenav: { unlockedproblem: optional(array(id)) },
+  /** For a video or audio on the slide. */
+  videocontrol: { pptshapeid: optional(id) },
 
   // Problems
-  unlockproblem: InLesson & {
-    unlockedproblem?: Id[]
-    problem: { prob: Id; dt: number; limit: number }
-  }
-  probleminfo: ProblemClock
-  extendtime: { problem: { limit: number; [field: string]: unknown } }
-  problemfinished: { prob: Id }
-  postproblemresult: { problemid: Id; showresult: boolean; blank?: unknown }
-  closeproblemresult: object
-  showsproblem: { spid: Id; teamid?: Id; resultindex?: number }
-  sendsproblem: { problem: { spid?: Id } }
-  showproblemremark: { prob: Id }
-  problemremark: { remark: { prob: Id } }
-  newquiz: { quiz: { quiz: Id; dt: number } }
-  quizfinished: { quizid: Id }
-  postquizresult: { quizid: Id }
-  closequizresult: object
+  unlockproblem: {
+    unlockedproblem: optional(array(id)),
+    problem: object({ prob: id, dt: number, limit: number }),
+  },
+  /** Of a running problem: the service's current time, when it was sent, and its limit in seconds or -1. */
+  probleminfo: { problemid: id, now: number, dt: number, limit: number },
+  extendtime: { problem: object({ limit: number }) },
+  problemfinished: { prob: id },
+  postproblemresult: { problemid: id, showresult: boolean, blank: unknown },
+  closeproblemresult: {},
+  showsproblem: { spid: id, teamid: optional(idOrEmpty), resultindex: optional(number) },
+  sendsproblem: { problem: object({ spid: optional(id) }) },
+  showproblemremark: { prob: id },
+  problemremark: { remark: object({ prob: id }) },
+  newquiz: { quiz: object({ quiz: id, dt: number }) },
+  quizfinished: { quizid: id },
+  postquizresult: { quizid: id },
+  closequizresult: {},
 
   // What students say
-  showdanmu: { danmuid: Id; danmu?: string }
-  newdanmu: { danmuid?: Id; danmu?: string }
-  systemdanmu: { danmuid?: Id; danmu?: string }
-  turnondanmu: Partial<TimelineEvent>
-  turnoffdanmu: Partial<TimelineEvent>
-  showpost: { postid: Id }
-  sendpost: { post: { postid: Id } }
-  unreadpost: { number?: number }
-  showwordcloud: { cat: string }
-  emoji: { slideid: Id; emoji: number; count: number }
-  displayemoji: object
+  showdanmu: { ...danmu, danmuid: id },
+  newdanmu: danmu,
+  systemdanmu: danmu,
+  turnondanmu: withEvent,
+  turnoffdanmu: withEvent,
+  showpost: { postid: id },
+  sendpost: { post: object({ postid: id }) },
+  unreadpost: { number: optional(number) },
+  showwordcloud: { cat: string },
+  emoji: { slideid: id, emoji: number, count: number },
+  displayemoji: {},
 
   // Roll call
-  callwakeup: object
-  calledlist: { calledlist: { uid: Id; name?: string; nickname?: string; avatar?: string; dt?: number }[] }
-  callstart: object
+  callwakeup: {},
+  calledlist: { calledlist: array(object(student)) },
+  callstart: {},
   /** The student who was picked. */
-  callpause: { uid: Id; dt?: number; name?: string; avatar?: string }
-  closemask: InLesson & { type: string }
+  callpause: student,
+  closemask: { type: string },
 
   // Tasks of the lecture companion
-  sendinstr: { it: { task: Id } }
-  instrfinished: { task: Id; dt: number }
-  instrmsg: { task: Id; user: unknown; content: unknown }
-}
-
-type Messages<Table> = { [Op in keyof Table]: { op: Op } & Table[Op] }
-
-type OutgoingMessages = Messages<Sent>
-type IncomingMessages = Messages<Received>
+  sendinstr: { it: object({ task: id }) },
+  instrfinished: { task: id, dt: number },
+  instrmsg: { task: id, user: unknown, content: unknown },
+} satisfies Record<string, Fields>
 
 export type OutgoingOp = keyof Sent
-export type IncomingOp = keyof Received
+export type IncomingOp = keyof typeof received
+
+type OutgoingMessages = { [Op in OutgoingOp]: { op: Op } & Sent[Op] }
+type IncomingMessages = { [Op in IncomingOp]: { op: Op; lessonid?: Id } & InferFields<(typeof received)[Op]> }
+
 /** Any message that a client sends, or the one of a given op. */
 export type OutgoingMessage<Op extends OutgoingOp = OutgoingOp> = OutgoingMessages[Op]
 /** Any message that a client receives, or the one of a given op. */
 export type IncomingMessage<Op extends IncomingOp = IncomingOp> = IncomingMessages[Op]
+
+const envelope = object({ op: string, lessonid: optional(idOrEmpty) })
+
+/** Parses a frame. Throws unless it is a known op, of the right shape, and for no other lesson than this one. */
+export function parseIncoming(frame: string, lessonId: Id): IncomingMessage {
+  const message = envelope(parseJson(frame), 'frame')
+  const { op, lessonid } = message
+  if (!Object.hasOwn(received, op)) throw new TypeError(`unknown op ${op.slice(0, 40)}`)
+  if (lessonid && !sameId(lessonid, lessonId)) throw new TypeError(`${op} is for another lesson`)
+  return object<Fields>(received[op as IncomingOp])(message, op) as IncomingMessage
+}
+
+/** The parser's own error would quote the frame, which may hold a token. */
+function parseJson(frame: string): unknown {
+  try {
+    return JSON.parse(frame)
+  } catch {
+    throw new TypeError('frame is not JSON')
+  }
+}

@@ -1,4 +1,4 @@
-import { checkinByCode, type JoinedLesson } from '@/renderer/common/lesson/lesson-calls'
+import { checkinByCode, type JoinedLesson } from '@/renderer/features/lesson/lesson-calls'
 import { session } from '@/renderer/common/session'
 import type { ApiResponse } from '@/renderer/common/request'
 import { useI18n } from '@/renderer/ui/i18n'

@@ -1,7 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
-import { checkin, type JoinedLesson } from '@/renderer/common/lesson/lesson-calls'
+import { checkin, type JoinedLesson } from '@/renderer/features/lesson/lesson-calls'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'

@@ -1,9 +1,9 @@
-import type { LessonSocket } from '@/renderer/common/lesson/use-lesson-socket'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { LessonAllStatus, QRCodeSize } from '@/shared/constants'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
 import { useStore } from '@/store'
 import { watch } from 'vue'
-import { useLessonView } from './use-lesson-view'
 
 const sizes: Partial<Record<number, QRCodeSize>> = {
   1: QRCodeSize.SMALL,
@@ -13,8 +13,9 @@ const sizes: Partial<Record<number, QRCodeSize>> = {
 }
 const fullScreen = 99
 
-/** How large the class sees the QR code. The teacher's phone can change it, and phones are told. */
-export function useQrDisplay(socket: LessonSocket): void {
+/** The size of the QR code: the teacher's phone can change it, and changes are announced on the socket. */
+export function useQrDisplay(): void {
+  const { onMessages } = useLessonSession()
   const { state, dispatch } = useStore()
   const { visibleAddinStatus } = useLessonView()
 
@@ -31,7 +32,7 @@ export function useQrDisplay(socket: LessonSocket): void {
     () => state.QRFullScreen,
     full => dispatch('setQRCode', full ? QRCodeSize.BIG : QRCodeSize.SMALL),
   )
-  socket.onMessages({
+  onMessages({
     tryzoomqrcode({ qrcode }) {
       if (!qrcode) return
       const size = sizes[qrcode]

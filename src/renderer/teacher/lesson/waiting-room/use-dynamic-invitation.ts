@@ -1,11 +1,11 @@
-import { getDynamicInvitation, type Invitation } from '@/renderer/common/lesson/lesson-calls'
 import { cancelRequests, isCancelled } from '@/renderer/common/request'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { getDynamicInvitation } from '@/renderer/features/lesson/lesson-calls'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { AddinStatusMap, LessonAllStatus, qrCodeCountDown as seconds } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
-import { changeLesson } from '../common/change-lesson'
-import type { Visit } from './use-visit'
 
 const waitingRoom: readonly number[] = [
   LessonAllStatus.waiting,
@@ -14,8 +14,9 @@ const waitingRoom: readonly number[] = [
 ]
 const addinWaitingRoom: readonly number[] = [AddinStatusMap.INIT, AddinStatusMap.QR]
 
-/** A lesson whose QR code can't be passed on: it changes every few seconds, as long as it can be seen. */
-export function useDynamicInvitation(visit: Visit) {
+/** Replaces a dynamic QR code every few seconds while it is visible, so that it can't be passed on. */
+export function useDynamicInvitation() {
+  const { onReady, onLeave, whileInLesson } = useLessonSession()
   const { state } = useStore()
   const route = useRoute()
   const qrCodeCountDown = ref<number>(seconds)
@@ -47,7 +48,7 @@ export function useDynamicInvitation(visit: Visit) {
 
   function handleRefreshQRCode(): void {
     stopRefreshing()
-    // The slide show may have begun while the service was asked.
+    // The slide show may have started during the request.
     if (!needRefreshQRCode.value) return
     timer = window.setInterval(() => {
       if (--qrCodeCountDown.value > 0) return
@@ -56,28 +57,23 @@ export function useDynamicInvitation(visit: Visit) {
     }, 1000)
   }
 
+  /** A failure is retried after the next countdown; a refusal ends the cycle. */
   async function refresh(): Promise<void> {
-    const invitation = await fetchInvitation()
-    if (invitation) void changeLesson({ qrImage: invitation.qrImage })
-  }
-
-  /** Nothing when the service gives none. Unless it refuses, the next one is fetched by itself. */
-  async function fetchInvitation(): Promise<Invitation | undefined> {
     try {
-      const reply = await visit.during(getDynamicInvitation())
-      if (reply?.code !== 0 || !reply.data) return undefined
-      const { qrContent } = reply.data
-      const qrImage = await visit.during(drawQrCode(qrContent))
-      handleRefreshQRCode()
-      return { qrContent, qrImage, inviteCode: '' }
+      const invitation = await whileInLesson(getDynamicInvitation())
+      if (!invitation) return
+      void changeLesson({ qrImage: invitation.qrImage })
     } catch (error) {
-      if (isCancelled(error)) return void console.log('[getDynamicInvitation] cancelled')
+      if (isCancelled(error)) return console.log('[getDynamicInvitation] cancelled')
       console.error('[getDynamicInvitation] exception:%s', error)
-      handleRefreshQRCode()
-      return undefined
     }
+    handleRefreshQRCode()
   }
 
+  onReady(lesson => {
+    if (lesson.qrCodeState) handleRefreshQRCode()
+  })
+  onLeave(stopRefreshing)
   watch(needRefreshQRCode, needed => {
     stopRefreshing()
     if (needed && state.lesson?.qrCodeState) void refresh()
@@ -87,17 +83,5 @@ export function useDynamicInvitation(visit: Visit) {
     stopRefreshing()
   })
 
-  return { qrCodeCountDown, needRefreshQRCode, fetchInvitation }
-}
-
-async function drawQrCode(text: string): Promise<string> {
-  const { toDataURL } = await import('qrcode')
-  return toDataURL(text, {
-    type: 'image/jpeg',
-    errorCorrectionLevel: 'H',
-    rendererOpts: { quality: 0.8 },
-    margin: 3,
-    // Sharp on a big screen. Each module covers whole blocks of the JPEG, which keep their edges and cost little.
-    scale: 16,
-  })
+  return { qrCodeCountDown, needRefreshQRCode }
 }

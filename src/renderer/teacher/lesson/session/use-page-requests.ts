@@ -3,7 +3,7 @@ import { useStore } from '@/store'
 import { watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 
-/** What panels ask the lesson page for by the store: to say something, or to show a page over the lesson. */
+/** Carries out what panels request through the store: a toast, or a page over the lesson. */
 export function usePageRequests(): void {
   const { state, dispatch } = useStore()
   const router = useRouter()
@@ -17,7 +17,7 @@ export function usePageRequests(): void {
     () => state.routerInfo,
     wanted => wanted && void router.push(wanted),
   )
-  // What covers the lesson makes room for a page that opens.
+  // Overlays close when a page opens.
   watch(
     () => route.name,
     name => {

@@ -1,28 +1,21 @@
-import type { LessonCheckin } from '@/renderer/common/lesson/lesson-calls'
-import type { LessonSocket } from '@/renderer/common/lesson/use-lesson-socket'
+import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
+import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import type { IncomingMessage, OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import type { Ref } from 'vue'
 import { useRoute } from 'vue-router'
 
-interface Page {
-  lessonId: Readonly<Ref<Id>>
-  /** What the check-in has told. */
-  entry: Readonly<Partial<LessonCheckin>>
-  socket: LessonSocket
-  becomeStudent: (agreed?: boolean) => Promise<void>
-  exitToIndex: () => Promise<void>
-  checkInAgain: () => Promise<boolean>
-}
-
 /**
- * A lesson is presented by one client. This settles whether by this one: whenever it connects, and when another
- * teacher asks for the lesson. The first who presents a new lesson announces it.
+ * Only one client presents a lesson. Decides whether it is this one, on every connect and when another teacher
+ * asks to take over. The first presenter of a new lesson announces it.
  */
-export function usePresenting({ lessonId, entry, socket, checkInAgain, becomeStudent, exitToIndex }: Page) {
+export function usePresenting(
+  { lessonId, checkin, isMe, socket }: LessonHost,
+  { becomeStudent, exitToIndex }: LessonExit,
+  checkInAgain: () => Promise<boolean>,
+): void {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const confirm = useOwnConfirm()
@@ -31,13 +24,11 @@ export function usePresenting({ lessonId, entry, socket, checkInAgain, becomeStu
   /** The lesson has yet to be announced. */
   let isNew = Boolean(wakelesson) || state.needWakelesson?.[lessonId.value]?.wakelesson === false
 
-  const isMe = (id: Id) => sameId(id, entry.identityId) || sameId(id, state.user?.id)
-
-  /** The last hello has no answer, as when its check-in does not count any more. */
+  /** The last hello got no answer, for instance because its lesson token has expired. */
   let isUnanswered = false
 
   async function detectLesson(): Promise<void> {
-    if ((!entry.lessonToken || isUnanswered) && !(await checkInAgain())) return
+    if ((!checkin.lessonToken || isUnanswered) && !(await checkInAgain())) return
     if (isNew) sayHello()
     else socket.sendMsg({ op: 'detectlesson', lessonid: lessonId.value })
   }
@@ -46,9 +37,9 @@ export function usePresenting({ lessonId, entry, socket, checkInAgain, becomeStu
     isUnanswered = true
     socket.sendMsg({
       op: 'hello',
-      userid: entry.identityId ?? state.user?.id ?? '',
+      userid: checkin.identityId ?? state.user?.id ?? '',
       role: 'addin',
-      auth: entry.lessonToken ?? '',
+      auth: checkin.lessonToken ?? '',
       version: 5.3,
       call: -1,
       lessonid: lessonId.value,
@@ -63,24 +54,24 @@ export function usePresenting({ lessonId, entry, socket, checkInAgain, becomeStu
     isNew = false
   }
 
-  // ── Another teacher asks for the lesson
+  // ── Take-over requests
 
   let asker: Id | undefined
 
   function answer(userid: Id, action: OutgoingMessage<'depriveaction'>['action']): void {
     asker = undefined
     socket.sendMsg({ op: 'depriveaction', role: 'addin', lessonid: lessonId.value, userid, action })
-    // Not one more word from here: from now on the other client speaks for the lesson.
+    // The other client presents from now on, so nothing more may be sent from here.
     if (action !== 'reject') socket.closews()
   }
 
-  function receiveDeprive({ userid, name }: IncomingMessage<'deprive'>): void {
+  function receiveDeprive({ userid, name = '' }: IncomingMessage<'deprive'>): void {
     // The same person has opened the lesson on another computer.
     if (isMe(userid)) {
       answer(userid, 'self')
       return void exitToIndex()
     }
-    // A new question takes the place of the old one on the screen.
+    // The new question replaces the open one, whose asker still needs an answer.
     if (asker !== undefined && !sameId(asker, userid)) answer(asker, 'reject')
     asker = userid
     confirm({
@@ -98,6 +89,7 @@ export function usePresenting({ lessonId, entry, socket, checkInAgain, becomeStu
     })
   }
 
+  socket.onOpen(detectLesson)
   socket.onMessages({
     detectlesson({ addinuid, wakeuid }) {
       if (Number(wakeuid) === 0) isNew = true
@@ -109,8 +101,12 @@ export function usePresenting({ lessonId, entry, socket, checkInAgain, becomeStu
       if (isNew && lessonid) announce(lessonid)
     },
     deprive: receiveDeprive,
-    depriveaction() {}, // for whoever asked
+    // A resumed lesson says hello without asking who presents. If a colleague does, the service asks that
+    // colleague to hand over, and a refusal leaves this client to watch.
+    depriveaction({ action, userid }) {
+      if (action !== 'reject' || !isMe(userid)) return
+      socket.closews()
+      return becomeStudent()
+    },
   })
-
-  return { detectLesson }
 }

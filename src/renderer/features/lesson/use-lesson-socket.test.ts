@@ -5,24 +5,25 @@ import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import { ref } from 'vue'
 import { useLessonSocket } from './use-lesson-socket'
 
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
 vi.stubGlobal('requestIdleCallback', () => {})
 
-class Line {
+class FakeSocket {
   static readonly OPEN = 1
-  static last: Line
+  static last: FakeSocket
   readyState = 0
   sent: OutgoingMessage[] = []
   onmessage = (_event: { data: string }) => {}
   constructor(readonly address: string) {
-    Line.last = this
+    FakeSocket.last = this
   }
   send = (frame: string) => this.sent.push(JSON.parse(frame))
   close = () => {}
 }
-vi.stubGlobal('WebSocket', Line)
+vi.stubGlobal('WebSocket', FakeSocket)
 
 await connectStore(inMemoryPage(createMasterStore()).bridge)
 const { dispatch } = useStore()
@@ -30,7 +31,7 @@ const { dispatch } = useStore()
 const signin = vi.fn()
 const page = mount({
   setup() {
-    const { initws, onMessages } = useLessonSocket({ onOpen: () => {} })
+    const { initws, onMessages } = useLessonSocket({ lessonId: ref(5) })
     onMessages({
       signin() {
         throw new Error('no picture')
@@ -46,28 +47,46 @@ const beat = (lessonid: number): OutgoingMessage => ({ op: 'xintiao', lessonid }
 
 it('sends every message once, also two of the same moment, and none later that found no connection', () => {
   dispatch('setSocketMsg', beat(1))
-  Line.last.readyState = Line.OPEN
+  FakeSocket.last.readyState = FakeSocket.OPEN
   dispatch('setSocketMsg', beat(2))
   dispatch('setSocketMsg', beat(3))
-  expect(Line.last.sent).toEqual([beat(2), beat(3)])
+  expect(FakeSocket.last.sent).toEqual([beat(2), beat(3)])
 })
 
-it('hands a message to everybody who wants it, whatever else comes and whoever fails', () => {
+it('hands valid messages of this lesson to every handler, even if one fails', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  for (const data of ['{', 'null', '{}', '{"op":"toString"}', '{"op":"signin","uid":7}']) {
-    Line.last.onmessage({ data })
+  const dropped = [
+    '{',
+    'null',
+    '{}',
+    '{"op":"toString"}',
+    '{"op":"signin"}',
+    '{"op":"signin","uid":8,"lessonid":6}',
+  ]
+  for (const data of [...dropped, '{"op":"signin","uid":7}']) {
+    FakeSocket.last.onmessage({ data })
   }
   expect(signin.mock.calls).toEqual([[{ op: 'signin', uid: 7 }]])
 })
 
-it('replaces the line when the network is back, for it may be dead, and never once the page is left', () => {
+it('replaces the socket when the network is back, but not after the page was left', () => {
   const comesBack = () => {
-    const before = Line.last
+    const before = FakeSocket.last
     window.dispatchEvent(new Event('online'))
-    return Line.last !== before
+    return FakeSocket.last !== before
   }
   expect(comesBack()).toBe(true)
   page.unmount()
   expect(comesBack()).toBe(false)
+})
+
+it('reports an address that can not be opened instead of throwing', () => {
+  const reportError = vi.fn()
+  vi.stubGlobal('reportError', reportError)
+  vi.stubGlobal('WebSocket', function () {
+    throw new SyntaxError('invalid address')
+  })
+  mount({ setup: () => useLessonSocket({ lessonId: ref(5) }).initws(), template: '<main />' }).unmount()
+  expect(reportError).toHaveBeenCalledOnce()
 })

@@ -2,7 +2,7 @@ import { AddinStatus, AddinStatusMap, LessonAllStatus, LessonStatus, LessonType 
 import { useStore } from '@/store'
 import { computed } from 'vue'
 
-/** What of the lesson page can be seen, by what the slides are shown with and how far that is. */
+/** Which parts of the lesson page are visible, given what presents the slides and its state. */
 export function useLessonView() {
   const { state } = useStore()
   const addinIs = (...stages: AddinStatusMap[]) => state.visibleAddin && stages.includes(state.addinStatus)
@@ -10,14 +10,14 @@ export function useLessonView() {
     state.visibleLesson && stages.includes(state.lessonStatus)
 
   return {
-    /** For the style sheet: the page's own rules and those of its panels depend on them. */
+    /** Classes of the page's root; its own styles and those of its layers depend on them. */
     stateClasses: computed(() => [
       AddinStatus[state.addinStatus],
       state.visibleLesson && LessonStatus[state.lessonStatus],
       { screenshare: state.localSharing, QRFullScreen: state.QRFullScreen },
     ]),
     isInteractive: computed(() => state.lesson?.type === LessonType.INTERACTIVE),
-    /** The class waits for the slides: status panel and presenter hints. */
+    /** The status panel and the presenter hints show while the class waits for the slides. */
     visibleAddinStatus: computed(
       () =>
         addinIs(AddinStatusMap.INIT, AddinStatusMap.QR) ||
@@ -30,7 +30,7 @@ export function useLessonView() {
         !lessonIs(LessonAllStatus.waiting, LessonAllStatus.canStartLesson) &&
         !state.QRFullScreen,
     ),
-    /** The place through which the add-in's slide show is seen. */
+    /** The transparent area over the add-in's slide show. */
     visibleAddinContainer: computed(
       () =>
         addinIs(AddinStatusMap.SCREENING) ||

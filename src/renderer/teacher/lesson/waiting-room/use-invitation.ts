@@ -5,13 +5,13 @@ import { computed } from 'vue'
 
 const linkCopied = { zh_CN: '分享链接复制成功', en: 'Share link has been copied.' }
 
-/** What the teacher hands on so that people come into his lesson. Each `copy…` puts it on the clipboard. */
+/** The lesson's code, link and invitation text. Each `copy…` puts one on the clipboard. */
 export function useInvitation() {
   const { state, dispatch } = useStore()
   const { t, tFamily, locale } = useI18n()
 
   const inviteCode = computed(() => state.lesson?.inviteCode ?? '')
-  /** Leads into the lesson from any browser. */
+  /** Opens the lesson from any browser. */
   const shareLink = computed(() => {
     const base = ShortLinkBaseById[state.serverInfo.index] ?? ShortLinkBaseById[0]
     return inviteCode.value && `${base}${inviteCode.value}`

@@ -1,0 +1,134 @@
+import { getApiHost } from '@/renderer/common/api'
+import {
+  parseIncoming,
+  type IncomingMessage,
+  type IncomingOp,
+  type OutgoingMessage,
+} from '@/shared/lesson-messages'
+import { maskSecrets } from '@/shared/mask-secrets'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { createEventHook, useEventListener } from '@vueuse/core'
+import { onBeforeUnmount, onScopeDispose, type Ref } from 'vue'
+
+/**
+ * The delay before each reconnect; after the last one the list starts again. A successful connection does not
+ * reset it, or a struggling service would be hit every second.
+ */
+const reconnectDelays = [1000, 1000, 1000, 3000, 11_000]
+
+export interface SocketOptions {
+  /** Messages for any other lesson are dropped. */
+  lessonId: Readonly<Ref<Id>>
+  /** Sends "xintiao" every minute. */
+  heartbeat?: boolean
+}
+
+type Handler<Op extends IncomingOp = IncomingOp> = (message: IncomingMessage<Op>) => void | Promise<void>
+export type MessageHandlers = { [Op in IncomingOp]?: Handler<Op> }
+
+/**
+ * The page's connection to its lesson. To send, dispatch `setSocketMsg`; a message sent while the socket is
+ * closed is lost. Incoming messages are validated here, so handlers can trust their types.
+ */
+export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
+  const store = useStore()
+  const listeners = new Set<MessageHandlers>()
+  const opened = createEventHook<void>()
+  let socket: WebSocket | undefined
+  let losses = 0
+  let reconnectTimer: number | undefined
+  let heartbeatTimer: number | undefined
+
+  function initws(): void {
+    closews()
+    connect()
+  }
+
+  function connect(): void {
+    const { domain } = store.state.serverInfo
+    const host = domain ? `https://${domain}` : getApiHost()
+    try {
+      socket = new WebSocket(`${host.replace('https', 'wss')}/wsapp/`)
+    } catch (error) {
+      // A malformed or forbidden address: a retry would fail the same way.
+      socket = undefined
+      return reportError(error)
+    }
+    socket.onopen = () => {
+      const beat = () => sendMsg({ op: 'xintiao', lessonid: lessonId.value })
+      if (heartbeat) heartbeatTimer = window.setInterval(beat, 60_000)
+      void opened.trigger()
+    }
+    socket.onmessage = ({ data }) => processMessage(data)
+    socket.onclose = () => {
+      window.clearInterval(heartbeatTimer)
+      reconnectTimer = window.setTimeout(connect, reconnectDelays[losses])
+      losses = (losses + 1) % reconnectDelays.length
+    }
+  }
+
+  /** Closes the socket without reconnecting. */
+  function closews(): void {
+    window.clearTimeout(reconnectTimer)
+    window.clearInterval(heartbeatTimer)
+    if (!socket) return
+    socket.onopen = socket.onmessage = socket.onclose = null
+    socket.close()
+    socket = undefined
+  }
+
+  function sendMsg(message: OutgoingMessage): void {
+    if (socket?.readyState !== WebSocket.OPEN) return
+    const frame = JSON.stringify(message)
+    socket.send(frame)
+    const line = message.op === 'touchdata' ? message.op : frame
+    requestIdleCallback(() => console.log('[lesson socket] sent %s', maskSecrets(line)), { timeout: 1000 })
+  }
+
+  function processMessage(frame: string): void {
+    const message = parse(frame, lessonId.value)
+    if (!message) return
+    const subscribers = [...listeners].filter(handlers => Object.hasOwn(handlers, message.op))
+    if (subscribers.length === 0) console.log('[lesson socket] no handler for', message.op)
+    for (const handlers of subscribers) void run(handlers[message.op] as Handler, message)
+  }
+
+  /** Handles these messages until the calling component unmounts. */
+  function onMessages(handlers: MessageHandlers): void {
+    listeners.add(handlers)
+    onScopeDispose(() => listeners.delete(handlers))
+  }
+
+  onBeforeUnmount(closews)
+  // After a network change the old connection may be dead, which would take minutes to show.
+  useEventListener(window, 'online', () => socket && initws())
+  // Not a watcher: it would see only the last of two messages in one tick.
+  onBeforeUnmount(
+    store.subscribe(({ type, payload }) => {
+      if (type === 'setSocketMsg' && payload) sendMsg(payload)
+    }),
+  )
+
+  return { initws, closews, sendMsg, onMessages, onOpen: opened.on }
+}
+
+/** A handler that fails does not affect the others. */
+async function run(handle: Handler, message: IncomingMessage): Promise<void> {
+  try {
+    await handle(message)
+  } catch (error) {
+    console.error('processMessage:', message.op, error)
+  }
+}
+
+export type LessonSocket = ReturnType<typeof useLessonSocket>
+
+function parse(frame: string, lessonId: Id): IncomingMessage | undefined {
+  try {
+    return parseIncoming(frame, lessonId)
+  } catch (error) {
+    console.log('[lesson socket] dropped: %s', (error as Error).message)
+    return undefined
+  }
+}

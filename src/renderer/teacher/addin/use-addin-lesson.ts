@@ -1,0 +1,59 @@
+import { sleep } from '@/renderer/common/common-utils'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { AddinStatusMap } from '@/shared/constants'
+import { useStore } from '@/store'
+import { useRoute } from 'vue-router'
+import { endshow, tryFullscreen, updateLesson, updateUser } from '../common/addin/messages'
+
+/** Tells the presentation add-in when the lesson starts, is left and ends. */
+export function useAddinLesson(): void {
+  const { lessonId, onReady, onMessages, onLeave, onEnded } = useLessonSession()
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  const fromAddin = useRoute().query.from === 'addin'
+
+  const isLinked = () => state.addinStatus !== AddinStatusMap.NO
+  const detachFromLesson = () =>
+    dispatch('sendAddinMsg', { op: 'updatelesson', role: 'exe', haslessons: true })
+
+  function closeShow(): void {
+    endshow()
+    dispatch('setVisibleAddin', false)
+    detachFromLesson()
+  }
+
+  onReady(lesson => {
+    if (!isLinked()) return
+    const { addinStatus } = state
+    updateUser()
+    updateLesson(lesson)
+    if (fromAddin) dispatch('setAddinStatus', AddinStatusMap.QR)
+    if (fromAddin || addinStatus === AddinStatusMap.SCREENING) after(1000, tryFullscreen)
+    else if (addinStatus === AddinStatusMap.QUIT) dispatch('setAddinStatus', AddinStatusMap.STARTING)
+  })
+
+  onMessages({
+    forcequit(message) {
+      if (state.visibleAddin) dispatch('sendAddinMsg', { ...message })
+    },
+  })
+
+  onLeave(async reason => {
+    // An end may still be refused, so it is passed on only in `onEnded`.
+    if (!isLinked() || reason === 'end') return
+    if (reason === 'quit') return detachFromLesson()
+    dispatch('setAddinStatus', AddinStatusMap.QUIT)
+    closeShow()
+    await sleep(300)
+  })
+
+  onEnded(() => {
+    if (!isLinked() && !state.visibleAddin) return
+    if (isLinked()) closeShow()
+    const message = { op: 'lessonfinished', lessonid: lessonId.value } as const
+    dispatch('sendAddinMsg', message)
+    dispatch('setSocketMsg', message)
+    dispatch('resetAddin', AddinStatusMap.STARTING)
+  })
+}

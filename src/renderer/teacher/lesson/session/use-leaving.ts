@@ -1,0 +1,113 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { request } from '@/renderer/common/request'
+import { useTimers } from '@/renderer/common/use-timers'
+import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
+import type { LeaveReason, LessonHost } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { AddinMessage } from '@/shared/records/addin'
+import { useStore } from '@/store'
+import { useEventListener } from '@vueuse/core'
+import { onBeforeUnmount } from 'vue'
+import { useRouter } from 'vue-router'
+import { useExpiredLogin } from '../../common/use-expired-login'
+
+/** Every way out of the lesson. What an area has to do on the way is in its layer's `onLeave`. */
+export function useLeaving(host: LessonHost): LessonExit {
+  const { lessonId, socket } = host
+  const { dispatch } = useStore()
+  const { t } = useI18n()
+  const router = useRouter()
+  const toast = useToast()
+  const { after } = useTimers()
+  /** The teacher has asked to end the lesson here. */
+  let hasEndLesson = false
+  /** The socket has reported the end. */
+  let isFinished = false
+  /** From then on a reset or a route change would hit the next page. */
+  let isUnmounted = false
+  onBeforeUnmount(() => void (isUnmounted = true))
+  // The mouse's back button is pressed by accident too easily.
+  useEventListener(window, 'mouseup', event => event.button > 2 && event.preventDefault())
+
+  /** Returns false if the page has gone meanwhile. */
+  async function beforeExit(reason: LeaveReason): Promise<boolean> {
+    await host.runLeaveSteps(reason)
+    if (isUnmounted) return false
+    socket.closews()
+    dispatch('reset')
+    return true
+  }
+
+  /** Opens the home page and restores the window's size. */
+  async function goHome({ lessonGoesOn }: { lessonGoesOn: boolean }): Promise<void> {
+    await router.replace('/index')
+    if (lessonGoesOn) bridge.send('win-close', { page: 'teacher' })
+    else bridge.send('teacher-end-lesson')
+  }
+
+  function goLogin(): void {
+    void router.replace('/login')
+    bridge.send('teacher-end-lesson')
+  }
+  useExpiredLogin(goLogin, { noshadow: true, stop: () => void beforeExit('exit'), atStart: 'leave' })
+
+  async function leaveForHome(reason: LeaveReason): Promise<void> {
+    if (await beforeExit(reason)) await goHome({ lessonGoesOn: !isFinished })
+  }
+
+  async function becomeStudent(agreed = false): Promise<void> {
+    const query = { id: lessonId.value, source: 0, ...(agreed && { from: 'teacher' }) }
+    // Replaced, so that going back does not lead to a lesson that somebody else presents.
+    if (await beforeExit('exit')) await router.replace({ path: '/student', query })
+  }
+
+  async function requestEnd(): Promise<'ended' | 'failed' | 'signed-out'> {
+    if (isFinished) return 'ended'
+    // Until the lesson has been read, the window's token may name another lesson, which would be ended.
+    if (!host.readyLesson.value) return 'failed'
+    const reply = await request
+      .post(API.teacher.end_lesson, {}, {}, { timeout: 10_000 })
+      .catch(() => ({ code: undefined }))
+    if (!reply) return 'signed-out'
+    return reply.code === 0 || isFinished ? 'ended' : 'failed'
+  }
+
+  async function endLesson(cause?: AddinMessage): Promise<void> {
+    if (hasEndLesson) return
+    hasEndLesson = true
+    host.showLoading(5000)
+    await host.runLeaveSteps('end')
+    const result = await requestEnd()
+    if (result === 'signed-out' || isUnmounted) return
+    if (result === 'failed') {
+      toast({ message: t('teacher.endlessonfail'), type: 'warning', duration: 3000 })
+      return goHome({ lessonGoesOn: true })
+    }
+    await host.runEndedSteps()
+    if (isUnmounted) return
+    socket.closews()
+    dispatch('resetEndLesson')
+    // The add-in's sign-out opens the login page itself.
+    if (cause?.op !== 'relogin' && cause?.op !== 'logoff') await goHome({ lessonGoesOn: false })
+  }
+
+  async function finishedLesson(): Promise<void> {
+    if (isFinished) return
+    isFinished = true
+    dispatch('setMessage', t('student.LESSON_FINISH'))
+    if (hasEndLesson || !(await beforeExit('finished'))) return
+    dispatch('resetEndLesson')
+    after(3000, () => void goHome({ lessonGoesOn: false }))
+  }
+
+  socket.onMessages({ lessonfinished: finishedLesson, forcequit: finishedLesson })
+
+  return {
+    endLesson,
+    becomeStudent,
+    quitLesson: () => leaveForHome('quit'),
+    exitToIndex: () => leaveForHome('exit'),
+  }
+}

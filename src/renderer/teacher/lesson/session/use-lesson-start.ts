@@ -1,0 +1,127 @@
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { session } from '@/renderer/common/session'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import {
+  checkin,
+  getClassroom,
+  getDynamicInvitation,
+  getInvitation,
+  getLesson,
+  getUniversity,
+} from '@/renderer/features/lesson/lesson-calls'
+import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
+import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { sameId } from '@/shared/records/id'
+import type { Lesson } from '@/shared/records/lesson'
+import { useStore } from '@/store'
+import { onBeforeUnmount } from 'vue'
+
+/** The check-in source of the teacher's lesson page. */
+const lessonPageSource = 10
+
+/** Checks in, reads the lesson and opens the socket. */
+export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
+  const { lessonId, socket, visibleLoading, whileInLesson } = host
+  const { state, dispatch } = useStore()
+  const { t, tFamily } = useI18n()
+  const confirm = useOwnConfirm()
+  const { title } = document
+  onBeforeUnmount(() => (document.title = title))
+
+  async function init(): Promise<void> {
+    host.showLoading(3000)
+    if (!lessonId.value) return
+    const lesson = await enter()
+    if (!lesson) return
+    // Socket handlers and layers read both from the store.
+    await whileInLesson(Promise.all([dispatchShared('setLesson', lesson), storePeople(lesson)]))
+    socket.initws()
+    document.title = lesson.title ?? ''
+    host.readyLesson.value = lesson
+    if (!state.classroom.name && lesson.classroomId) {
+      const classroom = await whileInLesson(getClassroom(lesson.classroomId))
+      if (classroom) dispatch('setClassroom', classroom)
+    }
+    if (state.classroom.pro) void readUniversity()
+    // An overlay with a message is a layer's by now.
+    if (!host.loadingMessage.value) visibleLoading.value = false
+  }
+
+  /** Returns undefined, after telling the teacher why, if the lesson can't be entered. */
+  async function enter(): Promise<Lesson | undefined> {
+    let problem = ''
+    try {
+      problem = await checkIn()
+      const lesson = await whileInLesson(getLesson())
+      // After a refused check-in the token still names the previous lesson, which must not be shown or ended.
+      if (lesson && sameId(lesson.lessonId, lessonId.value)) {
+        const invitation = await whileInLesson(lesson.qrCodeState ? getDynamicInvitation() : getInvitation())
+        if (invitation) {
+          lessonId.value = lesson.lessonId
+          return { ...lesson, ...invitation, lessonID: lesson.lessonId }
+        }
+      }
+    } catch (error) {
+      console.error('[checkin] exception:%s', error)
+    }
+    offerRetry(problem || t('index.networkerrtips'))
+    return undefined
+  }
+
+  /** Returns the reason if the service refuses, and throws if the request fails. */
+  async function checkIn(): Promise<string> {
+    const reply = await whileInLesson(checkin(lessonId.value, lessonPageSource))
+    if (reply?.code !== 0) return reply?.msg || tFamily('code', reply?.code ?? '')
+    // Lessons of older clients have no lesson socket.
+    if (!reply.data.lessonToken) return t('index.oldcoursecurversion')
+    Object.assign(host.checkin, reply.data)
+    if (reply.data.role) dispatch('setRole', reply.data.role)
+    await whileInLesson(dispatchShared('setAuth', session.Authorization))
+    return ''
+  }
+
+  /** Renews the lesson token after a refused hello. Returns whether to try the hello again. */
+  async function checkInAgain(): Promise<boolean> {
+    const problem = await checkIn().catch(error => console.error('[checkin] exception:%s', error))
+    if (!problem) return true
+    socket.closews()
+    offerRetry(problem)
+    return false
+  }
+
+  function offerRetry(message: string): void {
+    visibleLoading.value = false
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message,
+        confirmText: t('teacher.RecordingRetry'),
+        cancelText: t('common.back'),
+        showCancel: true,
+      },
+      confirm: () => void init(),
+      cancel: () => void exitToIndex(),
+    })
+  }
+
+  /** Stores the lesson's teacher, and the user's identity in the lesson. */
+  async function storePeople({ teacher }: Lesson): Promise<void> {
+    if (teacher) dispatch('setTeacher', teacher)
+    const { identityId } = host.checkin
+    if (!state.user || !identityId) return
+    const name = (sameId(teacher?.identityId, identityId) && teacher?.name) || state.user.name
+    await dispatchShared('setUser', { ...state.user, identityId, name })
+  }
+
+  async function readUniversity(): Promise<void> {
+    const university = await whileInLesson(getUniversity())
+    if (!university) return
+    const { universityId = 0, universityName = '' } = university
+    dispatch('setUniversity', { universityId, universityName })
+    await changeLesson({ universityId: Number(universityId) })
+  }
+
+  return { init, checkInAgain }
+}

@@ -1,0 +1,72 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import { getCheckinList } from '@/renderer/features/lesson/lesson-calls'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { LessonType } from '@/shared/constants'
+import type { Member } from '@/shared/records/member'
+import { useStore } from '@/store'
+import { isAxiosError } from 'axios'
+
+/** After the last retry the list waits for the next reconnect. */
+const retryDelays = [3000, 6000, 12_000, 24_000, 48_000]
+
+/** Keeps the store's `members` equal to the service's check-in list. */
+export function useCheckedIn(): void {
+  const { onReady, onMessages, whileInLesson } = useLessonSession()
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  let cancelRetry = () => {}
+  /** Who has checked in since the latest request began, and so may be missing from its reply. */
+  let arrivals: Member[] | undefined
+
+  async function loadMembers(attempt = 0): Promise<void> {
+    cancelRetry()
+    const ownArrivals: Member[] = (arrivals = [])
+    const isLatest = () => arrivals === ownArrivals
+    try {
+      const listed = await whileInLesson(getCheckinList(state.lesson?.type === LessonType.INTERACTIVE))
+      if (!listed) return console.error('[getCheckinList] refused')
+      if (!isLatest()) return
+      const ids = new Set(listed.map(({ id }) => String(id)))
+      dispatch('setMembers', listed)
+      for (const member of ownArrivals) if (!ids.has(String(member.id))) dispatch('addMember', member)
+    } catch (error) {
+      console.error('[getCheckinList] exception:%s', error)
+      const delay = retryDelays[attempt]
+      if (delay && isLatest() && isTemporary(error))
+        cancelRetry = after(delay, () => void loadMembers(attempt + 1))
+    }
+  }
+
+  if (state.members.length > 0) dispatch('setMembers', [])
+  onReady(() => loadMembers())
+  onMessages({
+    // Check-ins were missed while the socket was closed.
+    hello: () => loadMembers(),
+    signin({ uid, name, nickname = '', avatar }) {
+      const user: Member = {
+        id: uid,
+        uid,
+        name: name || nickname,
+        avatar,
+        role: 'student',
+        joined: false,
+        video: false,
+        audio: false,
+        active: false,
+      }
+      // Preloaded, so that the picture appears with the name.
+      if (avatar) new Image().src = avatar
+      eventBus.emit('ROLLCALL', { command: 'signin', val: { user } })
+      arrivals?.push(user)
+      dispatch('addMember', user)
+    },
+  })
+}
+
+/** A network failure or an overloaded service; a refusal would only be repeated. */
+function isTemporary(error: unknown): boolean {
+  if (!isAxiosError(error)) return false
+  const status = error.response?.status
+  return !status || status >= 500 || status === 408 || status === 429
+}

@@ -1,0 +1,37 @@
+import { useDraggable, useEventListener } from '@vueuse/core'
+import { reactive, type Ref } from 'vue'
+
+/** A press that moves no more pixels than this is a click. */
+const threshold = 5
+
+/**
+ * Lets a floating panel be dragged by any point, its buttons included, within the window. Returns the offset
+ * from its home position, for the panel to `translate` by.
+ */
+export function useDraggablePanel(panel: Readonly<Ref<HTMLElement | null>>) {
+  const offset = reactive({ x: 0, y: 0 })
+  const home = { x: 0, y: 0 }
+  let moved = false
+
+  useDraggable(panel, {
+    containerElement: document.documentElement,
+    onStart() {
+      const { left, top } = panel.value!.getBoundingClientRect()
+      Object.assign(home, { x: left - offset.x, y: top - offset.y })
+      moved = false
+    },
+    onMove(position) {
+      const x = position.x - home.x
+      const y = position.y - home.y
+      moved ||= Math.abs(x - offset.x) + Math.abs(y - offset.y) > threshold
+      if (moved) Object.assign(offset, { x, y })
+    },
+  })
+  // The click that ends a drag must not press the button under the pointer. Keyboard clicks have no `detail`.
+  useEventListener(panel, 'click', event => moved && event.detail > 0 && event.stopPropagation(), {
+    capture: true,
+  })
+  useEventListener(panel, 'dragstart', event => event.preventDefault())
+
+  return offset
+}
