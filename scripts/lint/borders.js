@@ -12,7 +12,6 @@ const featureImports = {
 /** The files that compose the teacher page. Only they may import several of its areas. */
 const composingFiles = [
   'src/renderer/teacher/home/home.vue',
-  'src/renderer/teacher/lesson/layers.ts',
   'src/renderer/teacher/lesson/teacher-index.vue',
   'src/renderer/teacher/main.ts',
   'src/renderer/teacher/routes.ts',

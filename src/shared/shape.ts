@@ -23,7 +23,7 @@ export const idOrEmpty: Shape<Id> = (value, path) => (value === '' ? value : id(
 export const oneOf = <const T>(...allowed: T[]) =>
   primitive<T>(`one of ${allowed.join(', ')}`, value => allowed.includes(value as T))
 
-const flag = oneOf(true, false, 1, 0)
+const flag = oneOf<unknown>(true, false, 1, 0)
 /** Also accepts 1 and 0. */
 export const boolean: Shape<boolean> = (value, path) => Boolean(flag(value, path))
 
