@@ -102,7 +102,7 @@ it('leads to the sign-in when the service has ended it', async ({ rig, school })
 it('helps with questions, log files and a look at the network', async ({ rig, school }) => {
   const client = await rig.client({ language: 'en' })
   const help = await openSetting(client, 'help')
-  await button(help, '1. 如何开启授课？').waitFor()
+  await button(help, '1. How do I start a lesson?').waitFor()
 
   await button(help, 'Export logs').first().click()
   await button(help, 'Export logs').last().click()
