@@ -233,3 +233,19 @@ it('a link to another server leads there by way of the login page', async ({ sig
     .poll(async () => (await client.requests('/api/v3/lesson/checkin')).at(-1)?.host)
     .toMatch(/^pellow/)
 })
+
+it('reports the start-up times once', async ({ signedIn: client }) => {
+  const reports = async () =>
+    (await client.requests('/video-log/log/track/'))
+      .map(({ body }) => (body as { data: { event: string } }).data)
+      .filter(({ event }) => event === 'app_start')
+  const time = expect.any(Number)
+  await expect
+    .poll(reports)
+    .toMatchObject([{ properties: { startupTime: time, appReadyTime: time, appShowTime: time } }])
+
+  await client.open('/nonsupport')
+  await client.button('返回').click()
+  await client.page.waitForTimeout(4000)
+  expect(await reports()).toHaveLength(1)
+})

@@ -187,3 +187,21 @@ describe('on a chosen server', () => {
     await expectSignedIn(page, '林晓燕')
   })
 })
+
+it('Tab leads from the number to the password, and a code needs a number', async ({ loginPage: page }) => {
+  await page.getByRole('button', { name: '账密登录' }).click()
+  await page.getByPlaceholder('输入手机号').press('Tab')
+  expect(await page.locator(':focus').getAttribute('type')).toBe('password')
+  await page.getByRole('tab', { name: '短信登录' }).click()
+  await page.getByRole('button', { name: '获取验证码' }).click()
+  await page.getByText('请先输入手机号').waitFor()
+})
+
+it('keeps the server of a join link over the default server', async ({ client, loginPage: page }) => {
+  const chosen = page.locator('.servers .title', { hasText: 'Pellow' })
+  await client.startAgain('lumora://join?env=4&code=AB12C')
+  await chosen.waitFor()
+  await client.dispatch('setNormalSet', { defaultServer: 5 })
+  await page.waitForTimeout(500)
+  expect(await chosen.isVisible()).toBe(true)
+})

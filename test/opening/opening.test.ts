@@ -159,3 +159,16 @@ it('is a page of its own for the add-in, whose lesson it starts', async ({ signe
   await start.click()
   await expect.poll(route).toMatch(/^#\/teacher\?id=\d+&wakelesson=true&classroomId=\d+&from=addin$/)
 })
+
+it('resumes a clone classroom’s lesson with Enter, as its teacher', async ({ rig }) => {
+  const client = await rig.signedIn({ as: '陈志远' })
+  const { page, button, route, choose, title, question } = openingDialog(client)
+  await button('开启授课').click()
+  await expect.poll(() => page.getByRole('combobox', { name: '班级' }).inputValue()).not.toBe('')
+  await choose('课程', '物理')
+  await choose('班级', '克隆')
+  await title.press('Enter')
+  await question.waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(route).toMatch(/^#\/teacher\?.*from=addin$/)
+})

@@ -39,3 +39,21 @@ it('maximizes from the title bar, and restores the size', async ({ client }) => 
   await button('还原').first().click()
   await expect.poll(width).toBe(before)
 })
+
+it('shows the kit’s pop-ups inside a dialog, where Escape closes them first', async ({ client }) => {
+  const { page, button } = client
+  await client.open('/gallery')
+  await button('pop-ups').click()
+  const dialog = page.getByRole('dialog', { name: 'Pop-ups' })
+  await dialog.locator('.el-select').click()
+  await dialog.getByRole('option', { name: 'C' }).click()
+  expect(await dialog.locator('.el-select').innerText()).toBe('C')
+
+  await dialog.getByPlaceholder('date').click()
+  await dialog.locator('.el-date-table').waitFor()
+  await page.keyboard.press('Escape')
+  await dialog.locator('.el-date-table').waitFor({ state: 'hidden' })
+  expect(await dialog.isVisible()).toBe(true)
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+})

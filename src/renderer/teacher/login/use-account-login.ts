@@ -95,7 +95,7 @@ export function useAccountLogin({ verify, onSignedIn }: Options) {
   async function sendCode(): Promise<void> {
     const phoneNumber = form.value.mobile
     if (!isPhoneNumber(phoneNumber)) {
-      errorTips1.value = t(phoneNumber ? 'index.entercorrectmobile' : 'index.entermobile')
+      errorTips1.value = t(phoneNumber ? 'index.entercorrectmobile' : 'index.mobilerequired')
       return
     }
     const proof = await verify()

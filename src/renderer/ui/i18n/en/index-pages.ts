@@ -22,6 +22,7 @@ export default {
   accountlogin: 'Account Login',
   wechatlogin: 'WeChat code Login',
   entermobile: 'Phone Number',
+  mobilerequired: 'Enter your phone number first',
   enteremail: 'Email',
   enterpassword: 'Password',
   entercode: 'SMS Code',

@@ -22,6 +22,7 @@ export default {
   accountlogin: '账密登录',
   wechatlogin: '微信扫码登录',
   entermobile: '输入手机号',
+  mobilerequired: '请先输入手机号',
   enteremail: '请输入邮箱账号',
   enterpassword: '输入密码',
   entercode: '输入验证码',
