@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process'
+import { spawn, type ChildProcess, type IOType } from 'node:child_process'
 import { createHash, X509Certificate } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer } from 'node:net'
@@ -33,7 +33,7 @@ export interface LaunchOptions {
   /** The built main process to run instead of the client's, and a piece of its first page's address. */
   program?: { file: string; page: string }
   /** Gets what the client writes to its standard streams. */
-  output?: 'inherit' | 'ignore' | ((line: string) => void)
+  output?: 'inherit' | 'errors' | 'ignore' | ((line: string) => void)
 }
 
 export interface LaunchedClient {
@@ -90,6 +90,7 @@ function startDesktopProgram(
     ? [process.execPath, '--enable-source-maps', resolve(root, file)]
     : [join(root, 'node_modules/.bin/electron'), root]
   const stream = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
+  const streams: IOType[] = stream === 'errors' ? ['ignore', 'inherit'] : [stream, stream]
   let stopped = false
   let current: ChildProcess
   let tellEnd: (code: number | null) => void
@@ -101,7 +102,7 @@ function startDesktopProgram(
       cwd: root,
       env,
       // Over the channel the Chromium shell asks to be started anew; Electron does that by itself.
-      stdio: ['ignore', stream, stream, ...(isLinux ? (['ipc'] as const) : [])],
+      stdio: ['ignore', ...streams, ...(isLinux ? (['ipc'] as const) : [])],
       shell: process.platform === 'win32',
     })
     current.on('message', message => (next = (message as { relaunch: string[] }).relaunch))

@@ -1,5 +1,5 @@
 /**
- * npm start -- [--headless] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
+ * npm start -- [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
  */
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -20,6 +20,7 @@ function readOptions() {
     return parseArgs({
       options: {
         headless: { type: 'boolean', default: false },
+        verbose: { type: 'boolean', default: false },
         devtools: { type: 'string' },
         profile: { type: 'string' },
         args: { type: 'string', default: '' },
@@ -62,6 +63,8 @@ const client = await launchClient({
   headless,
   args: words(values.args),
   service,
+  env: { LUMORA_LINK_GATEWAY: `${service.address}/_host/` },
+  output: values.verbose ? 'inherit' : 'errors',
 })
 
 let state: 'starting' | 'ready' | 'ended' = 'starting'

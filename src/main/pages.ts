@@ -73,7 +73,16 @@ export async function openInBrowser(address: string): Promise<void> {
     console.warn('Not a web address, so it is not opened:', url?.protocol)
     return
   }
-  await shell.openExternal(url.href)
+  await shell.openExternal(readableAddress(url))
+}
+
+/**
+ * In a checkout the service's hosts may resolve for this client only. `npm start` then names a gateway
+ * through which a browser reaches them.
+ */
+function readableAddress({ href, hostname, pathname, search, hash }: URL): string {
+  const gateway = app.isPackaged ? undefined : process.env['LUMORA_LINK_GATEWAY']
+  return gateway && hostname.endsWith('.example') ? `${gateway}${hostname}${pathname}${search}${hash}` : href
 }
 
 /** A window of the client never leaves its page; where a link leads is shown in the system's browser. */

@@ -4,11 +4,13 @@ import { lessonOps } from './ops'
 import { lessonRecordRoutes } from './record-routes'
 import { lessonRoutes } from './routes'
 import { seedLessons } from './seed'
+import { takeOverRoutes } from './take-over'
 
 export const lessons: Area = {
   routes(routes) {
     lessonRoutes(routes)
     lessonRecordRoutes(routes)
+    takeOverRoutes(routes)
   },
   ops: lessonOps,
   seed: seedLessons,

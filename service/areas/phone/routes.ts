@@ -3,7 +3,15 @@ import type { Call, Router } from '../../core/router'
 import { joinClassroom } from '../lessons/lessons'
 import type { Person } from '../people/people'
 import { nextTime, reservationsOf } from '../reservations/reservations'
-import { confirmQrCode, scanQrCode, signInOf, startSession, type QrCode } from '../sign-in/sign-in'
+import {
+  confirmQrCode,
+  scanQrCode,
+  signInOf,
+  startSession,
+  moveQrCode,
+  type QrCode,
+} from '../sign-in/sign-in'
+import { visibleCodes } from './visible-codes'
 
 const scanState = ({ step, asksDigits, digits }: QrCode) => ({
   step,
@@ -41,13 +49,7 @@ export function phoneRoutes(routes: Router): void {
     return { session: startSession(world, person).sid, person: playable(person) }
   })
 
-  /** Codes on desktops now, as a camera would see them. */
-  routes.signedIn('GET', '/phone/calls/codes', ({ world, request }) =>
-    [...signInOf(world).qrCodes.values()]
-      .filter(({ step }) => step === 'shown')
-      .reverse()
-      .map(({ token }) => ({ token, picture: `${request.base}/qr/sign-in/${token}.png` })),
-  )
+  routes.signedIn('GET', '/phone/calls/codes', ({ service }) => visibleCodes(service))
 
   routes.signedIn('POST', '/phone/calls/scan', call => {
     scanQrCode(call.world, call.text('token'), call.person)
@@ -57,6 +59,8 @@ export function phoneRoutes(routes: Router): void {
   routes.signedIn('GET', '/phone/calls/scan', call => scanState(findCode(call)))
 
   routes.signedIn('POST', '/phone/calls/confirm', call => {
+    // Nobody would be signed in by a code that its client has dropped.
+    if (findCode(call).waiting.size === 0) moveQrCode(findCode(call), 'expired')
     confirmQrCode(call.world, call.text('token'), call.person)
     return scanState(findCode(call))
   })

@@ -27,6 +27,7 @@ export class SimulatedStudent {
   readonly dice: Dice
   lessonId = ''
   private socket?: WebSocket
+  private role: 'student' | 'addin' = 'student'
   private readonly listeners = new Map<string, ((message: never) => unknown)[]>()
   private readonly lifetime = new AbortController()
 
@@ -88,6 +89,12 @@ export class SimulatedStudent {
     })
   }
 
+  /** Reconnects as the lesson's presenter, which the service allows to teachers only. */
+  present(): void {
+    this.role = 'addin'
+    this.socket?.terminate()
+  }
+
   /** Closes the socket and cancels all timers. */
   leave(): void {
     this.lifetime.abort()
@@ -97,7 +104,7 @@ export class SimulatedStudent {
   private connect(checkedIn: CheckedIn): WebSocket {
     const { identityId: userid, lessonToken: auth } = checkedIn
     const socket = (this.socket = this.phone.openSocket())
-    socket.on('open', () => this.send({ op: 'hello', role: 'student', userid, auth, version: 5 }))
+    socket.on('open', () => this.send({ op: 'hello', role: this.role, userid, auth, version: 5 }))
     socket.on('message', data => {
       if (this.hasLeft) return
       const message = JSON.parse((data as Buffer).toString()) as IncomingMessage

@@ -3,7 +3,15 @@ import type { Entry } from '../../core/journal'
 export interface State {
   editions: { edition: number; host: string }[]
   host: string
-  people: { id: number; name: string; phone: string; email: string; password: string; note?: string }[]
+  people: {
+    id: number
+    identityId: number
+    name: string
+    phone: string
+    email: string
+    password: string
+    note?: string
+  }[]
   qrCodes: { token: string; step: string; asksDigits: boolean; digits: string; person: string | null }[]
   sms: { phone: string; code: string; sentAt: number }[]
   lessons: {
@@ -16,6 +24,8 @@ export interface State {
     checkins: number
     connected: { name?: string; role: string }[]
   }[]
+  /** Number of simulated students by lesson id. */
+  simulated: Record<string, number>
   faults: { path: string; times: number }[]
   update: { version: 'none' | 'minor' | 'major'; number: string }
 }

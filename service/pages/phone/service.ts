@@ -1,8 +1,9 @@
 /**
- * The phone's line to the service. One browser can be many phones: each tab keeps its own sign-in and sends
- * it along by itself, where a cookie would be shared by all.
+ * The phone's calls to the service. One browser can be many phones: each tab keeps its own session and sends
+ * it in a header, because a cookie would be shared by all tabs.
  */
-import { reactive, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
+import type { Roles } from '@/shared/constants'
 
 export interface PlayablePerson {
   id: number
@@ -13,23 +14,42 @@ export interface PlayablePerson {
   note: string
 }
 
+export interface EnteredLesson {
+  lessonId: string
+  courseName: string
+  classroomName: string
+  /** The person's role in the classroom. */
+  role: Roles
+  identityId: number
+  lessonToken: string
+}
+
 interface PhoneState {
   session: string
   person: PlayablePerson | null
-  /** Names the lesson once somebody has checked in to it. */
+  /** Identifies the lesson after a check-in. */
   bearer: string
+  lesson: EnteredLesson | null
 }
-
-const saved = sessionStorage.getItem('phone')
-export const phone: PhoneState = reactive(
-  saved ? (JSON.parse(saved) as PhoneState) : { session: '', person: null, bearer: '' },
-)
-watch(phone, now => sessionStorage.setItem('phone', JSON.stringify(now)))
 
 /** Address of the service's host, which may be a path on this machine. */
 const base = location.href.replace(/\/phone\/.*$/, '')
 
-/** The service refused; `code` says why. */
+const signedOut: PhoneState = { session: '', person: null, bearer: '', lesson: null }
+const signedOutCode = 50000
+
+/** Survives a reload. Each server has its own people, so the key names the server. */
+const storageKey = `phone ${base}`
+export const phone: PhoneState = reactive({
+  ...signedOut,
+  ...(JSON.parse(sessionStorage.getItem(storageKey) ?? '{}') as Partial<PhoneState>),
+})
+watch(phone, now => sessionStorage.setItem(storageKey, JSON.stringify(now)))
+
+/** False from a request that got no response until the next one that gets one. */
+export const reachable = ref(true)
+
+/** The service refused the request; `code` says why. */
 export class Refused extends Error {
   constructor(
     readonly code: number,
@@ -48,9 +68,15 @@ async function call<T>(method: string, path: string, body?: object): Promise<T> 
       ...(phone.bearer && { Authorization: `Bearer ${phone.bearer}` }),
     },
     ...(body && { body: JSON.stringify(body) }),
+  }).catch((error: unknown) => {
+    reachable.value = false
+    throw error
   })
+  reachable.value = true
   phone.bearer = response.headers.get('set-auth') ?? phone.bearer
   const reply = (await response.json()) as { code?: number; msg?: string; data?: unknown }
+  // The service forgets all sessions when it is restarted or reset.
+  if (reply.code === signedOutCode) signOut()
   if (!response.ok || reply.code) throw new Refused(reply.code ?? response.status, reply.msg ?? '')
   return (path.startsWith('/phone/') ? reply : reply.data) as T
 }
@@ -65,11 +91,11 @@ export async function signInAs(personId: number): Promise<void> {
       personId,
     },
   )
-  Object.assign(phone, { session, person, bearer: '' })
+  Object.assign(phone, signedOut, { session, person })
 }
 
 export function signOut(): void {
-  Object.assign(phone, { session: '', person: null, bearer: '' })
+  Object.assign(phone, signedOut)
 }
 
 /** The service's pictures carry its host names, which an ordinary browser can't find. */

@@ -3,14 +3,15 @@ import { computed, ref } from 'vue'
 const zh = {
   language: 'English',
   who: '你是谁？',
-  whoHint: '选一位老师或同学，用他的手机',
+  whoHint: '选择一位老师或同学，使用其手机',
   search: '搜索姓名',
   teachers: '老师',
   students: '同学',
   switchPerson: '换人',
   scan: '扫一扫',
-  scanHint: '对准电脑上的二维码',
-  scanNothing: '没有电脑正在显示登录二维码',
+  scanHint: '这些二维码正显示在电脑上，点击一个即可扫码',
+  scanNothing: '现在没有电脑显示二维码',
+  signInCode: '登录',
   join: '加入课堂',
   joinHint: '课堂暗号',
   joinButton: '进入',
@@ -25,14 +26,14 @@ const zh = {
   cancel: '取消',
   digitsTitle: '在电脑上输入验证码',
   done: '电脑已登录',
-  expired: '二维码已过期，请在电脑上刷新后重扫',
+  expired: '二维码已失效，请扫描电脑上现在显示的二维码',
   back: '返回',
   leave: '离开',
   inLesson: '已进入课堂',
-  waiting: '等待老师开始…',
   connecting: '正在连接…',
   lessonOver: '下课啦！',
   failed: '没有成功，请重试',
+  unreachable: '连接不上服务，正在重试…',
   refusals: {
     10042: '老师已经下课了',
     50004: '老师已经下课了',
@@ -53,8 +54,9 @@ const en: typeof zh = {
   students: 'Students',
   switchPerson: 'Switch',
   scan: 'Scan',
-  scanHint: 'Point at the QR code on the computer',
-  scanNothing: 'No computer is showing a sign-in code',
+  scanHint: 'These codes are on a screen now. Click one to scan it.',
+  scanNothing: 'No computer is showing a QR code',
+  signInCode: 'Sign in',
   join: 'Join a lesson',
   joinHint: 'Lesson code',
   joinButton: 'Join',
@@ -69,14 +71,14 @@ const en: typeof zh = {
   cancel: 'Cancel',
   digitsTitle: 'Type this code on the computer',
   done: 'The computer is signed in',
-  expired: 'This code has expired. Refresh it on the computer and scan again.',
+  expired: 'This code is no longer valid. Scan the one that the computer shows now.',
   back: 'Back',
   leave: 'Leave',
   inLesson: 'You are in the lesson',
-  waiting: 'Waiting for the teacher…',
   connecting: 'Connecting…',
   lessonOver: 'The lesson is over!',
   failed: "That didn't work, please try again",
+  unreachable: "Can't reach the service. Trying again…",
   refusals: {
     10042: 'The lesson is over',
     50004: 'The lesson is over',
@@ -92,7 +94,12 @@ const stored = localStorage.getItem('phone-language')
 export const language = ref<'zh' | 'en'>(
   stored === 'zh' || stored === 'en' ? stored : navigator.language.startsWith('zh') ? 'zh' : 'en',
 )
-export const texts = computed(() => (language.value === 'zh' ? zh : en))
+
+/** Texts that follow the phone's language. Each panel defines its own. */
+export const defineTexts = <Texts>(chinese: Texts, english: NoInfer<Texts>) =>
+  computed(() => (language.value === 'zh' ? chinese : english))
+
+export const texts = defineTexts(zh, en)
 
 export function switchLanguage(): void {
   language.value = language.value === 'zh' ? 'en' : 'zh'
