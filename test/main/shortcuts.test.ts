@@ -8,7 +8,7 @@ async function isFree({ page }: ClientUnderTest, screen: Screen, accelerator: st
   await screen.press(accelerator)
   // Keys arrive in order, so once this one is there the shortcut is not merely late.
   await screen.press('F9')
-  await page.waitForFunction(`keys.includes('F9')`)
+  await expect.poll(() => page.evaluate(`keys.includes('F9')`)).toBe(true)
   return page.evaluate<boolean>('keys.some(key => key.length === 1)')
 }
 

@@ -82,7 +82,7 @@ it('keeps a choice when an older reply from the service arrives late', async ({ 
   const requestId = await answered
   await settings.getByRole('combobox').click()
   await settings.getByRole('option', { name: '简体中文' }).click()
-  await client.page.waitForFunction(`i18n.locale.value === 'zh_CN'`)
+  await expect.poll(() => client.page.evaluate(`i18n.locale.value === 'zh_CN'`)).toBe(true)
 
   const read = settings.waitForResponse(/user\/config/)
   await network.send('Fetch.continueRequest', { requestId })

@@ -10,7 +10,6 @@ it('opens the client on the screen that a journey asks for', async ({ inLesson: 
 it('shows an English lesson a student who joins from the phone page', async ({ rig }) => {
   const { page, button, inviteCode } = await rig.inLesson({ language: 'en' })
   await button('Close').waitFor()
-  const phone = await rig.phone('Priya Nair', { join: inviteCode })
-  await phone.getByRole('button', { name: '加入' }).click()
+  await rig.phone('Priya Nair', { join: inviteCode })
   await page.getByText('Priya Nair').waitFor()
 })

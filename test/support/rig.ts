@@ -107,7 +107,7 @@ export class Rig {
     return this.launchedBrowser
   }
 
-  /** The phone page, signed in. `school.checkIn` is much cheaper where the page itself does not matter. */
+  /** The phone page, signed in; `join` is an invite code. `school.checkIn` is cheaper if the page is not needed. */
   async phone(name: string, { join = '', language = 'zh_CN' } = {}): Promise<Page> {
     const browser = await this.browser()
     const locale = language.replace('_', '-')
