@@ -140,16 +140,16 @@ it('shows the lists that are there while another one is slow, and keeps one that
   )
   await page.route('**/on_lesson_courses*', () => {}) // never answered
   await openHome(client)
-  await card(page, '物理实验班').first().waitFor()
+  await card(page, '2024级3班').first().waitFor()
   // Otherwise the cards came only after the slow request had timed out.
   expect(gaveUp).toEqual([])
 
   const lists = ['/api/v3/classroom/on-lesson', '/api/v3/reservation/lesson/list']
   for (const path of lists) await school.fail(path, { status: 502 })
-  const before = await card(page, '物理实验班').count()
+  const before = await card(page, '2024级3班').count()
   await button('刷新').click()
   await page.waitForTimeout(300)
-  expect(await card(page, '物理实验班').count()).toBe(before)
+  expect(await card(page, '2024级3班').count()).toBe(before)
 })
 
 it('stays in a lesson when the home page’s request for the user fails late', async ({ rig }) => {
