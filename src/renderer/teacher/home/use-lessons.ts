@@ -14,7 +14,7 @@ import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesso
 
 interface Page {
   /** Shows the loading overlay for at most this long; returns a function that hides it. */
-  cover: (milliseconds: number) => () => void
+  showLoading: (milliseconds: number) => () => void
   /** Loads the lists anew. */
   refresh: () => void
 }
@@ -22,7 +22,7 @@ interface Page {
 const currentVersion = 5
 
 /** Entering and ending running lessons from the home page. */
-export function useLessons({ cover, refresh }: Page) {
+export function useLessons({ showLoading, refresh }: Page) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const confirm = useOwnConfirm()
@@ -32,7 +32,7 @@ export function useLessons({ cover, refresh }: Page) {
   const warn = (message: string) => toast({ message, type: 'warning', duration: 3000 })
 
   async function classOpeningHandle(entry: LessonEntry, role: Roles, source?: CheckinSource): Promise<void> {
-    cover(3000)
+    showLoading(3000)
     await enterLesson(entry, role, source)
   }
 
@@ -55,7 +55,7 @@ export function useLessons({ cover, refresh }: Page) {
     if (!isCurrent) return teaches(role) ? notSupportJoin() : indexIpc.openWebview({ lessonId })
 
     const source = teaches(role) ? CheckinSource.TEACHING : CheckinSource.LESSON_LIST
-    const uncover = cover(10_000)
+    const hideLoading = showLoading(10_000)
     try {
       // Enter even on an error code: the lesson page checks in again and shows the error.
       if (!(await checkin(lessonId, source))) return
@@ -65,7 +65,7 @@ export function useLessons({ cover, refresh }: Page) {
       console.error('[preJoinClass] exception:%s', error)
       warn(t('index.networkerrtips'))
     } finally {
-      uncover()
+      hideLoading()
     }
   }
 
@@ -99,7 +99,7 @@ export function useLessons({ cover, refresh }: Page) {
   }
 
   async function endAndRefresh(entry: OnLessonClassroom): Promise<void> {
-    const uncover = cover(10_000)
+    const hideLoading = showLoading(10_000)
     try {
       if (Number(entry.version) === currentVersion) await endLesson(entry)
       else await endOldLesson(entry)
@@ -107,7 +107,7 @@ export function useLessons({ cover, refresh }: Page) {
       console.error('[endLesson] exception:%s', error)
       warn(t('teacher.endlessonfail'))
     }
-    uncover()
+    hideLoading()
     // The service updates its lists with a short delay.
     after(100, refresh)
   }

@@ -13,11 +13,11 @@ interface Page {
   /** Called before the page is left. */
   forgetUser: () => void
   /** Shows the loading overlay for at most this long; returns a function that hides it. */
-  cover: (milliseconds: number) => () => void
+  showLoading: (milliseconds: number) => () => void
 }
 
 /** Signing out and navigating from the home page to the login page. */
-export function useSignOut({ forgetUser, cover }: Page) {
+export function useSignOut({ forgetUser, showLoading }: Page) {
   const { t } = useI18n()
   const { dispatch } = useStore()
   const router = useRouter()
@@ -45,7 +45,7 @@ export function useSignOut({ forgetUser, cover }: Page) {
   async function logout(): Promise<void> {
     // No "sign in again" prompt if the session has already expired.
     session.logoutConfirmVisible = true
-    const uncover = cover(10_000)
+    const hideLoading = showLoading(10_000)
     try {
       await requestLogout()
       await clearSignIn()
@@ -53,7 +53,7 @@ export function useSignOut({ forgetUser, cover }: Page) {
       logFailure(error)
       toast({ message: t('index.networkerrtips'), type: 'warning' })
     } finally {
-      uncover()
+      hideLoading()
       session.logoutConfirmVisible = false
     }
   }
