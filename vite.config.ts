@@ -1,23 +1,23 @@
 import vue from '@vitejs/plugin-vue'
-import { readdirSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { builtinModules } from 'node:module'
-import { dirname, resolve } from 'node:path'
+import { basename, dirname, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import elementPlus from 'unplugin-element-plus/vite'
 import type { InlineConfig, Plugin } from 'vite'
 import { iconsPlugin } from './scripts/icons.ts'
+import { copyPlugin, nativeModules, runtimeFiles } from './scripts/libraries.ts'
 import { libraryCreditsPlugin } from './scripts/library-credits.ts'
 
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)
 const alias = { '@': at('src') }
-/** How long plug-ins took interests nobody who starts the client. */
+/** Keeps plug-in timing warnings out of the output. */
 const checks = { bundlerTimings: false }
 const builtins = [...builtinModules, /^node:/]
 
-// One policy for all pages. Pictures, films and calls go to the service and its storage, code never comes
-// from there.
-const contentPolicy = [
+// One policy for all pages. Images, media and requests may use the service and its storage; scripts may not.
+export const contentPolicy = [
   "default-src 'self'",
   "script-src 'self' 'wasm-unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
@@ -43,14 +43,14 @@ const policyPlugin: Plugin = {
 }
 
 /** A page is a folder with an index.html. */
-function pageEntries(parent: string): Record<string, string> {
+export function pageEntries(parent: string): Record<string, string> {
   const names = readdirSync(at(parent), { recursive: true, encoding: 'utf8' })
     .filter(path => /^[^/\\]+[/\\]index\.html$/.test(path))
     .map(path => dirname(path))
   return Object.fromEntries(names.map(name => [name, at(`${parent}/${name}/index.html`)]))
 }
 
-/** With `developer` the pages have what only developers open, such as the gallery. The product has not. */
+/** `developer` includes the routes that the product leaves out, such as the gallery. */
 export function pagesConfig({ developer = false } = {}): InlineConfig {
   return {
     configFile: false,
@@ -60,8 +60,15 @@ export function pagesConfig({ developer = false } = {}): InlineConfig {
     cacheDir: at('.cache/vite'),
     resolve: { alias },
     define: { 'import.meta.env.VITE_DEVELOPER': JSON.stringify(developer) },
-    // The kit's style sheets come along with each component that a page imports from 'element-plus'.
-    plugins: [vue(), elementPlus({}), iconsPlugin(), libraryCreditsPlugin(), policyPlugin],
+    // `elementPlus` adds the style sheet of each component that a page imports.
+    plugins: [
+      vue(),
+      elementPlus({}),
+      iconsPlugin(),
+      libraryCreditsPlugin(),
+      policyPlugin,
+      copyPlugin(runtimeFiles, 'libraries'),
+    ],
     build: {
       outDir: at('out/renderer'),
       emptyOutDir: true,
@@ -73,32 +80,32 @@ export function pagesConfig({ developer = false } = {}): InlineConfig {
   }
 }
 
-/** The stand-in service's own pages, for any browser: the phone, the console and what stands in for the web. */
-function servicePagesConfig(): InlineConfig {
+/** A stand-in's own pages, for any browser. */
+function standInPagesConfig(folder: string, outDir: string): InlineConfig {
   return {
     configFile: false,
-    root: at('service/pages'),
+    root: at(folder),
     base: './',
     cacheDir: at('.cache/vite'),
     resolve: { alias },
     plugins: [vue()],
     build: {
-      outDir: at('out/service-pages'),
+      outDir: at(outDir),
       emptyOutDir: true,
-      rolldownOptions: { checks, input: pageEntries('service/pages') },
+      rolldownOptions: { checks, input: pageEntries(folder) },
     },
     logLevel: 'warn',
   }
 }
 
-/** Code that runs on Node: the main process, the preload and the stand-in service, each one file. */
+/** Code that runs on Node: the main process, the preload and the stand-ins. */
 export function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'): InlineConfig {
   return {
     configFile: false,
     root,
     publicDir: false,
     resolve: { alias },
-    ssr: { noExternal: true, external: ['electron'] },
+    ssr: { noExternal: true, external: ['electron', ...Object.keys(nativeModules)] },
     build: {
       ssr: at(entry),
       outDir: at(outDir),
@@ -116,12 +123,44 @@ export function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'):
   }
 }
 
-export const buildConfigs = (options: { developer: boolean }): InlineConfig[] => [
-  pagesConfig(options),
-  nodeConfig('src/main/main.ts', 'out/main', 'es'),
-  nodeConfig('src/preload/preload.ts', 'out/preload', 'cjs'),
-  nodeConfig('service/main.ts', 'out/service', 'es'),
-  servicePagesConfig(),
+export interface BuildTarget {
+  name: string
+  /** The folders whose changes cause a rebuild, beside `src/shared` and `scripts`. */
+  sources: string[]
+  config: InlineConfig
+}
+
+/** `main.ts` of the folder is built into out/NAME, and its `pages`, if it has any, into out/NAME-pages. */
+function standInTargets(folder: string): BuildTarget[] {
+  const name = basename(folder)
+  const sources = [folder]
+  const program = { name, sources, config: nodeConfig(`${folder}/main.ts`, `out/${name}`, 'es') }
+  if (!existsSync(at(`${folder}/pages`))) return [program]
+  return [
+    program,
+    { name: `${name}-pages`, sources, config: standInPagesConfig(`${folder}/pages`, `out/${name}-pages`) },
+  ]
+}
+
+/** The service, and each program in `stand-ins`. */
+const standIns = ['service']
+
+export const buildTargets = (options: { developer: boolean }): BuildTarget[] => [
+  { name: 'pages', sources: ['src/renderer', 'src/store'], config: pagesConfig(options) },
+  {
+    name: 'main',
+    sources: ['src/main', 'src/shell', 'src/store'],
+    config: {
+      ...nodeConfig('src/main/main.ts', 'out/main', 'es'),
+      plugins: [copyPlugin(nativeModules, 'node_modules')],
+    },
+  },
+  {
+    name: 'preload',
+    sources: ['src/preload'],
+    config: nodeConfig('src/preload/preload.ts', 'out/preload', 'cjs'),
+  },
+  ...standIns.flatMap(standInTargets),
 ]
 
 export { alias }

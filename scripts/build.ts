@@ -1,22 +1,22 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'vite'
-import { buildConfigs } from '../vite.config'
+import { buildTargets, type BuildTarget } from '../vite.config'
 import { publishUpdateKey } from './update-key'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
-const stampFile = join(root, 'out/built-from')
+const stampFile = (target: BuildTarget) => join(root, 'out/stamps', target.name)
 
-/** What the last build was made from: names, sizes and times of all sources. */
-function fingerprint(): string {
-  const hash = createHash('sha256')
-  for (const folder of ['src', 'service', 'scripts', 'static'].filter(name => existsSync(join(root, name)))) {
+/** A hash of what the target is built from: the names, sizes and times of its sources, and the configuration. */
+function fingerprint({ sources, config }: BuildTarget): string {
+  const hash = createHash('sha256').update(JSON.stringify(config.define ?? {}))
+  for (const folder of [...sources, 'src/shared', 'scripts']) {
     const files = readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).sort()
-    for (const file of files.filter(name => !name.endsWith('.test.ts'))) {
-      const { size, mtimeMs } = statSync(join(root, folder, file))
-      hash.update(`${folder}/${file} ${size} ${mtimeMs}\n`)
+    for (const file of files.filter(name => !/\.test\.ts$|^bench\b/.test(name))) {
+      const stats = statSync(join(root, folder, file))
+      if (stats.isFile()) hash.update(`${folder}/${file} ${stats.size} ${stats.mtimeMs}\n`)
     }
   }
   for (const file of ['package.json', 'package-lock.json', 'vite.config.ts']) {
@@ -25,29 +25,33 @@ function fingerprint(): string {
   return hash.digest('hex')
 }
 
-/**
- * Builds the client and the stand-in service into `out`, unless nothing has changed since the last time.
- * `product` leaves out the developers' pages.
- */
-export async function buildAll({ force = false, product = false } = {}): Promise<void> {
+const isCurrent = (target: BuildTarget): boolean =>
+  existsSync(stampFile(target)) && readFileSync(stampFile(target), 'utf8') === fingerprint(target)
+
+async function buildTarget(target: BuildTarget): Promise<void> {
+  const stamp = fingerprint(target)
+  // A failed build must not leave the previous stamp on half of an output.
+  rmSync(stampFile(target), { force: true })
+  await build(target.config)
+  mkdirSync(dirname(stampFile(target)), { recursive: true })
+  writeFileSync(stampFile(target), stamp)
+}
+
+/** Builds the targets whose sources have changed into `out`. `product` leaves out the developer pages. */
+export async function buildAll({
+  force = false,
+  product = false,
+  skip = [] as string[],
+} = {}): Promise<void> {
   publishUpdateKey()
-  const now = `${fingerprint()}${product ? ' product' : ''}`
-  if (!force && readStamp() === now) return
-  console.log('Building …')
-  await Promise.all(buildConfigs({ developer: !product }).map(config => build(config)))
-  mkdirSync(dirname(stampFile), { recursive: true })
-  writeFileSync(stampFile, now)
+  const outdated = buildTargets({ developer: !product }).filter(
+    target => !skip.includes(target.name) && (force || !isCurrent(target)),
+  )
+  if (outdated.length > 0) console.log(`Building ${outdated.map(target => target.name).join(', ')} …`)
+  await Promise.all(outdated.map(buildTarget))
 }
 
-function readStamp(): string | undefined {
-  try {
-    return readFileSync(stampFile, 'utf8')
-  } catch {
-    return undefined
-  }
-}
-
-// npm run build makes the product; `--if-changed` what journeys and `npm start` run.
+// `npm run build` builds the product; `--if-changed` builds what journeys and `npm start` run.
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   const ifChanged = process.argv.includes('--if-changed')
   await buildAll({ force: !ifChanged, product: !ifChanged })

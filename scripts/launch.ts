@@ -6,6 +6,7 @@ import { dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
+import { snapshotBuild } from './snapshot'
 import { updateKeyFile } from './update-key'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
@@ -47,6 +48,12 @@ export interface LaunchedClient {
   stop(): Promise<void>
 }
 
+/** The client in a program folder, as `LaunchOptions.program`. */
+export const clientIn = (folder: string) => ({
+  file: join(folder, 'out/main/main.js'),
+  page: '/teacher/index.html',
+})
+
 /** Starts the built client in front of a service. */
 export async function launchClient(options: LaunchOptions = {}): Promise<LaunchedClient> {
   const port = options.devtools || (await freePort())
@@ -64,7 +71,7 @@ export async function launchClient(options: LaunchOptions = {}): Promise<Launche
       env[`XDG_${folder.toUpperCase()}_DIR`] = join(profile, folder)
     }
   }
-  const { file, page } = options.program ?? { file: 'out/main/main.js', page: '/teacher/index.html' }
+  const { file, page } = options.program ?? clientIn(snapshotBuild())
   const program = startDesktopProgram(file, [...switches, ...(options.args ?? [])], env, options.output)
   const devtools = `http://127.0.0.1:${port}`
   return {
@@ -128,7 +135,7 @@ function startDesktopProgram(
 
 /** Starts a stand-in service; `data` keeps its certificate. It ends with this process at the latest. */
 export async function launchService(data: string, port = 0): Promise<RunningService> {
-  const program = join(root, 'out/service/main.js')
+  const program = join(snapshotBuild(), 'out/service/main.js')
   const child = spawn(
     process.execPath,
     ['--enable-source-maps', program, `--port=${port}`, `--data=${data}`, `--update-key=${updateKeyFile()}`],

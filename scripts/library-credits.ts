@@ -1,35 +1,57 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, normalize } from 'node:path'
 import type { Plugin } from 'vite'
+import { nativeModules, packageFolder, runtimeFiles } from './libraries.ts'
 
 const moduleId = 'virtual:library-credits'
 const placeholder = 'library credits'
+const copied = { ...runtimeFiles, ...nativeModules }
 
-/** Lists the packages whose code is in the pages, with their licences. They are known when all code is read. */
+/**
+ * Lists the packages that are bundled into the pages or copied beside them, with their licences. The bundled
+ * ones are known only after all modules are loaded, so the development server leaves them out.
+ */
 export function libraryCreditsPlugin(): Plugin {
   return {
     name: 'library-credits',
     resolveId: id => (id === moduleId ? `\0${id}` : undefined),
-    load: id =>
-      id === `\0${moduleId}` ? `export const libraryCredits = ${JSON.stringify(placeholder)}` : undefined,
+    load(id) {
+      if (id !== `\0${moduleId}`) return undefined
+      const value = this.environment.mode === 'dev' ? credits([]) : placeholder
+      return `export const libraryCredits = ${JSON.stringify(value)}`
+    },
     renderChunk(code) {
       const literal = new RegExp(`["'\`]${placeholder}["'\`]`)
       if (!literal.test(code)) return null
-      const folders = [...this.getModuleIds()].map(id => /^.*\/node_modules\/(@[^/]+\/)?[^/]+/.exec(id)?.[0])
-      const credits = [...new Set(folders)].filter(folder => folder !== undefined).map(credit)
-      credits.sort((a, b) => a.name.localeCompare(b.name, 'en'))
-      return { code: code.replace(literal, () => JSON.stringify(credits)), map: null }
+      const bundled = [...this.getModuleIds()].flatMap(
+        id => /^[^\0]*\/node_modules\/(?:@[^/]+\/)?[^/]+/.exec(id) ?? [],
+      )
+      return { code: code.replace(literal, () => JSON.stringify(credits(bundled))), map: null }
     },
   }
 }
 
+function credits(bundled: string[]) {
+  const folders = new Set([...bundled, ...Object.keys(copied).map(packageFolder)].map(normalize))
+  return [...folders].map(credit).sort((a, b) => a.name.localeCompare(b.name, 'en'))
+}
+
 function credit(folder: string) {
   const { name, author, license } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
-  const file = readdirSync(folder).find(file => /^licen[sc]e/i.test(file))
+  // Copied folders have licences of their own: fonts, character maps, decoders.
+  const subfolders = readdirSync(folder, { withFileTypes: true })
+    .filter(entry => entry.isDirectory() && copied[name]?.includes(entry.name))
+    .map(entry => join(folder, entry.name))
+  const texts = [folder, ...subfolders].flatMap(licenceTexts)
   return {
     name: name as string,
     author: String(author?.name ?? author ?? '').replace(/\s*[<(].*/, ''),
     licence: license as string,
-    text: file ? readFileSync(join(folder, file), 'utf8').trim() : '',
+    text: [...new Set(texts)].join('\n\n\n'),
   }
 }
+
+const licenceTexts = (folder: string): string[] =>
+  readdirSync(folder, { withFileTypes: true })
+    .filter(entry => entry.isFile() && /^licen[sc]e/i.test(entry.name))
+    .map(entry => readFileSync(join(folder, entry.name), 'utf8').trim())

@@ -1,5 +1,6 @@
 /**
  * npm start -- [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
+ * npm run dev takes the same options and adds --dev.
  */
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -7,7 +8,7 @@ import { parseArgs } from 'node:util'
 import x11, { type XDisplay } from 'x11'
 import { answer } from '@/shell/chromium/desktop'
 import { buildAll } from './build'
-import { joinService, launchClient, launchService } from './launch'
+import { clientIn, joinService, launchClient, launchService } from './launch'
 
 /** What whoever typed the command can mend is told in a line. */
 function refuse(reason: string): never {
@@ -19,6 +20,7 @@ function readOptions() {
   try {
     return parseArgs({
       options: {
+        dev: { type: 'boolean', default: false },
         headless: { type: 'boolean', default: false },
         verbose: { type: 'boolean', default: false },
         devtools: { type: 'string' },
@@ -49,7 +51,9 @@ if (!headless && !(await hasDisplay())) {
   headless = true
 }
 
-await buildAll()
+let devFolder: string | undefined
+if (values.dev) devFolder = await (await import('./dev-server')).startDevServer()
+else await buildAll()
 
 const serviceData = join(values.profile ?? join(homedir(), '.lumora'), 'service')
 const service = values.service
@@ -58,6 +62,7 @@ const service = values.service
 console.log(service.greeting.join('\n'))
 
 const client = await launchClient({
+  program: devFolder ? clientIn(devFolder) : undefined,
   profile: values.profile,
   devtools: Number(values.devtools) || undefined,
   headless,

@@ -4,7 +4,8 @@ import { gzipSync } from 'node:zlib'
 import { chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { nodeConfig } from '../../vite.config.ts'
-import { launchClient, type LaunchOptions } from '../launch'
+import { clientIn, launchClient, type LaunchOptions } from '../launch'
+import { snapshotBuild } from '../snapshot'
 import { compare, ratio, type Bench, type Figure } from './measure'
 
 const emptyProgram = { file: 'out/bench/empty-main.js', page: 'empty.html' }
@@ -12,7 +13,7 @@ const emptyProgram = { file: 'out/bench/empty-main.js', page: 'empty.html' }
 export async function measure({ folder, service }: Bench): Promise<Figure[]> {
   await build(nodeConfig('scripts/bench/empty-main.ts', 'out/bench', 'es'))
   const options: LaunchOptions = { headless: !process.env['DISPLAY'], output: 'ignore', service }
-  const client = { ...options, profile: join(folder, 'client') }
+  const client = { ...options, profile: join(folder, 'client'), program: clientIn(snapshotBuild()) }
   const empty = { ...options, profile: join(folder, 'empty'), program: emptyProgram }
   const starts = await compare(
     () => startTime(client),

@@ -22,7 +22,11 @@ export const installerConfig = (output: string, processor: string = process.arch
     '!**/*.map',
     '!node_modules',
   ],
-  extraResources: [{ from: 'scripts/pack/restore', to: 'default_app.asar' }],
+  extraResources: [
+    { from: 'scripts/pack/restore', to: 'default_app.asar' },
+    // The native modules. `files` skips every folder called node_modules.
+    { from: 'out/main/node_modules', to: 'app/out/main/node_modules' },
+  ],
   npmRebuild: false,
   protocols: [{ name: protocol, schemes }],
   releaseInfo: { releaseName, releaseNotes },

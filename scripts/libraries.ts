@@ -1,0 +1,36 @@
+/** What libraries need beside the bundles. It is copied into the build, and so into installers and updates. */
+import { cpSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Plugin } from 'vite'
+
+/** Files and folders of a package, by the package's name. */
+type PackageFiles = Record<string, string[]>
+
+/** What pages load by name at run time. `libraryUrl` in src/renderer/common gives the address. */
+export const runtimeFiles: PackageFiles = {
+  'pdfjs-dist': ['cmaps', 'iccs', 'standard_fonts', 'wasm'],
+}
+
+/** Native modules of the main process, and the packages they require. They fail to load when bundled. */
+export const nativeModules: PackageFiles = {
+  // libuiohook is under the LGPL, so its source is shipped with it.
+  'uiohook-napi': ['package.json', 'LICENSE', 'dist/index.js', 'prebuilds', 'libuiohook'],
+  'node-gyp-build': ['package.json', 'LICENSE', 'index.js', 'node-gyp-build.js'],
+}
+
+export const packageFolder = (name: string): string =>
+  join(dirname(fileURLToPath(import.meta.url)), '../node_modules', name)
+
+export function copyPackageFiles(packages: PackageFiles, target: string): void {
+  for (const [name, paths] of Object.entries(packages)) {
+    for (const path of paths)
+      cpSync(join(packageFolder(name), path), join(target, name, path), { recursive: true })
+  }
+}
+
+/** Copies the files into a subfolder of the bundle's output. */
+export const copyPlugin = (packages: PackageFiles, subfolder: string): Plugin => ({
+  name: 'copy-package-files',
+  writeBundle: ({ dir }) => copyPackageFiles(packages, join(dir!, subfolder)),
+})

@@ -1,0 +1,45 @@
+/**
+ * Clients and services run from a snapshot of the build, so that a rebuild cannot take files away under them.
+ * A snapshot consists of hard links and is removed once the process that made it has ended.
+ */
+import { programFiles } from '../src/shared/manifest'
+import { existsSync, linkSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+const snapshots = join(root, '.cache/snapshots')
+
+/** Returns a new folder that is laid out like the project's root, with the current build in it. */
+export function snapshotBuild(): string {
+  mkdirSync(snapshots, { recursive: true })
+  for (const name of readdirSync(snapshots).filter(name => !isRunning(parseInt(name)))) {
+    try {
+      rmSync(join(snapshots, name), { recursive: true, force: true })
+    } catch {
+      // Still in use, or another process is removing it. The next start tries again.
+    }
+  }
+  const folder = mkdtempSync(join(snapshots, `${process.pid}-`))
+  for (const path of [...programFiles, 'out/service', 'out/service-pages']) {
+    if (existsSync(join(root, path))) link(join(root, path), join(folder, path))
+  }
+  return folder
+}
+
+function link(source: string, target: string): void {
+  if (statSync(source).isDirectory()) {
+    for (const name of readdirSync(source)) link(join(source, name), join(target, name))
+  } else {
+    mkdirSync(dirname(target), { recursive: true })
+    linkSync(source, target)
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
