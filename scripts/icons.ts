@@ -12,7 +12,7 @@ const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const pictures = join(root, 'src/renderer/ui/icons/svg')
 const cache = join(root, '.cache/icons')
 
-/** Makes the icon font with its sheet, and the sprite, when a page imports them. */
+/** Generates the icon font with its style sheet, and the sprite, when a page imports them. */
 export function iconsPlugin(): Plugin {
   let made: Promise<string> | undefined
   const files: Record<string, string> = {
@@ -27,7 +27,7 @@ export function iconsPlugin(): Plugin {
   }
 }
 
-/** Returns the folder with `iconfont.css`, `iconfont.woff2` and `sprite.js`; made anew only for new pictures. */
+/** Returns the folder with `iconfont.css`, `iconfont.woff2` and `sprite.js`; cached until an icon changes. */
 export async function makeIcons(): Promise<string> {
   const all = { ...glyphs, ...symbols }
   const svgs = new Map([...new Set(Object.values(all))].map(name => [name, readPicture(name)]))
@@ -39,7 +39,7 @@ export async function makeIcons(): Promise<string> {
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'sprite.js'), `export default ${JSON.stringify(sprite(all, svgs))}`)
   writeFileSync(join(folder, 'iconfont.woff2'), await font(svgs))
-  writeFileSync(join(folder, 'iconfont.css'), sheet()) // last: it tells that the folder is complete
+  writeFileSync(join(folder, 'iconfont.css'), sheet()) // last: it marks the folder as complete
   return folder
 }
 
@@ -73,7 +73,7 @@ async function font(svgs: Map<string, Picture>): Promise<Uint8Array> {
       .abs()
       .round(1)
       .iterate((segment, _index, x, y) => {
-        // A contour may start where the last one closed; the font maker wants to be told.
+        // A contour may start where the last one closed; svg2ttf needs an explicit move.
         const restart = closed && segment[0] !== 'M'
         closed = segment[0] === 'Z'
         if (restart) return [['M', x, y], segment]
@@ -94,7 +94,7 @@ function sheet(): string {
   src: url('./iconfont.woff2') format('woff2');
   font-display: block;
 }
-/* Without weight, so that a size class wins wherever its sheet stands. */
+/* Zero specificity, so that a size class wins in any style sheet order. */
 :where(.iconfont) {
   font-size: 16px;
 }

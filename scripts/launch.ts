@@ -11,12 +11,12 @@ import { updateKeyFile } from './update-key'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
-/** A stand-in service that somebody started: where it is and the public key that the client may trust. */
+/** A running stand-in service: its address and the public key that the client may trust. */
 export interface RunningService {
   address: string
   port: number
   spki: string
-  /** What a person wants to know: who can sign in, where phone page and console are. */
+  /** Lines to print at start: the accounts, and the addresses of the phone page and the console. */
   greeting: string[]
   stop(): Promise<void>
 }
@@ -31,19 +31,19 @@ export interface LaunchOptions {
   args?: string[]
   env?: NodeJS.ProcessEnv
   service?: Pick<RunningService, 'port' | 'spki'>
-  /** The built main process to run instead of the client's, and a piece of its first page's address. */
+  /** The built main process to run instead of the client's, and a part of its first page's URL. */
   program?: { file: string; page: string }
   /** Gets what the client writes to its standard streams. */
   output?: 'inherit' | 'errors' | 'ignore' | ((line: string) => void)
 }
 
 export interface LaunchedClient {
-  /** The main process as it runs now; another one after the client has started itself anew. */
+  /** The current main process; it changes when the client relaunches itself. */
   readonly process: ChildProcess
-  /** The exit code, once the client has ended for good. */
+  /** The exit code, once the client has exited without relaunching. */
   readonly ended: Promise<number | null>
   devtools: string
-  /** When the main window's page could be used, as a time of day. Rejects when the client ends before. */
+  /** When the main window's page became usable, in epoch milliseconds. Rejects if the client exits first. */
   usable(): Promise<number>
   stop(): Promise<void>
 }
@@ -54,7 +54,7 @@ export const clientIn = (folder: string) => ({
   page: '/teacher/index.html',
 })
 
-/** Starts the built client in front of a service. */
+/** Starts a snapshot of the built client, connected to a service. */
 export async function launchClient(options: LaunchOptions = {}): Promise<LaunchedClient> {
   const port = options.devtools || (await freePort())
   const switches = [`--remote-debugging-port=${port}`]
@@ -100,8 +100,8 @@ function startDesktopProgram(
   const streams: IOType[] = stream === 'errors' ? ['ignore', 'inherit'] : [stream, stream]
   let stopped = false
   let current: ChildProcess
-  let tellEnd: (code: number | null) => void
-  const ended = new Promise<number | null>(resolve => (tellEnd = resolve))
+  let resolveEnded: (code: number | null) => void
+  const ended = new Promise<number | null>(resolve => (resolveEnded = resolve))
 
   function start([command = '', ...rest]: string[]): void {
     let next: string[] | undefined
@@ -113,7 +113,7 @@ function startDesktopProgram(
       shell: process.platform === 'win32',
     })
     current.on('message', message => (next = (message as { relaunch: string[] }).relaunch))
-    current.on('exit', code => (next && !stopped ? start(next) : tellEnd(code)))
+    current.on('exit', code => (next && !stopped ? start(next) : resolveEnded(code)))
     if (typeof output !== 'function') return
     for (const each of [current.stdout, current.stderr]) {
       if (each) createInterface({ input: each }).on('line', output)
@@ -153,7 +153,7 @@ export async function launchService(data: string, port = 0): Promise<RunningServ
   })
 }
 
-/** A service that runs already, by its address. Meant for one on this machine: its key is taken as it is. */
+/** Connects to a service that is already running on this machine. Its key is trusted without a check. */
 export async function joinService(address: string): Promise<RunningService> {
   const port = Number(new URL(address).port)
   const socket = connect({ host: '127.0.0.1', port, rejectUnauthorized: false })
@@ -166,8 +166,8 @@ export async function joinService(address: string): Promise<RunningService> {
 }
 
 /**
- * The page sets the mark when its first route stands. It is read over DevTools, so nothing in the client
- * has to know that somebody is waiting.
+ * The page sets the mark once its first route is mounted. It is read over DevTools, so the client needs no
+ * code for the launcher.
  */
 async function untilUsable(devtools: string, ended: Promise<unknown>, address: string): Promise<number> {
   const { chromium } = await import('playwright-core')
@@ -208,9 +208,9 @@ async function end(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return
   const ended = once(child, 'exit')
   child.kill('SIGTERM')
-  const impatient = setTimeout(() => child.kill('SIGKILL'), 5000)
+  const killTimer = setTimeout(() => child.kill('SIGKILL'), 5000)
   await ended
-  clearTimeout(impatient)
+  clearTimeout(killTimer)
 }
 
 export function freePort(): Promise<number> {

@@ -1,7 +1,7 @@
 /**
  * npm run pack: the client as it is installed, in out/pack. On Linux a folder with a program to start, which
- * needs Node and Chromium; on Windows and macOS the installers. Beside them the package that replaces the
- * program of installed clients, with its signature.
+ * needs Node and Chromium; on Windows and macOS the installers. Also the update package for installed
+ * clients, with its signature.
  */
 import { spawnSync } from 'node:child_process'
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -17,12 +17,12 @@ const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
 const launcher = `#!/bin/sh
 resources=$(dirname "$(readlink -f "$0")")/resources
-# Where an update was cut off at the worst moment, the program lies under its backup's name.
+# An update that was interrupted between its two renames leaves only the backup.
 [ -e "$resources/app" ] || mv "$resources/app.back" "$resources/app"
 exec node --enable-source-maps "$resources/app/out/main/main.js" "$@"
 `
 
-/** Lays the built client into a folder as it is installed on Linux. Gives the main process's file. */
+/** Copies the built client into a folder, laid out as on Linux. Returns the main process's entry file. */
 export function installInto(folder: string): string {
   const app = join(folder, 'resources/app')
   for (const entry of programFiles) cpSync(join(root, entry), join(app, entry), { recursive: true })
@@ -43,7 +43,7 @@ async function pack(): Promise<void> {
   if (process.platform === 'linux') return void installInto(join(target, 'Lumora'))
   const config = join(target, 'installer.json')
   writeFileSync(config, JSON.stringify(installerConfig(target), null, 2))
-  // Large, and needed by whoever makes installers only.
+  // Fetched on demand: it is large, and only installers need it.
   const builder = ['--yes', 'electron-builder@26.17.0', '--config', config, '--publish', 'never']
   const { status } = spawnSync('npx', builder, {
     cwd: root,

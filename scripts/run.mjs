@@ -1,4 +1,4 @@
-// The first thing on a fresh machine, so it is plain JavaScript and needs no package: it makes sure that
+// Runs first on a fresh machine, so it is plain JavaScript and needs no package: it makes sure that
 // everything is installed and then hands over to scripts/<command>.ts.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync, mkdirSync } from 'node:fs'
@@ -30,7 +30,7 @@ function installPackages() {
 const onPath = name =>
   (process.env.PATH ?? '').split(':').some(folder => folder && existsSync(join(folder, name)))
 
-/** What Linux needs beside the packages: Debian's package, and how to tell that it is there. */
+/** What Linux needs beside the packages: the Debian package, and a test for whether it is installed. */
 const systemNeeds = [
   { deb: 'chromium', there: () => ['chromium', 'google-chrome', 'chromium-browser'].some(onPath) },
   { deb: 'fonts-noto-cjk', there: () => fontsForChinese() },
@@ -64,14 +64,14 @@ function installSystemPackages() {
 installPackages()
 installSystemPackages()
 
-/** Who waits for this command: npm, which may have put a shell between itself and us. */
+/** The process that started this command: npm, skipping the shell that it may have put in between. */
 function launcher() {
   if (process.platform !== 'linux' || !process.env.npm_lifecycle_event) return process.ppid
   const [, name, parent] = /\((.*)\) \S+ (\d+)/s.exec(readFileSync(`/proc/${process.ppid}/stat`, 'utf8'))
   return name.endsWith('sh') ? Number(parent) : process.ppid
 }
 
-// Either of them may be killed without a word to us.
+// npm or its shell may be killed without passing the signal on.
 const atStart = launcher()
 setInterval(() => launcher() === atStart || process.kill(process.pid, 'SIGTERM'), 500).unref()
 

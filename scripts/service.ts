@@ -10,7 +10,7 @@ const service = await launchService('.cache/service', Number(values.port))
 console.log(service.greeting.join('\n'))
 console.log(`
 A client joins it with: npm start -- --service=${service.address}
-A browser that is to be the client's takes:
+To reach it from another browser, start that with:
   --host-resolver-rules="MAP *.lumora.example 127.0.0.1:${service.port}"
   --ignore-certificate-errors-spki-list=${service.spki}`)
 

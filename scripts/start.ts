@@ -10,7 +10,7 @@ import { answer } from '@/shell/chromium/desktop'
 import { buildAll } from './build'
 import { clientIn, joinService, launchClient, launchService } from './launch'
 
-/** What whoever typed the command can mend is told in a line. */
+/** Reports a usage error in one line and exits. */
 function refuse(reason: string): never {
   console.error(reason)
   process.exit(1)
@@ -34,7 +34,7 @@ function readOptions() {
   }
 }
 
-/** One that is named but that nobody serves any more, as after a lost connection, counts as none. */
+/** A DISPLAY without a server behind it, as after a lost SSH connection, counts as none. */
 async function hasDisplay(): Promise<boolean> {
   const display = process.env['DISPLAY']
   if (process.platform !== 'linux') return true
@@ -81,14 +81,15 @@ client
   })
   .catch(() => state === 'ended' || console.error(`No window shows at ${client.devtools}. Is the port free?`))
 
-/** A command line in its words; quotation marks hold a word with blanks together. */
+/** Splits a command line into arguments; double quotes keep spaces inside one. */
 function words(line: string): string[] {
   return (line.match(/(?:[^\s"]|"[^"]*")+/g) ?? []).map(word => word.replaceAll('"', ''))
 }
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void client.stop())
 const code = await client.ended
-if (code === 0 && state === 'starting') console.log('The client runs already: its window is in front now.')
+if (code === 0 && state === 'starting')
+  console.log('The client is already running; its window was brought to the front.')
 state = 'ended'
 await service.stop()
 process.exit(code ?? 0)

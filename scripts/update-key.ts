@@ -6,8 +6,8 @@ import { fileURLToPath } from 'node:url'
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
 /**
- * The key that signs updates. A maker keeps his own outside and names its file in LUMORA_UPDATE_KEY; everyone
- * else gets one that only this machine's clients believe.
+ * The key that signs updates. For releases, LUMORA_UPDATE_KEY names a file outside the repository; otherwise
+ * a key is generated that only clients built in this checkout trust.
  */
 export function updateKeyFile(): string {
   const given = process.env['LUMORA_UPDATE_KEY']
@@ -21,7 +21,7 @@ export function updateKeyFile(): string {
   return file
 }
 
-/** Lays the public half beside the built program, which trusts what the other half has signed. */
+/** Writes the public key into the build. The client verifies updates with it. */
 export function publishUpdateKey(): void {
   const key = createPublicKey(createPrivateKey(readFileSync(updateKeyFile())))
   mkdirSync(join(root, 'out'), { recursive: true })

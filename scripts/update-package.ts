@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { programFiles } from '../src/shared/manifest'
 
-/** The built program as the package that replaces an installed one. `edit` may change files on their way. */
+/** Zips the built program as an update package. `edit` may change a file's content. */
 export async function packUpdate(
   root: string,
   edit = (_name: string, content: Buffer): Buffer => content,
@@ -24,6 +24,6 @@ export async function packUpdate(
   return promisify<AsyncZippable, Uint8Array>(zip)(files)
 }
 
-/** What lies beside a package as its name and ".sig". */
+/** The content of the package's ".sig" file. */
 export const signUpdate = (archive: Uint8Array, privateKey: string): string =>
   sign(null, archive, privateKey).toString('base64')

@@ -1,4 +1,4 @@
-/** The least a client can be: one window with an empty page. What ours takes is measured against it. */
+/** The baseline for start-up time: one window with an empty page. */
 import { app, BrowserWindow } from '@/shell'
 
 void app.whenReady().then(async () => {

@@ -6,8 +6,8 @@ const { name, buildVersion, protocol, schemes, releaseName, releaseNotes } = pac
 const buildNumber = buildVersion.split('.').at(-1)
 
 /**
- * What electron-builder makes installers and update feeds from. The certificate and its password come from
- * outside: CSC_LINK and CSC_KEY_PASSWORD.
+ * electron-builder's configuration for installers and update feeds. The certificate and its password come from
+ * the environment: CSC_LINK and CSC_KEY_PASSWORD.
  */
 export const installerConfig = (output: string, processor: string = process.arch) => ({
   appId,
@@ -15,7 +15,7 @@ export const installerConfig = (output: string, processor: string = process.arch
   buildVersion,
   copyright: maker.copyright,
   directories: { output },
-  // A folder, for updates replace it.
+  // A plain folder, because updates replace it.
   asar: false,
   files: [
     ...programFiles.map(file => (/\.\w+$/.test(file) ? file : `${file}/**`)),
@@ -85,7 +85,7 @@ export const installerConfig = (output: string, processor: string = process.arch
   },
 })
 
-/** Clients look for new versions where this says; Apple's own processors have a place of their own. */
+/** The update feed. Apple silicon has its own. */
 function feed(processor: string) {
   const isAppleSilicon = process.platform === 'darwin' && processor === 'arm64'
   return { provider: 'generic', url: updates.feed + (isAppleSilicon ? 'arm64/' : ''), channel: 'latest' }

@@ -1,5 +1,5 @@
-// Electron starts this when it finds no program. Then an update was cut off at the worst moment, and the
-// program lies under its backup's name.
+// Electron starts this when it finds no program. That happens when an update was interrupted between its two
+// renames, which leaves only the backup.
 import { app } from 'electron'
 import { renameSync } from 'node:fs'
 import { join } from 'node:path'
