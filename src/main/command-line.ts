@@ -1,6 +1,6 @@
+import type { FromMacAddin } from '@/shared/addin-messages'
 import { packageManifest } from '@/shared/manifest'
 import type { Platform } from '@/shared/platform'
-import type { AddinMessage } from '@/shared/records/addin'
 import type { LaunchSource } from './lumo'
 
 const linkStart = `${packageManifest.protocol}://`
@@ -8,14 +8,14 @@ const linkStart = `${packageManifest.protocol}://`
 export interface Launch {
   from: LaunchSource
   /** What the add-in on macOS asks for in the command line. */
-  addinQueue: AddinMessage[]
+  addinQueue: FromMacAddin[]
 }
 
 export function readCommandLine(items: readonly string[], platform: Platform): Launch {
   const from = items.includes('from=addin') ? 'addin' : undefined
   if (platform !== 'darwin') return { from, addinQueue: [] }
 
-  const addinQueue: AddinMessage[] = []
+  const addinQueue: FromMacAddin[] = []
   for (const item of items) {
     if (item === 'from=macAddin') addinQueue.push({ op: 'helloexe' })
     else if (item.startsWith('op=')) addinQueue.push(readMessage(item.slice('op='.length)))
@@ -24,7 +24,7 @@ export function readCommandLine(items: readonly string[], platform: Platform): L
 }
 
 /** "newlesson,title=T,path=P"; a piece that is not a key with a value is dropped. */
-function readMessage(text: string): AddinMessage {
+function readMessage(text: string): FromMacAddin {
   const [op = '', ...pieces] = text.split(',')
   const fields = pieces.map(piece => piece.split('=')).filter(parts => parts.length === 2)
   return { ...Object.fromEntries(fields), op }

@@ -1,5 +1,5 @@
+import type { FromAddin, FromMacAddin } from '@/shared/addin-messages'
 import type { AIAgents } from '@/shared/channels/sign-in'
-import type { AddinMessage } from '@/shared/records/addin'
 import type { User } from '@/shared/records/user'
 import type { BrowserWindow } from '@/shell'
 import type { MasterStore } from '@/store/master'
@@ -34,13 +34,13 @@ export interface Lumo {
   appReadyTime: number
   appShowTime: number
   /** Messages from the command line (macOS), for the add-in link. */
-  readonly addinQueue: AddinMessage[]
+  readonly addinQueue: FromMacAddin[]
   /** Folder of logs and crash dumps, with a separator at its end. */
   logFilePath: string | null
   /** The main window's page can be used, or has had its time. */
   isReady: boolean
   /** Add-in messages from before `isReady`. */
-  readonly addinMsgQueue: AddinMessage[]
+  readonly addinMsgQueue: FromAddin[]
   /** A window has been made click-through. */
   isPenetrate: boolean
   /** The overlays that lie above the slides, once a lesson can use them. */

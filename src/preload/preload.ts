@@ -1,8 +1,8 @@
 import type { Bridge } from '@/shared/channels'
 import { contextBridge, ipcRenderer, type IpcRendererEvent } from 'electron'
 
-// The channel names are checked by the types of `Bridge` in the page and by the sender check in the main
-// process; nothing is decided here.
+// Channel names are checked by the types of `Bridge`, and senders by the main process.
+// The preload only forwards.
 const bridge: Bridge = {
   platform: process.argv.includes('--platform=darwin') ? 'darwin' : 'win32',
   send: (channel, ...payload) => ipcRenderer.send(channel, ...payload),

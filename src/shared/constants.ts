@@ -113,7 +113,7 @@ export type InstallStatus = ValueOf<typeof InstallStatus>
 
 // ── Presentations and uploads ───────────────────────────────────────────────────────────────────────────
 
-/** Upload state of a slide. HASIMAGE: the page of a PDF is drawn and waits for its upload. */
+/** Upload state of a slide. HASIMAGE: a PDF page is rendered and waiting for upload. */
 export const SlideStatus = { INIT: 0, PARSED: 1, UPLOADED: 2, UPDATEPRESENTATION: 3, HASIMAGE: 4 } as const
 export type SlideStatus = ValueOf<typeof SlideStatus>
 
@@ -330,7 +330,7 @@ export const LiveBackgroundImages = {
   IMAGE2: deployment.livePictures.background2,
 } as const
 
-/** Sent in place of the camera: with neither camera nor screen on, and with the microphone alone. */
+/** Placeholders for the camera: with neither camera nor screen on, and with only the microphone. */
 export const LivePlaceholderImages = {
   EMPTY: deployment.livePictures.nothingOn,
   ONLY_MICROPHONE: deployment.livePictures.onlyMicrophone,

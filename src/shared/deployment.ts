@@ -1,7 +1,7 @@
 /**
  * Everything that belongs to an installation of the service and not to the client: hosts, accounts,
- * addresses of crash reports. A packager changes this file and nothing else. What is an empty text is
- * unset: the feature behind it stays quiet and sends nothing.
+ * addresses of crash reports. A packager changes this file and nothing else. An empty string means
+ * unset: the feature is disabled and sends nothing.
  */
 export const deployment = {
   /** Web host of each edition, by the edition's index. */
@@ -11,7 +11,7 @@ export const deployment = {
     5: 'dravik.lumora.example',
     6: 'ostrand.lumora.example',
   },
-  /** The server on which new versions are tried. The client knows it and never offers it. */
+  /** The staging server. The client recognises it but never offers it. */
   testHost: 'zephra.lumora.example',
   /** QR codes of the service accounts in which teachers verify who they are, by the edition's index. */
   serviceAccounts: {
@@ -43,7 +43,7 @@ export const deployment = {
   helpCentre: 'https://www.lumora.example/help',
   downloads: {
     client: 'https://www.lumora.example/download',
-    /** The maker's page of the browser that meetings need. */
+    /** The download page of the browser that meetings need. */
     browser: 'https://browser.example/',
   },
   livePictures: {
@@ -54,10 +54,10 @@ export const deployment = {
   },
   /** The user agreement ("user_protocol") and the privacy policy ("secret_url"), by their key. */
   agreements: 'https://www.lumora.example/mobile-app/private-url?platform=lmr&key=',
-  /** A public site, not the service's own, that answers whenever there is a way to the internet. */
+  /** A public third-party site, used to test internet connectivity. */
   networkProbe: 'https://internet.lumora.example/',
   /**
-   * The hosted CAPTCHA. Pages run no outside code, so `page` is one that runs the maker's script: embedded with
+   * The hosted CAPTCHA. Our pages run no remote code, so `page` runs the vendor's script: embedded with
    * `aid` and `lang`, it posts { from: "captcha", op: "ready" } once the script is there and
    * { from: "captcha", op: "result", data } with the script's result.
    */

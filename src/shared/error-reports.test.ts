@@ -5,7 +5,7 @@ import { text } from 'node:stream/consumers'
 import { expect, it } from 'vitest'
 import { createErrorReporter } from './error-reports'
 
-it('sends an error with its place in the code and without secrets', async () => {
+it('sends an error with its stack and without secrets', async () => {
   let address = ''
   let body = ''
   const service = createServer(async (request, reply) => {

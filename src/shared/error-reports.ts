@@ -3,14 +3,14 @@ import { maskSecrets } from './mask-secrets'
 import type { ServerInfo } from './records/server'
 import type { User } from './records/user'
 
-/** What the crash-report service shows beside every error. */
+/** Context attached to every reported error. */
 export interface ErrorContext {
   release: string
   tags: Record<string, string>
   user?: { id: string; username: string }
 }
 
-/** `type` tells the main process's errors from those of pages. */
+/** `type` distinguishes main-process errors from page errors. */
 export const errorContext = (
   type: 'main' | 'renderer',
   { serverInfo, user }: { serverInfo: ServerInfo; user: User | null },

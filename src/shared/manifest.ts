@@ -18,7 +18,7 @@ export const packageManifest = {
   ].join(';'),
 } as const
 
-/** What the installed client is made of: files and folders of the built project. */
+/** The files and folders of the built project that make up the installed client. */
 export const programFiles = [
   'package.json',
   'out/main',

@@ -24,7 +24,7 @@ it.each(leaks)('hides the secret in %s', line => {
   expect(maskSecrets(line)).not.toContain(secret)
 })
 
-it('hides upload tokens and web tokens that stand alone', () => {
+it('hides bare upload tokens and web tokens', () => {
   expect(maskSecrets(`got ${uploadToken} and eyJhbGciOi.eyJ1aWQiOjF9.c2ln`)).toBe('got *** and ***')
 })
 
@@ -39,7 +39,7 @@ it.each(harmless)('leaves %s as it is', line => {
   expect(maskSecrets(line)).toBe(line)
 })
 
-it('keeps what stands around a secret readable', () => {
+it('keeps the text around a secret readable', () => {
   expect(maskSecrets(`{"uid":7,"token":"${secret}","next":"/home?sid=${secret}&a=1"}`)).toBe(
     '{"uid":7,"token":***,"next":"/home?sid=***&a=1"}',
   )

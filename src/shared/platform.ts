@@ -1,9 +1,9 @@
 export type Platform = 'win32' | 'darwin'
 
 /**
- * Which of the two platforms the client behaves as. Linux takes the Windows road; LUMORA_PLATFORM
- * chooses the other one, so that both can be run and tested on one machine. This is the main process's
- * answer; a page reads `bridge.platform`, which comes from here.
+ * Which of the two platforms the client behaves as. Linux behaves as Windows; LUMORA_PLATFORM selects
+ * the other one, so that both can be run and tested on one machine. This is for the main process;
+ * a page reads `bridge.platform`, which comes from here.
  */
 export function platformProfile(
   env: Record<string, string | undefined> = process.env,

@@ -46,7 +46,7 @@ export const serverList = [
   },
 ] as const satisfies readonly ServerEntry[]
 
-/** The editions as the add-in wants to hear them: "0|4|5|6". */
+/** The editions in the add-in's format: "0|4|5|6". */
 export const serverIndexes: string = serverList.map(server => server.index).join('|')
 
 /** The entry that a `configindex` of the add-in names, which may come as text or be missing. */

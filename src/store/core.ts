@@ -4,23 +4,23 @@ export type Subscriber = (mutation: Mutation, state: State) => void
 
 type AnyFunction = (context: unknown, payload: unknown) => void
 
-/** A name can come from another process, so it is looked up with care. */
+/** A name can come from another process, so only own properties count. */
 const find = (table: object, name: string): AnyFunction | undefined =>
   Object.hasOwn(table, name) ? (table as Record<string, AnyFunction>)[name] : undefined
 
 /**
- * The part of the store that main process and pages have in common: one state, changed by named mutations
- * and by nothing else, and subscribers that hear of each.
+ * The part of the store common to the main process and pages: one state, changed only by named mutations,
+ * and subscribers that are notified of each.
  */
-export function createCore(state: State) {
+export function createCore(state: State, runMutation = (mutate: () => void) => mutate()) {
   const subscribers = new Set<Subscriber>()
 
-  /** A type that names no mutation changes nothing. */
+  /** An unknown type is ignored. */
   function commitAny(type: string, payload: unknown): void {
     const mutation = find(mutations, type)
     if (!mutation) return
     const [name, isModule] = type.split('/')
-    mutation(isModule ? state[name as keyof State] : state, payload)
+    runMutation(() => mutation(isModule ? state[name as keyof State] : state, payload))
     for (const subscriber of [...subscribers]) {
       try {
         subscriber({ type, payload } as Mutation, state)

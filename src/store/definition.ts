@@ -1,5 +1,6 @@
-/** What the store consists of: the same in the main process and in every page. */
+/** The store's definition, the same in the main process and in every page. */
 import type { EmojiCount } from '@/shared/records/responses'
+import { combine } from './combine'
 import { assistantMutations, assistantState } from './modules/assistant'
 import { deviceMutations, deviceState } from './modules/device'
 import { directorMutations, directorState } from './modules/director'
@@ -39,33 +40,33 @@ export interface State extends RootState, Modules {}
 
 export function initialState(): State {
   const states = Object.entries(modules).map(([name, state]) => [name, state()])
-  return { ...rootState(), ...(Object.fromEntries(states) as Modules) }
+  return combine(rootState(), Object.fromEntries(states) as Modules)
 }
 
-/** Every change there is, by name. "director/setSlides" gets the state of module `director`, others the root's. */
-export const mutations = {
-  ...identityMutations,
-  ...windowsMutations,
-  ...settingsMutations,
-  ...lessonMutations,
-  ...presenterMutations,
-  ...presentationsMutations,
-  ...addinLinkMutations,
-  ...problemsMutations,
-  ...responsesMutations,
-  ...membersMutations,
-  ...meetingMutations,
-  ...broadcastMutations,
-  ...boardMutations,
-  ...toolsMutations,
-  ...resetMutations,
-  ...studentMutations,
-  ...directorMutations,
-  ...deviceMutations,
-  ...voteMutations,
-  ...liveMutations,
-  ...assistantMutations,
-}
+/** All mutations by name. "director/setSlides" gets the state of module `director`, others the root state. */
+export const mutations = combine(
+  identityMutations,
+  windowsMutations,
+  settingsMutations,
+  lessonMutations,
+  presenterMutations,
+  presentationsMutations,
+  addinLinkMutations,
+  problemsMutations,
+  responsesMutations,
+  membersMutations,
+  meetingMutations,
+  broadcastMutations,
+  boardMutations,
+  toolsMutations,
+  resetMutations,
+  studentMutations,
+  directorMutations,
+  deviceMutations,
+  voteMutations,
+  liveMutations,
+  assistantMutations,
+)
 
 type PayloadOf<F> = F extends (context: never, ...payload: infer P) => unknown ? P : never
 
@@ -73,12 +74,12 @@ export type MutationType = keyof typeof mutations
 export type Payload<T extends MutationType> = PayloadOf<(typeof mutations)[T]>
 export type Commit = <T extends MutationType>(type: T, ...payload: Payload<T>) => void
 
-/** A change that has been made, as subscribers see it: `type` tells what `payload` is. */
+/** A committed mutation as subscribers see it: `type` determines `payload`. */
 export type Mutation = { [T in MutationType]: { type: T; payload: Payload<T>[0] } }[MutationType]
 
 /**
- * What dispatching does where that is more than committing the mutation of the same name. Times and new
- * ids are made here, once, and not in the mutation, which every process runs for itself.
+ * Types whose dispatch does more than commit the mutation of the same name. Timestamps and new ids are
+ * created here, once, because every process replays the mutation.
  */
 export const actions = {
   setEmoji(commit: Commit, emoji: EmojiCount) {
@@ -96,7 +97,7 @@ export type DispatchPayload<T extends MutationType> = T extends keyof Actions
   : Payload<T>
 export type Dispatch = <T extends MutationType>(type: T, ...payload: DispatchPayload<T>) => void
 
-/** What a page sends to the main process, which shares it with every page. All else stays in the page. */
+/** The types that the main process relays to every page. All others stay local to the page. */
 export const sharedTypes: ReadonlySet<string> = new Set<MutationType>([
   'sendAddinMsg',
   'setAddinStatus',

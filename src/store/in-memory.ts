@@ -1,4 +1,4 @@
-/** A page of the shared store without a window, for tests: messages are copied and take a moment, as for real. */
+/** A store page without a window, for tests: messages are cloned and asynchronous, as over real IPC. */
 import type { Bridge, Notices } from '@/shared/channels'
 import type { MasterStore, StorePage } from './master'
 
@@ -31,9 +31,9 @@ export function inMemoryPage(master: MasterStore, id = 1) {
 
   return {
     bridge,
-    /** The page has gone, as after its window closed. */
+    /** Simulates closing the window. */
     close: () => forget(),
-    /** The page loads anew; the next to join on its bridge is the new one. */
+    /** Simulates a reload; the next store to join on this bridge is the new page's. */
     reload: () => listeners.clear(),
   }
 }

@@ -1,4 +1,4 @@
-/** The main process's side of the shared store: the master copy, its file, and the way to the pages. */
+/** The main process's side of the shared store: the master copy, its file, and the relay to the pages. */
 import type { StoreMessage } from '@/shared/channels/store'
 import { createCore, type Subscriber } from './core'
 import { initialState, type Commit, type Dispatch, type State } from './definition'
@@ -12,31 +12,31 @@ export type { Keyring, StorePage }
 
 export interface MasterStore {
   readonly state: State
-  /** When it returns, the change is made and every subscriber has heard of it. */
+  /** Synchronous: on return, the change is committed and all subscribers have been called. */
   readonly dispatch: Dispatch
   readonly commit: Commit
   readonly subscribe: (subscriber: Subscriber) => () => void
-  /** A page asks to take part. It gets the state as it is now and then every change. */
+  /** Sends a page the current state, then every change. */
   join(page: StorePage): void
   /** A page dispatched something that all processes share. */
   forward(message: StoreMessage): void
   /**
-   * Gives the state its stored credentials. Call it once the system's keyring can be used and before the
+   * Decrypts the stored credentials. Call it once the system's keyring is available and before the
    * first page opens; until then they read as empty.
    */
   unlock(keyring: Keyring): void
-  /** Writes what is not written yet, before it returns. Call it when the client quits. */
+  /** Writes pending changes synchronously. Call it when the client quits. */
   flush(): void
 }
 
-/** Builds the master copy from what the last run left in `file`. Without a file nothing is kept. */
+/** Restores the master copy from `file`. Without a file nothing is persisted. */
 export function createMasterStore({ file }: { file?: string } = {}): MasterStore {
   const vault = createVault()
   const initial = initialState()
   const stored = file && readStateFile(file)
   const core = createCore(stored ? (merge(initial, vault.lock(stored, { ...initial })) as State) : initial)
   const writer = file ? createStateWriter(file, 100, () => vault.seal({ ...core.state })) : undefined
-  // The file comes before the pages, and both before anyone else who subscribes.
+  // Subscribers run in order: the file, then the pages, then everybody else.
   if (writer) core.subscribe(writer.changed)
   const relay = createRelay(core)
 

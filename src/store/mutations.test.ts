@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { combine } from './combine'
 import { createMasterStore, type MasterStore, type State } from './master'
 
 const member = (id: number | string) => ({
@@ -81,10 +82,10 @@ const cases: Case[] = [
   {
     name: 'no message for the add-in leaves the last one',
     run(dispatch) {
-      dispatch('sendAddinMsg', { op: 'next' })
+      dispatch('sendAddinMsg', { op: 'next', msgid: 1 })
       dispatch('sendAddinMsg', null)
     },
-    expected: { addinReceiveMsg: { op: 'next' } },
+    expected: { addinReceiveMsg: { op: 'next', msgid: 1 } },
   },
   {
     name: 'reset clears the lesson and keeps who is signed in and his settings',
@@ -167,7 +168,11 @@ for (const { name, run, expected } of cases) {
   })
 }
 
-it('ignores names that are no mutation', () => {
+it('throws for a name that two areas define', () => {
+  expect(() => combine({ setA: 1 }, { setB: 2 }, { setA: 3 })).toThrow('"setA" is defined twice')
+})
+
+it('ignores unknown mutation names', () => {
   const store = createMasterStore()
   const before = JSON.stringify(store.state)
   store.subscribe(({ type }) => expect.fail(`heard of ${type}`))

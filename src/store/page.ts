@@ -1,25 +1,29 @@
 import type { Bridge } from '@/shared/channels'
 import { reactive, toRaw } from 'vue'
 import { copy } from './copy'
-import { createCore, type Subscriber } from './core'
-import { sharedTypes, type Dispatch, type State } from './definition'
+import { createCore } from './core'
+import { sharedTypes, type Dispatch, type Mutation, type State } from './definition'
+import { reportDirectWrites, type ReadOnly } from './read-only'
 
-/** The store as a page has it. */
+/** A page's copy of the store. */
 export interface PageStore {
-  /** Reactive. Change it by dispatching. */
-  readonly state: State
+  /** Reactive and read-only. Change it by dispatching. */
+  readonly state: ReadOnly<State>
   /**
    * Changes the state of this page or, for what all pages share, asks the main process to. Such a change
    * is visible only when it comes back: don't read it in the next line.
    */
   readonly dispatch: Dispatch
-  /** Hears of every change, where a watcher sees only the last of those in one tick. Returns its own undo. */
-  readonly subscribe: (subscriber: Subscriber) => () => void
-  /** Refused: a page dispatches. */
+  /** Called for every mutation, whereas a watcher sees only the last in a tick. Returns the unsubscribe function. */
+  readonly subscribe: (subscriber: (mutation: Mutation, state: ReadOnly<State>) => void) => () => void
+  /** Throws: pages must dispatch. */
   readonly commit: (refused: never) => never
 }
 
 type StoreBridge = Pick<Bridge, 'send' | 'on'>
+
+// Vite sets `env`; this file is also type-checked without Vite's types.
+const isDeveloperBuild = (import.meta as { env?: { DEV: boolean } }).env?.DEV
 
 let connecting: Promise<PageStore> | undefined
 let connected: PageStore | undefined
@@ -49,7 +53,8 @@ export function joinStore(bridge: StoreBridge): Promise<PageStore> {
     bridge.on('store', notice => {
       if (!('state' in notice)) core?.commitAny(notice.type, notice.payload)
       else if (!core) {
-        core = createCore(reactive(notice.state as object) as State)
+        const state = reactive(notice.state as object) as State
+        core = createCore(state, isDeveloperBuild ? reportDirectWrites(state) : undefined)
         resolve(pageStore(core, bridge))
       }
     })
@@ -63,7 +68,7 @@ function pageStore(core: ReturnType<typeof createCore>, bridge: StoreBridge): Pa
     subscribe: core.subscribe,
     dispatch(type, ...payload) {
       if (!sharedTypes.has(type)) core.runAction(type, payload[0])
-      // Vue's proxies cannot leave the page.
+      // Vue's proxies cannot be sent over IPC.
       else bridge.send('store-dispatch', { type, payload: copy(payload[0], toRaw) })
     },
     commit() {

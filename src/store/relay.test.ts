@@ -85,7 +85,7 @@ it('brings 1,000 changes in one order to four pages, to one that opens and one t
   for (const { state } of stores) expect(state.danmus.map(({ danmuid }) => danmuid)).toEqual(order)
 })
 
-it('tells pages in the order of their ids, past one that fails and not one that has closed', () => {
+it('notifies pages in id order, continuing after one that fails and skipping one that has closed', () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})
   const master = createMasterStore()
   const told: number[] = []
@@ -106,4 +106,17 @@ it('tells pages in the order of their ids, past one that fails and not one that 
   expect(told).toEqual([2, 9, 10, 2, 10])
   expect(error).toHaveBeenCalledTimes(2)
   error.mockRestore()
+})
+
+it('refuses a direct write to the state of a page, and logs it in developer builds', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { state, dispatch } = (await masterWithPages(1)).stores[0]!
+  dispatch('setVisibleLesson', true)
+  dispatch('setLesson', { lessonId: 7 })
+  await settled()
+  expect(log).not.toHaveBeenCalled()
+  // @ts-expect-error the state is read-only at any depth
+  state.lesson!.lessonId = 8
+  expect(String(log.mock.lastCall)).toContain('"lessonId" was written directly')
+  log.mockRestore()
 })

@@ -10,7 +10,7 @@ export interface StorePage {
   once(event: 'destroyed', listener: () => void): unknown
 }
 
-/** Keeps the pages' copies in step with the master copy. */
+/** Keeps the pages' copies in sync with the master copy. */
 export function createRelay(core: ReturnType<typeof createCore>) {
   let pages: StorePage[] = []
 
@@ -27,7 +27,7 @@ export function createRelay(core: ReturnType<typeof createCore>) {
   })
 
   return {
-    /** Gives a page the state as it is now; every later change follows. A page that reloads joins again. */
+    /** Sends a page the current state; every later change follows. A page that reloads joins again. */
     join(page: StorePage): void {
       if (!pages.some(other => other.id === page.id)) {
         pages = [...pages, page].sort((one, other) => one.id - other.id)
@@ -35,7 +35,7 @@ export function createRelay(core: ReturnType<typeof createCore>) {
       }
       send(page, { state: core.state })
     },
-    /** A page has dispatched something that all share. */
+    /** A page has dispatched a shared type. */
     forward({ type, payload }: StoreMessage): void {
       if (sharedTypes.has(type)) core.runAction(type, payload)
     },

@@ -6,10 +6,10 @@ it('what is said to a page that does not listen yet waits for it, and for the ne
   const arrived: string[] = []
   const plain = {
     win: undefined as BrowserWindow | undefined,
-    send: (_notice: string, { op }: { op: string }) => void arrived.push(op),
+    send: (_notice: string, { version }: { version: string }) => void arrived.push(version),
   }
   const queued = queueUntilReady(plain as unknown as WindowModule)
-  const say = (op: string) => queued.send('message-from-process', { op })
+  const say = (version: string) => queued.send('app-version', { version })
 
   say('before the window')
   plain.win = {} as BrowserWindow

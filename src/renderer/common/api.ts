@@ -1,7 +1,7 @@
 /**
  * Every path of the service that the client calls. Reading an entry, `API.teacher.get_lesson`, gives its
  * full address on the server chosen at that moment, so read it right before the call and don't keep it.
- * Names in braces are for the caller to fill in.
+ * Names in braces are placeholders for `fillAddress`.
  */
 import type { ServerInfo } from '@/shared/records/server'
 import { serverList } from '@/shared/service-constants'
@@ -39,7 +39,7 @@ export function keepServer(server: ServerInfo): void {
   }
 }
 
-/** Wraps a record of paths, and the records in it, so that every read gives a full address. */
+/** Wraps a nested record of paths so that every read returns a full address. */
 export function withApiHost<const T extends Paths>(record: T): Addresses<T> {
   const reads = Object.entries(record).map(([key, entry]) => [
     key,
@@ -50,7 +50,7 @@ export function withApiHost<const T extends Paths>(record: T): Addresses<T> {
   return Object.defineProperties({} as Addresses<T>, Object.fromEntries(reads))
 }
 
-/** Puts values, escaped, in place of the names in braces: `fillAddress(API.get_feedback, { agent_id })`. */
+/** Replaces the placeholders with escaped values: `fillAddress(API.get_feedback, { agent_id })`. */
 export function fillAddress<A extends string>(address: A, values: Record<string, string | number>): A {
   return address.replace(/\{(\w+)\}/g, (braces, name) => {
     const value = values[name.toLowerCase()]

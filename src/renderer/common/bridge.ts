@@ -2,7 +2,7 @@ import type { Bridge } from '@/shared/channels'
 
 declare global {
   interface Window {
-    /** Put there by the preload; pages import `bridge` from here instead. */
+    /** Set by the preload; pages import `bridge` from here instead. */
     readonly bridge: Bridge
   }
 }

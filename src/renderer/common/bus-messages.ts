@@ -1,6 +1,6 @@
 /**
- * What travels on each topic of the event bus: every command with its arguments, `void` for none. Arguments
- * whose record is not written down yet are `unknown`; give them their type when their page is built.
+ * The messages of each event bus topic: every command with its arguments, `void` for none. Arguments that
+ * have no type yet are `unknown`; type them when their page is built.
  */
 
 import type { AIAgent, Conversation } from '@/shared/records/ai'
@@ -48,7 +48,7 @@ export interface BusMessages {
   }>
 
   DIGITAL_PEN_PROBLEM: Commands<{
-    /** The answer clock of a sent problem: its limit and what is left of it, in seconds. */
+    /** The timer of a sent problem: its limit and the time left, in seconds. */
     probleminfo: { problemId: Id; limit: number; leaveTime: number }
     extendtime: unknown
     problemfinished: { problemId: Id }
@@ -133,7 +133,7 @@ export interface BusMessages {
   }>
 
   LIVE_SETTING: Commands<{
-    // The live engine reports
+    // From the live engine
     AudioDeviceStateChanged: DeviceChange
     VideoDeviceStateChanged: DeviceChange
     LiveError: { errCode: number; errMsg: string }
@@ -149,7 +149,7 @@ export interface BusMessages {
     StartMixShm: SharedMemory
     StopMixShm: SharedMemory
     OnFirstFrame: void
-    // Controls tell the live page. Paths of local files begin with file://
+    // From the controls to the live page. Paths of local files begin with file://
     AddImage: { filePath: string }
     UpdateImage: ReplacedPicture
     UpdateImageUrl: ReplacedPicture
@@ -169,12 +169,12 @@ export interface BusMessages {
     EnableScreen: SourceEnabled
     EnableSystemAudio: Enabled
     ASSISTANT_SWITCH_MICROPHONE: Microphone
-    // The lesson page tells the live page
+    // From the lesson page to the live page
     OpenLiveSetting: void
     CloseLiveSetting: void
     CloseLivePreview: void
     CloseLive: void
-    // The lesson page is told
+    // To the lesson page
     EndLive: { from: 'quit' | 'end' } | undefined
     ShowLoading: { msg: string }
     ChangeLoadingMsg: { text: string }

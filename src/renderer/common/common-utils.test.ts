@@ -39,7 +39,7 @@ it.each([
   ['#00000080', [0, 0, 0, 50]],
 ])('reads the colour %s', (colour, rgba) => expect(utils.hexToRgba(colour)).toEqual(rgba))
 
-it('turns a data address into a file', async () => {
+it('converts a data URL to a file', async () => {
   const file = utils.dataURLtoFile('data:image/png;base64,iVBORw==', 'a.png')
   expect([file.name, file.type, file.size]).toEqual(['a.png', 'image/png', 4])
   expect(() => utils.dataURLtoFile('https://files.lumora.example/a.png', 'a.png')).toThrow()
@@ -55,14 +55,14 @@ it.each([
   ['<planet>', false],
 ])('isHtml(%j) is %s', (text, expected) => expect(utils.isHtml(text)).toBe(expected))
 
-it('leaves of markdown what can be spoken', () => {
+it('strips markdown for speech', () => {
   const text =
     '# Title\n\n\n- item with **bold** and [a link](https://a.example)\n---\n> *quoted* <b>text</b>\n'
   expect(utils.stripMarkdown(text)).toBe('Title\nitem with bold and a link\nquoted text')
   expect(utils.stripMarkdown(undefined)).toBe('')
 })
 
-it('loads no script from elsewhere', async () => {
+it('refuses remote scripts', async () => {
   await expect(utils.loadScript('https://files.lumora.example/x.js')).rejects.toThrow('Not a file')
   expect(document.querySelector('script')).toBeNull()
 })

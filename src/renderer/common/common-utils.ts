@@ -1,4 +1,4 @@
-/** Small functions that every page carries. None of them keeps anything. */
+/** Small stateless utilities for all pages. */
 
 const fileUnits = [
   { unit: 'B', size: 1 },
@@ -7,7 +7,7 @@ const fileUnits = [
   { unit: 'GB', size: 1024 ** 3 },
 ]
 
-/** "1.50KB". A unit is taken from a tenth of it on, so 500 bytes are "0.49KB". */
+/** "1.50KB". A unit is used from a tenth of it upwards, so 500 bytes are "0.49KB". */
 export function formatFileSize(bytes: number): string {
   const { unit, size } = fileUnits.findLast(({ size }) => bytes >= size / 10) ?? fileUnits[0]!
   return (bytes / size).toFixed(2).replace('.00', '') + unit
@@ -15,13 +15,13 @@ export function formatFileSize(bytes: number): string {
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** Remaining time as "mm:ss", with as many minutes as there are; at zero the words that time is up. */
+/** Remaining time as "mm:ss" (minutes can exceed 59); at zero, the "time is up" text. */
 export function formatCountdown(seconds: number): string {
   if (seconds <= 0) return window.i18n?.t('teacher.timeend') ?? ''
   return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`
 }
 
-/** "08:05" in local time; empty for what is no date. */
+/** "08:05" in local time; empty for an invalid date. */
 export function formatHourMinute(date: unknown): string {
   if (!(date instanceof Date) || Number.isNaN(date.getTime())) return ''
   return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
@@ -45,7 +45,7 @@ export function hexToRgba(colour: string): [number, number, number, number | '']
   return [byte(0), byte(1), byte(2), digits.length > 6 ? Math.round((byte(3) / 255) * 100) : '']
 }
 
-/** How much a canvas must be larger than its place on the page to look sharp. */
+/** The factor by which a canvas must exceed its CSS size to look sharp. */
 export function getPixelRatio(): { sx: number; sy: number; scaled: boolean } {
   const ratio = window.devicePixelRatio || 1
   return { sx: ratio, sy: ratio, scaled: ratio !== 1 }
@@ -55,7 +55,7 @@ export const sleep = (ms: number) => new Promise<void>(done => setTimeout(done, 
 
 const probe = '__some_random_key_you_are_not_going_to_use__'
 
-/** Whether the storage takes a write. It doesn't when it is full or forbidden. */
+/** Whether the storage is writable: false when it is full or blocked. */
 export function storageAvailable(storage: Storage): boolean {
   try {
     storage.setItem(probe, probe)
@@ -66,14 +66,14 @@ export function storageAvailable(storage: Storage): boolean {
   }
 }
 
-/** The file that a base64 data address holds, such as a canvas gives. */
+/** Converts a base64 data URL, such as a canvas returns, to a file. */
 export function dataURLtoFile(dataURL: string, fileName: string): File {
   const [, type, content] = /^data:([^;,]*)[^,]*;base64,(.*)$/s.exec(dataURL) ?? []
   if (content === undefined) throw new Error('dataURLtoFile needs a base64 data address')
   return new File([Uint8Array.from(atob(content), sign => sign.charCodeAt(0))], fileName, { type })
 }
 
-/** Refuses with the HTTP status as `code`, which is empty when no answer came. */
+/** Rejects with the HTTP status as `code`, which is empty if there was no response. */
 export async function fetchBytes(url: string): Promise<Uint8Array> {
   const answer = await fetch(url).catch(() => undefined)
   const bytes = answer?.status === 200 ? await answer.arrayBuffer().catch(() => undefined) : undefined
@@ -84,7 +84,7 @@ export async function fetchBytes(url: string): Promise<Uint8Array> {
 /** Adds a script to the page. Only files shipped with the client are loaded, never code from elsewhere. */
 export async function loadScript(url: string): Promise<Event> {
   const address = new URL(url, document.baseURI)
-  // A page stands three folders down, in out/renderer/PAGE.
+  // Pages are three folders down, in out/renderer/PAGE.
   if (!address.href.startsWith(new URL('../../../', location.href).href))
     throw new Error(`Not a file of this client: ${address.href}`)
   return new Promise((resolve, reject) => {
@@ -124,7 +124,7 @@ const markdown: [RegExp, string][] = [
   [/\n\s*\n/g, '\n'],
 ]
 
-/** What remains when markdown is to be spoken. */
+/** Strips markdown syntax for text-to-speech. */
 export function stripMarkdown(text: string | undefined): string {
   return markdown.reduce((rest, [sign, kept]) => rest.replace(sign, kept), text ?? '').trim()
 }

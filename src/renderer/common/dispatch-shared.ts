@@ -1,8 +1,8 @@
 import { useStore, type MutationType, type Payload } from '@/store'
 
 /**
- * Dispatches a change that all windows share and waits until it has come back to this one: the next line can
- * read it, and what others do because of it begins after it.
+ * Dispatches a shared change and waits until the main process has relayed it back, so that the next line can
+ * read it and other windows' reactions come after it.
  */
 export function dispatchShared<T extends MutationType>(type: T, payload: Payload<T>[0]): Promise<void> {
   const { dispatch, subscribe } = useStore()

@@ -2,7 +2,7 @@ import { BusTopic, LessonBusCommand } from '@/shared/constants'
 import { expect, it, vi } from 'vitest'
 import { eventBus } from './event-bus'
 
-it('brings a message to the handlers of its topic, in order, until they leave', () => {
+it('delivers a message to the handlers of its topic, in order, until they unsubscribe', () => {
   const heard: string[] = []
   const first = () => {
     heard.push('first')
@@ -20,7 +20,7 @@ it('brings a message to the handlers of its topic, in order, until they leave', 
   expect(heard).toEqual(['first', 'end 7', 'close'])
 })
 
-it('a failing handler is logged and keeps the message from nobody', () => {
+it('a failing handler is logged and does not stop the others', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const error = new Error('no lesson')
   const next = vi.fn()

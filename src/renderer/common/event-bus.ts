@@ -5,7 +5,7 @@ type Handler<T extends Topic> = (message: BusMessages[T]) => void
 
 const handlers = new Map<Topic, readonly Handler<never>[]>()
 
-/** How the components of one window's page talk without knowing each other. Nothing leaves the window. */
+/** Decouples the components of one page. Messages never leave the window. */
 export const eventBus = {
   /** Listens until `off` or the returned function is called. */
   on<T extends Topic>(topic: T, handler: Handler<T>): () => void {
@@ -17,7 +17,7 @@ export const eventBus = {
     handlers.set(topic, handlers.get(topic)?.filter(other => other !== handler) ?? [])
   },
 
-  /** Has handled the message everywhere when it returns. A handler that fails disturbs no other. */
+  /** Synchronous. A handler that throws does not affect the others. */
   emit<T extends Topic>(topic: T, message: BusMessages[T]): void {
     for (const handler of handlers.get(topic) ?? []) {
       try {

@@ -13,9 +13,9 @@ interface MaximizeCommand {
   params: boolean
 }
 
-/** How the pages of the main window and the settings window talk to the main process. */
+/** The main-process calls of the main window's and the settings window's pages. */
 export const indexIpc = {
-  /** The main process keeps the user and reads the session's cookie. */
+  /** The main process stores the user and reads the session cookie. */
   sendLoginUserInfo: (user: User) => bridge.send('login-user-info', user),
   /** Gives the main window the student's layout. */
   sendJoinCourse: (lesson: LessonContext) => bridge.send('index-join-course', lesson),
@@ -23,14 +23,14 @@ export const indexIpc = {
   sendStartCourse: (lesson?: LessonContext) => bridge.send('index-start-course', lesson),
   /** Opens a lesson of an older version in the web lesson window. */
   openWebview: (options: { lessonId: Id }) => bridge.send('open-webview', options),
-  /** Has the session's cookie read before a lesson page opens. */
+  /** Reads the session cookie before a lesson page opens. */
   preloadTeacher: () => bridge.send('teacher-preload'),
   fetchVersion: async (callback: (version: string) => void) =>
     callback(await bridge.invoke('index-fetch-version')),
 
   openSetting: (options: SettingWindow = {}) => bridge.send('index-open-setting', options),
   closeSetting: () => bridge.send('index-close-setting'),
-  /** The settings window's page can be seen. */
+  /** The settings page has rendered. */
   async stopLoadingView(): Promise<void> {
     await bridge.invoke('stop-loading-view')
     const root = document.getElementById('app')
@@ -38,7 +38,7 @@ export const indexIpc = {
   },
   updateNormalSet: (settings: Partial<NormalSet>) => bridge.send('index-update-normalset', settings),
 
-  /** Home layout, minimised: after a sign-in that the add-in asked for. */
+  /** Returns to the home layout, minimised, after a sign-in that the add-in requested. */
   closeLoginWin: () => bridge.send('closed-login-win'),
   /** The same after class opening. */
   closeOpenLesson: (lesson: LessonContext = {}) => bridge.send('closed-open-lesson', lesson),
@@ -56,7 +56,7 @@ export const indexIpc = {
   openExternal: (address: string) => bridge.send('open-external', address),
   /** The language of the service's site, or else of the system. */
   async getUserLang(): Promise<'zh_CN' | 'en'> {
-    // A fresh client is still reading its cookies.
+    // Just after start-up, the cookies may still be loading.
     await new Promise(resolve => setTimeout(resolve, 2000))
     const lang = await bridge.invoke('user-lang')
     return lang.toLowerCase() === 'zh-cn' ? 'zh_CN' : 'en'

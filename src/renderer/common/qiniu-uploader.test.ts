@@ -12,7 +12,7 @@ vi.mock('./common-utils', async original => ({ ...(await original<object>()), sl
 const policy = btoa(JSON.stringify({ scope: 'cms-attachment', deadline: 0 }))
 const file = new File(['what the file holds'], 'board.txt', { type: 'text/plain' })
 
-/** How the storage answers, one after the other; the last one stays. */
+/** The storage's responses in order; the last one repeats. */
 let answers: number[]
 let bodies: string[]
 
@@ -42,7 +42,7 @@ beforeEach(() => {
   }))
 })
 
-it('uploads with a token of its own, tells how far it is and gives the address', async () => {
+it('fetches a token, reports progress and returns the address', async () => {
   answers = [200]
   const shares: number[] = []
   const address = await uploadPicture(file, ({ total }: UploadProgress) => shares.push(total.percent))

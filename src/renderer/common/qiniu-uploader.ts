@@ -19,12 +19,12 @@ const retryCount = 3
 
 let timer: ReturnType<typeof setInterval> | undefined
 
-/** Puts files into the service's public object storage, from where everybody can read them. */
+/** Uploads files to the service's object storage, where they are publicly readable. */
 export const qiniuUploader = {
   /** A stored file's address is this and its key; `publicAddress` joins them. */
   qiniuDomain: deployment.objectStorage.public,
   bucketName: 'cms-attachment',
-  /** Seconds that a token shall live. */
+  /** Token lifetime in seconds. */
   tokenExpiredTime: 3600,
   uptoken: '',
 
@@ -44,7 +44,7 @@ export const qiniuUploader = {
     fetchToken()
   },
 
-  /** Uploads a picture, made smaller first where that helps. One of `error` and `complete` is always called. */
+  /** Uploads a picture, compressed first if that makes it smaller. One of `error` and `complete` is always called. */
   upload: async (file: File, handlers?: UploadHandlers): Promise<void> =>
     report(put(objectKey(file), await compress(file), handlers?.next), handlers),
 
@@ -53,12 +53,12 @@ export const qiniuUploader = {
     report(put(objectKey(file), file, handlers?.next), handlers),
 }
 
-/** Uploads a picture and gives the address at which everybody can see it. */
+/** Uploads a picture and returns its public address. */
 export async function uploadPicture(file: File, next?: UploadHandlers['next']): Promise<string> {
   return publicAddress(await put(objectKey(file), await compress(file), next))
 }
 
-/** The key holds the file's own name, which may contain signs that mean something else in an address. */
+/** The key includes the file name, which may contain characters that are reserved in URLs. */
 export function publicAddress(key: string): string {
   return qiniuUploader.qiniuDomain + key.replace(/[\s%?#\\]/g, encodeURIComponent)
 }
@@ -70,7 +70,7 @@ async function report(upload: Promise<string>, handlers: UploadHandlers = {}): P
   await upload.then(key => complete({ key }), error)
 }
 
-/** Stores the file under the key. A token that is missing or too old is replaced on the way. */
+/** Uploads the file under the key, with retries. Replaces a missing or expired token. */
 async function put(key: string, file: File, next = logProgress): Promise<string> {
   for (let attempt = 1; ; attempt++) {
     try {
@@ -96,7 +96,7 @@ async function send(key: string, file: File, next: (progress: UploadProgress) =>
     uphost: host,
     upprotocol: protocol as 'https:',
     useCdnDomain: false,
-    retryCount: 0, // its own retries leave out most failures of a server and don't wait
+    retryCount: 0, // the library's retries skip most server errors and have no back-off
     disableStatisticsReport: true,
   }
   return new Promise((resolve, reject) => {
@@ -108,7 +108,7 @@ async function send(key: string, file: File, next: (progress: UploadProgress) =>
   })
 }
 
-/** The picture with a little less quality, or the file itself when that would not make it smaller. */
+/** Recompresses the picture; returns the original if the result is not smaller. */
 async function compress(file: File): Promise<File> {
   if (!['image/png', 'image/jpeg', 'image/webp'].includes(file.type)) return file
   try {
@@ -119,6 +119,6 @@ async function compress(file: File): Promise<File> {
     const smaller = await canvas.convertToBlob({ type: file.type, quality: 0.9 })
     return smaller.size < file.size ? new File([smaller], file.name, { type: file.type }) : file
   } catch {
-    return file // not a picture after all: it is stored as it is
+    return file // not a decodable picture: upload it unchanged
   }
 }

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 const send = vi.fn()
 vi.stubGlobal('window', Object.assign(new EventTarget(), { bridge: { send } }))
 
-it('copies what a page writes to the log file, and what nobody catches, without secrets', async () => {
+it('copies console output and uncaught errors to the log file, without secrets', async () => {
   const { setupRendererLog } = await import('./renderer-log')
   const shown = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
   shown.forEach(spy => spy.mockImplementation(() => {}))

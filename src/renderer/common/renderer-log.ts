@@ -1,11 +1,11 @@
 import { maskSecrets } from '@/shared/mask-secrets'
 import { bridge } from './bridge'
 
-/** From here on, what the page writes with `console.log` and `console.error` also goes to the log file. */
+/** Copies the page's `console.log` and `console.error` output to the log file. */
 export function setupRendererLog(): void {
   copyToFile('log', 'info')
   copyToFile('error', 'error')
-  // What nobody catches the browser itself writes to the console.
+  // The browser already writes uncaught errors to the console.
   window.addEventListener('error', ({ error, message }) => send('error', [error ?? message]))
   window.addEventListener('unhandledrejection', ({ reason }) => send('error', [reason]))
 }
@@ -21,7 +21,7 @@ function copyToFile(method: 'log' | 'error', level: 'info' | 'error'): void {
 const send = (level: 'info' | 'error', args: unknown[]) =>
   bridge.send('renderer-log', { level, text: maskSecrets(logText(args)) })
 
-/** The arguments of a console call as one text. "%s" in the first takes the next one in. */
+/** Formats the arguments of a console call. Each "%s" in the first is replaced by the next argument. */
 function logText([first, ...rest]: unknown[]): string {
   const begin =
     typeof first === 'string'
@@ -36,6 +36,6 @@ function asText(value: unknown): string {
   try {
     return JSON.stringify(value, (_key, inner) => (inner instanceof Error ? asText(inner) : inner), 2)
   } catch {
-    return String(value) // it refers to itself
+    return String(value) // circular reference
   }
 }

@@ -129,7 +129,7 @@ describe('a reply', () => {
   }
 })
 
-it('a stream hands over the text that has come so far', async () => {
+it('a stream reports the text received so far', async () => {
   answer = response => {
     response.write('{"piece":1}')
     setTimeout(() => response.end('{"piece":2}'), 150)
@@ -140,14 +140,14 @@ it('a stream hands over the text that has come so far', async () => {
   expect(texts.at(-1)).toBe('{"piece":1}{"piece":2}')
 })
 
-it('a call that takes too long is refused, nothing else happens', async () => {
+it('a call that times out rejects, with no other effect', async () => {
   answer = () => {}
   await expect(request.get(`${host}/a`, {}, {}, { timeout: 50 })).rejects.toMatchObject({
     code: 'ECONNABORTED',
   })
 })
 
-it('only the call after the mark can be cancelled', async () => {
+it('only the call after `isCancel` can be cancelled', async () => {
   const waiting: ServerResponse[] = []
   answer = response => waiting.push(response)
   session.isCancel = true

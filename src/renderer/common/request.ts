@@ -38,7 +38,7 @@ const client = axios.create({
 
 /** The HTTP layer. Pages use `callService`, which adds the endpoint's types and unwraps the reply. */
 export const request = {
-  /** `params` are escaped here: give them as they are. Those that are undefined are left out. */
+  /** `params` are escaped here, so pass them raw. Undefined ones are left out. */
   get: <Data>(url: string, params?: object, headers?: Headers, config?: AxiosRequestConfig): Reply<Data> =>
     send({ headers, ...config, method: 'GET', url: withQuery(url, params) }),
 
@@ -83,7 +83,7 @@ async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
   // The last token stays in use when the window's own is cleared.
   if (session.Authorization) client.defaults.headers.common.Authorization = `Bearer ${session.Authorization}`
   const settled = session.isCancel ? makeCancellable(config) : undefined
-  // The session cookie is for the service alone; storage hosts would refuse a call that brings one.
+  // The session cookie is only for the service; storage hosts reject requests with credentials.
   const withCredentials = config.url?.startsWith(getApiHost())
   return client
     .request({ withCredentials, ...config })

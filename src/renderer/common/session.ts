@@ -1,12 +1,12 @@
-/** What all code of one window shares about its sign-in. Nothing here leaves the window by itself. */
+/** The sign-in state of this window. It is not shared with other windows. */
 export const session = {
-  /** The bearer token, without "Bearer ". Replies renew it; the store's `auth` brings it to other windows. */
+  /** The bearer token, without "Bearer ". Replies renew it; the store's `auth` shares it with other windows. */
   Authorization: '',
-  /** Called when the service has ended the sign-in. The page that shows the sign-in sets and clears it. */
+  /** Called when the sign-in has expired. The current page sets and clears it. */
   goLogoutCallback: undefined as (() => void) | undefined,
-  /** The page's note that its question about signing in again is open. */
+  /** True while the "sign in again" dialog is open. */
   logoutConfirmVisible: false,
-  /** Set right before a call that `cancelRequests()` shall be able to end. The call takes the mark away. */
+  /** Set right before a call to let `cancelRequests()` abort it. The call resets the flag. */
   isCancel: false,
   /** The signed-in user's id, for usage reports. */
   userId: undefined as string | number | undefined,

@@ -13,13 +13,13 @@ declare global {
   }
 }
 
-/** Every page does this once, when its store is connected. */
+/** Every page calls this once, after its store is connected. */
 export function startServiceClient(store: PageStore): void {
   window.request = request
   window.API = API
   window.session = session
   session.__APP_START_TIME__ = Date.now()
-  // A lesson's token comes to one window and is needed in all of them.
+  // One window receives a lesson's token, and all of them need it.
   const takeToken = (auth: string) => void (session.Authorization = auth)
   watch(() => store.state.auth, takeToken, { immediate: true, flush: 'sync' })
   watch(() => store.state.serverInfo, keepServer, { immediate: true, flush: 'sync' })

@@ -56,7 +56,7 @@ it('reports clicks and events with the page they happened on', async () => {
   expect(post).toHaveBeenCalledTimes(3)
 })
 
-it('a report that fails disturbs nobody', async () => {
+it('ignores a failed report', async () => {
   const { trackReporter, post } = await openWindow()
   post.mockRejectedValue(new Error('Network Error'))
   trackReporter.reportLog()

@@ -24,7 +24,7 @@ interface LogRecord {
   properties: Properties
 }
 
-/** What a caller puts over the record. */
+/** Fields that a caller overrides. */
 type Fields = Partial<LogRecord>
 
 interface TrackRecord {
@@ -33,7 +33,7 @@ interface TrackRecord {
   ts_ms: number
 }
 
-/** The record as the last page view or start-up report built it; clicks and events go out with it. */
+/** The record built by the last page view or start-up report; clicks and events reuse it. */
 let log: LogRecord | undefined
 
 const keptLog = (): LogRecord =>
@@ -51,13 +51,13 @@ const keptLog = (): LogRecord =>
     properties: {},
   })
 
-/** Reports how the client is used. Nobody waits for a report, and one that fails is forgotten. */
+/** Usage reports. They are fire-and-forget: failures are ignored. */
 export const trackReporter = {
   getUserId(source: { userId?: string | number } = {}): string | number | undefined {
     return source.userId ?? session.userId ?? storedUserId()
   },
 
-  /** Builds the record anew for what the window shows now. */
+  /** Rebuilds the record for the current page. */
   initLog(source?: { userId?: string | number }): LogRecord {
     const kept = keptLog()
     log = {
@@ -112,7 +112,7 @@ export const trackReporter = {
   },
 }
 
-/** Reports every page that the window shows, once it has stood for a second. */
+/** Reports every page that stays open for a second. */
 export function trackPageViews(router: Router): void {
   let known: Promise<void> | undefined
   const report = async () => {

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 
-/** Timers that end with the component that set them: a page that was left does nothing any more. */
+/** Timers that are cancelled when their component unmounts. */
 export function useTimers() {
   const timers = new Set<number>()
   let isOver = false
@@ -10,7 +10,7 @@ export function useTimers() {
   })
 
   return {
-    /** Returns its own undo. */
+    /** Returns a function that cancels the timer. */
     after(milliseconds: number, step: () => void): () => void {
       if (isOver) return () => {}
       const timer = window.setTimeout(() => {

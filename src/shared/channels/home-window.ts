@@ -11,7 +11,7 @@ export interface Channels {
     'login-win-show': void
     /** Without taking the focus, before class opening is shown. */
     'pre-index-class-open': void
-    /** An address for the system's browser, which gets only web addresses. */
+    /** Opens an address in the system's browser. Only web addresses are accepted. */
     'open-external': string
   }
   notices: {

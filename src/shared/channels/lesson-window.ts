@@ -1,4 +1,5 @@
 import type { LessonType } from '../constants'
+import type { ProcessMessage } from '../process-messages'
 import type { Id } from '../records/id'
 
 /** The main window before, during and after a lesson. Of the channels that show it, only "show-main-win" takes the focus. */
@@ -23,14 +24,14 @@ export interface Channels {
     'teacher-main-show': void
     'mac-main-show': void
     'mac-show-finished': { minimize?: boolean } | undefined
-    /** A presentation file for the system's program. */
+    /** Opens a presentation file in its default program. */
     'teacher-open-ppt': { name: string; path: string }
     /** Registers Escape as a global shortcut that leaves full screen. */
     'fullscreen-register-esc': void
     'fullscreen-unregister-esc': void
     /** Origin of the display on which the add-in shows its slides. */
     'move-external-screen': { left: number; top: number }
-    'send-msg-to-main': ProcessMessage
+    'send-msg-to-main': ProcessMessage<'main'>
   }
   calls: {
     'teacher-lesson-fullscreen': () => true
@@ -39,16 +40,16 @@ export interface Channels {
   notices: {
     /** The installed add-in is too old to show presentations. */
     'addin-not-support': void
-    /** A display has gone while a cloud presentation filled the screen. */
+    /** A display was disconnected while a cloud presentation was in full screen. */
     'control-endshow-wps': void
-    /** The add-in is to end its slide show. */
+    /** Asks the page to end the add-in's slide show. */
     endshow: void
     /** From another window's page. */
     'message-from-process': ProcessMessage
   }
 }
 
-/** The lesson that the main window is to show, as far as its opener knows it. */
+/** The lesson for the main window to show; the sender fills in what it knows. */
 export interface LessonContext {
   lessonId?: Id
   classroomId?: Id
@@ -57,10 +58,4 @@ export interface LessonContext {
   type?: LessonType
   source?: number
   from?: string
-}
-
-/** What one window's page tells another's. */
-export interface ProcessMessage {
-  op: string
-  data?: unknown
 }

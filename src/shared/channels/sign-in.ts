@@ -24,6 +24,6 @@ export interface Channels {
 export interface AIAgents {
   uid: Id
   agents: AIAgent[]
-  /** True when it is missing. */
+  /** Defaults to true. */
   showReference?: boolean
 }

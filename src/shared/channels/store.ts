@@ -1,12 +1,12 @@
 /** The relay between the pages' copies of the store and the master copy. */
 export interface Channels {
   sends: {
-    /** The page wants the shared store: its state now, then every change. */
+    /** Subscribes the page to the shared store. */
     'store-join': void
     'store-dispatch': StoreMessage
   }
   notices: {
-    /** Once the whole state, then every change in the order in which the main process made them. */
+    /** First the whole state, then every change in commit order. */
     store: { state: unknown } | StoreMessage
   }
 }

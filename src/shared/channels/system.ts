@@ -3,7 +3,7 @@ import type { RunningProgram } from '../records/system'
 /** Network checks and running programs. */
 export interface Channels {
   calls: {
-    /** Echo requests to a host; `timeout` is in seconds for each. */
+    /** Pings a host; `timeout` is in seconds per request. */
     'ping-host': (probe: { host: string; count: number; timeout: number }) => PingResult
     /** Resets the system's network stack, after an elevation prompt. False if the user declines. */
     'reset-network': () => boolean

@@ -4,7 +4,7 @@ import type { UpdateMessage } from '../records/update'
 export interface Channels {
   sends: {
     'start-check-update': void
-    /** The whole client, installed as it quits. During a lesson that waits for the lesson's end. */
+    /** Downloads the full installer, which runs on quit. During a lesson it is deferred until the lesson ends. */
     'download-update': void
     'cancel-download': void
     /** Does nothing before the download is complete and verified. */

@@ -3,7 +3,7 @@ export interface Channels {
   sends: {
     'set-always-top': { alwaysOnTop: boolean }
     'toggle-win-focus': { focus: boolean }
-    /** Clicks on the sending window reach what is below; with `forward` its page still sees the pointer move. */
+    /** Makes the sending window click-through; with `forward` its page still gets pointer moves. */
     'set-ignore-mouse-events': { ignore: boolean; forward?: boolean }
   }
 }

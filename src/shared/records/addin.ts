@@ -1,12 +1,7 @@
+import type { FromMacAddin } from '../addin-messages'
 import type { InstallStatus, ProblemType } from '../constants'
 import type { Id } from './id'
 import type { Slide } from './presentation'
-
-/** Any message from or for the presentation add-in; `op` says which. It can hold tokens: never log it whole. */
-export interface AddinMessage {
-  op: string
-  [field: string]: unknown
-}
 
 /** Credentials with which slides are uploaded to the object storage. */
 export interface UploadToken {
@@ -29,8 +24,8 @@ export interface AddinState {
   operations: { add?: { slides: AddinSlide[] }; update?: { slides: AddinSlide[] } }
   /** A deck or paper upload from the authoring pages. */
   libs: { presPath?: string; [progress: string]: unknown }
-  /** Waits until the teacher has signed in. */
-  next: AddinMessage | null
+  /** A message deferred until the teacher has signed in. */
+  next: FromMacAddin | null
 }
 
 /** A slide as the presentation program on macOS knows it. */

@@ -35,7 +35,7 @@ export interface PaintData {
   dev_width: number
   dev_height: number
   frames: {
-    /** Contact: one id per pen or finger, place, size, and 1 down, 2 move, 0 up. */
+    /** Contact: one id per pen or finger, position, size, and 1 down, 2 move, 0 up. */
     pt: { id: number; x: number; y: number; w: number; h: number; s: 0 | 1 | 2 }
     /** 0 pen, 1 eraser. */
     t: 0 | 1
@@ -54,7 +54,7 @@ export interface PenMember {
   joined?: boolean
   video?: boolean
   audio?: boolean
-  /** Serial of his pen, if one is known. */
+  /** Serial number of the student's pen, if known. */
   penSerial?: string | null
   state?: PenStates
 }

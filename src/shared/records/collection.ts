@@ -3,7 +3,7 @@ import type { SlideShape } from './presentation'
 
 /**
  * A deck of the courseware library. Its keys are those of the stored format, which follows the
- * presentation program's object model; sizes and places are in slide pixels.
+ * presentation program's object model; sizes and positions are in slide pixels.
  */
 export interface CollectionDeck {
   id?: Id
@@ -14,7 +14,7 @@ export interface CollectionDeck {
   Height: number
   /** The slides carry pictures made at export. */
   HasCover?: boolean
-  /** Addressed from 1. */
+  /** Counted from 1. */
   Masters?: DeckMaster[]
   Fonts?: DeckFont[]
   Slides: DeckSlide[]
@@ -22,7 +22,7 @@ export interface CollectionDeck {
 
 export interface DeckMaster {
   Shapes: DeckShape[]
-  /** Addressed from 1. */
+  /** Counted from 1. */
   Layouts: DeckLayout[]
 }
 

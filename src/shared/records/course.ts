@@ -1,10 +1,10 @@
 import type { Id } from './id'
 
-/** A course of the teacher's with the classrooms that he teaches in it. */
+/** One of the teacher's courses, with the classrooms that the teacher has in it. */
 export interface CourseEntry {
   courseId: Id
   courseName: string
-  /** He may add classrooms to it. */
+  /** The teacher may add classrooms to it. */
   teacherManage: boolean
   /** 0 for a course that belongs to no university. */
   universityId?: Id

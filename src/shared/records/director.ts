@@ -1,7 +1,7 @@
 import type { Roles } from '../constants'
 import type { Id } from './id'
 
-/** A director's scheme: the script of a produced lesson. Places and sizes are on a canvas 1920 units wide. */
+/** A director's scheme: the script of a produced lesson. Positions and sizes are on a canvas 1920 units wide. */
 export interface DirectorProgram {
   liveCasterId: number
   title: string
@@ -28,13 +28,13 @@ export interface DirectorTemplate {
 export interface DirectorSlide {
   /** Given by the service; a template's slides have none. */
   id?: Id
-  /** Place in the scheme, from 1. */
+  /** Position in the scheme, from 1. */
   index: number
   title: string
   /** The template's layout it came from. */
   slideTemplateId?: number
   preview?: string
-  /** A later shape lies above an earlier one. */
+  /** In paint order. */
   shapes: DirectorShape[]
   background?: DirectorBackground
 }
@@ -89,9 +89,9 @@ export interface FrameBinding {
   type: 'share' | 'user'
   uid?: Id
   avatar?: string
-  /** On trial from the members panel. */
+  /** Previewed from the members panel. */
   preview?: boolean
-  /** Who speaks now, filled in while a lesson runs. */
+  /** The current speaker, filled in while a lesson runs. */
   activeUid?: Id
 }
 
@@ -119,7 +119,7 @@ export interface DirectorMember {
   name: string
   avatar?: string
   role?: Roles
-  /** A `MemberFlag`: plain member, the user himself, a guest. */
+  /** A `MemberFlag`: plain member, the current user, a guest. */
   flag?: number
   schoolNumber?: string
 }

@@ -8,10 +8,10 @@ export interface LessonTeacher {
   avatar?: string
 }
 
-/** The current lesson: what the service says of it, its invitation, and where the slides stand. */
+/** The current lesson: the service's record, its invitation, and the current slide. */
 export interface Lesson {
   lessonId: Id
-  /** Some replies and messages spell it so; the store copies it into `id`. */
+  /** The spelling in some replies and messages; the store copies it into `id`. */
   lessonid?: Id
   id?: Id
   lessonID?: Id
@@ -56,7 +56,7 @@ export interface OnLessonClassroom {
   courseId: Id
   courseName: string
   lessonId: Id
-  /** The signed-in user's in this classroom. */
+  /** The signed-in user's role in this classroom. */
   role: Roles
   /** 5 for lessons of the current kind. */
   version: number

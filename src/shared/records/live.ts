@@ -6,7 +6,7 @@ export interface LiveLayout {
   id: number
   title: string
   name: 'layout1' | 'layout2' | 'layout3'
-  /** Place among the layouts, from 1. */
+  /** Position among the layouts, from 1. */
   index: number
   /** Has been fitted to the teacher's display, which happens once. */
   hasChange: boolean
@@ -26,7 +26,7 @@ export interface LiveShape {
   left: number
   width: number
   height: number
-  /** Place to come back to; a picture's natural size. */
+  /** The position to restore; a picture's natural size. */
   oTop?: number
   oLeft?: number
   oWidth?: number

@@ -5,14 +5,14 @@ import type { Id } from './id'
 export interface Meeting {
   joined: boolean
   status: InteractiveStatus
-  /** A microphone, a camera is there. */
+  /** Whether a microphone and a camera exist. */
   canEnableMic: boolean
   canEnableCamera: boolean
-  /** The own microphone, the own camera is on. */
+  /** Whether the local microphone and camera are on. */
   audio: boolean
   video: boolean
   active: boolean
-  /** The own screen share; 0 for none, another number for every new pick. */
+  /** The local screen share; 0 for none, a new number for each source picked. */
   screen: number
   /** Somebody else shares a screen, and who. */
   otherscreen: boolean
@@ -45,7 +45,7 @@ export interface Speaker {
   role?: string
   audio: boolean
   video: boolean
-  /** Speaks now. */
+  /** Is speaking. */
   active: boolean
   joined?: boolean
   identityId?: Id
@@ -60,10 +60,10 @@ export interface Speaker {
 export interface ShareInfo {
   shareid?: Id
   sharename: string
-  /** Identity of who shares. */
+  /** Identity id of the sharer. */
   uid: Id
   id?: Id
-  /** An empty text before any share. */
+  /** Empty before the first share. */
   type?: ShareType | ''
   width?: number
   height?: number

@@ -9,7 +9,7 @@ export interface Member {
   avatar?: string
   schoolNumber?: string
   role?: string | number
-  /** In the interactive meeting, there with camera and microphone on, speaking now. */
+  /** Has joined the interactive meeting, has camera and microphone on, is speaking. */
   joined: boolean
   video: boolean
   audio: boolean
@@ -18,10 +18,10 @@ export interface Member {
   participate?: boolean
 }
 
-/** The student whom the service picked in a roll call, with what the lists know of him. */
+/** The student whom the service picked in a roll call, with details from the member lists. */
 export interface RollcallPick {
   uid: Id
-  /** The service's time of the pick, sent back as it came. */
+  /** The service's time of the pick, sent back unchanged. */
   dt?: number
   name?: string
   username?: string

@@ -23,7 +23,7 @@ export interface Slide {
   /** The source's own id before that, the same as `id` afterwards. */
   slideId?: Id
   index?: number
-  /** Page of the PDF it was drawn from. */
+  /** The PDF page it was rendered from. */
   oIndex?: number
   /** Name of its picture in the object storage; empty until uploaded. */
   key?: string

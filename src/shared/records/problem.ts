@@ -24,10 +24,10 @@ export interface SlideProblem {
   /** HTML. */
   body?: string
   from?: number
-  /** Where the options stand on the slide. */
+  /** Positions of the options on the slide. */
   bullets?: (Box & { label: string; Contents?: unknown })[]
   options?: { key: string; value: string }[]
-  /** Votes: how many options a student may choose, and whether nobody learns who chose. */
+  /** Votes: how many options a student may choose, and whether the vote is anonymous. */
   pollingCount?: number
   anonymous?: boolean
   /** Blanks. */
@@ -47,14 +47,14 @@ export interface SlideProblem {
   remarkRich?: unknown
   /** The problem's submit button on the slide. */
   submit?: Box
-  /** How it runs in this lesson; the service does not know these. */
+  /** Client-side state for this lesson; the service does not know these. */
   isPublished?: boolean
   isFinished?: boolean
   isLimit?: boolean
   result?: unknown
 }
 
-/** Clock of the problem that runs: seconds left (gone, when there is no limit) and the limit, -1 for none. */
+/** Timer of the running problem: seconds left (elapsed, if there is no limit) and the limit, -1 for none. */
 export interface ProblemTiming {
   leaveTime: number
   limit: number
@@ -67,7 +67,7 @@ export interface QuizStatus {
   isEnd: boolean
 }
 
-/** How the class is grouped for subjective answers; group 0 means everybody for himself. */
+/** How the class is grouped for subjective answers; group 0 means individual answers. */
 export interface SubjectiveAnswerType {
   groupid: Id
   groupname: string

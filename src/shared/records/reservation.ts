@@ -9,11 +9,11 @@ export interface Reservation {
   classroomId: Id
   classroomName: string
   title: string
-  /** The signed-in user's in the classroom. */
+  /** The signed-in user's role in the classroom. */
   role: Roles
   /** The next lesson. */
   theUpcomingClassTime: number
-  /** The signed-in user has made it. */
+  /** The signed-in user created it. */
   theCreator: boolean
   reservationUserName: string
   /** What the signed-in user may do with it. */
@@ -25,7 +25,7 @@ export interface Reservation {
   reservationStartLessonTime: number
   /** 0 one lesson, 1 a series. */
   reservationLessonType: 0 | 1
-  /** A series goes on every week, every two weeks or every month, */
+  /** A series repeats every week, every two weeks or every month, */
   reservationCycleType: 0 | 1 | 2
   /** until a date (0) or for a number of lessons (1). */
   reservationEndType: 0 | 1

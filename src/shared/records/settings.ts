@@ -1,13 +1,13 @@
 import type { RollcallModel, RollcallRange } from '../constants'
 import type { DanmuStyle } from '../service-constants'
 
-/** The teacher's settings. The optional ones come from his settings on the service. */
+/** The teacher's settings. The optional ones are stored by the service. */
 export interface NormalSet {
   /** Join a meeting with audio on, muted, with the camera off. */
   autoAudio: boolean
   silence: boolean
   noCamera: boolean
-  /** Devices chosen for the meeting, by device id; an empty text is the system's choice. */
+  /** Devices chosen for the meeting, by device id; empty for the system default. */
   speaker: string
   speakerLevel: string | number
   speakerVolume: string | number
@@ -18,7 +18,7 @@ export interface NormalSet {
   /** The computer is shared by several teachers. */
   shareddesktop: boolean
   lang: '' | 'zh_CN' | 'en'
-  /** Raised to make every holder of a device list read it again. */
+  /** Incremented to make all device lists reload. */
   devicesUpdateTimes: number
   enableUpdater: boolean
   /** Register the screen tools' global shortcuts. */
@@ -56,7 +56,7 @@ export interface UserConfig {
   problem_show_answer?: boolean
   /** False hides the students' names on the class screen. */
   show_user_profile?: boolean
-  /** How he joins a meeting; kept apart from the rest and read with "type=meeting". */
+  /** Defaults for joining a meeting; stored separately and read with "type=meeting". */
   joinWithAudio?: boolean
   defaultMute?: boolean
   defaultNoCamera?: boolean
@@ -69,7 +69,7 @@ export interface UserConfig {
   ShowAnim?: boolean
 }
 
-/** Switches of the build. */
+/** Feature flags of the build. */
 export interface FeatureFlags {
   externalLive: boolean
   selectCloneClassroom: boolean

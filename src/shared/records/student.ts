@@ -4,7 +4,7 @@ import type { Box, SlideProblem } from './problem'
 
 /** What every card of the student's timeline has. */
 interface Card {
-  /** Its place in the timeline; messages, groups, screenshots and shared boards have none. */
+  /** Its index in the timeline; messages, groups, screenshots and shared boards have none. */
   index?: number
   /** The service's time of the event, in milliseconds since the epoch. */
   time?: number

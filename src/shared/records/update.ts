@@ -20,7 +20,7 @@ export interface DownloadProgress {
   bytesPerSecond: number
 }
 
-/** What the updater is doing. A check or download that fails says nothing. */
+/** The updater's state. A failed check or download sends no message. */
 export type UpdateMessage =
   | { status: Status['CHECKING']; info?: undefined }
   | { status: Status['AVAILABLE'] | Status['NOAVAILABLE'] | Status['DOWNLOADED']; info: UpdateInfo }

@@ -21,7 +21,7 @@ export interface DeviceState {
 }
 
 export interface ProblemView {
-  /** Place of the selected student in `allMembers`. */
+  /** Index of the selected student in `allMembers`. */
   activeIndex: number
   comparedMembers: PenMember[]
   enableCompare: boolean
@@ -77,7 +77,7 @@ export const deviceMutations = {
     'device/setFullScreen': 'fullScreen',
     'device/setImagesMap': 'imagesMap',
   }),
-  /** A problem shown again finds its boards as they were. */
+  /** Reopening a problem restores its boards' arrangement. */
   'device/setProblemId'(state: DeviceState, id?: Id | null) {
     state.problemId = id ?? null
     if (id) state.problemConfig[id] ??= problemView()

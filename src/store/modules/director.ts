@@ -24,7 +24,7 @@ export interface DirectorState {
   /** Height to width of a slide. */
   viewportRatio: number
   slideIndex: number
-  /** Place of the slide on air. */
+  /** Index of the slide on air. */
   screenActiveIndex: number
   currSlide: DirectorSlide | null
   activeShapeId: string
@@ -36,7 +36,7 @@ export interface DirectorState {
   showProgramSaveTip: { show: boolean; autoSave: boolean }
   /** The editor's side panel. */
   toolbarActive: 'classroom' | 'businessCard' | 'text'
-  /** Guest whose card is edited, guest on trial on the slide. */
+  /** The guest whose card is being edited, and the guest previewed on the slide. */
   editedUser: DirectorMember | null
   previewUser: DirectorMember | null
   /** The recorder's picture source is live. */
@@ -81,7 +81,7 @@ export const directorState = (): DirectorState => ({
   showEditorToolbar: true,
 })
 
-/** Gives the current slide other shapes; `currSlide` becomes a copy that can be changed by itself. */
+/** Replaces the current slide's shapes; `currSlide` becomes an independent copy. */
 function changeShapes(state: DirectorState, change: (shapes: DirectorShape[]) => DirectorShape[]) {
   const slide = state.slides[state.slideIndex]
   if (!slide) return
@@ -112,7 +112,7 @@ export const directorMutations = {
     'director/setRichtextAttrs': 'richtextAttrs',
     'director/setShowEditorToolbar': 'showEditorToolbar',
   }),
-  /** The current slide follows, unless there are too few. Just behind the last slide there is none. */
+  /** Updates the current slide too, unless the list is too short. One past the last slide it is empty. */
   'director/setSlides'(state: DirectorState, slides: DirectorSlide[]) {
     state.slides = slides
     if (slides.length >= state.slideIndex) state.currSlide = state.slides[state.slideIndex] ?? null

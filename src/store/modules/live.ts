@@ -13,7 +13,7 @@ import { copy } from '../copy'
 import { setters } from '../setters'
 
 interface Source {
-  /** A device is there, the teacher wants it on, and which it is. */
+  /** Whether a device exists, whether it should be on, and which one is selected. */
   canEnable?: boolean
   enable: boolean
   deviceId?: string | null
@@ -190,7 +190,7 @@ export const liveMutations = {
     state.currSlide = copy(layout)
     keepInSlides(state, layout)
   },
-  /** There is one background at a time; a watermark is not laid twice. */
+  /** There is one background at a time; a watermark is not added twice. */
   'live/addResource'(state: LiveState, resource?: LiveResource | null) {
     if (!resource) return
     const resources = (state.resources ??= [])

@@ -4,7 +4,7 @@ import { setters } from '../setters'
 
 /** The client taking part in a lesson as a student. */
 export interface StudentState {
-  /** The timeline, and the place of the card shown. */
+  /** The timeline, and the index of the card shown. */
   cards: TimelineCard[]
   slideIndex: number
   /** The newest slide, problem or blackboard. */
@@ -17,7 +17,7 @@ export interface StudentState {
   /** Slides that have come since the student last looked at the newest card. */
   activityNum: number
   isRendered: boolean
-  /** He has joined the lesson's video, and that has worked. */
+  /** The student has joined the lesson's video, and the join succeeded. */
   hasJoined: boolean
   joinSuccess: boolean
   /** The service's type of the live stream; 0 for none. */
@@ -35,7 +35,7 @@ export interface StudentState {
   liveId: Id
   /** The last stroke on the teacher's blackboard, or that it was cleared. */
   boardMsg: Record<string, unknown> | null
-  /** A teacher or collaborator of the lesson who only looks on. */
+  /** A teacher or collaborator of the lesson who only observes. */
   observerMode: boolean
   /** The next change of `slideIndex` follows the teacher, so the video stays full screen. */
   isAutoJump: boolean

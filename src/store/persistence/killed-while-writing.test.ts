@@ -16,7 +16,7 @@ beforeAll(() =>
     logLevel: 'warn',
     resolve: { alias: { '@': resolve('src') } },
     build: {
-      ssr: 'src/store/persistence/restless-writer.ts',
+      ssr: 'src/store/persistence/endless-writer.ts',
       outDir: folder,
       emptyOutDir: true,
       rolldownOptions: { output: { entryFileNames: 'writer.mjs' } },
@@ -24,7 +24,7 @@ beforeAll(() =>
   }),
 )
 
-/** Kills ten writers of one file in a row, each after another while, and returns how far they have counted. */
+/** Kills ten writers of one file in turn, each after a different delay, and returns their last counts. */
 async function killTen(file: string): Promise<number> {
   let count = 0
   for (let kill = 0; kill < 10; kill++) {

@@ -1,8 +1,8 @@
 const isMergeable = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /**
- * Lays a stored value over an initial one: what only the initial one has stays, so that a setting added in
- * a newer version gets its default. The result is made of pieces of both, which are not to be used again.
+ * Merges a stored value into an initial one. Keys that only the initial one has are kept, so that a setting
+ * added in a newer version gets its default. The result shares objects with both: do not reuse them.
  */
 export function merge(initial: unknown, stored: unknown): unknown {
   if (!isMergeable(initial) || !isMergeable(stored)) return stored
@@ -15,7 +15,7 @@ export function merge(initial: unknown, stored: unknown): unknown {
   return result
 }
 
-/** Records are merged by their place; plain values are added unless they are there. */
+/** Objects are merged by index; primitives are appended unless already present. */
 function mergeLists(initial: unknown[], stored: unknown[]): unknown[] {
   const result = [...initial]
   stored.forEach((value, place) => {

@@ -95,11 +95,11 @@ it('keeps credentials readable only with the key of the system user', () => {
   first.dispatch('setSid', 'secret cookie')
   first.dispatch('setAddin', { token: { token: 'secret upload', prefix: 'p', url: 'u' } })
   first.dispatch('setLiveParams', { ...first.state.liveParams, appToken: 'secret engine' })
-  first.dispatch('setAddinMsg', { op: 'helloexe', nested: { token: 'secret message' } })
+  first.dispatch('setAddinMsg', { op: 'helloexe', token: 'secret message' })
   first.flush()
   expect(readFileSync(file, 'utf8')).not.toContain('secret')
 
-  // A run that never gets at the key keeps what the file holds, as does one that ends early.
+  // A run that never gets the key keeps the file's secrets, as does one that ends early.
   const early = createMasterStore({ file })
   expect(early.state).toMatchObject({ auth: '', addin: { token: null }, addinMsg: null })
   early.dispatch('setSid', 'secret of a short run')
@@ -110,7 +110,7 @@ it('keeps credentials readable only with the key of the system user', () => {
   next.unlock(keyring('mine'))
   expect(next.state).toMatchObject({
     ...{ auth: 'secret bearer', addin: { token: { token: 'secret upload' } } },
-    ...{ liveParams: { appToken: 'secret engine' }, addinMsg: { nested: { token: 'secret message' } } },
+    ...{ liveParams: { appToken: 'secret engine' }, addinMsg: { token: 'secret message' } },
   })
 
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -1,4 +1,4 @@
-/** Turns a text into one that only the signed-in system user can turn back. */
+/** Encrypts text so that only the current system user can decrypt it. */
 export interface Keyring {
   protect(text: string): string
   unprotect(text: string): string
@@ -40,8 +40,8 @@ const isSealed = (value: unknown): value is Sealed =>
   typeof value === 'object' && value !== null && '$protected' in value
 
 /**
- * Keeps credentials out of clear sight in the state file. The system hands out its key some time after the
- * store is there, so what was read stays locked until then and is written back as it was.
+ * Encrypts the credentials in the state file. The system's key becomes available only after the store is
+ * created, so until then stored secrets stay encrypted and are written back unchanged.
  */
 export function createVault() {
   const locked = new Map<Path, Sealed>()
@@ -58,11 +58,11 @@ export function createVault() {
   }
 
   return {
-    /** The state as it may be written. */
+    /** The state with its secrets encrypted, for writing. */
     seal: (state: Tree): Tree =>
       secrets.reduce((tree, secret) => change(tree, secret, seal(secret, read(tree, secret))), state),
 
-    /** Puts initial values in place of what is protected. Clear text from an earlier version stays. */
+    /** Replaces encrypted values with their initial ones. Plain text from an earlier version is kept. */
     lock: (stored: Tree, initial: Tree): Tree =>
       secrets.reduce((tree, secret) => {
         const value = read(tree, secret)
@@ -71,7 +71,7 @@ export function createVault() {
         return change(tree, secret, read(initial, secret))
       }, stored),
 
-    /** Gives the state its secrets back, but for those that have a new value or can no longer be read. */
+    /** Decrypts the secrets into the state, except those that have a newer value or cannot be decrypted. */
     unlock(state: Tree, systemKeyring: Keyring): void {
       keyring = systemKeyring
       for (const [secret, { $protected }] of locked) {

@@ -14,7 +14,7 @@ import { basename, dirname, join } from 'node:path'
 
 type Tree = Record<string, unknown>
 
-/** The state that the file holds, if any. A file that is not valid is set aside and counts as none. */
+/** Reads the stored state, if any. An invalid file is renamed and treated as missing. */
 export function readStateFile(file: string): Tree | undefined {
   try {
     const state: unknown = JSON.parse(readFileSync(file, 'utf8'))?.state
@@ -36,8 +36,8 @@ export function readStateFile(file: string): Tree | undefined {
 let writers = 0
 
 /**
- * Writes the state after changes: at once after a quiet spell, and together what follows within `throttle`
- * milliseconds. The file is replaced in one step, so that it is whole whenever the process is killed.
+ * Writes the state after changes: immediately when idle, then at most once every `throttle` milliseconds.
+ * The file is replaced atomically, so it stays intact if the process is killed.
  */
 export function createStateWriter(file: string, throttle: number, getState: () => Tree) {
   const name = `${file}.${process.pid}-${++writers}`
@@ -67,7 +67,7 @@ export function createStateWriter(file: string, throttle: number, getState: () =
     prepared = true
   }
 
-  /** Renaming is quick and not left to the background, where an old draft could replace a newer one. */
+  /** Renames synchronously: in the background, an older draft could replace a newer one. */
   function publish(finished: string, change: number): void {
     if (change > saved) {
       renameSync(finished, file)
@@ -118,7 +118,7 @@ export function createStateWriter(file: string, throttle: number, getState: () =
       }
     },
 
-    /** Writes what is not written yet, before it returns. */
+    /** Writes pending changes synchronously. */
     flush(): void {
       clearTimeout(timer)
       if (made === saved) return

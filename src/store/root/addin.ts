@@ -1,5 +1,6 @@
+import type { FromAddin, FromMacAddin, ToAddin, ToMacAddin } from '@/shared/addin-messages'
 import type { AddinStatusMap } from '@/shared/constants'
-import type { AddinMessage, AddinProblem, AddinRect, AddinState } from '@/shared/records/addin'
+import type { AddinProblem, AddinRect, AddinState } from '@/shared/records/addin'
 import { setters } from '../setters'
 import { presentationsState, type PresentationsState } from './presentations'
 
@@ -10,10 +11,10 @@ export interface AddinLinkState {
   visibleAddin: boolean
   hasAddin: number | false
   /** Last messages from the add-in and for it. To miss none, subscribe to the mutations. */
-  addinMsg: AddinMessage | null
-  addinReceiveMsg: AddinMessage | null
-  macAddinMsg: AddinMessage | null
-  macAddinReceiveMsg: AddinMessage | null
+  addinMsg: FromAddin | null
+  addinReceiveMsg: ToAddin | null
+  macAddinMsg: FromMacAddin | null
+  macAddinReceiveMsg: ToMacAddin | null
   addinRect: AddinRect | null
   /** Fields are absent after it was cleared. */
   addin: Partial<AddinState>
@@ -59,10 +60,10 @@ export const addinLinkMutations = {
     state.hasAddin = Number(connected) || 0
   },
   /** The main process sends every one of these to the add-in. */
-  sendAddinMsg(state: AddinLinkState, message?: AddinMessage | null) {
+  sendAddinMsg(state: AddinLinkState, message?: ToAddin | null) {
     if (message) state.addinReceiveMsg = message
   },
-  /** Changes the given fields and keeps the others; nothing clears them all. */
+  /** Changes the given fields and keeps the others; no payload clears them all. */
   setAddin(state: AddinLinkState, changes?: Partial<AddinState> | null) {
     if (changes) Object.assign(state.addin, changes)
     else state.addin = {}

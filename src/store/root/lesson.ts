@@ -20,15 +20,15 @@ export interface LessonState {
   /** The lesson page shows its own material: a deck, a PDF or a cloud presentation. */
   visibleLesson: boolean
   visibleEndLesson: boolean
-  /** The teacher has dismissed the tip about opening courseware, for good. */
+  /** The teacher has permanently dismissed the tip about opening courseware. */
   hasOpenedCourseware: boolean
-  /** The last message for the lesson socket. Its owner takes them from the mutation, so that none is missed. */
+  /** The last message for the lesson socket. The socket subscribes to the mutation, so that none is missed. */
   socketMsg: OutgoingMessage | null
   /** Size of the lesson's QR code. */
   qrcode: QRCodeSize
   visibleQR: boolean
   QRFullScreen: boolean
-  /** No side panel stands beside the lesson page's main area. */
+  /** No side panel is open beside the lesson page's main area. */
   mainIsFull: boolean
 }
 

@@ -8,11 +8,11 @@ export interface MeetingState {
   meeting: Meeting
   meetingSDK: '' | 'tencent' | 'local' | 'varizada'
   meetingLayout: MeetingMode
-  /** The own id in the meeting. */
+  /** The local user's id in the meeting. */
   local: Id
   localSharing: boolean
   speakers: Speaker[]
-  /** Those on screen: the teacher, oneself, whoever has sound or picture; sound first. */
+  /** Members on screen: the teacher, the local user, and anybody with audio or video; audio first. */
   activeSpeakers: Speaker[]
   shareInfo: ShareInfo | null
   screenInfos: { request: boolean; displays: ScreenSource[]; windows: ScreenSource[] }

@@ -40,7 +40,7 @@ export const membersMutations = {
     setIsSmallRollcall: 'isSmallRollcall',
     setRollcallRange: 'rollcallRange',
   }),
-  /** Somebody who is listed already is not listed again. */
+  /** Ignores a member who is already listed. */
   addMember(state: MembersState, member: Member) {
     if (!state.members.some(other => sameId(other?.id, member.id))) state.members.push(member)
   },

@@ -1,3 +1,4 @@
+import type { ExePresentation } from '@/shared/addin-messages'
 import type { CollectionDeck } from '@/shared/records/collection'
 import type { Id } from '@/shared/records/id'
 import type { OpenPresentations, Presentation, Slide } from '@/shared/records/presentation'
@@ -11,7 +12,7 @@ export interface PresentationsState {
   presentationMap: Record<string, Presentation>
   allPresentation: OpenPresentations
   /** Copy of the presentation that the add-in last reported as shown or created. */
-  exePresentation: Presentation | null
+  exePresentation: ExePresentation | null
   /** The courseware library's deck being taught. */
   collection: CollectionDeck | null
   /** Decks opened in this lesson, by deck id. */
@@ -61,7 +62,7 @@ export const presentationsMutations = {
     setSlideIndex: 'slideIndex',
     setStep: 'step',
   }),
-  /** The first presentation made while a deck is taught is that deck's from then on. */
+  /** The first presentation created while a deck is taught is linked to that deck. */
   setPresentation(state: State, presentation?: Presentation | null) {
     state.presentation = presentation ?? null
     if (!presentation?.id) return
@@ -69,7 +70,7 @@ export const presentationsMutations = {
     const deck = state.lesson?.collectionId
     if (deck && state.lessonCollectionMap[deck] === -1) state.lessonCollectionMap[deck] = presentation.id
   },
-  /** Without a deck, all decks and their presentations are forgotten. */
+  /** Without a deck, clears all decks and their presentations. */
   setCollection(state: State, deck?: CollectionDeck | null) {
     state.collection = deck ?? null
     if (!deck?.id) {

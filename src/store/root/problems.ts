@@ -5,9 +5,9 @@ import { setters } from '../setters'
 export interface ProblemsState {
   /** Ids of the problems sent in this lesson. */
   unlockproblem: Id[]
-  /** Clock of the problem that runs; empty when none does. */
+  /** Timer of the running problem; empty if there is none. */
   currentProblemInfo: Partial<ProblemTiming>
-  /** Whether the result on the class screen tells the right answer; null when no result is shown. */
+  /** Whether the result on the class screen reveals the right answer; null when no result is shown. */
   currentProblemShowResult: boolean | null
   /** Answers shared with the class: problem id, underscore, answer id. Nothing clears them. */
   sendsProblemList: string[]

@@ -1,3 +1,4 @@
+import { combine } from '../combine'
 import { addinLinkState, type AddinLinkState } from './addin'
 import { boardState, type BoardState } from './board'
 import { broadcastState, type BroadcastState } from './broadcast'
@@ -30,19 +31,19 @@ export interface RootState
     BoardState,
     ToolsState {}
 
-export const rootState = (): RootState => ({
-  ...identityState(),
-  ...windowsState(),
-  ...settingsState(),
-  ...lessonState(),
-  ...presenterState(),
-  ...presentationsState(),
-  ...addinLinkState(),
-  ...problemsState(),
-  ...responsesState(),
-  ...membersState(),
-  ...meetingState(),
-  ...broadcastState(),
-  ...boardState(),
-  ...toolsState(),
-})
+export const rootState = (): RootState => combine(
+  identityState(),
+  windowsState(),
+  settingsState(),
+  lessonState(),
+  presenterState(),
+  presentationsState(),
+  addinLinkState(),
+  problemsState(),
+  responsesState(),
+  membersState(),
+  meetingState(),
+  broadcastState(),
+  boardState(),
+  toolsState(),
+)

@@ -1,7 +1,7 @@
 import type { Display, StartupTimes } from '@/shared/records/system'
 import { setters } from '../setters'
 
-/** Where a page is asked to go. */
+/** A navigation request for a page. */
 export type RouteRequest =
   | string
   | { path: string; query?: Record<string, string | number> }
@@ -17,7 +17,7 @@ export interface WindowsState {
   reportLog: StartupTimes | null
   /** The lesson page shows it as a toast whenever it changes to a text. */
   message: string
-  /** The lesson page goes there whenever it changes to a value. */
+  /** The lesson page navigates there whenever it changes to a value. */
   routerInfo: RouteRequest | null
   /** Last key of a presenter remote or keyboard, or a gesture's name; the page in front clears it. */
   keyCode: number | string | null

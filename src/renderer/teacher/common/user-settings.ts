@@ -5,8 +5,8 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { localeOf, useI18n, type Locale } from '@/renderer/ui/i18n'
+import type { ToAddin } from '@/shared/addin-messages'
 import { AddinStatusMap } from '@/shared/constants'
-import type { AddinMessage } from '@/shared/records/addin'
 import type { NormalSet, UserConfig } from '@/shared/records/settings'
 import type { User } from '@/shared/records/user'
 import { serverList as editions, serverTitle as titleOf } from '@/shared/service-constants'
@@ -159,7 +159,7 @@ export function normalSetOf(config: FlatConfig): Partial<NormalSet> {
 const addinLanguages: Record<string, string> = { zh_CN: 'zh-CN', en: 'en-US' }
 
 /** The add-in's message about changed settings: each under its name in lower case. */
-export function settingsChangeOf({ lang, ...changes }: Record<string, unknown>): AddinMessage {
+export function settingsChangeOf({ lang, ...changes }: Record<string, unknown>): ToAddin<'settingschange'> {
   const fields = Object.entries(changes).map(([key, value]) => [key.toLowerCase(), value])
   const addinLanguage = addinLanguages[String(lang)]
   return {

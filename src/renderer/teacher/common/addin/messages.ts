@@ -4,8 +4,8 @@
  * process drops them while no add-in is connected.
  */
 import { session } from '@/renderer/common/session'
+import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Id } from '@/shared/records/id'
-import type { LessonSocketMessage } from '@/shared/records/lesson'
 import type { User } from '@/shared/records/user'
 import { serverIndexes } from '@/shared/service-constants'
 import { useStore } from '@/store'
@@ -64,7 +64,7 @@ const currentShow = () => {
 export const next = () => useStore().dispatch('sendAddinMsg', { op: 'next', ...currentShow(), msgid: 1 })
 export const prev = () => useStore().dispatch('sendAddinMsg', { op: 'prev', ...currentShow(), msgid: 2 })
 /** Forwards the phone's command unchanged. */
-export const navtoslide = (message: LessonSocketMessage) => useStore().dispatch('sendAddinMsg', message)
+export const navtoslide = (message: IncomingMessage<'navtoslide'>) => useStore().dispatch('sendAddinMsg', message)
 
 export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): void {
   const { state, dispatch } = useStore()

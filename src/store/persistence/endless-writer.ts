@@ -1,6 +1,6 @@
 import { createMasterStore } from '../master'
 
-// The test beside it starts this process and kills it: it never stops writing.
+// Writes in an endless loop. The test beside it starts this process and kills it.
 const store = createMasterStore({ file: process.argv[2] })
 let count = Number(store.state.normalSet.speakerVolume)
 console.log(count)
