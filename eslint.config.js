@@ -14,6 +14,16 @@ const typed = (project, files) => ({
   },
 })
 
+/** `state.a.push(…)`, `state.a.b[0] = …`: the writes to a page's state that its read-only type lets through. */
+const writers = 'push|pop|shift|unshift|splice|sort|reverse|fill'
+const stateWrites = [2, 3, 4]
+  .map(depth => `${'object.'.repeat(depth)}name='state'`)
+  .flatMap(inState => [
+    `CallExpression[callee.${inState}][callee.property.name=/^(${writers})$/]`,
+    `AssignmentExpression[left.${inState}]`,
+  ])
+  .map(selector => ({ selector, message: 'Change the store with dispatch, or work on a copy (toSorted).' }))
+
 export default ts.config(
   { ignores: ['out', '.cache', 'static', 'node_modules'] },
   js.configs.recommended,
@@ -35,6 +45,10 @@ export default ts.config(
     files: ['{src,service,stand-ins}/**/*.{js,ts,vue}'],
     plugins: { lumora: { rules: { borders: bordersRule } } },
     rules: { 'lumora/borders': 'error' },
+  },
+  {
+    files: ['src/renderer/**/*.{ts,vue}'],
+    rules: { 'no-restricted-syntax': ['error', ...stateWrites] },
   },
   typed('tsconfig.node.json', ['{src,service,stand-ins}/**/*.ts']),
   typed('tsconfig.web.json', ['{src/renderer,src/preload,service/pages,stand-ins/*/pages}/**/*.{ts,vue}']),

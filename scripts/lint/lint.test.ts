@@ -72,6 +72,14 @@ it.each([
   60_000,
 )
 
+it.each(['state.members.sort()', 'state.director.slides.push(1)', 'state.members[0] = 1'])(
+  'refuses a write to a list of the store: %s',
+  async code => {
+    expect(await brokenRules(untyped, `${teacher}/login/a.ts`, code)).toEqual(['no-restricted-syntax'])
+  },
+  60_000,
+)
+
 it('catches a component that was not imported and a promise that nobody handles', async () => {
   const component = `<script setup lang="ts">
 import { nextTick } from 'vue'

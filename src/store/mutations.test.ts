@@ -20,7 +20,7 @@ interface Case {
 
 const cases: Case[] = [
   {
-    name: 'addMember knows a member by his id, as number or text',
+    name: 'addMember knows a member by id, as number or text',
     run: dispatch => [12, '12', 13].forEach(id => dispatch('addMember', member(id))),
     expected: { members: [member(12), member(13)] },
   },
@@ -88,7 +88,7 @@ const cases: Case[] = [
     expected: { addinReceiveMsg: { op: 'next', msgid: 1 } },
   },
   {
-    name: 'reset clears the lesson and keeps who is signed in and his settings',
+    name: 'reset clears the lesson and keeps the user and the settings',
     run(dispatch) {
       dispatch('setUser', { id: 1, name: 'Leo' })
       dispatch('setNormalSet', { lang: 'en' })

@@ -41,6 +41,12 @@ export class CallFailure<Details = unknown> extends Error {
   get isNetworkError(): boolean {
     return ['bad-response', 'unreachable', 'timeout'].includes(this.reason)
   }
+
+  /** A retry may succeed: the network failed or the service is overloaded. */
+  get isTemporary(): boolean {
+    const { reason, status = 0 } = this
+    return reason === 'unreachable' || reason === 'timeout' || status >= 500 || status === 408 || status === 429
+  }
 }
 
 export type CallResult<Data, Details = unknown> = { ok: true; data: Data } | CallFailure<Details>

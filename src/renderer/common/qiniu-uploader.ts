@@ -78,8 +78,8 @@ async function put(key: string, file: File, next = logProgress): Promise<string>
       return await send(key, file, next)
     } catch (error) {
       const status = (error as { code?: unknown }).code
-      const passing = status === 0 || status === 401 || (Number(status) >= 500 && Number(status) < 600)
-      if (!passing || attempt > retryCount) throw error
+      const isTemporary = status === 0 || status === 401 || (Number(status) >= 500 && Number(status) < 600)
+      if (!isTemporary || attempt > retryCount) throw error
       if (status === 401) qiniuUploader.uptoken = ''
       await sleep(500 * attempt)
     }

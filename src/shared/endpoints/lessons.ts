@@ -9,7 +9,7 @@ export interface Endpoints {
   /** By the lesson's id or by an invitation code. `source` says where the user comes from. */
   'POST /api/v3/lesson/checkin': {
     request: { source: number; lessonId?: Id; inviteCode?: string; joinIfNotIn?: boolean }
-    reply: (OnLessonClassroom & LessonCheckin) | OldLessonCheckin
+    reply: JoinedLesson
     /** The school to which the user must be bound first. */
     refusal: { university_name?: string }
   }
@@ -50,7 +50,9 @@ export interface OldLessonCheckin {
 }
 
 /** What a check-in has opened. */
-export type JoinedLesson = Endpoints['POST /api/v3/lesson/checkin']['reply']
+export type JoinedLesson = (OnLessonClassroom & LessonCheckin) | OldLessonCheckin
+
+export const isOldLesson = (lesson: JoinedLesson): lesson is OldLessonCheckin => 'addin_v' in lesson && Boolean(lesson.addin_v)
 
 export interface NewLesson {
   classroomId: Id

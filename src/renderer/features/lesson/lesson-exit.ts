@@ -1,4 +1,4 @@
-import type { AddinMessage } from '@/shared/records/addin'
+import type { AddinMessage } from '@/shared/addin-messages'
 import { injectLocal, provideLocal } from '@vueuse/core'
 import type { InjectionKey } from 'vue'
 

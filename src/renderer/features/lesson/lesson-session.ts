@@ -1,10 +1,10 @@
 import { useTimers } from '@/renderer/common/use-timers'
+import type { LessonCheckin } from '@/shared/endpoints/lessons'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 import { injectLocal, provideLocal, whenever } from '@vueuse/core'
 import { onBeforeUnmount, reactive, ref, shallowRef, type InjectionKey, type Ref } from 'vue'
-import type { LessonCheckin } from './lesson-calls'
 import { createSteps, type Step } from './steps'
 import { useLessonSocket, type MessageHandlers, type SocketOptions } from './use-lesson-socket'
 

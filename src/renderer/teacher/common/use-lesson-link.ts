@@ -1,10 +1,11 @@
-import { checkinByCode, type JoinedLesson } from '@/renderer/features/lesson/lesson-calls'
+import type { CallFailure } from '@/renderer/common/call-service'
+import { checkinByCode } from '@/renderer/features/lesson/lesson-calls'
 import { session } from '@/renderer/common/session'
-import type { ApiResponse } from '@/renderer/common/request'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { PlatformKeyById } from '@/shared/constants'
+import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { watch } from 'vue'
@@ -41,8 +42,8 @@ export function useLessonLink({ isReady, lessonId, enter, signIn }: Host): void 
       ...answers,
     })
 
-  function refusalText({ code, msg, data }: ApiResponse<{ university_name?: string } | null>): string {
-    const school = code === 50019 && data?.university_name
+  function refusalText({ code, msg, details }: CallFailure<{ university_name?: string }>): string {
+    const school = code === 50019 && details?.university_name
     if (school && locale.value !== 'en') {
       return `您未作身份绑定，该班级只允许${school}人员进入，请绑定后重新加入班级。`
     }
@@ -63,22 +64,18 @@ export function useLessonLink({ isReady, lessonId, enter, signIn }: Host): void 
     }
 
     const token = session.Authorization
-    const reply = await checkinByCode(wanted.code, CheckinSource.LINK).catch(
-      (error): ApiResponse<JoinedLesson> => {
-        console.error('checkin:', error)
-        return { code: -1, data: {} as JoinedLesson }
-      },
-    )
+    const reply = await checkinByCode(wanted.code, CheckinSource.LINK)
     // Requests of the current lesson need its token until the user leaves it.
     if (current) session.Authorization = token
     dispatch('setDeepLinks', null)
 
-    if (!reply) return // the session expired, which is reported elsewhere
-    if (reply.code !== 0) {
-      return toast({ message: refusalText(reply as ApiResponse<never>), type: 'error', duration: 3000 })
+    if (!reply.ok) {
+      if (reply.reason === 'signed-out') return
+      console.error('checkin:', reply.message)
+      return toast({ message: refusalText(reply), type: 'error', duration: 3000 })
     }
     if (!current) return enter(reply.data)
-    if (!sameId(reply.data.lessonId, current)) {
+    if (isOldLesson(reply.data) || !sameId(reply.data.lessonId, current)) {
       ask(t('student.sureleave'), { confirm: () => enter(reply.data) })
     }
   }

@@ -1,13 +1,14 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, unwrap } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
-import { checkin, type JoinedLesson } from '@/renderer/features/lesson/lesson-calls'
+import { checkin } from '@/renderer/features/lesson/lesson-calls'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { Roles, teaches } from '@/shared/constants'
+import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesson-entry'
@@ -58,7 +59,9 @@ export function useLessons({ showLoading, refresh }: Page) {
     const hideLoading = showLoading(10_000)
     try {
       // Enter even on an error code: the lesson page checks in again and shows the error.
-      if (!(await checkin(lessonId, source))) return
+      const reply = await checkin(lessonId, source)
+      if (!reply.ok && reply.isNetworkError) throw reply
+      if (!reply.ok && reply.reason === 'signed-out') return
       if (session.Authorization) dispatch('setAuth', session.Authorization)
       await classOpeningHandle(entry, role, source)
     } catch (error) {
@@ -71,8 +74,8 @@ export function useLessons({ showLoading, refresh }: Page) {
 
   /** After a check-in by code or link. Returns false if the lesson can't be entered. */
   function enterCheckedIn(lesson: JoinedLesson, source: CheckinSource): boolean {
-    if (!lesson.addin_v) void classOpeningHandle(lesson, lesson.role || Roles.STUDENT, source)
-    else if (!lesson.is_teacher) indexIpc.openWebview({ lessonId: lesson.lesson_id! })
+    if (!isOldLesson(lesson)) void classOpeningHandle(lesson, lesson.role || Roles.STUDENT, source)
+    else if (!lesson.is_teacher) indexIpc.openWebview({ lessonId: lesson.lesson_id })
     else {
       notSupportJoin()
       return false
@@ -114,10 +117,8 @@ export function useLessons({ showLoading, refresh }: Page) {
 
   /** The service ends the lesson that the token refers to, so check in first. */
   async function endLesson({ lessonId }: OnLessonClassroom): Promise<void> {
-    const entered = await checkin(lessonId, CheckinSource.TEACHING)
-    if (entered?.code !== 0) throw entered?.code
-    const ended = await callService('POST', API.teacher.end_lesson)
-    if (!ended.ok) throw ended
+    unwrap(await checkin(lessonId, CheckinSource.TEACHING))
+    unwrap(await callService('POST', API.teacher.end_lesson))
     dispatch('setUnlockproblem', [])
     localStorage.removeItem('unlockedproblem')
   }

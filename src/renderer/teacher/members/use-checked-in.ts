@@ -1,3 +1,4 @@
+import { CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { getCheckinList } from '@/renderer/features/lesson/lesson-calls'
@@ -5,7 +6,6 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { LessonType } from '@/shared/constants'
 import type { Member } from '@/shared/records/member'
 import { useStore } from '@/store'
-import { isAxiosError } from 'axios'
 
 /** After the last retry the list waits for the next reconnect. */
 const retryDelays = [3000, 6000, 12_000, 24_000, 48_000]
@@ -25,7 +25,6 @@ export function useCheckedIn(): void {
     const isLatest = () => arrivals === ownArrivals
     try {
       const listed = await whileInLesson(getCheckinList(state.lesson?.type === LessonType.INTERACTIVE))
-      if (!listed) return console.error('[getCheckinList] refused')
       if (!isLatest()) return
       const ids = new Set(listed.map(({ id }) => String(id)))
       dispatch('setMembers', listed)
@@ -33,7 +32,7 @@ export function useCheckedIn(): void {
     } catch (error) {
       console.error('[getCheckinList] exception:%s', error)
       const delay = retryDelays[attempt]
-      if (delay && isLatest() && isTemporary(error))
+      if (delay && isLatest() && error instanceof CallFailure && error.isTemporary)
         cancelRetry = after(delay, () => void loadMembers(attempt + 1))
     }
   }
@@ -62,11 +61,4 @@ export function useCheckedIn(): void {
       dispatch('addMember', user)
     },
   })
-}
-
-/** A network failure or an overloaded service; a refusal would only be repeated. */
-function isTemporary(error: unknown): boolean {
-  if (!isAxiosError(error)) return false
-  const status = error.response?.status
-  return !status || status >= 500 || status === 408 || status === 429
 }

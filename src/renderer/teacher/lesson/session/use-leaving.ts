@@ -1,12 +1,12 @@
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
-import { request } from '@/renderer/common/request'
+import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LeaveReason, LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import type { AddinMessage } from '@/shared/records/addin'
+import type { AddinMessage } from '@/shared/addin-messages'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount } from 'vue'
@@ -67,11 +67,9 @@ export function useLeaving(host: LessonHost): LessonExit {
     if (isFinished) return 'ended'
     // Until the lesson has been read, the window's token may name another lesson, which would be ended.
     if (!host.readyLesson.value) return 'failed'
-    const reply = await request
-      .post(API.teacher.end_lesson, {}, {}, { timeout: 10_000 })
-      .catch(() => ({ code: undefined }))
-    if (!reply) return 'signed-out'
-    return reply.code === 0 || isFinished ? 'ended' : 'failed'
+    const reply = await callService('POST', API.teacher.end_lesson, undefined, { timeout: 10_000 })
+    if (!reply.ok && reply.reason === 'signed-out') return 'signed-out'
+    return reply.ok || isFinished ? 'ended' : 'failed'
   }
 
   async function endLesson(cause?: AddinMessage): Promise<void> {

@@ -13,6 +13,7 @@ import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { isOldLesson } from '@/shared/endpoints/lessons'
 import { sameId } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import { useStore } from '@/store'
@@ -73,9 +74,10 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
   /** Returns the reason if the service refuses, and throws if the request fails. */
   async function checkIn(): Promise<string> {
     const reply = await whileInLesson(checkin(lessonId.value, lessonPageSource))
-    if (reply?.code !== 0) return reply?.msg || tFamily('code', reply?.code ?? '')
+    if (!reply.ok && reply.isNetworkError) throw reply
+    if (!reply.ok) return reply.msg || tFamily('code', reply.code ?? '')
     // Lessons of older clients have no lesson socket.
-    if (!reply.data.lessonToken) return t('index.oldcoursecurversion')
+    if (isOldLesson(reply.data) || !reply.data.lessonToken) return t('index.oldcoursecurversion')
     Object.assign(host.checkin, reply.data)
     if (reply.data.role) dispatch('setRole', reply.data.role)
     await whileInLesson(dispatchShared('setAuth', session.Authorization))

@@ -1,4 +1,5 @@
-import { cancelRequests, isCancelled } from '@/renderer/common/request'
+import { CallFailure } from '@/renderer/common/call-service'
+import { cancelRequests } from '@/renderer/common/request'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { getDynamicInvitation } from '@/renderer/features/lesson/lesson-calls'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
@@ -64,7 +65,7 @@ export function useDynamicInvitation() {
       if (!invitation) return
       void changeLesson({ qrImage: invitation.qrImage })
     } catch (error) {
-      if (isCancelled(error)) return console.log('[getDynamicInvitation] cancelled')
+      if (error instanceof CallFailure && error.reason === 'cancelled') return console.log('[getDynamicInvitation] cancelled')
       console.error('[getDynamicInvitation] exception:%s', error)
     }
     handleRefreshQRCode()
