@@ -80,7 +80,13 @@ interface Received {
   xintiao: object
   closeconnection: object
   lumostarttime: { startat?: number; readyat?: number }
-  addinreport: { client?: string; button?: string; name?: string; clientVersion?: string; presentationId?: Id }
+  addinreport: {
+    client?: string
+    button?: string
+    name?: string
+    clientVersion?: string
+    presentationId?: Id
+  }
 
   // Account and server
   login: object
@@ -126,7 +132,14 @@ interface Received {
     /** The file to upload as the original. */
     preslocalpath?: string
   }
-  slidenav: InLesson & { presentation?: Id; to: number; slideid?: Id; step?: number; total: number; im: boolean }
+  slidenav: InLesson & {
+    presentation?: Id
+    to: number
+    slideid?: Id
+    step?: number
+    total: number
+    im: boolean
+  }
   /** The black page after the last slide. */
   blackpage: object
   showfinished: InLesson & { presentation: Id }
@@ -181,7 +194,7 @@ interface Sent {
   /** With `haslessons` alone: the teacher has left a lesson that goes on. */
   updatelesson: { role: 'exe'; lessonid?: Id; token?: string; lesson?: string; haslessons?: boolean }
   lessonfinished: InLesson
-  forcequit: InLesson
+  forcequit: Partial<InLesson>
 
   // Presentations
   prestitle: object

@@ -38,7 +38,9 @@ interface Tables {
 }
 
 type Messages<Table> = {
-  [Op in keyof Table]: Table[Op] extends undefined ? { op: Op; data?: undefined } : { op: Op; data: Table[Op] }
+  [Op in keyof Table]: Table[Op] extends undefined
+    ? { op: Op; data?: undefined }
+    : { op: Op; data: Table[Op] }
 }[keyof Table]
 
 /** Any message between windows, or any for the given window. */

@@ -18,7 +18,8 @@ export function reportDirectWrites(state: object) {
   let isMutating = false
   watch(state, () => {}, {
     onTrigger({ key }) {
-      if (!isMutating) console.error(new Error(`[store] "${String(key)}" was written directly: use dispatch.`))
+      if (!isMutating)
+        console.error(new Error(`[store] "${String(key)}" was written directly: use dispatch.`))
     },
   })
   return (mutate: () => void) => {

@@ -45,7 +45,9 @@ export class CallFailure<Details = unknown> extends Error {
   /** A retry may succeed: the network failed or the service is overloaded. */
   get isTemporary(): boolean {
     const { reason, status = 0 } = this
-    return reason === 'unreachable' || reason === 'timeout' || status >= 500 || status === 408 || status === 429
+    return (
+      reason === 'unreachable' || reason === 'timeout' || status >= 500 || status === 408 || status === 429
+    )
   }
 }
 

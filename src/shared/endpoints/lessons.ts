@@ -52,7 +52,8 @@ export interface OldLessonCheckin {
 /** What a check-in has opened. */
 export type JoinedLesson = (OnLessonClassroom & LessonCheckin) | OldLessonCheckin
 
-export const isOldLesson = (lesson: JoinedLesson): lesson is OldLessonCheckin => 'addin_v' in lesson && Boolean(lesson.addin_v)
+export const isOldLesson = (lesson: JoinedLesson): lesson is OldLessonCheckin =>
+  'addin_v' in lesson && Boolean(lesson.addin_v)
 
 export interface NewLesson {
   classroomId: Id

@@ -31,19 +31,20 @@ export interface RootState
     BoardState,
     ToolsState {}
 
-export const rootState = (): RootState => combine(
-  identityState(),
-  windowsState(),
-  settingsState(),
-  lessonState(),
-  presenterState(),
-  presentationsState(),
-  addinLinkState(),
-  problemsState(),
-  responsesState(),
-  membersState(),
-  meetingState(),
-  broadcastState(),
-  boardState(),
-  toolsState(),
-)
+export const rootState = (): RootState =>
+  combine(
+    identityState(),
+    windowsState(),
+    settingsState(),
+    lessonState(),
+    presenterState(),
+    presentationsState(),
+    addinLinkState(),
+    problemsState(),
+    responsesState(),
+    membersState(),
+    meetingState(),
+    broadcastState(),
+    boardState(),
+    toolsState(),
+  )

@@ -21,7 +21,8 @@ export const checkinByCode = (inviteCode: string, source: number) =>
 export const getLesson = async () => (await callService('GET', API.teacher.get_lesson)).data
 export const getUniversity = async () => (await callService('GET', API.teacher.get_university)).data
 export const getInvitation = async () => (await callService('GET', API.teacher.get_invitation)).data
-export const getClassroom = async (id: Id) => (await callService('GET', API.index.classroom_basic_info, { classroom_id: id })).data
+export const getClassroom = async (id: Id) =>
+  (await callService('GET', API.index.classroom_basic_info, { classroom_id: id })).data
 
 /**
  * An invitation whose QR code is valid for a few seconds. Returns undefined if the service refuses, and throws

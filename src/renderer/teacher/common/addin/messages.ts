@@ -64,7 +64,8 @@ const currentShow = () => {
 export const next = () => useStore().dispatch('sendAddinMsg', { op: 'next', ...currentShow(), msgid: 1 })
 export const prev = () => useStore().dispatch('sendAddinMsg', { op: 'prev', ...currentShow(), msgid: 2 })
 /** Forwards the phone's command unchanged. */
-export const navtoslide = (message: IncomingMessage<'navtoslide'>) => useStore().dispatch('sendAddinMsg', message)
+export const navtoslide = (message: IncomingMessage<'navtoslide'>) =>
+  useStore().dispatch('sendAddinMsg', message)
 
 export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): void {
   const { state, dispatch } = useStore()

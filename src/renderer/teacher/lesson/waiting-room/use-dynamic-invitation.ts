@@ -65,7 +65,8 @@ export function useDynamicInvitation() {
       if (!invitation) return
       void changeLesson({ qrImage: invitation.qrImage })
     } catch (error) {
-      if (error instanceof CallFailure && error.reason === 'cancelled') return console.log('[getDynamicInvitation] cancelled')
+      if (error instanceof CallFailure && error.reason === 'cancelled')
+        return console.log('[getDynamicInvitation] cancelled')
       console.error('[getDynamicInvitation] exception:%s', error)
     }
     handleRefreshQRCode()
