@@ -1,6 +1,8 @@
 import { spawn, type ChildProcess, type IOType } from 'node:child_process'
 import { createHash, X509Certificate } from 'node:crypto'
 import { once } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { createServer } from 'node:net'
 import { dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -10,6 +12,9 @@ import { snapshotBuild } from './snapshot'
 import { updateKeyFile } from './update-key'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+
+/** Linux runs the main process on Node with the Chromium shell, the others on Electron. */
+export const usesElectron = process.platform !== 'linux'
 
 /** A running stand-in service: its address and the public key that the client may trust. */
 export interface RunningService {
@@ -58,7 +63,8 @@ export const clientIn = (folder: string) => ({
 export async function launchClient(options: LaunchOptions = {}): Promise<LaunchedClient> {
   const port = options.devtools || (await freePort())
   const switches = [`--remote-debugging-port=${port}`]
-  if (options.headless) switches.push('--headless')
+  // Electron has no headless mode: there the windows are always shown.
+  if (options.headless && !usesElectron) switches.push('--headless')
   if (options.service) {
     switches.push(`--host-resolver-rules=MAP *.lumora.example 127.0.0.1:${options.service.port}`)
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
@@ -85,17 +91,25 @@ export async function launchClient(options: LaunchOptions = {}): Promise<Launche
   }
 }
 
-/** Linux runs the main process on Node with the Chromium shell, the others on Electron. */
+/** The command that runs a built main process. */
+export function programCommand(file: string): string[] {
+  const main = resolve(root, file)
+  if (!usesElectron) return [process.execPath, '--enable-source-maps', main]
+  // The package exports the path of the binary, which needs no shell; it downloads it on first use.
+  const electron = createRequire(import.meta.url)('electron') as string
+  // Electron is given the program's folder, and takes the main file from its package.json.
+  let folder = dirname(main)
+  while (!existsSync(join(folder, 'package.json')) && folder !== dirname(folder)) folder = dirname(folder)
+  const manifest = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { main?: string }
+  return [electron, resolve(folder, manifest.main ?? '') === main ? folder : main]
+}
+
 function startDesktopProgram(
   file: string,
   args: string[],
   env: NodeJS.ProcessEnv,
   output: LaunchOptions['output'],
 ) {
-  const isLinux = process.platform === 'linux'
-  const program = isLinux
-    ? [process.execPath, '--enable-source-maps', resolve(root, file)]
-    : [join(root, 'node_modules/.bin/electron'), root]
   const stream = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
   const streams: IOType[] = stream === 'errors' ? ['ignore', 'inherit'] : [stream, stream]
   let stopped = false
@@ -107,10 +121,10 @@ function startDesktopProgram(
     let next: string[] | undefined
     current = spawn(command, rest, {
       cwd: root,
-      env,
-      // Over the channel the Chromium shell asks to be started anew; Electron does that by itself.
-      stdio: ['ignore', ...streams, ...(isLinux ? (['ipc'] as const) : [])],
-      shell: process.platform === 'win32',
+      // Editors that are built on Electron set this in their terminals.
+      env: { ...env, ELECTRON_RUN_AS_NODE: undefined },
+      // Over the channel the client asks to be restarted.
+      stdio: ['ignore', ...streams, 'ipc'],
     })
     current.on('message', message => (next = (message as { relaunch: string[] }).relaunch))
     current.on('exit', code => (next && !stopped ? start(next) : resolveEnded(code)))
@@ -119,7 +133,7 @@ function startDesktopProgram(
       if (each) createInterface({ input: each }).on('line', output)
     }
   }
-  start([...program, ...args])
+  start([...programCommand(file), ...args])
 
   return {
     get current() {
@@ -207,7 +221,9 @@ async function untilUsable(devtools: string, ended: Promise<unknown>, address: s
 async function end(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return
   const ended = once(child, 'exit')
-  child.kill('SIGTERM')
+  // On Windows a signal kills at once. The client also quits when its channel closes.
+  if (process.platform === 'win32' && child.connected) child.disconnect()
+  else child.kill('SIGTERM')
   const killTimer = setTimeout(() => child.kill('SIGKILL'), 5000)
   await ended
   clearTimeout(killTimer)

@@ -5,7 +5,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { programFiles } from '../src/shared/manifest'
 import { buildAll } from './build'
@@ -43,8 +43,10 @@ async function pack(): Promise<void> {
   if (process.platform === 'linux') return void installInto(join(target, 'Lumora'))
   const config = join(target, 'installer.json')
   writeFileSync(config, JSON.stringify(installerConfig(target), null, 2))
+  // Windows runs npx through a shell, which would split a checkout's path at its spaces.
+  const configArgument = relative(root, config)
   // Fetched on demand: it is large, and only installers need it.
-  const builder = ['--yes', 'electron-builder@26.17.0', '--config', config, '--publish', 'never']
+  const builder = ['--yes', 'electron-builder@26.17.0', '--config', configArgument, '--publish', 'never']
   const { status } = spawnSync('npx', builder, {
     cwd: root,
     stdio: 'inherit',

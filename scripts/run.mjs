@@ -11,6 +11,12 @@ process.chdir(root)
 
 const [command, ...args] = process.argv.slice(2)
 
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`Lumora needs Node 20.19 or later; this is ${process.versions.node}.`)
+  process.exit(1)
+}
+
 const stampFile = 'node_modules/.installed-from'
 
 function installPackages() {

@@ -28,12 +28,20 @@ export const installerConfig = (output: string, processor: string = process.arch
     { from: 'out/main/node_modules', to: 'app/out/main/node_modules' },
   ],
   npmRebuild: false,
+  // The fuses for asar archives stay off, since the program is a folder.
+  electronFuses: {
+    enableCookieEncryption: true,
+    runAsNode: false,
+    enableNodeOptionsEnvironmentVariable: false,
+    enableNodeCliInspectArguments: false,
+    grantFileProtocolExtraPrivileges: false,
+  },
   protocols: [{ name: protocol, schemes }],
   releaseInfo: { releaseName, releaseNotes },
   publish: feed(processor),
 
   win: {
-    target: [{ target: 'nsis', arch: ['ia32'] }],
+    target: [{ target: 'nsis', arch: ['x64'] }],
     artifactName: `${name}_\${version}.${buildNumber}.\${ext}`,
     icon: 'static/logo.ico',
     verifyUpdateCodeSignature: true,

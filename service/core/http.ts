@@ -2,7 +2,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { ServiceError } from './errors'
 
 /** Pages of the client, which call from another origin and send their cookies along. */
-const ourOrigins = /^(http:\/\/app\.localhost|file:\/\/|null|https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?)$/
+const ourOrigins =
+  /^(http:\/\/app\.localhost|lumora-app:\/\/client|https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?)$/
 
 export function allowOurPages(request: IncomingMessage, response: ServerResponse): void {
   const { origin } = request.headers

@@ -26,5 +26,6 @@ for (const { platform, items, expected } of launches) {
 it('finds the link and the wish to end in the command line of a second start', () => {
   const link = 'lumora://join?env=0&code=ABCDE'
   expect(readSecondStart(['client', link, 'lumora://other'])).toEqual({ deepLink: link, relaunch: false })
+  expect(readSecondStart(['client', 'lmr://join']).deepLink).toBe('lmr://join')
   expect(readSecondStart(['client', '--relaunch=addin'])).toEqual({ deepLink: null, relaunch: true })
 })

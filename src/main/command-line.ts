@@ -3,11 +3,15 @@ import { packageManifest } from '@/shared/manifest'
 import type { Platform } from '@/shared/platform'
 import type { LaunchSource } from './lumo'
 
-const linkStart = `${packageManifest.protocol}://`
+const isDeepLink = (item: string) => packageManifest.schemes.some(scheme => item.startsWith(`${scheme}://`))
+
+/** Marks the start that follows a crash of the main window's page. */
+export const crashRestartFlag = '--after-page-crash'
+export const isCrashRestart = (items: readonly string[]): boolean => items.includes(crashRestartFlag)
 
 export interface Launch {
   from: LaunchSource
-  /** What the add-in on macOS asks for in the command line. */
+  /** Messages that the macOS add-in passed on the command line. */
   addinQueue: FromMacAddin[]
 }
 
@@ -30,19 +34,20 @@ function readMessage(text: string): FromMacAddin {
   return { ...Object.fromEntries(fields), op }
 }
 
-/** What the command line of a second start wants from the instance that runs (Windows). */
+/** Parses the command line of a second instance (Windows). */
 export function readSecondStart(items: readonly string[]): { deepLink: string | null; relaunch: boolean } {
   return {
-    deepLink: items.find(item => item.startsWith(linkStart)) ?? null,
+    deepLink: items.find(isDeepLink) ?? null,
     relaunch: items.some(item => item.includes('--relaunch=addin')),
   }
 }
 
 /**
- * A client that starts itself again comes without the add-in's wishes: "from=addin" would keep its window
- * hidden, and a message or a link in the command line has been answered already.
+ * A relaunch drops the add-in's arguments: "from=addin" would keep its window
+ * hidden, and a message or a link in the command line has been handled already.
  */
 export function relaunchArguments(argv: readonly string[]): string[] {
-  const isAnswered = (item: string) => /^(from|op)=/.test(item) || item.startsWith(linkStart)
-  return argv.slice(1).filter(item => !isAnswered(item))
+  const isHandled = (item: string) =>
+    /^(from|op)=/.test(item) || isDeepLink(item) || item === crashRestartFlag
+  return argv.slice(1).filter(item => !isHandled(item))
 }

@@ -4,7 +4,7 @@ import { lumo } from './lumo'
 
 const store = () => session.defaultSession.cookies
 
-/** Never fails: an unreadable store counts as empty, with the reason beside it. */
+/** Never rejects: if the cookie store can't be read, returns an empty list and the error. */
 export async function getAllCookies(): Promise<{ cookies: Cookie[]; error?: unknown }> {
   try {
     return { cookies: await store().get({}) }
@@ -19,7 +19,7 @@ export async function getTargetCookie(name: string): Promise<string | undefined>
   return cookies.find(cookie => cookie.name === name)?.value
 }
 
-/** The session of the chosen edition, or of the default one, goes to the store, where the add-in link finds it. */
+/** Copies the session cookie of the chosen (or default) edition to the store, for the add-in link. */
 export async function storeSession(): Promise<void> {
   const domain = lumo.store.state.serverInfo.domain || serverList[0].domain
   const { cookies } = await getAllCookies()
@@ -33,6 +33,14 @@ export async function clearUserLoginCookies(): Promise<void> {
     cookies.filter(cookie => cookie.name === 'sid' || cookie.name === 'sessionid'),
     '公共电脑清理: ',
   )
+}
+
+/** On a computer that several teachers share, the next one must not find the last one signed in. */
+export async function signOutIfShared(): Promise<void> {
+  if (!lumo.store.state.normalSet.shareddesktop) return
+  lumo.store.dispatch('setSid', '')
+  lumo.store.dispatch('setAuth', '')
+  await clearUserLoginCookies()
 }
 
 export async function clearUserCookies(): Promise<void> {
@@ -50,7 +58,7 @@ async function remove(cookies: Cookie[], label: string): Promise<void> {
   await store().flushStore()
 }
 
-/** An address to which the browser would send the cookie: that is how it is named for removal. */
+/** A URL that the cookie would be sent to. `cookies.remove` identifies cookies by one. */
 export function cookieAddress({ secure, domain = '', path = '/' }: Partial<Cookie>): string {
   const host = domain.startsWith('.') ? `www${domain}` : domain
   return `${secure ? 'https' : 'http'}://${host}${path}`

@@ -12,7 +12,7 @@ const { dsn, minidumps } = deployment.crashReports
 /** Reports an error of the main process, once the reports have started. */
 export let reportError: ErrorReporter = async () => {}
 
-/** Sets the folder of logs and crash dumps and starts the reports, as far as the deployment wants any. */
+/** Sets the folder of logs and crash dumps and starts crash reporting, if the deployment configures it. */
 export function startCrashReports(): void {
   try {
     const folder = join(app.getPath('documents'), packageManifest.name)

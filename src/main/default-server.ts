@@ -5,8 +5,8 @@ const machineKey = 'HKLM\\SOFTWARE\\Lumora'
 const userKey = 'HKCU\\SOFTWARE\\Lumora'
 
 /**
- * Index of the server that the computer was set up for, -1 for none. Of two choices the later one counts, and
- * one without a time gives way to the machine's.
+ * Index of the server that the computer was set up for, -1 for none. Of two settings the newer one wins, and
+ * without a timestamp the machine-wide one wins.
  */
 export function chooseServer(machine: RegistryValues, user: RegistryValues): number {
   const [machineTime, userTime] = [machine, user].map(({ ConfigIndexDateTime }) => ConfigIndexDateTime)

@@ -1,11 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { lumo } from './lumo'
 
-/** A lesson is on that the teacher holds or follows. */
+/** Whether the teacher is presenting or attending a lesson. */
 const isInLesson = (): boolean =>
   lumo.store.state.lesson !== null || lumo.main.mode === 'student' || lumo.windows.oldwebview !== undefined
 
-/** What would tear a lesson apart waits for this. Rejects when `signal` calls it off. */
+/** Resolves once no lesson is running. Rejects when `signal` aborts. */
 export async function lessonEnd(signal?: AbortSignal): Promise<void> {
   while (isInLesson()) await pause(1000, undefined, { signal })
 }

@@ -5,7 +5,7 @@ import type { BrowserWindow } from '@/shell'
 import type { MasterStore } from '@/store/master'
 import type { MainWindow } from './windows/main-window'
 
-/** Who started the client; nothing when it was the teacher. */
+/** Who started the client; undefined when it was the teacher. */
 export type LaunchSource = 'addin' | 'macAddin' | undefined
 
 /** No add-in, linked, or closing: then the client waits a while for it to come back. */
@@ -25,19 +25,19 @@ export interface Lumo {
   readonly windows: { [key in WindowKey]?: BrowserWindow }
   /** The signed-in user as the main window's page reported it. */
   user?: User
-  /** His AI agents, as the same page reported them. */
+  /** The user's AI agents, as the same page reported them. */
   AIAgents?: AIAgents
   addin: AddinLink
-  /** A quit is under way and nothing holds it up any more. */
+  /** The client is quitting and the add-in no longer keeps it in the background. */
   willQuitApp: boolean
   readonly startupTime: number
   appReadyTime: number
   appShowTime: number
   /** Messages from the command line (macOS), for the add-in link. */
   readonly addinQueue: FromMacAddin[]
-  /** Folder of logs and crash dumps, with a separator at its end. */
+  /** Folder of logs and crash dumps, with a trailing separator. */
   logFilePath: string | null
-  /** The main window's page can be used, or has had its time. */
+  /** The main window's page has reported ready, or the wait for it has timed out. */
   isReady: boolean
   /** Add-in messages from before `isReady`. */
   readonly addinMsgQueue: FromAddin[]

@@ -6,14 +6,16 @@ import { release } from 'node:os'
 import { join } from 'node:path'
 import { registerIndexIPC, registerTeacherIPC } from './channels/registrar'
 import { answerStoreMessages } from './channels/store'
-import { readCommandLine, readSecondStart } from './command-line'
+import { isCrashRestart, readCommandLine, readSecondStart } from './command-line'
+import { signOutIfShared } from './cookies'
 import { reportError, startCrashReports } from './crash-reports'
 import { getDefaultServer } from './default-server'
 import { systemKeyring } from './keyring'
 import { AddinLink, createLumo, lumo } from './lumo'
 import { initMenu } from './menu'
-import { keepOnOwnPages } from './pages'
-import { followQuit } from './quit'
+import { limitPermissions } from './page-permissions'
+import { keepOnOwnPages, serveOwnPages } from './pages'
+import { handleQuit } from './quit'
 import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
 import { mainWindow } from './windows/main-window'
@@ -26,11 +28,12 @@ const launch = readCommandLine(process.argv, platformProfile())
 createLumo({ ...launch, store, main: mainWindow })
 Menu.setApplicationMenu(null)
 
-/** The link that has started the client. It waits for the main window, whose creation clears the store's. */
+/** The deep link that started the client. Stored after the main window is created, which resets the store. */
 let startLink = isMac ? null : readSecondStart(process.argv).deepLink
 
 const isOnlyInstance = app.requestSingleInstanceLock()
 if (isOnlyInstance) {
+  serveOwnPages()
   preparePlatform()
   answerApplication()
 } else {
@@ -45,8 +48,8 @@ process.on('uncaughtException', error => {
 function preparePlatform(): void {
   if (isMac) {
     initMenu()
-    const wishes = launch.addinQueue.map(({ op }) => op)
-    after(3000, () => console.log('Launch messages:', wishes.join(', ')))
+    const ops = launch.addinQueue.map(({ op }) => op)
+    after(3000, () => console.log('Launch messages:', ops.join(', ')))
   }
   // Linux kernels have release 6.1 too.
   if (process.platform !== 'win32' || !release().startsWith('6.1')) return
@@ -73,29 +76,40 @@ function answerApplication(): void {
   app.on('render-process-gone', (_event, _contents, details) => {
     console.error('Renderer process crashed:', details)
   })
-  followQuit()
+  handleQuit()
 }
 
 function onReady(): void {
   store.unlock(systemKeyring())
   answerStoreMessages()
-  // Pages use these while they load; a message that nobody answers yet would be lost.
+  // Pages use these while they load; a message without a handler would be lost.
   registerIndexIPC()
   registerTeacherIPC()
   prepareServiceRequests()
-  mainWindow.create({ from: lumo.from })
+  limitPermissions()
+  mainWindow.create({ from: lumo.from, prepared: endLastSession() })
   if (startLink) store.dispatch('setDeepLinks', startLink)
   lumo.appReadyTime = Date.now()
   // All else is needed later and must not slow the first page down.
-  after(200, introduceToSystem)
+  after(200, registerWithSystem)
   after(3200, registerShortcuts)
 }
 
-function introduceToSystem(): void {
+/**
+ * A shutdown or a crash ends the client without "will-quit", which signs out on a shared computer. Only a
+ * client that restarts itself in front of the teacher keeps the session: a lesson may be running.
+ */
+async function endLastSession(): Promise<void> {
+  if (isCrashRestart(process.argv)) return
+  await signOutIfShared().catch(error => console.error('Signing out failed:', error))
+}
+
+function registerWithSystem(): void {
   store.dispatch('setPlatform', platformProfile())
   store.dispatch('setConnectPaint')
   if (!isMac) getDefaultServer().catch(error => console.error('Lumora Default Server:', error))
-  app.setAsDefaultProtocolClient(packageManifest.protocol)
+  // Run from its source, the client would take the links away from the installed one.
+  if (app.isPackaged) for (const scheme of packageManifest.schemes) app.setAsDefaultProtocolClient(scheme)
 }
 
 function onSecondStart(items: string[]): void {

@@ -1,7 +1,9 @@
 import { platformProfile } from '@/shared/platform'
 import {
   app,
+  pageOrigin,
   programAddress,
+  servePages,
   shell,
   type BrowserWindow,
   type WebContents,
@@ -31,7 +33,10 @@ export interface PageAddress {
 
 const pagesFolder = 'out/renderer/'
 
-/** Pages are sandboxed: what they need of the system they ask for by a channel. */
+/** Call it before the app is ready. */
+export const serveOwnPages = (): void => servePages(pagesFolder)
+
+/** Pages are sandboxed: they reach the system through channels only. */
 export function webPreferences(): WebPreferences {
   return {
     preload: join(app.getAppPath(), 'out/preload/preload.cjs'),
@@ -43,17 +48,14 @@ export function webPreferences(): WebPreferences {
   }
 }
 
-/** Shows a page of the client. The query stands behind the route, where the page's router looks for it. */
+/** Loads a page of the client. The query follows the route, where the page's router expects it. */
 export async function loadPage(win: BrowserWindow, { page, route, query = {} }: PageAddress): Promise<void> {
-  const file = `${pagesFolder}${page}/index.html`
   const search = queryText(query)
+  const suffix = (route === undefined ? '' : `#${route}`) + (search && `?${search}`)
   try {
-    await win.loadFile(
-      file,
-      route === undefined ? { search } : { hash: search ? `${route}?${search}` : route },
-    )
+    await win.loadURL(programAddress(`${pagesFolder}${page}/index.html`) + suffix)
   } catch (error) {
-    // A window that closes while it loads has nothing to report.
+    // Closing a window while it loads is not an error.
     if (!win.isDestroyed()) console.error(`Loading page ${page} failed:`, error)
   }
 }
@@ -65,6 +67,9 @@ export function queryText(query: Query): string {
 }
 
 export const isOwnPage = (address: string): boolean => address.startsWith(programAddress(pagesFolder))
+
+/** Takes a URL, or an origin with or without its final slash. */
+export const isOwnOrigin = (url: string): boolean => `${url}/`.startsWith(`${pageOrigin}/`)
 
 /** Opens an address in the system's browser. Only web addresses: others could start any program. */
 export async function openInBrowser(address: string): Promise<void> {
@@ -85,7 +90,7 @@ function readableAddress({ href, hostname, pathname, search, hash }: URL): strin
   return gateway && hostname.endsWith('.example') ? `${gateway}${hostname}${pathname}${search}${hash}` : href
 }
 
-/** A window of the client never leaves its page; where a link leads is shown in the system's browser. */
+/** Blocks navigation away from our pages, and opens such links in the system's browser. */
 export function keepOnOwnPages(contents: WebContents): void {
   contents.on('will-navigate', event => {
     if (isOwnPage(event.url)) return

@@ -1,9 +1,9 @@
 import { app, globalShortcut } from '@/shell'
 import { lumo } from './lumo'
 
-/** What has to happen before the client may end, however the quit began. */
-export function followQuit(): void {
-  let tidied = false
+/** Cleans up before the client exits, however the quit was started. */
+export function handleQuit(): void {
+  let cleanedUp = false
 
   app.on('before-quit', event => {
     // The add-in still needs the client. Only the window goes; links and shortcuts stay as they are.
@@ -17,18 +17,19 @@ export function followQuit(): void {
   })
 
   app.on('will-quit', event => {
-    if (tidied) return lumo.store.flush()
-    // Cookies are removed in a moment that the client would not live to see.
+    if (cleanedUp) return lumo.store.flush()
+    // Removing cookies is asynchronous, and the process would exit first.
     event.preventDefault()
-    void tidy().then(() => {
-      tidied = true
-      app.quit()
+    void cleanUp().then(() => {
+      cleanedUp = true
+      // Electron ignores a quit until it has returned from this event, microtasks included.
+      setImmediate(() => app.quit())
     })
   })
 }
 
-async function tidy(): Promise<void> {
-  const patience = new Promise(done => setTimeout(done, 3000))
+async function cleanUp(): Promise<void> {
+  const timeout = new Promise(done => setTimeout(done, 3000))
   const logout = lumo.main.sharedLogout().catch(error => console.error('Signing out failed:', error))
-  await Promise.race([logout, patience])
+  await Promise.race([logout, timeout])
 }

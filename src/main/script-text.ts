@@ -1,4 +1,4 @@
-/** Texts on their way into AppleScript, where "\u" and four digits stand for a character. */
+/** Escapes text for AppleScript, where "\u" and four digits stand for a character. */
 const escapeUnit = (unit: string) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`
 
 export const convertStringToUnicode = (text?: string): string => (text ?? '').replace(/[^]/g, escapeUnit)

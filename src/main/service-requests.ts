@@ -1,16 +1,17 @@
 import { deployment } from '@/shared/deployment'
 import { app, session } from '@/shell'
+import { ServiceCors } from './service-cors'
 
 type Headers = Record<string, string[]>
 
-const serviceHosts = [
+export const serviceHosts = [
   ...new Set([...Object.values(deployment.editionHosts), new URL(deployment.webSite).host]),
 ]
 const anyPathOf = (hosts: string[]) => hosts.map(host => `*://${host}/*`)
 
 /**
- * Our pages are not of the service's site, and neither are the pages of the service that they embed: without
- * this the browser would keep the service's cookies from them.
+ * Requests from our pages, and from the service's pages that they embed, are cross-site: without
+ * this the browser would not send the service's cookies with them.
  */
 export function allowCrossSite(headers: Headers): Headers {
   const allow = (cookie: string) =>
@@ -26,15 +27,19 @@ export function allowCrossSite(headers: Headers): Headers {
 /** Rules for what pages exchange with the service. Call it once, before the first page opens. */
 export function prepareServiceRequests(): void {
   const { webRequest } = session.defaultSession
+  const cors = new ServiceCors()
+  const sockets = serviceHosts.map(host => `wss://${host}/*`)
+  // Electron keeps only one listener for each event.
+  webRequest.onBeforeSendHeaders({ urls: [...anyPathOf(serviceHosts), ...sockets] }, (request, callback) => {
+    const requestHeaders = cors.onRequest(request.id, request.requestHeaders)
+    // The service gives its images only to its own site.
+    if (request.resourceType === 'image') requestHeaders['Referer'] = deployment.webSite
+    callback({ requestHeaders })
+  })
   webRequest.onHeadersReceived(
     { urls: anyPathOf([...serviceHosts, deployment.wpsDocumentHost]) },
-    ({ responseHeaders = {} }, callback) => callback({ responseHeaders: allowCrossSite(responseHeaders) }),
-  )
-  // The service gives its pictures only to its own site.
-  webRequest.onBeforeSendHeaders(
-    { urls: anyPathOf(serviceHosts), types: ['image'] },
-    ({ requestHeaders }, callback) =>
-      callback({ requestHeaders: { ...requestHeaders, Referer: deployment.webSite } }),
+    ({ id, responseHeaders = {} }, callback) =>
+      callback(cors.onResponse(id, allowCrossSite(responseHeaders))),
   )
   app.on('certificate-error', (event, _contents, address, error, _certificate, callback) => {
     event.preventDefault()

@@ -5,7 +5,7 @@ import { lumo } from './lumo'
 
 type Keys = Record<string, () => void>
 
-/** What presenter remotes send. */
+/** The keys that presenter remotes send. */
 const presenterKeys: Keys = {
   'Ctrl+Shift+Alt+F6': () => setKeyCodeValue('longTapUp'),
   'Ctrl+Shift+Alt+F7': () => setKeyCodeValue('longTapDown'),
@@ -21,17 +21,17 @@ const laserKeys: Keys = {
 
 const screenshotKeys: Keys = { 'Ctrl+Alt+A': () => lumo.screenshotWin?.show() }
 
-/** Keys that act whichever program has the focus. They are held until the client quits. */
+/** Registers the global shortcuts. They stay registered until the client quits. */
 export function registerShortcuts(): void {
   hold(presenterKeys)
   followLaserSetting()
 }
 
-/** Other programs get the laser's keys while the teacher doesn't want them. */
+/** The laser's keys are left to other programs while the setting is off. */
 export const followLaserSetting = (): void =>
   (lumo.store.state.normalSet.enableShortcuts ? hold : release)(laserKeys)
 
-/** The screenshot key is for lessons, if the teacher wants it there. */
+/** The screenshot key is registered during lessons, if the setting is on. */
 export function followScreenshotSetting(isInLesson = lumo.store.state.lesson !== null): void {
   const isWanted = isInLesson && lumo.store.state.normalSet.screenshotShortcuts
   ;(isWanted ? hold : release)(screenshotKeys)
@@ -52,7 +52,7 @@ function setKeyCodeValue(key: string): void {
   console.log('global keyCode:', key)
 }
 
-/** The key of the tool in use puts it away. */
+/** Pressing the active tool's key turns the tool off. */
 function enableLaster(tool: LaserToolTypes): void {
   const { store, laserWin, windows } = lumo
   if (!laserWin) return

@@ -3,15 +3,11 @@
  * our Chromium shell, which has the part of the same API that the client uses.
  */
 import type Electron from 'electron'
-import { createRequire } from 'node:module'
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { chromiumShell } from './chromium'
-import { pageOrigin } from './chromium/page-server'
+import { electronBackend } from './electron'
 
-const electron: typeof Electron = process.versions['electron']
-  ? createRequire(import.meta.url)('electron')
-  : chromiumShell
+const backend = process.versions['electron']
+  ? electronBackend()
+  : (await import('./chromium')).chromiumBackend
 
 export const {
   app,
@@ -29,13 +25,12 @@ export const {
   session,
   shell,
   systemPreferences,
-} = electron
+} = backend.electron
 
-/** The address under which a window shows a file of the program after `loadFile`. */
-export const programAddress = (file: string): string =>
-  process.versions['electron']
-    ? pathToFileURL(join(app.getAppPath(), file)).href
-    : new URL(file, `${pageOrigin}/`).href
+export const { pageOrigin, servePages } = backend
+
+/** The URL of a file of the program, given by its path in the program's folder. See `servePages`. */
+export const programAddress = (file: string): string => `${pageOrigin}/${encodeURI(file)}`
 
 export type BrowserWindow = Electron.BrowserWindow
 export type BrowserWindowConstructorOptions = Electron.BrowserWindowConstructorOptions
@@ -45,5 +40,7 @@ export type IpcMainEvent = Electron.IpcMainEvent
 export type IpcMainInvokeEvent = Electron.IpcMainInvokeEvent
 export type MenuItemConstructorOptions = Electron.MenuItemConstructorOptions
 export type Rectangle = Electron.Rectangle
+export type Session = Electron.Session
+export type Streams = Electron.Streams
 export type WebContents = Electron.WebContents
 export type WebPreferences = Electron.WebPreferences

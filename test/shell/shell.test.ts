@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
 import { startDisplay, type TestDisplay } from '../support/display'
@@ -11,7 +11,7 @@ import { newFolder, removeFolders, startFixture, type Fixture } from './small-cl
 // What the client relies on, whichever shell is there.
 
 const page = 'test/shell/small-client/page.html'
-const preload = 'test/shell/small-client/preload.cjs'
+const preload = resolve('test/shell/small-client/preload.cjs') // Electron wants an absolute path
 const running: Fixture[] = []
 
 function start(

@@ -5,7 +5,7 @@ import { isOwnPage } from '../pages'
 type Asked<C extends keyof Calls> = Parameters<Calls[C]>[0]
 type Answer<C extends keyof Calls> = ReturnType<Calls[C]>
 
-/** Hears what pages send on a channel, with the window that sent it. A failure is logged and the message dropped. */
+/** Handles one-way messages from pages. The handler also gets the sending window. Errors are logged. */
 export function listen<C extends keyof Sends>(
   channel: C,
   handler: (payload: Sends[NoInfer<C>], sender: BrowserWindow) => unknown,
@@ -20,7 +20,7 @@ export function listen<C extends keyof Sends>(
 }
 
 /**
- * Answers a call of a page. After a failure, which is logged, the page gets `otherwise`; without one its
+ * Handles a call from a page. If the handler throws, the error is logged and the page gets `otherwise`; without one its
  * call is rejected and it shows its general message.
  */
 export function answer<C extends keyof Calls>(
@@ -39,7 +39,7 @@ export function answer<C extends keyof Calls>(
   })
 }
 
-/** Tells a window's page something; a window that has closed no longer hears it. */
+/** Sends a notice to a window's page. Does nothing if the window is closed. */
 export function notify<N extends keyof Notices>(
   win: BrowserWindow | null | undefined,
   notice: N,
@@ -48,7 +48,7 @@ export function notify<N extends keyof Notices>(
   if (win && !win.isDestroyed()) win.webContents.send(notice, ...payload)
 }
 
-/** An outside page, framed or arrived at by some accident, gets no answer. */
+/** Throws unless the sender is the top frame of one of our own pages. */
 function senderOf(event: IpcMainEvent | IpcMainInvokeEvent): BrowserWindow {
   const frame = event.senderFrame
   const sender = BrowserWindow.fromWebContents(event.sender)

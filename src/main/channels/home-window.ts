@@ -2,6 +2,7 @@ import type { WindowCommand } from '@/shared/channels/home-window'
 import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
 import { followScreenshotSetting } from '../shortcuts'
+import { setFullScreen } from '../windows/full-screen'
 import { settingsWindow } from '../windows/settings-window'
 import { listen } from './answer'
 
@@ -27,10 +28,10 @@ function resize(command: WindowCommand): void {
   if (command.type === 'index-mini') lumo.main.minimize()
   if (command.type === 'index-close') lumo.main.close(command.params)
   if (command.type === 'main-resize') {
-    // A lesson, or the enlarged home page, has held the size fast.
+    // A lesson, or the enlarged home page, has made the window non-resizable.
     lumo.main.win?.setResizable(true)
     lumo.main.resize(command.params)
   }
   if (command.type === 'setting-mini') settingsWindow.minimize()
-  if (command.type === 'setting-max') settingsWindow.win?.setFullScreen(command.params)
+  if (command.type === 'setting-max') setFullScreen(settingsWindow.win, command.params)
 }

@@ -5,11 +5,12 @@ import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
 import { followScreenshotSetting } from '../shortcuts'
 import { moveToExternalScreen } from '../windows/external-screen'
+import { setFullScreen } from '../windows/full-screen'
 import { settingsWindow } from '../windows/settings-window'
 import { webLessonWindow } from '../windows/web-lesson-window'
 import { answer, listen } from './answer'
 
-/** The main window on its way through a lesson: its size for each page, full screen, and back home. */
+/** Channels for the main window during a lesson: its size for each page, full screen, and the return to home. */
 export function answerLessonWindow(): void {
   const { main } = lumo
 
@@ -83,7 +84,7 @@ function enterFullScreen(flag: boolean): true {
   return true
 }
 
-/** The key acts whichever program has the focus, for during a slide show it is seldom this one. */
+/** A global shortcut, because during a slide show another program usually has the focus. */
 function onEscape(): void {
   const { store, main } = lumo
   if (store.state.laster.enable) {
@@ -104,7 +105,7 @@ function onEscape(): void {
 function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void {
   const { win } = lumo.main
   if (!win) return
-  win.setFullScreen(false)
+  setFullScreen(win, false)
   win.setSimpleFullScreen(false)
   win.setAlwaysOnTop(false)
   setTimeout(() => {

@@ -5,7 +5,7 @@ import { lumo } from '../lumo'
 import { settingsWindow } from '../windows/settings-window'
 import { answer, listen } from './answer'
 
-/** Where pages write their lines, and what the help page does with the files. */
+/** Channels for the pages' log lines and for the help page's log actions. */
 export function answerLogFiles(): void {
   listen('renderer-log', writePageLine)
   answer('get-log-path', () => lumo.logFilePath, null)
@@ -13,7 +13,7 @@ export function answerLogFiles(): void {
   answer('export-logs', chooseAndExport, null)
 }
 
-/** Without a separator at its end. */
+/** Without a trailing separator. */
 function logFolder(): string {
   if (!lumo.logFilePath) throw new Error('there is no log folder')
   return lumo.logFilePath.slice(0, -1)

@@ -2,7 +2,7 @@ import { platformProfile } from '@/shared/platform'
 import { systemPreferences } from '@/shell'
 import { answer } from './answer'
 
-/** What the system lets the client see and hear. */
+/** The system's permissions for screen capture, camera and microphone. */
 export function answerPermissions(): void {
   answer('check-screen-permission', () => ({
     result: platformProfile() === 'darwin' ? systemPreferences.getMediaAccessStatus('screen') : 'granted',

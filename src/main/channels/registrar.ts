@@ -9,7 +9,7 @@ import { answerUpdates } from './updates'
 import { answerWebLesson } from './web-lesson'
 import { answerWindowLayers } from './window-layers'
 
-/** What the home, login and settings pages need. */
+/** Registers the channels of the home, login and settings pages. */
 export function registerIndexIPC(): void {
   answerHomeWindow()
   answerSettings()
@@ -17,7 +17,7 @@ export function registerIndexIPC(): void {
   answerSignIn()
 }
 
-/** What a lesson needs. */
+/** Registers the channels of a lesson. */
 export function registerTeacherIPC(): void {
   answerLessonWindow()
   answerWindowLayers()

@@ -23,7 +23,7 @@ function onPageReady(): void {
   for (const message of lumo.addinMsgQueue.splice(0)) {
     const isLogin = message.op === 'login'
     if (isLogin) lumo.main.show()
-    // Signing in takes the page away from where the other messages want it.
+    // Signing in navigates the page, so it is delayed until the other messages are handled.
     setTimeout(
       () => {
         lumo.store.dispatch('setAddinMsg', message)

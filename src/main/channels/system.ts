@@ -2,7 +2,7 @@ import { ping, resetNetwork } from '../platform/network'
 import { findProgram } from '../platform/processes'
 import { answer } from './answer'
 
-/** What only the system knows: whether hosts can be reached and which programs run. */
+/** Channels for network checks and the list of running processes. */
 export function answerSystemQuestions(): void {
   answer('ping-host', ping)
   answer('reset-network', resetNetwork, false)

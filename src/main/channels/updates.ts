@@ -3,10 +3,10 @@ import { answer, listen } from './answer'
 
 const updater = () => import('../updates/updater')
 
-/** What the update dialog asks for. */
+/** Channels of the update dialog. */
 export function answerUpdates(): void {
-  // At once, or it would take away what a new update has begun.
-  void updater().then(({ tidyAfterUpdate }) => tidyAfterUpdate())
+  // Immediately: later it could delete the files of a new update.
+  void updater().then(({ cleanUpAfterUpdate }) => cleanUpAfterUpdate())
   answer('check-for-updater', async ({ winName }) => {
     const { checkForUpdate } = await updater()
     if (winName) void checkForUpdate(lumo.windows[winName as WindowKey])

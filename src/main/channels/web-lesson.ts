@@ -1,3 +1,4 @@
+import { setFullScreen } from '../windows/full-screen'
 import { maximizeWebLesson, webLessonWindow } from '../windows/web-lesson-window'
 import { listen } from './answer'
 
@@ -6,8 +7,5 @@ export function answerWebLesson(): void {
   listen('close-webview', () => webLessonWindow.close())
   listen('minimize-webview', () => webLessonWindow.minimize())
   listen('maximize-webview', maximizeWebLesson)
-  listen('fullscreen-webview', fullScreen => {
-    const { win } = webLessonWindow
-    if (win && !(fullScreen && win.isFullScreen())) win.setFullScreen(fullScreen)
-  })
+  listen('fullscreen-webview', flag => setFullScreen(webLessonWindow.win, flag))
 }

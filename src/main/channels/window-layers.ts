@@ -3,7 +3,7 @@ import { lumo } from '../lumo'
 import { raiseOverlays } from '../windows/overlays'
 import { listen } from './answer'
 
-/** Which window lies above which during a slide show, and which of them lets clicks through. */
+/** Channels for the windows' stacking order and click-through during a slide show. */
 export function answerWindowLayers(): void {
   listen('set-always-top', ({ alwaysOnTop }) => {
     const { win } = lumo.main

@@ -9,12 +9,12 @@ const isWanted = (name: string) => /\.(log|dmp)/i.test(name)
 
 /**
  * Packs all logs and crash dumps of the log folder and of the folders directly in it, side by side, into one
- * archive in another folder. Gives that folder, or the log folder when there is no archive.
+ * archive in another folder. Returns that folder, or the log folder when there is no archive.
  */
 export async function exportLogs(logFolder: string, target: string): Promise<string> {
   try {
     const archive = await promisify<AsyncZippable, Uint8Array>(zip)(await collect(logFolder))
-    // An archive from before stays whole until the new one is.
+    // An existing archive is kept until the new one is complete.
     const unfinished = join(target, `${archiveName}.part`)
     try {
       await writeFile(unfinished, archive)
@@ -34,7 +34,7 @@ async function collect(logFolder: string): Promise<AsyncZippable> {
   const entries = await readdir(logFolder, { withFileTypes: true })
   const folders = entries.filter(entry => entry.isDirectory()).map(({ name }) => join(logFolder, name))
   const files: AsyncZippable = {}
-  // The log folder comes last: of two files with one name its own counts.
+  // The log folder comes last: its own file wins if two have the same name.
   for (const folder of [...folders, logFolder]) {
     for (const entry of await readdir(folder, { withFileTypes: true })) {
       if (entry.isFile() && isWanted(entry.name)) files[entry.name] = await readFile(join(folder, entry.name))

@@ -6,21 +6,21 @@ import { cpus, freemem, totalmem } from 'node:os'
 import { join, parse } from 'node:path'
 import { formatWithOptions } from 'node:util'
 
-const largestFile = 512 * 1024
+const maxFileSize = 512 * 1024
 
 interface LogFile {
   write(level: 'info' | 'error' | 'debug', ...data: unknown[]): void
-  /** Lines of less importance are no longer written. */
+  /** Sets the lowest level that is written. */
   setLevel(level: 'info'): void
 }
 
 export interface LogFiles {
   main: LogFile
-  /** All pages write here, through the main process: so their lines stay whole, and in one order. */
+  /** All pages write here, through the main process, so their lines don't interleave. */
   renderer: LogFile
 }
 
-/** Opens "main.log" and "renderer.log" in a folder. A file that has grown too large gets an archive's name. */
+/** Opens "main.log" and "renderer.log" in a folder. A file that grows too large is rotated. */
 export function openLogFiles(folder: string): LogFiles {
   return {
     main: openLogFile(join(folder, 'main.log'), archiveDate),
@@ -33,10 +33,10 @@ function openLogFile(path: string, archiveSuffix: (now: Date) => string): LogFil
   const { file, console: screen } = logger.transports
   screen.level = false
   file.resolvePathFn = () => path
-  file.maxSize = largestFile
-  // Written as "{level}]" the library would fill short names up with blanks.
+  file.maxSize = maxFileSize
+  // With "{level}]" the library would pad short level names with spaces.
   file.format = '[{y}-{m}-{d} {h}:{i}:{s}.{ms}] [{level}{scope}] {text}'
-  // In place of the library's last step, which leaves out whatever a record holds twice.
+  // Replaces the library's last transform, which drops repeated references in an object.
   const asText = ({ data }: { data: unknown[] }) => maskSecrets(formatWithOptions({ depth: 5 }, ...data))
   file.transforms.splice(-1, 1, asText as never)
   file.archiveLogFn = () => {
@@ -44,7 +44,7 @@ function openLogFile(path: string, archiveSuffix: (now: Date) => string): LogFil
     try {
       renameSync(path, join(dir, `${name}.old${archiveSuffix(new Date())}${ext}`))
     } catch (error) {
-      // Through the console it would come back here, for the file is still too large.
+      // Logging to the console would recurse, because the file is still too large.
       process.stderr.write(`归档日志 error ${String(error)}\n`)
     }
   }
@@ -67,7 +67,7 @@ export function startLogs(folder: string): void {
 }
 
 function copyConsole(file: LogFile): void {
-  // A terminal that has been closed must not end the client, nor fill the log with its complaints.
+  // A closed terminal must not crash the client or fill the log with write errors.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   for (const [method, level] of [
     ['log', 'info'],
@@ -82,7 +82,7 @@ function copyConsole(file: LogFile): void {
   }
 }
 
-/** Pages can't see the machine they run on; whoever reads their log wants to know it. */
+/** Writes CPU and memory details to the pages' log; pages can't read them. */
 function describeMachine(): void {
   const lines = [
     'CPU信息：',

@@ -9,7 +9,7 @@ interface Probe {
   timeout: number
 }
 
-/** How long a host's echo takes. */
+/** Measures the average round-trip time to a host. */
 export async function ping({ host, count, timeout }: Probe): Promise<PingResult> {
   if (!/^\w[\w.-]*$/.test(host)) throw new Error('not a host name')
   const times = process.platform === 'linux' ? await timeAnswers(host, count, timeout) : await echo()
@@ -18,20 +18,23 @@ export async function ping({ host, count, timeout }: Probe): Promise<PingResult>
 
   async function echo(): Promise<number[]> {
     const milliseconds = String(timeout * 1000)
+    // IPv6 replies have no TTL to recognise them by. On macOS `ping` is IPv4 only.
     const args =
-      process.platform === 'win32' ? ['-n', count, '-w', milliseconds] : ['-c', count, '-W', milliseconds]
-    // It ends as a failure when no reply has come.
+      process.platform === 'win32'
+        ? ['-4', '-n', count, '-w', milliseconds]
+        : ['-c', count, '-W', milliseconds]
+    // `ping` exits with an error if there is no reply.
     return readEchoes(await run('ping', ...args.map(String), host).catch(() => ''))
   }
 }
 
-/** "Reply from 10.0.0.1: bytes=32 time=12ms TTL=54", in any language. Without a TTL nobody has answered. */
+/** "Reply from 10.0.0.1: bytes=32 time=12ms TTL=54", in any language. A line without a TTL is not a reply. */
 export function readEchoes(output: string): number[] {
   const replies = output.split('\n').filter(line => /\bttl=/i.test(line))
   return replies.flatMap(line => /[=<]\s*([\d.]+)\s*ms/.exec(line)?.[1] ?? []).map(Number)
 }
 
-/** The machines that develop the client seldom have a "ping", nor a way out. Their hosts answer web requests. */
+/** Development machines often have no `ping` and no internet access, so HTTP requests are timed there. */
 async function timeAnswers(host: string, count: number, timeout: number): Promise<number[]> {
   const times: number[] = []
   for (let request = 0; request < count; request++) {
@@ -43,11 +46,11 @@ async function timeAnswers(host: string, count: number, timeout: number): Promis
   return times
 }
 
-/** The system itself asks an administrator, and only then starts this. */
+/** Windows shows its elevation prompt before it runs this. */
 const elevatedReset =
   "exit (Start-Process netsh -ArgumentList 'winsock reset' -Verb RunAs -Wait -PassThru -ErrorAction Stop).ExitCode"
 
-/** False when it has failed or nobody allows it. */
+/** Returns false if it fails or elevation is refused. */
 export async function resetNetwork(): Promise<boolean> {
   try {
     if (process.platform === 'win32') await run('powershell', '-NoProfile', '-Command', elevatedReset)

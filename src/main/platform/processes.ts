@@ -9,7 +9,7 @@ export async function findProgram(name: string): Promise<RunningProgram | undefi
   return readProcesses(listing, isWindows).find(({ pname }) => pname.toLowerCase().includes(name))
 }
 
-/** The lists differ in their heads and in where a program's name stands. */
+/** The systems' lists differ in their header lines and in the column of the name. */
 export function readProcesses(listing: string, fromWindows: boolean): RunningProgram[] {
   const lines = listing.split('\n').filter(line => line.trim())
   return lines.slice(fromWindows ? 2 : 1).map(line => {

@@ -5,7 +5,7 @@ import { run } from './run'
 
 export type RegistryValues = Record<string, string | number>
 
-/** The values of a key; none when there is no such key. */
+/** The values of a key; empty if the key does not exist. */
 export async function readRegistry(key: string): Promise<RegistryValues> {
   if (process.platform !== 'win32') return (await readRegistryFile())[key] ?? {}
   // The program fails for a key that does not exist, and says why in the system's language.
@@ -13,7 +13,7 @@ export async function readRegistry(key: string): Promise<RegistryValues> {
   return readListing(listing)
 }
 
-/** Numbers become a DWORD, texts a REG_SZ. */
+/** Numbers become a DWORD, strings a REG_SZ. */
 export async function writeRegistry(key: string, values: RegistryValues): Promise<void> {
   if (process.platform !== 'win32') {
     const registry = await readRegistryFile()
@@ -26,7 +26,7 @@ export async function writeRegistry(key: string, values: RegistryValues): Promis
   }
 }
 
-/** The client is a 32-bit program, which a 64-bit Windows would show another registry. */
+/** Always the 64-bit view of the registry, also from a 32-bit process. */
 const nativeView = () => (process.arch === 'x64' || process.env['PROCESSOR_ARCHITEW6432'] ? ['/reg:64'] : [])
 
 /** "    ConfigIndex    REG_DWORD    0x4" */

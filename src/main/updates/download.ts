@@ -8,7 +8,7 @@ import type { ReadableStream } from 'node:stream/web'
 
 interface DownloadOptions {
   signal?: AbortSignal
-  /** Hears some five times a second how far it is, and once more at the end. */
+  /** Called with the progress about five times a second, and once at the end. */
   onProgress?(progress: DownloadProgress): void
 }
 
@@ -21,12 +21,12 @@ async function ask(address: string, signal?: AbortSignal): Promise<Response> {
 export const downloadText = async (address: string, signal?: AbortSignal): Promise<string> =>
   (await ask(address, signal)).text()
 
-/** Fetches an address into a file. Resolves when that is complete, and rejects whatever goes wrong. */
+/** Downloads a URL to a file. Resolves when it is complete; rejects on any error. */
 export async function downloadFile(address: string, file: string, options: DownloadOptions): Promise<void> {
   try {
     await receive(address, file, options)
   } catch (error) {
-    // A piece of it is of no use, and the disk may be full.
+    // A partial file is of no use, and the disk may be full.
     await rm(file, { force: true })
     throw error
   }
@@ -59,6 +59,6 @@ async function receive(
   })
   const body = Readable.fromWeb(response.body as ReadableStream)
   await pipeline(body, count, createWriteStream(file), { signal })
-  // Some connections that break off look like the end of the answer.
+  // A dropped connection can look like the end of the response.
   if (total && transferred !== total) throw new Error('the answer was cut off')
 }

@@ -28,7 +28,7 @@ export function electronUpdates(report: Report): FullUpdates {
   autoUpdater.on('update-downloaded', found =>
     report({ status: UpdaterStatus.DOWNLOADED, info: asInfo(found) }),
   )
-  // The promises below report the same errors; an event that nobody hears would end the client.
+  // The promises below report the same errors; an unhandled error event would throw.
   autoUpdater.on('error', () => {})
 
   return {

@@ -3,7 +3,7 @@ import type { Platform } from '@/shared/platform'
 import type { UpdateInfo } from '@/shared/records/update'
 import { load } from 'js-yaml'
 
-/** Apple's own processors have packages of their own. */
+/** Apple silicon has its own packages. */
 export const feedAddress = (platform: Platform, processor: string): string =>
   platform === 'darwin' && processor === 'arm64'
     ? `${deployment.updates.feed}arm64/`
@@ -13,7 +13,7 @@ export const feedAddress = (platform: Platform, processor: string): string =>
 export interface Release extends UpdateInfo {
   /** Address of the package. */
   url: string
-  /** Of the package, as base64. */
+  /** The package's hash, as base64. */
   sha512: string
 }
 

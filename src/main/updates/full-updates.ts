@@ -1,7 +1,7 @@
 import type { UpdateMessage } from '@/shared/records/update'
 
 /**
- * The way to a whole new version. The packaged client on Electron has a library for it, Linux a small client
+ * Updates to a whole new version. The packaged client on Electron has a library for it, Linux a small client
  * of our own; both read the same kind of feed.
  */
 export interface FullUpdates {

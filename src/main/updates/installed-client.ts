@@ -8,5 +8,5 @@ export function resourcesFolder(): string {
   return folder
 }
 
-/** Proves who built a package. It came with the program, from the same maker. */
+/** The public key that verifies update packages. It ships with the program. */
 export const updateKeyFile = (): string => join(app.getAppPath(), 'out/update-key.pem')

@@ -18,7 +18,7 @@ import { checkSignature } from './signature'
 export function ownUpdates(report: Report): FullUpdates {
   const feed = new URL('latest-linux.yml', feedAddress(platformProfile(), process.arch)).href
   let offered: Release | undefined
-  /** Of the download whose program is unpacked. The teacher may still call it off. */
+  /** Belongs to the download that has been unpacked. The teacher may still cancel it. */
   let unpacked: AbortSignal | undefined
   app.on('quit', () => {
     try {
@@ -33,7 +33,7 @@ export function ownUpdates(report: Report): FullUpdates {
       report({ status: UpdaterStatus.CHECKING })
       const found = readRelease(await downloadText(feed), feed)
       const isOffer = needsUpdate(found.version, packageManifest.version)
-      // An earlier check may answer later, and know less.
+      // An earlier check may return later, with an outdated result.
       if (isOffer) offered = found
       report({ status: isOffer ? UpdaterStatus.AVAILABLE : UpdaterStatus.NOAVAILABLE, info: found })
     },

@@ -15,7 +15,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { switchProgram, tidyProgramFolder, unpackUpdate } from './program-folder'
+import { switchProgram, recoverProgramFolder, unpackUpdate } from './program-folder'
 
 let resources: string
 beforeEach(() => {
@@ -61,7 +61,7 @@ it.each([
 it('brings the old program back when the power went before the new one was in place', async () => {
   await unpackUpdate(resources, pack({ 'app/package.json': 'new' }))
   renameSync(join(resources, 'app'), join(resources, 'app.back'))
-  tidyProgramFolder(resources)
+  recoverProgramFolder(resources)
   expect(read('app/package.json')).toBe('old')
   expect(readdirSync(resources)).toEqual(['app'])
 })
@@ -80,7 +80,7 @@ it('has a whole program after each of 20 times that an update was killed', async
       await new Promise(resolve => setTimeout(resolve, 30 + Math.random() * 100))
       updater.kill('SIGKILL')
       await once(updater, 'exit')
-      tidyProgramFolder(folder)
+      recoverProgramFolder(folder)
 
       const app = join(folder, 'app')
       const files = readdirSync(app, { recursive: true, encoding: 'utf8' }).filter(name => /\.js/.test(name))

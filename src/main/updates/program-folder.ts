@@ -14,7 +14,7 @@ const placesIn = (resources: string) => ({
   next: resolve(resources, 'app.new'),
 })
 
-/** Unpacks an update beside the program that runs, which it leaves alone. Fails without leaving traces. */
+/** Unpacks an update beside the running program. On failure it removes what it has written. */
 export async function unpackUpdate(resources: string, archive: Uint8Array): Promise<void> {
   const { next } = placesIn(resources)
   await rm(next, { recursive: true, force: true })
@@ -25,7 +25,7 @@ export async function unpackUpdate(resources: string, archive: Uint8Array): Prom
       if (name.endsWith('/')) continue
       const file = placeInside(next, name)
       await mkdir(dirname(file), { recursive: true })
-      // On the disk before anything relies on it: the power may go at any moment.
+      // Flushed to disk, so that a power cut can't leave a half-written program.
       await writeFile(file, content, { flush: true })
     }
   } catch (error) {
@@ -45,7 +45,7 @@ function placeInside(folder: string, name: string): string {
 export function switchProgram(resources: string): void {
   const { app, backup, next } = placesIn(resources)
   if (!existsSync(join(next, 'app'))) throw new Error('no update is unpacked')
-  // What other folders get from the package only adds to them, so the program of before can live with it.
+  // The package only adds to the other folders, so the previous program still works with them.
   for (const name of readdirSync(next).filter(name => name !== 'app')) {
     cpSync(join(next, name), join(resources, name), { recursive: true })
   }
@@ -60,8 +60,8 @@ export function switchProgram(resources: string): void {
   rmSync(next, { recursive: true, force: true })
 }
 
-/** After an update that was cut off: the program is where it belongs, and nothing half-made is left. */
-export function tidyProgramFolder(resources: string): void {
+/** Recovers from an interrupted update: restores the program and removes partial files. */
+export function recoverProgramFolder(resources: string): void {
   const { app, backup, next } = placesIn(resources)
   if (!existsSync(app) && existsSync(backup)) renameSync(backup, app)
   rmSync(next, { recursive: true, force: true })

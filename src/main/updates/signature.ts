@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { downloadText } from './download'
 import { updateKeyFile } from './installed-client'
 
-/** Fails unless the package was signed by who built this client. The signature lies beside it, as base64. */
+/** Throws unless the package is signed with this client's update key. The signature is beside it, as base64. */
 export async function checkSignature(
   archive: Uint8Array,
   packageAddress: string,

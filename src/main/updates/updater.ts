@@ -14,13 +14,13 @@ import { lumo } from '../lumo'
 import { downloadFile } from './download'
 import { openFullUpdates, type FullUpdates } from './full-updates'
 import { resourcesFolder } from './installed-client'
-import { switchProgram, tidyProgramFolder, unpackUpdate } from './program-folder'
+import { switchProgram, recoverProgramFolder, unpackUpdate } from './program-folder'
 import { checkSignature } from './signature'
 
-/** The windows that asked last for a check and for a download hear how it goes. */
+/** Progress goes to the windows that last asked for a check and for a download. */
 let checker: BrowserWindow | undefined
 let downloader: BrowserWindow | undefined
-/** What goes on after its window has closed is seen in the main one. */
+/** Once that window has closed, progress goes to the main window. */
 const orMain = (win: BrowserWindow | undefined) => (win && !win.isDestroyed() ? win : lumo.main.win)
 
 let offered: UpdateInfo | undefined
@@ -45,7 +45,7 @@ export async function checkForUpdate(win?: BrowserWindow): Promise<void> {
 
 let download: { stop: AbortController; ended: Promise<void> } | undefined
 
-/** Whoever asks again no longer believes in the download that runs, so that one ends first. */
+/** A new request aborts the running download first. */
 function startDownload(name: string, run: (signal: AbortSignal) => Promise<void>): void {
   cancelDownload()
   const stop = new AbortController()
@@ -55,7 +55,7 @@ function startDownload(name: string, run: (signal: AbortSignal) => Promise<void>
   download = { stop, ended }
 }
 
-/** Also calls off what is complete and waits for the end of a lesson. */
+/** Also cancels an update that is complete and waits for the end of a lesson. */
 export const cancelDownload = (): void => download?.stop.abort()
 
 // ── The whole client
@@ -91,10 +91,10 @@ export async function quitAndInstall(): Promise<void> {
 
 // ── The program's folder alone
 
-// The query keeps caches out of the way.
+// The query bypasses caches.
 const packageAddress = `${deployment.updates.part}app.zip?${Date.now()}`
 
-/** Whatever fails, the program that runs stays as it is. */
+/** On any failure the running program stays unchanged. */
 export function checkForPartUpdates(win: BrowserWindow): void {
   downloader = win
   startDownload('[checkForPartUpdates]', async signal => {
@@ -103,7 +103,7 @@ export function checkForPartUpdates(win: BrowserWindow): void {
     try {
       await writeFile(file, '')
     } catch {
-      // What is installed for all users belongs to the administrator, and only the installer can ask him.
+      // An installation for all users needs elevation, which only the installer can request.
       return downloadUpdate(win)
     }
     await downloadFile(packageAddress, file, {
@@ -120,7 +120,7 @@ export function checkForPartUpdates(win: BrowserWindow): void {
     console.log('更新完成，正在重启...')
     notify(orMain(downloader), 'partUpdateReady')
     await pause(1800, undefined, { signal })
-    // Open pages still load pieces of the old program, so it is replaced at the very end.
+    // Open pages still load chunks of the old program, so it is replaced at the very end.
     switchProgram(resources)
     app.relaunch({ args: relaunchArguments(process.argv) })
     lumo.store.flush()
@@ -128,11 +128,11 @@ export function checkForPartUpdates(win: BrowserWindow): void {
   })
 }
 
-/** What an update that was cut off has left behind. */
-export function tidyAfterUpdate(): void {
+/** Removes what an interrupted update has left behind. */
+export function cleanUpAfterUpdate(): void {
   try {
-    tidyProgramFolder(resourcesFolder())
+    recoverProgramFolder(resourcesFolder())
   } catch {
-    // Not an installed client, or a folder that only an administrator may change: nothing to tidy.
+    // Not an installed client, or a folder that only an administrator may change: nothing to clean up.
   }
 }

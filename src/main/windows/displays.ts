@@ -6,7 +6,7 @@ import type { MainWindow } from './main-window'
 
 const isScreening = () => lumo.store.state.addinStatus === AddinStatusMap.SCREENING
 
-/** Keeps the main window and the store right while displays come, go and change. Returns its own undo. */
+/** Updates the main window and the store when displays change. Returns a function that unsubscribes. */
 export function followDisplays(main: MainWindow): () => void {
   const timers = new Set<NodeJS.Timeout>()
   /** Displays need a moment until their new arrangement can be relied on. */
@@ -48,7 +48,7 @@ export function followDisplays(main: MainWindow): () => void {
   }
 }
 
-/** The display that has gone may have been the one the class was looking at. */
+/** The removed display may have been the one the class was looking at. */
 function endSlideShow(main: MainWindow): void {
   const { lesson, fullscreen, visibleWPS } = lumo.store.state
   if (isScreening()) {

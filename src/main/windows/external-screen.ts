@@ -9,7 +9,7 @@ interface Origin {
 type Known = Pick<SavedDisplay, 'id' | 'bounds' | 'scaleFactor'>
 
 /**
- * Where the main window goes when the add-in shows its slides at `origin`; nowhere without a second display.
+ * Where the main window goes when the add-in shows its slides at `origin`; undefined without a second display.
  * A display that has changed its scale since the client started reports its size in the new scale, while the
  * window is still measured in the old one.
  */
@@ -38,7 +38,7 @@ export function moveToExternalScreen(origin: Origin): void {
   if (!found) return
   const { bounds, rescaled } = found
   if (rescaled) {
-    // Entering full screen anew makes the window measure itself in the new scale.
+    // Re-entering full screen makes the window pick up the new scale factor.
     setTimeout(() => {
       main.setFullScreen(false)
       setTimeout(() => main.setFullScreen(true), 100)

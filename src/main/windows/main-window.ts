@@ -2,17 +2,18 @@ import { platformProfile } from '@/shared/platform'
 import type { Notices, PayloadOf } from '@/shared/channels'
 import { app, powerMonitor, screen, type BrowserWindow, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
-import { clearUserLoginCookies } from '../cookies'
+import { signOutIfShared } from '../cookies'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { subscribe } from '../subscribe'
 import { followDisplays } from './displays'
+import { isFullScreen, setFullScreen } from './full-screen'
 import { raiseOverlay, bringOverlaysToWorkspace } from './overlays'
 import { recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
 import { offerDevTools, openWindow } from './window-module'
 
-/** What the page shows decides about the window's size. */
+/** The page's route decides the window's size. */
 export type RouteMode = 'index' | 'login' | 'classOpening' | 'teacher' | 'student'
 
 interface Size {
@@ -21,11 +22,11 @@ interface Size {
 }
 
 const homeSize: Size = { width: 1040, height: 640 }
-const smallestSize: Size = { width: 1024, height: 640 }
-/** Some systems hold the smallest size only when the user resizes. */
-const atLeastSmallest = ({ width, height }: Size): Size => ({
-  width: Math.max(width, smallestSize.width),
-  height: Math.max(height, smallestSize.height),
+const minimumSize: Size = { width: 1024, height: 640 }
+/** Some systems enforce the minimum size only when the user resizes. */
+const atLeastMinimum = ({ width, height }: Size): Size => ({
+  width: Math.max(width, minimumSize.width),
+  height: Math.max(height, minimumSize.height),
 })
 /** How long the client waits in the background after the add-in has gone. */
 const addinReturnTime = 180_000
@@ -42,25 +43,28 @@ class MainWindow {
   isIntray = false
   private closeTimer: NodeJS.Timeout | undefined
 
-  create({ from }: { from?: LaunchSource } = {}): void {
+  /** The page starts loading once `prepared` has resolved. */
+  create({ from, prepared }: { from?: LaunchSource; prepared?: Promise<unknown> } = {}): void {
     const win = openWindow(
       {
         ...homeSize,
-        minWidth: smallestSize.width,
-        minHeight: smallestSize.height,
+        minWidth: minimumSize.width,
+        minHeight: minimumSize.height,
         show: false,
         frame: false,
         transparent: true,
         backgroundColor: '#00000000',
         hasShadow: false,
         maximizable: false,
+        // Its page holds the lesson's socket, also while the window is hidden or covered.
+        webPreferences: { backgroundThrottling: false },
       },
       'main',
     )
     this.win = win
     this.from = from
     this.initEvent(win)
-    void loadPage(win, { page: 'teacher' })
+    void Promise.resolve(prepared).then(() => loadPage(win, { page: 'teacher' }))
     lumo.store.dispatch('reset')
   }
 
@@ -94,7 +98,7 @@ class MainWindow {
     }, 1000)
 
     win.webContents.on('render-process-gone', (_event, details) => recoverFromCrash(win, details))
-    win.on('unresponsive', () => console.warn('main renderer unresponsive'))
+    win.on('unresponsive', () => console.error('main renderer unresponsive'))
 
     win.once('closed', () => {
       clearTimeout(moved)
@@ -136,7 +140,7 @@ class MainWindow {
     })
   }
 
-  // ── Seen and unseen
+  // ── Visibility
 
   /** `refresh` has the home page load its courses again. */
   show(refresh = false): void {
@@ -187,15 +191,15 @@ class MainWindow {
     this.isIntray = true
     if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
     console.log('Lumora enter the background')
-    if (isMac() && win.isFullScreen()) {
-      win.setFullScreen(false)
+    if (isMac() && isFullScreen(win)) {
+      setFullScreen(win, false)
       // macOS brings the window back when it has left its full-screen space.
       setTimeout(() => this.isIntray && this.hide(), 1000)
     }
     win.hide()
   }
 
-  /** The add-in has gone: unless it or the teacher comes back, so does the client. */
+  /** The add-in has closed: quits after a delay, unless it reconnects or the window is shown. */
   waitCloseApp(): void {
     if (!this.isIntray) return
     this.clearWaitCloseApp()
@@ -209,18 +213,12 @@ class MainWindow {
     clearTimeout(this.closeTimer)
   }
 
-  /** On a computer that several teachers share, the next one must not find this one signed in. */
   async sharedLogout(): Promise<void> {
-    const { store } = lumo
-    if (store.state.normalSet.shareddesktop) {
-      store.dispatch('setSid', '')
-      store.dispatch('setAuth', '')
-      await clearUserLoginCookies()
-    }
-    store.dispatch('setHasAddin', 0)
+    await signOutIfShared()
+    lumo.store.dispatch('setHasAddin', 0)
   }
 
-  // ── Size and place
+  // ── Size and position
 
   router(mode: RouteMode): void {
     const { win } = this
@@ -242,17 +240,17 @@ class MainWindow {
     win.center()
   }
 
-  /** Centres too, but only when the size is another one. */
+  /** Resizes and centres the window, unless it has that size already. */
   resize(size: Size = homeSize): void {
     const [width, height] = this.win?.getSize() ?? []
-    const allowed = atLeastSmallest(size)
+    const allowed = atLeastMinimum(size)
     if (width === allowed.width && height === allowed.height) return
     this.setSize(size)
     this.center()
   }
 
   private setSize(size: Size, animate = false): void {
-    const { width, height } = atLeastSmallest(size)
+    const { width, height } = atLeastMinimum(size)
     this.win?.setSize(width, height, animate)
   }
 
@@ -278,7 +276,7 @@ class MainWindow {
   setFullScreen(flag: boolean): void {
     const { win } = this
     if (!win) return
-    if (!flag || !win.isFullScreen()) win.setFullScreen(flag)
+    setFullScreen(win, flag)
     this.isFullScreen = flag
     if (isMac()) bringOverlaysToWorkspace()
   }

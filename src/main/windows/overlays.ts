@@ -1,8 +1,8 @@
 import { lumo, type WindowKey } from '../lumo'
 
 /**
- * Windows that lie above the slides. When another window of the client gets the focus or is pinned, they
- * sink below it, and only being pinned anew brings them back.
+ * Overlays lie above the slides. When another of our windows gets the focus or is set always-on-top, they
+ * drop below it, and only setting always-on-top again raises them.
  */
 export function raiseOverlay(key: WindowKey, delay: number): void {
   lumo.windows[key]?.setAlwaysOnTop(false)

@@ -2,12 +2,12 @@ import { platformProfile } from '@/shared/platform'
 import { app, type BrowserWindow } from '@/shell'
 import { copyFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { relaunchArguments } from '../command-line'
+import { crashRestartFlag, relaunchArguments } from '../command-line'
 import { lumo } from '../lumo'
 
 /**
- * The main window's page has died. If the teacher was looking at it, the client starts afresh; a hidden page
- * just loads again, for the add-in still talks to it.
+ * The main window's page has crashed. If the window was visible, the client relaunches; a hidden page
+ * is only reloaded, because the add-in still uses it.
  */
 export function recoverFromCrash(win: BrowserWindow, details: { reason: string }): void {
   const killed = details.reason === 'killed'
@@ -17,13 +17,13 @@ export function recoverFromCrash(win: BrowserWindow, details: { reason: string }
   const wasVisible = !win.isDestroyed() && win.isVisible()
   setTimeout(() => {
     if (!wasVisible) return win.isDestroyed() || win.webContents.reload()
-    app.relaunch({ args: relaunchArguments(process.argv) })
+    app.relaunch({ args: [...relaunchArguments(process.argv), crashRestartFlag] })
     lumo.store.flush()
     app.exit(0)
   }, 3000)
 }
 
-/** Beside the logs they are exported with them. */
+/** Copies the crash dumps into the log folder, so that they are exported with the logs. */
 async function copyCrashDumps(): Promise<void> {
   const folder = lumo.logFilePath
   if (!folder) return console.error('No log folder for the crash dumps')

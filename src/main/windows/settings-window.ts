@@ -60,7 +60,7 @@ export function openSettings(options: SettingWindow): void {
   lumo.store.dispatch('setSettingHandle', nativeHandle(win))
 }
 
-/** Pages that teachers read beside other programs stay among them, but not behind a slide show. */
+/** Pages that are read beside other programs are not always-on-top, except over a slide show. */
 function staysOnTop(router = ''): boolean {
   if (router === 'regular-set' && !isMac() && isScreening()) return true
   return !['regular-set', 'feedback', 'help', 'aboutus'].includes(router)

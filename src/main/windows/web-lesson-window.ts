@@ -4,7 +4,7 @@ import { screen } from '@/shell'
 import { lumo } from '../lumo'
 import { windowModule } from './window-module'
 
-/** An older lesson that the teacher follows as a student. The main window makes room for it. */
+/** An older lesson that the teacher follows as a student. The main window is hidden meanwhile. */
 export const webLessonWindow = windowModule<{ lessonId: Id }>({
   name: 'oldwebview',
   key: 'oldwebview',

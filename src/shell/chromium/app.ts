@@ -140,8 +140,9 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   private finishQuit(): void {
     const event = preventable()
     this.emit('will-quit', event)
-    if (event.defaultPrevented) this.leaving = 'no'
-    else void this.leave()
+    if (!event.defaultPrevented) return void this.leave()
+    // Electron runs the listeners' microtasks before it notices the refusal, and ignores a quit from them.
+    queueMicrotask(() => process.nextTick(() => this.leaving === 'quitting' && (this.leaving = 'no')))
   }
 
   private async leave(): Promise<void> {

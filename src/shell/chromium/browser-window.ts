@@ -55,7 +55,7 @@ export class ShellBrowserWindow extends WindowGeometry {
 
     if (options.alwaysOnTop) this.setAlwaysOnTop(true)
     if (options.skipTaskbar) this.setSkipTaskbar(true)
-    if (options.fullscreen) this.setFullScreen(true)
+    if (options.fullscreen) this.changeFullScreen(true)
     if (options.show !== false) this.show()
     // Most windows are told what to load in the same breath: then they can open with it at once.
     setImmediate(() => this.destroyed || void this.open())

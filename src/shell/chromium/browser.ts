@@ -6,7 +6,7 @@ import type { ShellCommandLine } from './command-line'
 import type { Desktop } from './desktop'
 import { DevToolsConnection, type DevToolsSession } from './devtools'
 import { blankPage, pageOrigin } from './page-server'
-import { grantPermissions } from './permissions'
+import { applyPermissions } from './permissions'
 
 export interface BrowserOptions {
   /** Chromium's own folder below the client's user data. */
@@ -64,7 +64,7 @@ export class Browser {
     this.devtools = new DevToolsConnection(output as Writable, input as Readable)
     this.hiddenPage = this.meetPages()
     this.hiddenPage.catch(() => {})
-    grantPermissions(this.session)
+    applyPermissions(this.session)
   }
 
   get session(): DevToolsSession {

@@ -5,15 +5,17 @@ import type {
   Rectangle,
   Size,
   SourcesOptions,
+  Streams,
 } from 'electron'
 import { ShellBrowserWindow } from './browser-window'
 import { scaled } from './desktop'
-import type { FilmedArea } from './film-page'
+import type { ChosenSource, FilmedArea } from './film-page'
 import { ipcMain } from './ipc-main'
 import { encodePicture, fitInto, ShellImage } from './native-image'
 import { filmChannel } from './page-script'
 import { runtime } from './runtime'
 import { screen } from './screen'
+import { session } from './session'
 
 /** A display's place in dots of the screen, which is what pictures and films are made of. */
 const dotsOf = ({ bounds }: Display): Rectangle => scaled(bounds, runtime().desktop?.scale ?? 1)
@@ -83,5 +85,19 @@ ipcMain.handle(filmChannel, async (event, source: string) => {
   await event.sender.executeJavaScript('0', true)
   return area
 })
+
+/** As in Electron, `getDisplayMedia` works only where the session has a handler for it. */
+ipcMain.handle(
+  `${filmChannel}/choose`,
+  async ({ senderFrame: frame }, audioRequested: boolean): Promise<ChosenSource> => {
+    const handler = session.defaultSession.displayMediaHandler
+    if (!handler) return { error: 'NotSupportedError' }
+    const securityOrigin = `${frame?.origin}/`
+    const request = { frame, securityOrigin, videoRequested: true, audioRequested, userGesture: true }
+    const streams = await new Promise<Streams | null>(resolve => handler(request, resolve))
+    if (!streams?.video || !('id' in streams.video)) return { error: 'NotAllowedError' }
+    return { id: streams.video.id, withAudio: streams.audio !== undefined }
+  },
+)
 
 export const desktopCapturer: DesktopCapturer = { getSources }

@@ -7,6 +7,9 @@ export interface FilmedArea {
   screen: { width: number; height: number }
 }
 
+/** What the session's display media handler answers: a source id, or the name of the error. */
+export type ChosenSource = { id: string; withAudio: boolean } | { error: string }
+
 type Track = { stop(): void }
 interface Stream {
   getVideoTracks(): Track[]
@@ -26,6 +29,7 @@ declare const AudioContext: new () => {
   createConstantSource(): { offset: { value: number }; connect<T>(to: T): T; start(): void }
   createMediaStreamDestination(): { stream: Stream }
 }
+declare const DOMException: new (message: string, name: string) => Error
 declare const MediaStream: new (tracks: Track[]) => Stream
 declare const MediaStreamTrackProcessor: new (source: { track: Track }) => { readable: ReadableStream<Frame> }
 declare const MediaStreamTrackGenerator: new (kind: { kind: 'video' }) => Track & {
@@ -46,10 +50,14 @@ declare const TransformStream: new (transformer: {
  * Runs in pages of ours. Electron films a screen or a window by its source id; Chromium films the whole
  * screen, and the part that was asked for is cut out here.
  */
-export function filmSources(ask: (source: string) => Promise<FilmedArea>): void {
+export function filmSources(
+  ask: (source: string) => Promise<FilmedArea>,
+  chooseSource: (withAudio: boolean) => Promise<ChosenSource>,
+): void {
   const devices = navigator.mediaDevices
   if (!devices) return
   const usual = devices.getUserMedia.bind(devices)
+  const captureScreen = devices.getDisplayMedia.bind(devices)
   const isDesktop = (part?: Part) => part?.mandatory?.chromeMediaSource === 'desktop'
 
   devices.getUserMedia = async constraints => {
@@ -60,6 +68,13 @@ export function filmSources(ask: (source: string) => Promise<FilmedArea>): void 
     if (isDesktop(audio)) tracks.push(silence())
     if (isDesktop(video)) tracks.push(await film(video?.mandatory?.chromeMediaSourceId ?? ''))
     return new MediaStream(tracks)
+  }
+
+  devices.getDisplayMedia = async constraints => {
+    const source = await chooseSource(Boolean(constraints?.audio))
+    if ('error' in source) throw new DOMException('No source to capture', source.error)
+    const desktop = { mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: source.id } }
+    return devices.getUserMedia({ video: desktop, audio: source.withAudio ? desktop : undefined })
   }
 
   function silence(): Track {
@@ -73,7 +88,7 @@ export function filmSources(ask: (source: string) => Promise<FilmedArea>): void 
 
   async function film(source: string): Promise<Track> {
     let area = await ask(source)
-    const whole = await devices!.getDisplayMedia({ video: {} })
+    const whole = await captureScreen({ video: {} })
     const track = whole.getVideoTracks()[0]!
     await new Promise(done => setTimeout(done, 400)) // until the browser's own question has faded away
     const { x, y, width, height, screen } = area

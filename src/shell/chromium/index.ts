@@ -1,4 +1,5 @@
 import type Electron from 'electron'
+import type { Backend } from '../backend'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
 import { desktopCapturer } from './desktop-capturer'
@@ -6,6 +7,7 @@ import { dialog } from './dialog'
 import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc-main'
 import { net } from './net'
+import { pageOrigin, servePages } from './page-server'
 import * as records from './records'
 import { safeStorage } from './safe-storage'
 import { screen } from './screen'
@@ -34,6 +36,8 @@ function missing(name: string): unknown {
   return new Proxy(function () {}, { get: complain, apply: () => complain(name), construct: complain })
 }
 
-export const chromiumShell = new Proxy(parts, {
+const electron = new Proxy(parts, {
   get: (_parts, name: string) => parts[name] ?? missing(name),
 }) as unknown as typeof Electron
+
+export const chromiumBackend: Backend = { electron, pageOrigin, servePages }

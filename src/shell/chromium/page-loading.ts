@@ -3,7 +3,7 @@ import type { EventEmitter } from 'node:events'
 import { relative, resolve, sep } from 'node:path'
 import type { DevToolsSession } from './devtools'
 import { Emitter, preventable } from './events'
-import { blankPage, pageOrigin } from './page-server'
+import { blankPage, pageOrigin, servedFolder } from './page-server'
 import { programFolder } from './paths'
 
 /** Which page a window shows, and how it gets from one to the next. */
@@ -51,6 +51,7 @@ export abstract class PageLoading
 
   /** A file of the program, as a page of the program's own origin. */
   loadFile(file: string, { hash, search, query }: LoadFileOptions = {}): Promise<void> {
+    if (servedFolder) throw new Error('In Electron this would be a file:// page; load its programAddress')
     const path = relative(programFolder(), resolve(programFolder(), file))
     if (path.startsWith('..')) throw new Error(`${file} does not belong to the program`)
     const url = new URL(path.split(sep).map(encodeURIComponent).join('/'), `${pageOrigin}/`)

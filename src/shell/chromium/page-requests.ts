@@ -135,13 +135,13 @@ export class PageRequests {
     await this.storeCookies(
       request.url,
       cookies,
-      after.filter(({ name }) => isCookie(name)),
+      after.headers.filter(({ name }) => isCookie(name)),
     )
-    const shown = after.filter(({ name }) => !isCookie(name))
-    const changed = text(shown) !== text(visible)
+    const shown = after.headers.filter(({ name }) => !isCookie(name))
+    const changed = after.status !== status || text(shown) !== text(visible)
     this.session.tell('Fetch.continueResponse', {
       requestId,
-      ...(changed && { responseCode: status, responseHeaders: shown }),
+      ...(changed && { responseCode: after.status, responseHeaders: shown }),
     })
   }
 

@@ -1,4 +1,4 @@
-import { filmSources, type FilmedArea } from './film-page'
+import { filmSources, type ChosenSource, type FilmedArea } from './film-page'
 import { createMessageCodec, type MessageCodec } from './message-codec'
 import { keepManners, moveByTitleBar, reportKeys } from './page-window'
 
@@ -147,7 +147,10 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
 
   parts.moveByTitleBar(post)
   parts.reportKeys(post)
-  parts.filmSources(source => ipcRenderer.invoke(settings.filmChannel, source) as Promise<FilmedArea>)
+  parts.filmSources(
+    source => ipcRenderer.invoke(settings.filmChannel, source) as Promise<FilmedArea>,
+    withAudio => ipcRenderer.invoke(`${settings.filmChannel}/choose`, withAudio) as Promise<ChosenSource>,
+  )
   preload(require, module, module.exports, process)
 }
 

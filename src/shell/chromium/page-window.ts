@@ -5,6 +5,10 @@ import type { PageMessage } from './page-script'
 interface PageEvent {
   readonly button: number
   readonly buttons: number
+  readonly clientX: number
+  readonly clientY: number
+  readonly isTrusted: boolean
+  readonly detail: number
   readonly screenX: number
   readonly screenY: number
   readonly key: string
@@ -14,7 +18,6 @@ interface PageEvent {
   readonly metaKey: boolean
   readonly hashChange: boolean
   readonly target: { isContentEditable?: boolean }
-  composedPath(): unknown[]
   preventDefault(): void
   stopPropagation(): void
 }
@@ -23,15 +26,25 @@ declare const window: { addEventListener: Listen }
 declare const navigation: { addEventListener: Listen }
 declare const self: unknown
 declare const top: unknown
-declare const Element: new () => object
+interface PageElement {
+  getBoundingClientRect(): { left: number; top: number; right: number; bottom: number }
+}
+declare const document: { querySelectorAll(selector: string): Iterable<PageElement> }
 declare const getComputedStyle: (element: object) => { getPropertyValue(name: string): string }
 
-/** Elements with `-webkit-app-region: drag` move the window, as in Electron. */
+/**
+ * Elements with `-webkit-app-region: drag` move the window. As in Electron, the last region in document order
+ * that contains the point decides, whatever is painted on top of it.
+ */
 export function moveByTitleBar(tell: (message: PageMessage) => void): void {
-  const isTitleBar = (event: PageEvent): boolean => {
-    for (const element of event.composedPath()) {
-      if (!(element instanceof Element)) break
-      const region = getComputedStyle(element).getPropertyValue('-webkit-app-region')
+  const isTitleBar = ({ clientX: x, clientY: y, isTrusted, detail }: PageEvent): boolean => {
+    if (!isTrusted || detail === 0) return false // from a script or the keyboard
+    for (const element of [...document.querySelectorAll('*')].reverse()) {
+      const { left, top, right, bottom } = element.getBoundingClientRect()
+      if (x < left || x >= right || y < top || y >= bottom) continue
+      const style = getComputedStyle(element)
+      if (style.getPropertyValue('visibility') !== 'visible') continue
+      const region = style.getPropertyValue('-webkit-app-region')
       if (region === 'drag' || region === 'no-drag') return region === 'drag'
     }
     return false
@@ -54,8 +67,10 @@ export function moveByTitleBar(tell: (message: PageMessage) => void): void {
     tell({ kind: 'drag', phase: released ? 'end' : 'move', x: event.screenX, y: event.screenY })
   })
   on('click', event => {
-    // Electron keeps the whole of it from the page.
-    if (isTitleBar(event)) event.stopPropagation()
+    // In Electron the page never sees it.
+    if (!isTitleBar(event)) return
+    event.preventDefault()
+    event.stopPropagation()
   })
   on('mouseup', event => {
     if (!dragging || event.button !== 0) return

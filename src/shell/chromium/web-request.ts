@@ -124,12 +124,12 @@ export async function changeRequestHeaders(
   return cancel ? undefined : (requestHeaders as Record<string, string>)
 }
 
-/** The headers that the page is to see, or none when the response is refused. */
+/** The status and headers that the page is to see, or none when the response is refused. */
 export async function changeResponseHeaders(
   request: RequestInfo,
   statusCode: number,
   entries: Entry[],
-): Promise<Entry[] | undefined> {
+): Promise<{ status: number; headers: Entry[] } | undefined> {
   const received: Headers = {}
   for (const { name, value } of entries) (received[name] ??= []).push(value)
   const details = {
@@ -138,11 +138,12 @@ export async function changeResponseHeaders(
     statusLine: `HTTP/1.1 ${statusCode}`,
     responseHeaders: structuredClone(received),
   }
-  const { cancel, responseHeaders = received } = await ask(webRequest.received, request, details)
+  const { cancel, statusLine, responseHeaders = received } = await ask(webRequest.received, request, details)
   if (cancel) return undefined
-  return Object.entries(responseHeaders).flatMap(([name, values]) =>
+  const headers = Object.entries(responseHeaders).flatMap(([name, values]) =>
     [values].flat().map(value => ({ name, value })),
   )
+  return { status: Number(statusLine?.split(' ')[1] ?? statusCode), headers }
 }
 
 function describe({ id, kind, ...request }: RequestInfo) {

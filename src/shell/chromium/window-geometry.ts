@@ -1,3 +1,4 @@
+import { platformProfile } from '@/shared/platform'
 import type { BrowserWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
 import type { EventEmitter } from 'node:events'
 import { Emitter } from './events'
@@ -25,6 +26,7 @@ export abstract class WindowGeometry
   private readonly minimum: [number, number]
   private readonly maximum: [number, number]
   private readonly allowed: { resize: boolean; move: boolean; maximize: boolean; fullScreen: boolean }
+  private readonly hidesFullScreen: boolean
   private dragFrom?: { pointer: [number, number]; window: Rectangle }
   private readonly resting = new Map<string, NodeJS.Timeout>()
 
@@ -45,6 +47,7 @@ export abstract class WindowGeometry
       maximize: options.maximizable ?? true,
       fullScreen: options.fullscreenable ?? true,
     }
+    this.hidesFullScreen = options.transparent === true && platformProfile() === 'win32'
     const { desktop } = runtime()
     const frameOptions = { decorated: options.frame !== false, focusable: options.focusable ?? true }
     this.frame = desktop ? new X11Frame(desktop, frameOptions, this) : new HeadlessFrame(this)
@@ -171,12 +174,18 @@ export abstract class WindowGeometry
     this.emit('unmaximize')
   }
 
+  /** As in Electron on Windows, a transparent window never says that it is in full screen. */
   isFullScreen(): boolean {
-    return this.spread === 'full-screen'
+    return this.spread === 'full-screen' && !this.hidesFullScreen
   }
 
+  /** As in Electron on Windows, a window that is not resizable refuses. */
   setFullScreen(fullScreen: boolean): void {
-    if (fullScreen === this.isFullScreen() || (fullScreen && !this.allowed.fullScreen)) return
+    if (this.allowed.resize || platformProfile() !== 'win32') this.changeFullScreen(fullScreen)
+  }
+
+  protected changeFullScreen(fullScreen: boolean): void {
+    if (fullScreen === (this.spread === 'full-screen') || (fullScreen && !this.allowed.fullScreen)) return
     // The window manager knows nothing of displays that are declared, and would take the whole screen. It is
     // asked first, for on leaving full screen it gives the window the size that it remembers.
     if (!screen.declared) this.frame.setFullScreen(fullScreen)
@@ -186,7 +195,7 @@ export abstract class WindowGeometry
 
   /** On macOS full screen without a space of its own; there is no such difference here. */
   setSimpleFullScreen(fullScreen: boolean): void {
-    this.setFullScreen(fullScreen)
+    this.changeFullScreen(fullScreen)
   }
 
   private spreadOver(spread: typeof this.spread): void {

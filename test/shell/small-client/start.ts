@@ -1,9 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync } from 'node:fs'
+import { cpSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { programCommand, usesElectron } from '../../../scripts/launch'
 
 type Shell = typeof import('@/shell')
 type Message = { id?: number; value?: unknown; problem?: string; event?: string; argv?: string[] }
@@ -17,6 +18,19 @@ export interface Fixture {
   process: ChildProcess
   ended: Promise<unknown>
 }
+
+/** Electron runs no TypeScript, so there the fixture is built, with its pages at their usual relative paths. */
+async function buildForElectron(): Promise<string> {
+  const [{ build }, { nodeConfig }] = await Promise.all([import('vite'), import('../../../vite.config')])
+  const source = 'test/shell/small-client'
+  const program = `.cache/small-client-${process.env['VITEST_POOL_ID'] ?? 0}`
+  await build(nodeConfig(`${source}/main.ts`, `${program}/main`, 'es'))
+  cpSync(source, join(program, source), { recursive: true, filter: file => !file.endsWith('.ts') })
+  const manifest = { name: 'small-client', version: '1.0.0', type: 'module', main: 'main/main.js' }
+  writeFileSync(join(program, 'package.json'), JSON.stringify(manifest))
+  return join(program, manifest.main)
+}
+const builtFixture = usesElectron ? await buildForElectron() : ''
 
 const folders: string[] = []
 
@@ -34,11 +48,13 @@ export async function removeFolders(): Promise<void> {
 
 /** Starts the fixture client. `folder` keeps its user data; without one it gets a fresh folder. */
 export function startFixture(env: object, { folder = newFolder(), args = [] as string[] } = {}): Fixture {
-  const client = spawn(
-    process.execPath,
-    ['--import', 'tsx', 'test/shell/small-client/main.ts', `--user-data-dir=${folder}`, ...args],
-    { env: { ...process.env, ...env }, stdio: ['ignore', 'inherit', 'inherit', 'ipc'] },
-  )
+  const [command = '', ...program] = usesElectron
+    ? programCommand(builtFixture)
+    : [process.execPath, '--import', 'tsx', 'test/shell/small-client/main.ts']
+  const client = spawn(command, [...program, `--user-data-dir=${folder}`, ...args], {
+    env: { ...process.env, ...env, ELECTRON_RUN_AS_NODE: undefined },
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  })
   const waiting = new Map<number, (message: Message) => void>()
   const events: string[] = []
   const argvOfSecond: string[][] = []

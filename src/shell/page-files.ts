@@ -1,0 +1,98 @@
+import { createReadStream, statSync, type ReadStream } from 'node:fs'
+import { extname, join, normalize, sep } from 'node:path'
+
+const types: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.webm': 'video/webm',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+}
+
+export interface ServedFolder {
+  /** The program's folder. URL paths are relative to it. */
+  root: string
+  /** The only part of it that pages may read, such as "out/renderer". */
+  folder: string
+}
+
+interface FileRequest {
+  method: string
+  pathname: string
+  header(name: 'range' | 'if-none-match'): string | null | undefined
+}
+
+interface FileResponse {
+  status: number
+  headers?: Record<string, string>
+  body?: ReadStream
+}
+
+/** Answers a page's request for one of the program's files. Both shells serve their pages with this. */
+export function servePageFile(served: ServedFolder, { method, pathname, header }: FileRequest): FileResponse {
+  if (method !== 'GET' && method !== 'HEAD') return { status: 405 }
+  const file = fileForPath(served, pathname)
+  const found = file === undefined ? undefined : statFile(file)
+  if (!file || !found?.isFile()) return { status: 404 }
+
+  // Pages revalidate each time, so the browser may keep its compiled form of an unchanged file.
+  const etag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`
+  if (header('if-none-match') === etag) return { status: 304 }
+  const [start, end] = requestedRange(header('range'), found.size)
+  if (found.size > 0 && end < start) return { status: 416 }
+  const partial = end - start + 1 < found.size
+  return {
+    status: partial ? 206 : 200,
+    headers: {
+      'content-type': types[extname(file).toLowerCase()] ?? 'application/octet-stream',
+      'content-length': String(end - start + 1),
+      'accept-ranges': 'bytes',
+      'cache-control': 'no-cache',
+      etag,
+      ...(partial && { 'content-range': `bytes ${start}-${end}/${found.size}` }),
+    },
+    body: method === 'HEAD' || found.size === 0 ? undefined : createReadStream(file, { start, end }),
+  }
+}
+
+function statFile(file: string) {
+  try {
+    return statSync(file)
+  } catch {
+    return undefined
+  }
+}
+
+/** Maps a URL path to a file. Returns undefined for anything outside the served folder or hidden in it. */
+function fileForPath({ root, folder }: ServedFolder, pathname: string): string | undefined {
+  let file: string
+  try {
+    file = join(root, normalize(decodeURIComponent(pathname)))
+  } catch {
+    return undefined
+  }
+  const base = join(root, folder, sep)
+  if (!file.startsWith(base) || file.includes('\0')) return undefined
+  const parts = file.slice(base.length).split(sep)
+  return parts.some(part => part.startsWith('.')) ? undefined : file
+}
+
+/** Media elements ask for byte ranges when the user seeks. */
+function requestedRange(header: string | null | undefined, size: number): [start: number, end: number] {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (size === 0) return [0, -1]
+  if (from) return [Math.min(Number(from), size - 1), to ? Math.min(Number(to), size - 1) : size - 1]
+  if (to) return [Math.max(size - Number(to), 0), size - 1]
+  return [0, size - 1]
+}
