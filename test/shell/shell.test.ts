@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, type TestContext } from 'vitest'
 import { startDisplay, type TestDisplay } from '../support/display'
 import { sitDownAt } from '../support/person'
 import { newFolder, removeFolders, startFixture, type Fixture } from './small-client/start'
@@ -31,22 +31,33 @@ afterEach(async () => {
 })
 afterAll(removeFolders)
 
+const needsDisplay = 'needs Xvfb'
+
+/** A display for one test, which is skipped where there can be none. */
+async function displayFor({ skip, onTestFinished }: TestContext, size: string): Promise<TestDisplay> {
+  const display = await startDisplay(size)
+  onTestFinished(() => display.stop())
+  skip(!display.env.DISPLAY, needsDisplay)
+  return display
+}
+
 const modes = [
   { mode: 'on a display', display: () => startDisplay() },
   { mode: 'without a display', display: async () => ({ env: { DISPLAY: '' }, stop: () => {} }) },
 ]
 
-describe.each(modes)('the shell $mode', ({ display: startOne }) => {
+describe.each(modes)('the shell $mode', ({ mode, display: startOne }) => {
   let display: TestDisplay
   beforeAll(async () => void (display = await startOne()))
+  beforeEach(({ skip }) => skip(mode === 'on a display' && !display.env.DISPLAY, needsDisplay))
   afterAll(() => display.stop())
 
   it('gives pages their preload first and carries structured messages in order', async () => {
     const fixture = start(display)
     const found = await fixture.run(
       async ({ BrowserWindow, ipcMain }, { page, preload }) => {
-        const heard: number[] = []
-        ipcMain.on('count', (_event, count: number) => heard.push(count))
+        const received: number[] = []
+        ipcMain.on('count', (_event, count: number) => received.push(count))
         ipcMain.handle('same', (_event, value: unknown) => value)
         ipcMain.handle('fail', () => {
           throw new RangeError('too far')
@@ -68,7 +79,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
             reactive: await bridge.invoke('same', new Proxy({}, {})).catch(error => 'refused'),
           }
         })()`)
-        const inOrder = heard.length === 2000 && heard.every((count, index) => count === index)
+        const inOrder = received.length === 2000 && received.every((count, index) => count === index)
         return { ...fromPage, inOrder }
       },
       { page, preload },
@@ -84,33 +95,38 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
     })
   })
 
-  it('puts windows where they are told, tells it, and keeps their limits', async () => {
+  it('moves and resizes windows within their limits, and emits the events', async () => {
     const fixture = start(display)
     const found = await fixture.run(async ({ BrowserWindow, screen }, page) => {
-      const told: string[] = []
+      const events: string[] = []
       const win = new BrowserWindow({ width: 500, height: 300, minWidth: 200, show: false, frame: false })
       for (const event of ['show', 'move', 'resize', 'enter-full-screen', 'leave-full-screen', 'hide']) {
-        win.on(event as 'show', () => void told.push(event))
+        win.on(event as 'show', () => void events.push(event))
       }
       await win.loadFile(page)
-      const settle = () => new Promise(done => setTimeout(done, 400))
       const inPage = () => win.webContents.executeJavaScript('[innerWidth, innerHeight]')
+      /** Waits for the page to have this size. If it never does, the caller reads the wrong one and fails. */
+      const settle = async (width: number, height: number) => {
+        for (let tries = 0; tries < 300 && String(await inPage()) !== `${width},${height}`; tries++) {
+          await new Promise(done => setTimeout(done, 100))
+        }
+      }
       const before = [win.isVisible(), await inPage()]
       win.show()
       win.setBounds({ x: 40, y: 50, width: 300, height: 200 })
-      await settle()
+      await settle(300, 200)
       const placed = [win.getBounds(), await inPage()]
       win.setSize(84, 44)
-      await settle()
+      await settle(200, 44)
       const small = await inPage()
       win.setFullScreen(true)
-      await settle()
       const { bounds } = screen.getPrimaryDisplay()
+      await settle(bounds.width, bounds.height)
       const full = [await inPage(), [bounds.width, bounds.height]]
       win.setFullScreen(false)
-      await settle()
+      await settle(200, 44)
       win.hide()
-      return { before, placed, small, full, after: win.getSize(), told: [...new Set(told)] }
+      return { before, placed, small, full, after: win.getSize(), events: [...new Set(events)] }
     }, page)
     expect(found).toEqual({
       before: [false, [500, 300]],
@@ -118,11 +134,11 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
       small: [200, 44],
       full: [found.full[1], found.full[1]],
       after: [200, 44],
-      told: ['show', 'resize', 'move', 'enter-full-screen', 'leave-full-screen', 'hide'],
+      events: ['show', 'resize', 'move', 'enter-full-screen', 'leave-full-screen', 'hide'],
     })
   })
 
-  it("ends in Electron's order, and a window can refuse", async () => {
+  it("quits in Electron's order, and a window can refuse", async () => {
     const fixture = start(display)
     await fixture.run(async ({ app, BrowserWindow }, page) => {
       const win = new BrowserWindow()
@@ -164,7 +180,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
         const asked = dialog.showMessageBox({ message: 'Really?', buttons: ['Yes', 'No'], cancelId: 1 })
         BrowserWindow.getAllWindows().at(-1)!.close()
         await Promise.all(closings)
-        await new Promise(done => setTimeout(done, 500)) // pages have their last word
+        await new Promise(done => setTimeout(done, 500)) // late events of the closed pages
         const sources = await desktopCapturer.getSources({ types: ['window'] })
         return [(await asked).response, BrowserWindow.getAllWindows().length, sources.length]
       },
@@ -173,7 +189,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
     expect(found).toEqual([1, 0, 0])
   })
 
-  it("hands a second start to the first one, and a killed client is in nobody's way", async () => {
+  it("passes a second instance's arguments to the first, and a killed client leaves no lock or process", async () => {
     const folder = newFolder()
     const first = start(display, { folder })
     const processes = await first.run(async ({ BrowserWindow }, page) => {
@@ -189,8 +205,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
     await first.ended
     const third = start(display, { folder })
     expect(await third.run(({ app }) => app.hasSingleInstanceLock())).toBe(true)
-    await wait(1000)
-    expect(processes.filter(id => existsSync(`/proc/${id}`))).toEqual([])
+    await expect.poll(() => processes.filter(id => existsSync(`/proc/${id}`))).toEqual([])
   })
 
   it('changes the headers of the requests that a rule names, cookies included', async () => {
@@ -258,7 +273,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
     expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], [], true])
   })
 
-  it('tells of dead pages, refused links and pop-ups; pages of others get nothing of ours', async () => {
+  it('reports crashed pages, refused links and pop-ups; external pages get no preload', async () => {
     const outside = createServer((_request, response) => {
       response.setHeader('content-type', 'text/html').end('<script>document.title = typeof bridge</script>')
     })
@@ -266,36 +281,37 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
     const address = `http://outside.localhost:${(outside.address() as AddressInfo).port}/`
     const found = await start(display).run(
       async ({ app, BrowserWindow }, { page, preload, address }) => {
-        const told: string[] = []
+        const events: string[] = []
         const win = new BrowserWindow({ webPreferences: { preload } })
         const { webContents } = win
         const died = () => new Promise(done => webContents.once('render-process-gone', done))
         await win.loadFile(page)
         webContents.setWindowOpenHandler(({ url }) => {
-          told.push(`opens ${new URL(url).hostname}`)
+          events.push(`opens ${new URL(url).hostname}`)
           return { action: 'deny' }
         })
         const refuse = (event: Electron.Event<Electron.WebContentsWillNavigateEventParams>) => {
-          told.push(`goes to ${new URL(event.url).hostname}`)
+          events.push(`goes to ${new URL(event.url).hostname}`)
           event.preventDefault()
         }
         webContents.on('will-navigate', refuse)
         await webContents.executeJavaScript(`open('${address}'); location.href = '${address}'`, true)
-        await new Promise(done => setTimeout(done, 500))
-        told.push(new URL(webContents.getURL()).pathname, `${BrowserWindow.getAllWindows().length}`)
+        while (events.length < 2) await new Promise(done => setTimeout(done, 50))
+        await new Promise(done => setTimeout(done, 500)) // time for a refused page or window to appear after all
+        events.push(new URL(webContents.getURL()).pathname, `${BrowserWindow.getAllWindows().length}`)
 
         webContents.off('will-navigate', refuse)
         await win.loadURL(address)
-        told.push(await webContents.executeJavaScript('document.title'))
+        events.push(await webContents.executeJavaScript('document.title'))
 
-        app.once('render-process-gone', (_event, _contents, { reason }) => told.push(reason))
+        app.once('render-process-gone', (_event, _contents, { reason }) => events.push(reason))
         await win.loadFile(page)
         const gone = died()
         process.kill(webContents.getOSProcessId(), 'SIGKILL')
         await gone
         await win.loadFile(page)
-        told.push(await webContents.executeJavaScript('typeof bridge'))
-        return told
+        events.push(await webContents.executeJavaScript('typeof bridge'))
+        return events
       },
       { page, preload, address },
     )
@@ -352,7 +368,7 @@ describe.each(modes)('the shell $mode', ({ display: startOne }) => {
   })
 })
 
-it('ends in good order when the program that has started it is gone', async () => {
+it('quits cleanly when its parent process is gone', async () => {
   const fixture = startFixture({ DISPLAY: '' })
   running.push(fixture)
   await fixture.run(({ BrowserWindow }, page) => new BrowserWindow().loadFile(page), page)
@@ -360,9 +376,8 @@ it('ends in good order when the program that has started it is gone', async () =
   expect(await fixture.ended).toEqual([0, null])
 })
 
-it('a person moves a window by its title bar, clicks through one, and cannot leave as from a browser', async () => {
-  const display = await startDisplay('1280x800')
-  if (!display.env.DISPLAY) return display.stop() // nobody could sit here
+it('the user moves a window by its title bar, clicks through one, and has none of the browser’s shortcuts', async context => {
+  const display = await displayFor(context, '1280x800')
   const person = await sitDownAt(display.env)
   const fixture = start(display)
   await fixture.run(
@@ -409,12 +424,11 @@ it('a person moves a window by its title bar, clicks through one, and cannot lea
 
   await wait(300)
   await person.drag([200, 110], [300, 410])
-  await wait(400)
+  await expect.poll(async () => (await look())[0]![0]).toEqual([200, 400])
   // Now the first window lies under the second one.
   await person.click(250, 560)
   await person.click(250, 440, 3)
-  await wait(300)
-  expect(await look()).toEqual([
+  await expect.poll(look).toEqual([
     [
       [200, 400],
       [100, 500],
@@ -429,12 +443,10 @@ it('a person moves a window by its title bar, clicks through one, and cannot lea
   await expect.poll(() => fixture.events).toEqual(['ready', 'shortcut', 'asked'])
   expect((await look())[0]).toHaveLength(2)
   person.leave()
-  display.stop()
 })
 
-it('opens windows in their size on a display with finer dots, and moves them by as much as the pointer', async () => {
-  const display = await startDisplay('1800x1200')
-  if (!display.env.DISPLAY) return display.stop() // there are no dots
+it('opens windows in their size on a high-DPI display, and moves them by as much as the pointer', async context => {
+  const display = await displayFor(context, '1800x1200')
   const person = await sitDownAt(display.env)
   const fixture = start(display, { args: ['--force-device-scale-factor=1.5'] })
   const found = await fixture.run(
@@ -451,19 +463,16 @@ it('opens windows in their size on a display with finer dots, and moves them by 
   expect(found).toEqual([{ width: 1200, height: 800 }, 1.5, [100, 200, 400, 300, 1.5]])
   await wait(300)
   await person.drag([300, 315], [600, 615])
-  await wait(400)
-  const place = await fixture.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.getBounds())
-  expect(place).toEqual({ x: 300, y: 400, width: 400, height: 300 })
+  const place = () => fixture.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.getBounds())
+  await expect.poll(place).toEqual({ x: 300, y: 400, width: 400, height: 300 })
   person.leave()
-  display.stop()
 })
 
-it('films the display or the window that a source names', async () => {
-  const display = await startDisplay('1280x800')
-  if (!display.env.DISPLAY) return display.stop() // nothing to film
+it('captures the display or the window that a source names', async context => {
+  const display = await displayFor(context, '1280x800')
   const fixture = startFixture({ ...display.env, LUMORA_DISPLAYS: '800x800+0+0 480x800+800+0' })
   running.push(fixture)
-  const films = await fixture.run(
+  const captures = await fixture.run(
     async ({ BrowserWindow, desktopCapturer }, { page, preload }) => {
       const win = new BrowserWindow({
         x: 900,
@@ -479,7 +488,7 @@ it('films the display or the window that a source names', async () => {
         types: ['screen', 'window'],
         thumbnailSize: { width: 240, height: 240 },
       })
-      const film = (id: string) =>
+      const capture = (id: string) =>
         win.webContents.executeJavaScript(`(async () => {
           const desktop = { mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: '${id}' } }
           const video = document.createElement('video')
@@ -491,16 +500,15 @@ it('films the display or the window that a source names', async () => {
           return [video.videoWidth, video.videoHeight, green > 230 && red < green && blue < green]
         })()`)
       const seen = []
-      for (const { id, thumbnail } of sources) seen.push([thumbnail.getSize().width, ...(await film(id))])
+      for (const { id, thumbnail } of sources) seen.push([thumbnail.getSize().width, ...(await capture(id))])
       return seen
     },
     { page, preload },
   )
-  // The page is green, and it stands on the second display.
-  expect(films).toEqual([
+  // The page is green, and it is on the second display.
+  expect(captures).toEqual([
     [240, 800, 800, false],
     [144, 480, 800, true],
     [160, 200, 300, true],
   ])
-  display.stop()
 })

@@ -5,7 +5,7 @@ import { readAccelerator } from '@/shell/chromium/keyboard'
 export interface Person {
   point(x: number, y: number): Promise<void>
   click(x: number, y: number, button?: 1 | 3): Promise<void>
-  /** Presses at one place and lets go at another. */
+  /** Presses the button at one point and releases it at another. */
   drag(from: [x: number, y: number], to: [x: number, y: number]): Promise<void>
   /** Keys as Electron writes them: "Alt+F4". */
   press(accelerator: string): Promise<void>
@@ -20,7 +20,7 @@ const modifierSymbols: [bit: number, symbol: number][] = [
   [64, 0xffeb],
 ]
 
-/** Mouse and keyboard of a display. What they do reaches every program there, as if someone sat before it. */
+/** Mouse and keyboard of a display. Its events reach every program there, like a real user's. */
 export async function sitDownAt({ DISPLAY: display }: { DISPLAY: string }): Promise<Person> {
   const { client } = await answer<XDisplay>(reply => x11.createClient({ display }, reply))
   const test = await answer<XTest>(reply => client.require('xtest', reply))
