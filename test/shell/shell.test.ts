@@ -345,7 +345,7 @@ describe.each(modes)('the shell $mode', ({ mode, display: startOne }) => {
           })())`,
         )
       await click('Lessons/')
-      await click('Choose')
+      await click('Choose').catch(() => {}) // the window may close before the script has returned
       return asked
     }, folder)
     expect(answer).toEqual({ canceled: false, filePaths: [join(folder, 'Lessons')] })
