@@ -7,6 +7,8 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), '../..')
 /** The other features that a feature may import. Keep it free of cycles. */
 const featureImports = {
   lesson: [],
+  presenter: ['lesson', 'slides'],
+  slides: ['lesson'],
 }
 
 /** The files that compose the teacher page. Only they may import several of its areas. */

@@ -9,6 +9,7 @@ import { meeting } from './meeting'
 import { people } from './people'
 import { phone } from './phone'
 import { pictures } from './pictures'
+import { presentations } from './presentations'
 import { reservations } from './reservations'
 import { settings } from './settings'
 import { signIn } from './sign-in'
@@ -30,6 +31,7 @@ export const areas: Area[] = [
   meeting,
   phone,
   pictures,
+  presentations,
   reservations,
   serviceConsole,
   settings,

@@ -86,6 +86,11 @@ interface Sent {
     im: boolean
   }
   navtoslide: Marked & { presentation: Id; to: number }
+  // From the teacher's phone, for the presenter.
+  tryshowpresentation: InLesson
+  next: InLesson
+  prev: InLesson
+  endshow: InLesson
   videostatuschanged: { status: 'play'; [field: string]: unknown }
   qrcodezoomed: InLesson & { qrcode: QrDisplay }
 
@@ -166,6 +171,10 @@ const received = {
     /** Invitation link of the running Tencent Meeting. */
     tencentInteractive: optional(string),
     addinversion: optional(number),
+    /** The presentation shown last. Its current slide is named only while the show runs. */
+    presentation: optional(id),
+    slideindex: optional(number),
+    slideid: optional(id),
     /** For those who watch. */
     timeline: optional(array(timelineEntry)),
   },
@@ -214,13 +223,24 @@ const received = {
   /** See `QrDisplay`. */
   tryzoomqrcode: { qrcode: optional(number) },
   tryshowpresentation: {},
-  showpresentation: { presentation: optional(id) },
-  showfinished: {},
+  presentationcreated: { presentation: optional(id) },
+  presentationupdated: { presentation: optional(id) },
+  showpresentation: {
+    presentation: optional(id),
+    slideindex: optional(number),
+    slideid: optional(id),
+    timeline: optional(array(timelineEntry)),
+    ...withEvent,
+  },
+  showfinished: withEvent,
   endshow: {},
   next: {},
   prev: {},
   navtoslide: { to: number },
-  slidenav: { unlockedproblem: optional(array(id)) },
+  slidenav: {
+    slide: optional(timelineEntry as Shape<TimelineEntry<'slide'>>),
+    unlockedproblem: optional(array(id)),
+  },
   /** For a video or audio on the slide. */
   videocontrol: { pptshapeid: optional(id) },
 

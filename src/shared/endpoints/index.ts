@@ -15,6 +15,7 @@ type Areas =
   | import('./home').Endpoints
   | import('./lessons').Endpoints
   | import('./meeting').Endpoints
+  | import('./presentations').Endpoints
   | import('./reservations').Endpoints
   | import('./settings').Endpoints
   | import('./sign-in').Endpoints

@@ -5,6 +5,8 @@ import { setters } from '../setters'
 export interface PresenterState {
   /** The page in front; keys go to the page whose own scene equals it. */
   scene: sceneStatusMap
+  /** The remote's focus in the waiting room: 0 none, 1 the QR code, 2 the start button. */
+  focusOrder: number
   /** The menu over the slide show and its selected item. */
   menuVisible: boolean
   menuIndex: number
@@ -18,6 +20,7 @@ export interface PresenterState {
 
 export const presenterState = (): PresenterState => ({
   scene: 0,
+  focusOrder: 0,
   menuVisible: false,
   menuIndex: 0,
   visiblePresenter: false,
@@ -27,6 +30,7 @@ export const presenterState = (): PresenterState => ({
 
 export const presenterMutations = setters<PresenterState>()({
   setScene: 'scene',
+  setFocusOrder: 'focusOrder',
   setMenuVisible: 'menuVisible',
   setMenuIndex: 'menuIndex',
   setVisiblePresenter: 'visiblePresenter',

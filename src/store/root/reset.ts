@@ -6,7 +6,7 @@ const lessonKeys = [
   'lesson', 'lessonStatus', 'teacher', 'classroom', 'university', 'fullscreen', 'mainIsFull',
   'visibleLesson', 'visibleEndLesson', 'qrcode', 'visibleQR', 'QRFullScreen', 'closeUpdater',
   'message', 'routerInfo', 'deepLinks', 'scene', 'menuVisible', 'menuIndex', 'visiblePresenter',
-  'activated', 'isSmallWindow', 'slide', 'slideIndex', 'exePresentation', 'presentationMap',
+  'focusOrder', 'activated', 'isSmallWindow', 'slide', 'slideIndex', 'exePresentation', 'presentationMap',
   'collection', 'collectionMap', 'lessonCollectionMap', 'visibleCollection', 'pdfURL', 'visibleWPS',
   'presentationTag', 'visibleAddin', 'currentProblemInfo', 'presentationProblemsStatus',
   'quizStatusMap', 'subjectiveAnswerType', 'danmuStatus', 'danmus', 'danmuWindowStatus',

@@ -1,0 +1,36 @@
+import { onScopeDispose } from 'vue'
+
+/** What the slideshow menu, the remote and the teacher's phone ask of other areas of the lesson page. */
+export interface LessonCommands {
+  // The status panel, while it is shown
+  handleEnter: () => void
+
+  // The actions bar
+  handleTurnDanmu: () => void
+  handleOpenPost: () => void
+  handleRollcall: () => void
+
+  // The control of the current slide's problem
+  /** Opens the result, or the send page for a problem that has not been sent. */
+  handleUnlock: (fromPresenter: boolean) => void
+  /** Extends the time. */
+  yanshi: (fromPresenter: boolean) => void
+  /** Collects the answers. */
+  shouti: () => void
+
+  // The add-in's layer. `reason` is only logged.
+  handleSetIgnoreMouse: (reason: string) => void
+  handleSetNotIgnoreMouse: (reason: string) => void
+}
+
+const providers: Partial<LessonCommands>[] = []
+
+/** Offers these commands until the calling component unmounts. */
+export function provideLessonCommands(commands: Partial<LessonCommands>): void {
+  providers.push(commands)
+  onScopeDispose(() => providers.splice(providers.indexOf(commands), 1))
+}
+
+/** The command of the newest component that offers it: `lessonCommand('shouti')?.()`. */
+export const lessonCommand = <Name extends keyof LessonCommands>(name: Name) =>
+  providers.findLast(commands => commands[name])?.[name]

@@ -1,0 +1,39 @@
+import type { IncomingMessage } from '@/shared/lesson-messages'
+import { useStore } from '@/store'
+import { onScopeDispose } from 'vue'
+
+/** What shows the slides. The phone's commands, the menu, the thumbnails and the status panel drive it. */
+export interface PresentationSource {
+  next: () => void
+  prev: () => void
+  /** `to` counts from 1. */
+  navtoslide: (message: IncomingMessage<'navtoslide'>) => void
+  /** Ends the show. For a view of our own this is its `handleExitFullscreen`. */
+  endshow: () => void
+
+  // Only the views of our own have these.
+  handleFullscreen?: () => void
+  /** Closes the document. */
+  handleClosedLesson?: () => void
+  /** `index` counts from 0. */
+  handleSwitchSlide?: (index: number) => void
+}
+
+type SourceKind = 'addin' | 'wps' | 'collection' | 'pdf'
+
+const sources = new Map<SourceKind, PresentationSource>()
+
+/** Registers a source until the calling component unmounts. */
+export function usePresentationSource(kind: SourceKind, source: PresentationSource): void {
+  sources.set(kind, source)
+  onScopeDispose(() => sources.get(kind) === source && sources.delete(kind))
+}
+
+/** The source that is on screen, if any. */
+export function currentSource(): PresentationSource | undefined {
+  const { state } = useStore()
+  if (state.visibleAddin) return sources.get('addin')
+  if (state.visibleWPS) return sources.get('wps')
+  if (state.visibleCollection) return sources.get('collection')
+  return state.pdfURL ? sources.get('pdf') : undefined
+}

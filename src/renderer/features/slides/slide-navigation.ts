@@ -1,0 +1,128 @@
+import { sameId, type Id } from '@/shared/records/id'
+import type { Slide } from '@/shared/records/presentation'
+import { useTimers } from '@/renderer/common/use-timers'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { LessonAllStatus } from '@/shared/constants'
+import { useStore } from '@/store'
+import { createSharedComposable } from '@vueuse/core'
+import { computed, watch } from 'vue'
+
+/** A slide with its number from 1 and its id. */
+export type SlidePosition = Pick<Slide, 'clickCount'> & { si: number; sid?: Id }
+
+/**
+ * Tells the class which slide is shown. A view of our own only sets `fullscreen` and `slideIndex`; the messages
+ * follow from those. All callers in a lesson page share one instance.
+ */
+export const useSlideNavigation = createSharedComposable(() => {
+  const { lessonId } = useLessonSession()
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+
+  // Until a newly opened document is created on the service, the lesson still names the previous one.
+  const presentationId = computed(() =>
+    state.visibleLesson ? state.presentation?.id : state.lesson?.presentation || state.presentation?.id,
+  )
+  /** The show that the class was last told of. */
+  let announced: { presentation: Id; title: string } | undefined
+  /** Cancels the next delayed "slidenav". */
+  let cancelPending = () => {}
+
+  function currentPosition(): SlidePosition | undefined {
+    const slide = state.presentation?.slides[state.slideIndex]
+    return slide && { si: state.slideIndex + 1, sid: slide.slideId || slide.id, clickCount: slide.clickCount }
+  }
+
+  /** Sends "slidenav" now, and again once the teacher has stayed on the slide for the configured time. */
+  function slideNav({ si, sid, clickCount = 0 }: SlidePosition, step = 0): void {
+    cancelPending()
+    const presentation = presentationId.value
+    if (!presentation || !sid) return
+    const message = {
+      op: 'slidenav',
+      lessonid: lessonId.value,
+      presentation,
+      to: si,
+      slideid: sid,
+      step: step || firstStep(clickCount),
+      total: clickCount,
+    } as const
+    dispatch('setSocketMsg', { ...message, im: true })
+    const interval = Number(state.normalSet.SlideNavInterval ?? 2500) || 0
+    cancelPending = after(interval, () => dispatch('setSocketMsg', { ...message, im: false }))
+    remember({ si, sid })
+  }
+
+  function remember({ si, sid }: SlidePosition): void {
+    const presentation = presentationId.value
+    const records = state.lesson?.records
+    void changeLesson({
+      si,
+      sid,
+      ...(presentation && { presentation }),
+      ...(presentation && sid && records && { records: { ...records, [presentation]: { si, sid } } }),
+    })
+  }
+
+  /** Announces the show, and a second later its slide. */
+  function showProsentation(): void {
+    const presentation = presentationId.value
+    if (!presentation) return
+    const position = currentPosition() ?? { si: state.lesson?.si || 1, sid: state.lesson?.sid }
+    announced = { presentation, title: state.presentation?.title || state.lesson?.title || '' }
+    dispatch('setSocketMsg', {
+      op: 'showpresentation',
+      lessonid: lessonId.value,
+      ...announced,
+      slideindex: position.si,
+      slideid: position.sid,
+      step: firstStep(position.clickCount),
+      total: position.clickCount ?? 0,
+    })
+    cancelPending()
+    cancelPending = after(1000, () => slideNav(position))
+  }
+
+  function finishShow(): void {
+    cancelPending()
+    if (announced) dispatch('setSocketMsg', { op: 'showfinished', lessonid: lessonId.value, ...announced })
+    announced = undefined
+    // Another document may be opening already.
+    if (state.lessonStatus === LessonAllStatus.lessoning) dispatch('setLessonStatus', LessonAllStatus.exit)
+  }
+
+  watch(
+    () => state.slideIndex,
+    () => {
+      const position = currentPosition()
+      if (!position) return
+      if (state.fullscreen) slideNav(position)
+      else remember(position)
+    },
+  )
+
+  watch(
+    () => state.fullscreen,
+    isFull => {
+      if (!isFull) return finishShow()
+      showProsentation()
+      dispatch('setLessonStatus', LessonAllStatus.lessoning)
+    },
+  )
+
+  // The teacher went to full screen before the presentation was created.
+  watch(presentationId, () => state.fullscreen && state.visibleLesson && showProsentation())
+
+  /** What was sent while the socket was down is lost. `classHas` is what the service reports after a reconnect. */
+  function catchUp(classHas: { presentation?: Id; slideid?: Id }): void {
+    const position = currentPosition()
+    if (!state.fullscreen || !position) return
+    if (!classHas.slideid || !sameId(classHas.presentation, presentationId.value)) showProsentation()
+    else if (!sameId(classHas.slideid, position.sid)) slideNav(position)
+  }
+
+  return { slideNav, showProsentation, catchUp }
+})
+
+const firstStep = (clickCount = 0) => (clickCount > 0 ? 0 : -1)

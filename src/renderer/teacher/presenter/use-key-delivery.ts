@@ -1,0 +1,97 @@
+import { keyHosts, type KeyHost } from '@/renderer/features/presenter/presenter-keys'
+import {
+  mainScenes,
+  noEnterScene,
+  screeningScenes,
+  smallScene,
+  useMainScene,
+} from '@/renderer/features/presenter/scenes'
+import { currentSource } from '@/renderer/features/slides/presentation-source'
+import { sceneStatusMap as Scene } from '@/shared/constants'
+import { useStore } from '@/store'
+import { useEventListener } from '@vueuse/core'
+import { onScopeDispose, toValue } from 'vue'
+import { useRouter } from 'vue-router'
+
+/** A key code, or the name of a remote's gesture. */
+type Key = number | string
+
+const enter = 13
+const escape = 27
+/** P, Page Up, Left, Up */
+const prevKeys: Key[] = [80, 33, 37, 38]
+/** Space, N, Page Down, Right, Down */
+const nextKeys: Key[] = [32, 78, 34, 39, 40]
+const upDownCode = [...prevKeys, ...nextKeys]
+
+/** Hands each key of the keyboard, the remote or the light-sensing board to exactly one host. */
+export function useKeyDelivery(): void {
+  const { state, dispatch, subscribe } = useStore()
+  const { handleSetMainPage } = useMainScene()
+  const router = useRouter()
+
+  function hostFor(key: Key): KeyHost | undefined {
+    const { scene } = state
+    if (scene === Scene.DEFAULT || scene === Scene.UNLOCKPROBLEMFROMMOUSE) return undefined
+    const hosts = keyHosts()
+    const movesSlides = upDownCode.includes(key) && state.isSmallWindow && smallScene.has(scene)
+    const slides = movesSlides ? hosts.filter(host => screeningScenes.has(toValue(host.currScene))) : []
+    // The add-in's layer is always mounted, so a view of our own goes first.
+    return slides.at(-1) ?? hosts.find(host => toValue(host.currScene) === scene)
+  }
+
+  function handleKeyCode(key: Key, host: KeyHost): void {
+    if (prevKeys.includes(key)) host.prev?.()
+    else if (nextKeys.includes(key) || (key === enter && noEnterScene.has(state.scene))) host.next?.()
+    else if (key === enter || key === 'confirm') host.handlePresenterConfirm?.()
+    else if (key === 'longTapUp' && host.handleBack) host.handleBack()
+    else if (key === 'longTapDown') toggleThumbnails()
+    else if (key === 'longTapConfirm' && state.scene === Scene.QR && !state.visiblePresenter) {
+      dispatch('setVisiblePresenter', true)
+      dispatch('setFocusOrder', 2)
+    } else if (key === 'longTapConfirm' || key === 'longTapUp') handleLongTapConfirm(host)
+  }
+
+  function toggleThumbnails(): void {
+    const { name } = router.currentRoute.value
+    if (name === 'teacher') dispatch('setRouterInfo', { name: 'thumbnail' })
+    else if (name === 'thumbnail') router.back()
+  }
+
+  function handleLongTapConfirm(host: KeyHost): void {
+    if (screeningScenes.has(state.scene)) {
+      dispatch('setMenuVisible', true)
+      dispatch('setVisiblePresenter', true)
+      dispatch('setScene', Scene.MENU)
+    } else if (state.menuVisible) {
+      dispatch('setMenuVisible', false)
+      handleSetMainPage()
+    } else if (!mainScenes.has(state.scene)) host.handleClosed?.()
+  }
+
+  // Not a watcher: it would miss the first of two keys in one tick.
+  onScopeDispose(
+    subscribe(({ type, payload: key }) => {
+      if (type !== 'setKeyCode' || !key) return
+      dispatch('setKeyCode', null)
+      const host = hostFor(key)
+      if (host) handleKeyCode(key, host)
+    }),
+  )
+
+  useEventListener(document, 'keydown', function mapKeyCode(event) {
+    if (isForSomethingElse(event)) return
+    const key = event.keyCode
+    if (key === escape && state.visibleAddin) currentSource()?.endshow()
+    // Otherwise the key would also scroll a list, or press the button that was clicked last.
+    if ((key === enter || upDownCode.includes(key)) && hostFor(key)) event.preventDefault()
+    dispatch('setKeyCode', key)
+  })
+}
+
+/** Typing, a dialog's own keys, and shortcuts. */
+function isForSomethingElse({ target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const isTyping =
+    target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+  return isTyping || ctrlKey || altKey || metaKey || document.querySelector('dialog:modal') !== null
+}
