@@ -4,12 +4,22 @@
  */
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
-import { createServer, mergeConfig, type InlineConfig, type ViteDevServer } from 'vite'
+import { createServer, mergeConfig, type InlineConfig, type Plugin, type ViteDevServer } from 'vite'
 import { contentPolicy, pageEntries, pagesConfig } from '../vite.config'
 import { buildAll } from './build'
 import { freePort } from './launch'
 import { copyPackageFiles, runtimeFiles } from './libraries'
 import { snapshotBuild } from './snapshot'
+
+/** Replacing a plain module in place would duplicate its state and its injection keys. */
+const reloadOnModuleEdit: Plugin = {
+  name: 'reload-on-module-edit',
+  hotUpdate({ file, modules }) {
+    if (!file.endsWith('.ts') || modules.length === 0) return undefined
+    this.environment.hot.send({ type: 'full-reload' })
+    return []
+  },
+}
 
 /** Returns the program folder to start the client from. The server ends with this process. */
 export async function startDevServer(): Promise<string> {
@@ -21,6 +31,7 @@ export async function startDevServer(): Promise<string> {
   const server = await createServer(
     mergeConfig(pagesConfig({ developer: true }), {
       base: '/',
+      plugins: [reloadOnModuleEdit],
       clearScreen: false,
       dev: { sourcemap: { js: true, css: true } },
       // The scan for dependencies does not see these imports, and one that is found late reloads every page.
