@@ -8,7 +8,7 @@ import { parseArgs } from 'node:util'
 import x11, { type XDisplay } from 'x11'
 import { answer } from '@/shell/chromium/desktop'
 import { buildAll } from './build'
-import { clientIn, joinService, launchClient, launchService } from './launch'
+import { clientIn, joinService, launchClient, launchService, usesElectron } from './launch'
 
 /** Reports a usage error in one line and exits. */
 function refuse(reason: string): never {
@@ -46,6 +46,7 @@ async function hasDisplay(): Promise<boolean> {
 
 const values = readOptions()
 let headless = values.headless
+if (headless && usesElectron) console.log('Electron has no headless mode: the windows are shown.')
 if (!headless && !(await hasDisplay())) {
   console.log('No display found: the client runs headless, its windows can be seen over DevTools.')
   headless = true
