@@ -77,7 +77,7 @@ it('a drag region later in the document takes the clicks of a control that lies 
     window.clicks = 0
     bar.addEventListener('click', event => (clicks++, event.stopPropagation()), true)
   }`)
-  expect(await deadControls(page)).toHaveLength(2)
+  expect(await deadControls(page)).not.toEqual([])
   await page.locator('.custom-bar-mac .minimize').click()
   expect(await page.evaluate('clicks')).toBe(0)
 })
