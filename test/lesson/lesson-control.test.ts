@@ -139,3 +139,58 @@ it('is over for a teacher who had no connection when it ended', async ({ inLesso
   await page.getByText('下课啦！').waitFor()
   await expect.poll(client.route).toContain('#/index')
 })
+
+it('is left to the presenting colleague who rejects a resume', async ({ rig, school }) => {
+  const client = await rig.signedIn({ as: teacher })
+  const { connect, lessonId } = await school.checkIn(colleague, inviteCode)
+  const presenting = await connect('addin')
+  await presenting.next('hello')
+  await client.open(`/teacher?id=${lessonId}&wakelesson=true`)
+  const { userid } = await presenting.next('deprive')
+  presenting.send({ op: 'depriveaction', lessonid: lessonId, role: 'addin', userid, action: 'reject' })
+  await expect.poll(() => presenters(school)).toEqual([colleague])
+  await expect.poll(client.route).not.toContain('/teacher?')
+})
+
+it('can be ended after its record was replaced', async ({ inLesson: client, school }) => {
+  await client.dispatch('setLesson', { lessonId: client.lessonId, title: 'Replaced' })
+  await client.page.getByText('Replaced').waitFor()
+  await client.button('关闭').click()
+  await client.button('结束授课').click()
+  await expect.poll(client.route).toContain('#/index')
+  expect((await school.lesson(client.lessonId)).endedAt).not.toBeNull()
+})
+
+it('reports no failure when it is ended just after a colleague ended it', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { page } = client
+  const { phone } = await school.checkIn(colleague, inviteCode)
+  // Holds the three seconds before the page goes home by itself.
+  await page.clock.install()
+  const pause = async () => page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
+  await expect.poll(pause).toBeUndefined()
+  await phone.post('/api/v3/lesson/end')
+  await page.getByText('下课啦！').waitFor()
+  await expect.poll(async () => (await client.state()).lesson).toBeNull()
+  await client.button('关闭').click()
+  await client.button('结束授课').click()
+  await expect.poll(client.route).toContain('#/index')
+  expect(await page.getByText('结课失败').count()).toBe(0)
+  expect(await client.requests('/api/v3/lesson/end')).toHaveLength(1)
+})
+
+it('can be left while a retry gets no answer', async ({ rig, school }) => {
+  const client = await rig.signedIn({ as: teacher })
+  await school.fail('/api/v3/lesson/checkin', { code: 50004 })
+  await client.open(`/teacher?id=${(await school.lesson(inviteCode)).id}`)
+  await client.button('重试').waitFor()
+  await client.page.route('**/lesson/checkin', () => {})
+  // Past the overlay's first timeout.
+  await client.page.waitForTimeout(3000)
+  await client.button('重试').click()
+  await client.button('关闭').click()
+  await client.button('暂不结束').click()
+  await expect.poll(client.route).toContain('#/index')
+})
