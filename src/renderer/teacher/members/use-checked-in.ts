@@ -9,6 +9,7 @@ import { useStore } from '@/store'
 
 /** After the last retry the list waits for the next reconnect. */
 const retryDelays = [3000, 6000, 12_000, 24_000, 48_000]
+const batchDelay = 100
 
 /** Keeps the store's `members` equal to the service's check-in list. */
 export function useCheckedIn(): void {
@@ -37,6 +38,14 @@ export function useCheckedIn(): void {
     }
   }
 
+  const pending: Member[] = []
+
+  /** A whole class checks in within seconds; rendering each arrival on its own would stall the page. */
+  function addSoon(member: Member): void {
+    if (pending.push(member) > 1) return
+    after(batchDelay, () => pending.splice(0).forEach(next => dispatch('addMember', next)))
+  }
+
   if (state.members.length > 0) dispatch('setMembers', [])
   onReady(() => loadMembers())
   onMessages({
@@ -58,7 +67,7 @@ export function useCheckedIn(): void {
       if (avatar) new Image().src = avatar
       eventBus.emit('ROLLCALL', { command: 'signin', val: { user } })
       arrivals?.push(user)
-      dispatch('addMember', user)
+      addSoon(user)
     },
   })
 }
