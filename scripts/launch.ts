@@ -8,6 +8,7 @@ import { dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
+import { proxyDevTools } from './devtools-proxy'
 import { snapshotBuild } from './snapshot'
 import { updateKeyFile } from './update-key'
 
@@ -62,7 +63,9 @@ export const clientIn = (folder: string) => ({
 /** Starts a snapshot of the built client, connected to a service. */
 export async function launchClient(options: LaunchOptions = {}): Promise<LaunchedClient> {
   const port = options.devtools || (await freePort())
-  const switches = [`--remote-debugging-port=${port}`]
+  const needsProxy = !usesElectron && !options.headless
+  const chromiumPort = needsProxy ? await freePort() : port
+  const switches = [`--remote-debugging-port=${chromiumPort}`]
   // Electron has no headless mode: there the windows are always shown.
   if (options.headless && !usesElectron) switches.push('--headless')
   if (options.service) {
@@ -79,6 +82,7 @@ export async function launchClient(options: LaunchOptions = {}): Promise<Launche
   }
   const { file, page } = options.program ?? clientIn(snapshotBuild())
   const program = startDesktopProgram(file, [...switches, ...(options.args ?? [])], env, options.output)
+  if (needsProxy) void program.ended.then(proxyDevTools(port, chromiumPort))
   const devtools = `http://127.0.0.1:${port}`
   return {
     get process() {

@@ -8,6 +8,7 @@ import { parseArgs } from 'node:util'
 import x11, { type XDisplay } from 'x11'
 import { answer } from '@/shell/chromium/desktop'
 import { buildAll } from './build'
+import { ensureCompositor } from './compositor'
 import { clientIn, joinService, launchClient, launchService, usesElectron } from './launch'
 
 /** Reports a usage error in one line and exits. */
@@ -51,6 +52,8 @@ if (!headless && !(await hasDisplay())) {
   console.log('No display found: the client runs headless, its windows can be seen over DevTools.')
   headless = true
 }
+
+if (!headless && process.platform === 'linux') await ensureCompositor(process.env['DISPLAY']!)
 
 let devFolder: string | undefined
 if (values.dev) devFolder = await (await import('./dev-server')).startDevServer()

@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { ensureCompositor } from '../../scripts/compositor'
 
 export interface TestDisplay {
   /** Give this to the client. Where there is no Xvfb the client runs without a display. */
@@ -10,10 +11,12 @@ export interface TestDisplay {
 /** Ends the program when its own input ends, which it does at the latest with the test. */
 const guarded = '"$@" & read _; kill $!'
 
-/** A screen of its own with a window manager, on a number that is free. */
-export async function startDisplay(size = '1920x1080'): Promise<TestDisplay> {
+/** A screen of its own with a window manager and a compositor, on a number that is free. */
+export async function startDisplay(size = '1920x1080', { compositor = true } = {}): Promise<TestDisplay> {
   const programs: ChildProcess[] = []
+  let stopCompositor = () => {}
   const stop = () => {
+    stopCompositor()
     for (const program of programs.splice(0).reverse()) program.stdin?.end()
   }
 
@@ -39,5 +42,6 @@ export async function startDisplay(size = '1920x1080'): Promise<TestDisplay> {
   }
   const display = `:${number}`
   await start(display, 'openbox', '--startup', 'echo started')
+  if (compositor) stopCompositor = await ensureCompositor(display)
   return { env: { DISPLAY: display }, stop }
 }

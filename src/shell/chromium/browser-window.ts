@@ -39,6 +39,7 @@ export class ShellBrowserWindow extends WindowGeometry {
   private minimized = false
   private level: Level = 'normal'
   private readonly title: string
+  private readonly transparent: boolean
   private destroyed = false
   private pointer = { x: 0, y: 0 }
   private forwarding?: NodeJS.Timeout
@@ -47,6 +48,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     super(options)
     this.webContents = new ShellWebContents(options.webPreferences ?? {}, this)
     this.title = options.title ?? ''
+    this.transparent = options.transparent ?? false
     this.readyWhenPainted()
     this.webContents.on('unresponsive', () => this.emit('unresponsive'))
     this.webContents.on('responsive', () => this.emit('responsive'))
@@ -65,7 +67,8 @@ export class ShellBrowserWindow extends WindowGeometry {
     const { browser } = runtime()
     browser.allowsPopup = openerId =>
       findWindow(win => win.targetId === openerId)?.webContents.allowsPopup() ?? true
-    await browser.open(this.webContents.addressToOpen(), page => {
+    const request = { transparent: this.transparent, address: () => this.webContents.addressToOpen() }
+    await browser.open(request, page => {
       if (this.destroyed) return browser.session.tell('Target.closeTarget', { targetId: page.targetId })
       this.targetId = page.targetId
       this.webContents.attach(page)
@@ -171,7 +174,13 @@ export class ShellBrowserWindow extends WindowGeometry {
     const before = this.isAlwaysOnTop()
     this.level = onTop ? level : 'normal'
     this.frame.setAbove(onTop)
+    this.frame.setAboveFullScreen(levels.indexOf(this.level) >= levels.indexOf('pop-up-menu'))
     if (onTop !== before) this.emit('always-on-top-changed', {}, onTop)
+    this.keepLevels()
+  }
+
+  moveTop(): void {
+    this.frame.raise()
     this.keepLevels()
   }
 
@@ -224,6 +233,10 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   close(): void {
     if (this.mayClose()) this.destroy()
+  }
+
+  onCloseRequest(): void {
+    if (!this.destroyed) this.close()
   }
 
   ask(type: string, message: string): Promise<boolean> {

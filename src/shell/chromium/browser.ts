@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { AlphaApp } from './alpha-app'
 import type { ShellCommandLine } from './command-line'
 import type { Desktop } from './desktop'
 import { DevToolsConnection, type DevToolsSession } from './devtools'
@@ -25,12 +26,20 @@ export interface OpenedPage {
   targetId: string
   /** The number of its X window, as soon as that can be used. */
   wid?: Promise<number>
+  /** What a window that asked for transparency got. Without a display it makes no difference. */
+  transparency?: 'alpha' | 'unavailable'
+}
+
+export interface WindowRequest {
+  transparent: boolean
+  /** The address to open with. Only called for windows that can start on any address. */
+  address(): string | undefined
 }
 
 /**
  * The one Chromium behind all windows. It keeps a page that nobody sees; every window is a pop-up of that
  * page, which takes a tenth of a second, comes without tabs and address bar, and keeps the browser alive
- * while no window is open.
+ * while no window is open. Transparent windows are the exception: they come from `AlphaApp`.
  */
 export class Browser {
   readonly devtools: DevToolsConnection
@@ -41,6 +50,9 @@ export class Browser {
   readonly hiddenPage: Promise<DevToolsSession>
   /** Decides whether a window that a page has opened by itself may stay. */
   allowsPopup: (openerId: string) => boolean = () => true
+  /** Resolves once the hidden page's X window has been taken off the screen. */
+  readonly hiddenWindow?: Promise<unknown>
+  private readonly alphaApp?: AlphaApp
   private lastOpening: Promise<unknown> = Promise.resolve()
   private onNextPage?: (page: OpenedPage) => void
   private opened = 0
@@ -49,10 +61,11 @@ export class Browser {
   constructor(private readonly options: BrowserOptions) {
     const { desktop } = options
     prepareProfile(options.profile)
-    void desktop?.newWindows.next() // the hidden page's, which stays hidden
-    this.process = spawn(findChromium(), switches(options), {
+    this.hiddenWindow = desktop?.newWindows.next()
+    this.alphaApp = desktop && new AlphaApp(options.profile)
+    this.process = spawn(findChromium(), switches(options, this.alphaApp), {
       stdio: ['ignore', 'ignore', process.env['SHELL_VERBOSE'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
-      env: { ...process.env, BREAKPAD_DUMP_LOCATION: options.crashDumps },
+      env: { ...process.env, ...this.alphaApp?.env, BREAKPAD_DUMP_LOCATION: options.crashDumps },
       // Ctrl+C in a terminal is for the client, which then closes the browser in good order.
       detached: true,
     })
@@ -72,23 +85,43 @@ export class Browser {
   }
 
   /** Opens windows one after the other, so that it is clear which page belongs to which of them. */
-  open(url: string | undefined, prepare: (page: OpenedPage) => void): Promise<void> {
+  open(request: WindowRequest, prepare: (page: OpenedPage) => void): Promise<void> {
     const opening = this.lastOpening.then(async () => {
-      const session = await this.hiddenPage
-      const width = 200 + (this.opened++ % 300)
-      const wid = this.options.desktop?.newWindows.next(width)
-      const page = new Promise<OpenedPage>(found => (this.onNextPage = found))
-      const features = `popup,noopener,width=${width},height=200`
-      session.tell('Runtime.evaluate', {
-        expression: `void open(${JSON.stringify(url ?? blankPage)}, '', '${features}')`,
-        userGesture: true,
-      })
-      const opened = await page
-      prepare({ ...opened, wid })
-      opened.session.tell('Runtime.runIfWaitingForDebugger')
+      const wantsAlpha = request.transparent && this.options.desktop !== undefined
+      const transparent = wantsAlpha && (await this.openTransparent())
+      if (transparent) return prepare(transparent)
+      if (wantsAlpha) console.warn('No compositor or no support in Chromium: a transparent window is opaque')
+      const popup = await this.openPopup(request)
+      prepare({ ...popup, transparency: wantsAlpha ? 'unavailable' : undefined })
+      popup.session.tell('Runtime.runIfWaitingForDebugger')
     })
     this.lastOpening = opening.catch(() => {})
     return opening
+  }
+
+  /** Each window opens with a width of its own, by which its X window is recognized. */
+  private expectWindow(): { width: number; wid?: Promise<number> } {
+    const width = 200 + (this.opened++ % 300)
+    return { width, wid: this.options.desktop?.newWindows.next(width) }
+  }
+
+  private async openPopup(request: WindowRequest): Promise<OpenedPage> {
+    const session = await this.hiddenPage
+    const { width, wid } = this.expectWindow()
+    const page = new Promise<OpenedPage>(found => (this.onNextPage = found))
+    const features = `popup,noopener,width=${width},height=200`
+    session.tell('Runtime.evaluate', {
+      expression: `void open(${JSON.stringify(request.address() ?? blankPage)}, '', '${features}')`,
+      userGesture: true,
+    })
+    return { ...(await page), wid }
+  }
+
+  private async openTransparent(): Promise<OpenedPage | undefined> {
+    if (!(await this.options.desktop?.hasCompositor()) || !(await this.alphaApp?.isAvailable())) return
+    const { width, wid } = this.expectWindow()
+    const page = await this.alphaApp?.createWindow(width)
+    return page && { ...page, wid, transparency: 'alpha' }
   }
 
   /** Lets the browser write down what it still has to, such as cookies. */
@@ -110,10 +143,12 @@ export class Browser {
         } else if (type === 'page' && openerId === this.hiddenId) {
           this.onNextPage?.({ session, targetId })
         } else {
-          const refused = type === 'page' && openerId && !this.allowsPopup(openerId)
-          if (refused) this.session.tell('Target.closeTarget', { targetId })
+          // What a transparent window opens is of type "other", and ends by itself.
+          const refused = openerId && (type === 'page' || type === 'other') && !this.allowsPopup(openerId)
+          if (refused && type === 'page') this.session.tell('Target.closeTarget', { targetId })
           // Refused or not: the page that opened it may be held back with it.
           if (waitingForDebugger) session.tell('Runtime.runIfWaitingForDebugger')
+          if (type === 'app' || !openerId) this.alphaApp?.onTarget(session, type, targetId)
         }
       })
     })
@@ -140,7 +175,8 @@ export function findChromium(): string {
   throw new Error('No Chromium found. On Debian: apt-get install chromium')
 }
 
-function switches({ profile, commandLine, desktop, serverPort, acceleration }: BrowserOptions): string[] {
+function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
+  const { profile, commandLine, desktop, serverPort, acceleration } = options
   const asRoot = process.getuid?.() === 0
   const software = desktop && !existsSync('/dev/dri')
   const wanted = commandLine.withDefaults({
@@ -155,7 +191,7 @@ function switches({ profile, commandLine, desktop, serverPort, acceleration }: B
     'disable-background-networking': '',
     'disable-component-update': '',
     'disable-default-apps': '',
-    'disable-extensions': '',
+    ...(alphaApp?.switches ?? { 'disable-extensions': '' }),
     'disable-features': 'Translate,MediaRouter',
     'disable-popup-blocking': '',
     'disable-sync': '',

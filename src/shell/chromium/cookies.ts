@@ -39,8 +39,11 @@ export class ShellCookies extends Emitter implements Partial<Omit<Cookies, keyof
     if (cookies.length > 0) await runtime().browser.session.send('Storage.setCookies', { cookies })
   }
 
-  /** Chromium writes cookies by itself: within half a minute, and when it ends, even after a crash of ours. */
-  async flushStore(): Promise<void> {}
+  /** DevTools has no command for it, but Chromium writes its cookie file after any deletion, even of nothing. */
+  async flushStore(): Promise<void> {
+    const page = await runtime().browser.hiddenPage
+    await page.send('Storage.clearDataForOrigin', { origin: 'http://flush.invalid', storageTypes: 'cookies' })
+  }
 }
 
 function describe(cookie: Protocol.Network.Cookie): Cookie {

@@ -13,14 +13,18 @@ const eventMask = {
 }
 
 const atomNames = [
+  'UTF8_STRING',
   'WM_CHANGE_STATE',
   'WM_CLASS',
+  'WM_DELETE_WINDOW',
+  'WM_PROTOCOLS',
   'WM_STATE',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
   '_NET_FRAME_EXTENTS',
   '_NET_SUPPORTING_WM_CHECK',
+  '_NET_WM_CM_S0',
   '_NET_WM_NAME',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
@@ -86,6 +90,10 @@ export class Desktop {
       client.GetProperty(0, root, atom._NET_SUPPORTING_WM_CHECK, 0, 0, 1, reply),
     )
     return new Desktop(client, root, atom, shape, manager.type !== 0, numberMask, scale)
+  }
+
+  async hasCompositor(): Promise<boolean> {
+    return (await answer<number>(reply => this.client.GetSelectionOwner(this.atoms._NET_WM_CM_S0, reply))) !== 0
   }
 
   watch(wid: number, watcher: (event: XEvent) => void): void {

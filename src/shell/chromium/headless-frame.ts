@@ -74,6 +74,7 @@ export class HeadlessFrame implements WindowFrame {
 
   raise(): void {}
   setAbove(): void {}
+  setAboveFullScreen(): void {}
   setFullScreen(): void {}
   setSkipTaskbar(): void {}
   setOnAllWorkspaces(): void {}

@@ -42,13 +42,13 @@ export class NewWindows {
   /** Says whether the event concerned a window that is still on its way. */
   onEvent(event: XEvent): boolean {
     if (event.name === 'CreateNotify') {
-      if (event.parent === this.desktop.root && !event.overrideRedirect) this.meet(event.wid)
+      if (event.parent === this.desktop.root && !event.overrideRedirect) this.meet(event)
       return true
     }
     const newcomer = this.newcomers.get(event.wid)
     if (!newcomer) return false
     if (event.name === 'DestroyNotify') this.newcomers.delete(event.wid)
-    else if (event.name === 'MapNotify') this.onShown(event.wid, newcomer)
+    else if (event.name === 'MapNotify') void this.onShown(event.wid, newcomer)
     else if (event.name === 'PropertyNotify') void this.recognize(event.wid)
     else if (event.name === 'ConfigureNotify') this.onPlaced(event, newcomer)
     return true
@@ -61,8 +61,8 @@ export class NewWindows {
     this.desktop.client.MoveWindow(wid, nowhere, nowhere)
   }
 
-  private meet(wid: number): void {
-    this.newcomers.set(wid, { width: 0, at: [0, 0], held: false, unwanted: false })
+  private meet({ wid, width }: XEvent): void {
+    this.newcomers.set(wid, { width, at: [0, 0], held: false, unwanted: false })
     this.desktop.listen(wid)
     void this.recognize(wid)
     setTimeout(() => void this.recognize(wid, true), 10)
@@ -85,18 +85,26 @@ export class NewWindows {
     newcomer.held = true
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
     this.desktop.client.MoveWindow(wid, nowhere, nowhere)
+    // If Chromium had already asked for it to be mapped, the window manager drops that request now.
+    const isStuck = () => this.newcomers.has(wid) && !newcomer.unwanted && this.expectedIndex(newcomer.width) >= 0
+    setTimeout(() => isStuck() && this.desktop.client.MapWindow(wid), 3000).unref()
   }
 
-  private onShown(wid: number, { held, unwanted, width, at }: Newcomer): void {
-    if (unwanted) return
-    this.newcomers.delete(wid)
-    if (!held) return
-    this.desktop.client.UnmapWindow(wid)
-    this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
-    // The latest, for an earlier window may have been closed before it got here.
-    const index = this.expected.findLastIndex(
+  /** The latest match, because an earlier window may have been closed before it got here. */
+  private expectedIndex(width: number): number {
+    return this.expected.findLastIndex(
       expected => expected.width === undefined || Math.abs(expected.width * this.desktop.scale - width) < 1,
     )
+  }
+
+  private async onShown(wid: number, newcomer: Newcomer): Promise<void> {
+    // While this process is busy, a window can be mapped before its class has been read.
+    if (!newcomer.held) await this.recognize(wid)
+    const { held, unwanted, width, at } = newcomer
+    if (unwanted || !this.newcomers.delete(wid) || !held) return
+    this.desktop.withdraw(wid)
+    this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
+    const index = this.expectedIndex(width)
     if (index >= 0) this.expected.splice(index, 1)[0]!.found(wid)
     else this.letStrangerIn(wid, at)
   }

@@ -6,6 +6,8 @@ import { Emitter, preventable } from './events'
 import { blankPage, pageOrigin, servedFolder } from './page-server'
 import { programFolder } from './paths'
 
+const withoutHash = (address = '') => address.replace(/#.*/, '')
+
 /** Which page a window shows, and how it gets from one to the next. */
 export abstract class PageLoading
   extends Emitter
@@ -93,12 +95,11 @@ export abstract class PageLoading
 
   /** False while there is only the shell's own blank page. */
   protected isOpen(): boolean {
-    return this.url !== '' && !this.url.startsWith(blankPage)
+    return this.url !== '' && !this.url.startsWith(blankPage) && !this.url.startsWith('chrome-extension:')
   }
 
   protected mayNavigate(url: string): boolean {
-    const bare = (address = '') => address.replace(/#.*/, '')
-    if (bare(url) === bare(this.ownNavigation)) return true
+    if (withoutHash(url) === withoutHash(this.ownNavigation)) return true
     const event = preventable({ url, isMainFrame: true, isSameDocument: false })
     this.emit('will-navigate', event, url)
     return !event.defaultPrevented
@@ -107,8 +108,7 @@ export abstract class PageLoading
   /** Another document begins; what was known of the one before it holds no longer. */
   protected abstract onNewDocument(): void
 
-  protected follow(page: DevToolsSession, mainFrameId: string): void {
-    this.page = page
+  protected follow(page: DevToolsSession, mainFrameId: string, isAppWindow: boolean): void {
     page.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId !== mainFrameId || navigationType.startsWith('sameDocument')) return
       this.leaving = this.loading = true
@@ -143,8 +143,31 @@ export abstract class PageLoading
     })
     page.tell('Page.enable')
     page.tell('Page.setLifecycleEventsEnabled', { enabled: true })
+    if (!isAppWindow) return this.startLoading(page)
+    this.followAppWindow(page, mainFrameId)
+    // Without a round trip first, the change of process sometimes loses the page's events.
+    page.send('Runtime.evaluate', { expression: '0' }).then(
+      () => this.startLoading(page),
+      () => {}, // closed meanwhile
+    )
+  }
+
+  private startLoading(page: DevToolsSession): void {
+    this.page = page
     // Asked for while the window was opening with something else.
     const url = this.addressToOpen()
     if (url) this.navigate(url)
+  }
+
+  /** Chromium ignores the navigations that a page in an app window starts, so the shell carries them out. */
+  private followAppWindow(page: DevToolsSession, mainFrameId: string): void {
+    page.on('Page.frameRequestedNavigation', ({ frameId, disposition, reason, url }) => {
+      if (frameId !== mainFrameId || disposition !== 'currentTab') return
+      if (reason === 'reload') return this.reload()
+      const onlyHash = url.includes('#') && withoutHash(url) === withoutHash(this.url)
+      if (!onlyHash && this.mayNavigate(url)) this.navigate(url)
+    })
+    // The app's empty document must not be reachable by `history.back()`.
+    this.once('dom-ready', () => page.tell('Page.resetNavigationHistory'))
   }
 }

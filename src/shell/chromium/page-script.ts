@@ -23,6 +23,7 @@ export type PageMessage =
   | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
   | { kind: 'drag'; phase: 'start' | 'move' | 'end'; x: number; y: number }
   | { kind: 'title-bar-double-click' }
+  | { kind: 'close' }
   | { kind: 'key'; accelerator: string }
 export type MainMessage =
   | { kind: 'send'; channel: string; args: unknown[] }
@@ -147,6 +148,8 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
 
   parts.moveByTitleBar(post)
   parts.reportKeys(post)
+  // A transparent window would close without the 'close' event.
+  Object.assign(window, { close: () => post({ kind: 'close' }) })
   parts.filmSources(
     source => ipcRenderer.invoke(settings.filmChannel, source) as Promise<FilmedArea>,
     withAudio => ipcRenderer.invoke(`${settings.filmChannel}/choose`, withAudio) as Promise<ChosenSource>,

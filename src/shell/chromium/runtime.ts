@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { Browser } from './browser'
 import type { ShellCommandLine } from './command-line'
 import { Desktop } from './desktop'
@@ -29,6 +30,8 @@ export async function startRuntime(options: {
   ])
   await screen.start(scale, desktop)
   const browser = new Browser({ ...options, serverPort, desktop })
+  // The client is busy right after 'ready', and could not hide the browser's first window in time.
+  await Promise.race([browser.hiddenWindow, browser.ended, wait(10_000, undefined, { ref: false })])
   return (current = { browser, server, desktop })
 }
 

@@ -14,11 +14,13 @@ import { PageRequests } from './page-requests'
 import { filmChannel, mannersScript, preloadScript, type PageMessage } from './page-script'
 import { pageOrigin } from './page-server'
 import { runtime } from './runtime'
+import { styleTransparentPage } from './transparent-page'
 
 /** What the page asks of its window. */
 export interface PageWindow {
   drag(phase: 'start' | 'move' | 'end', x: number, y: number): void
   toggleMaximize(): void
+  onCloseRequest(): void
   /** The browser is about to close the window; false keeps it. */
   mayClose(): boolean
   /** The page's own `alert` and `confirm`. */
@@ -67,6 +69,7 @@ export class ShellWebContents extends PageLoading {
   private onMessage(message: PageMessage): void {
     if (this.destroyed) return // it came together with the one that has closed the window
     if (message.kind === 'drag') return this.window.drag(message.phase, message.x, message.y)
+    if (message.kind === 'close') return this.window.onCloseRequest()
     if (message.kind === 'key') return onPageKey(message.accelerator)
     if (message.kind === 'title-bar-double-click') return this.window.toggleMaximize()
     const event = {
@@ -116,7 +119,8 @@ export class ShellWebContents extends PageLoading {
   // ── The page behind it
 
   /** Called while the new page is still held back, so that nothing of it runs before the preload. */
-  attach({ session, targetId }: OpenedPage): void {
+  attach(page: OpenedPage): void {
+    const { session, targetId } = page
     this.devtools = session
     this.targetId = targetId
     session.on('Page.frameStartedNavigating', () => this.requests?.expectProcess())
@@ -148,7 +152,8 @@ export class ShellWebContents extends PageLoading {
     this.watchForHangs(session)
     session.tell('Inspector.enable')
     session.tell('Page.addScriptToEvaluateOnNewDocument', { source: this.preload() })
-    this.follow(session, targetId)
+    styleTransparentPage(page)
+    this.follow(session, targetId, page.transparency === 'alpha')
   }
 
   protected onNewDocument(): void {
@@ -260,6 +265,16 @@ export class ShellWebContents extends PageLoading {
   showPointer(x: number, y: number): void {
     this.devtools?.tell('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
   }
+
+  /** The browser runs with throttling off for all pages. */
+  setBackgroundThrottling(): void {}
+
+  /** Pages can't be zoomed here: the browser's keys for it are blocked. */
+  setZoomFactor(factor: number): void {
+    if (factor !== 1) throw new Error('The Chromium shell has no zoom; add it there')
+  }
+
+  async setVisualZoomLevelLimits(): Promise<void> {}
 
   openDevTools(): void {
     runtime().browser.session.tell('Target.openDevTools', { targetId: this.targetId })

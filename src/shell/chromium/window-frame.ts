@@ -6,6 +6,7 @@ export interface FrameListener {
   onBounds(bounds: Rectangle): void
   onFocus(focused: boolean): void
   onMinimized(minimized: boolean): void
+  onCloseRequest(): void
 }
 
 /** How far a window can be resized by hand; 0 means no limit. */
@@ -32,6 +33,8 @@ export interface WindowFrame {
   minimize(): void
   restore(): void
   setAbove(above: boolean): void
+  /** Above even the focused full-screen window of another program. */
+  setAboveFullScreen(above: boolean): void
   setFullScreen(on: boolean): void
   setSkipTaskbar(skip: boolean): void
   setOnAllWorkspaces(on: boolean): void

@@ -57,6 +57,7 @@ export abstract class WindowGeometry
   abstract isDestroyed(): boolean
   abstract onFocus(focused: boolean): void
   abstract onMinimized(minimized: boolean): void
+  abstract onCloseRequest(): void
 
   // ── Bounds
 

@@ -3,21 +3,35 @@ import type { XEvent } from 'x11'
 import type { OpenedPage } from './browser'
 import { scaled, type AtomName, type Desktop } from './desktop'
 import type { FrameListener, FrameOptions, SizeLimits, WindowFrame } from './window-frame'
+import { WindowHolder } from './window-holder'
 
 type StateName = Extract<AtomName, `_NET_WM_STATE_${string}`>
 
 /** How long a window manager may take to put a window where it was asked to. */
 const settlingTime = 300
+/** Overlays are raised by turning always-on-top off and on again; remapping them for that would flicker. */
+const loweringDelay = 500
 
 export class X11Frame implements WindowFrame {
   private wid = 0
-  private readonly early: (() => void)[] = []
+  /** Actions wait here until the window exists, and while the window manager is releasing it. */
+  private readonly queued: (() => void)[] = []
+  private paused = true
   private readonly states = new Set<StateName>()
   private wanted: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
   private limits: SizeLimits = { minimum: [0, 0], maximum: [0, 0] }
   private placedAt = 0
   private mapped = false
   private minimized = false
+  private minimizing = false
+  private focused = false
+  private aboveFullScreen = false
+  private lowering?: NodeJS.Timeout
+  /** Mapped past the window manager, which would keep a focused full-screen window above this one. */
+  private overrideRedirect = false
+  /** From a managed map until the window manager has handed the window back to the root. */
+  private managed = false
+  private releaseTimeout?: NodeJS.Timeout
   /** The window manager's border in dots of the screen: left, right, top, bottom. */
   private border = [0, 0, 0, 0]
 
@@ -31,13 +45,21 @@ export class X11Frame implements WindowFrame {
     return this.wid
   }
 
-  attach({ wid }: OpenedPage): void {
-    void wid?.then(number => this.adopt(number))
+  attach({ wid, transparency }: OpenedPage): void {
+    const onEvent = (event: XEvent) => void this.onEvent(event)
+    void wid?.then(async own => {
+      if (transparency !== 'alpha') {
+        this.desktop.watch(own, onEvent)
+        return this.adopt(own)
+      }
+      const holder = await WindowHolder.around(this.desktop, own).catch(() => undefined) // closed meanwhile
+      holder?.watch(onEvent)
+      if (holder) this.adopt(holder.wid)
+    })
   }
 
   private adopt(wid: number): void {
     this.wid = wid
-    this.desktop.watch(wid, event => void this.onEvent(event))
     const { client, atoms } = this.desktop
     if (!this.options.decorated) {
       client.ChangeProperty(0, wid, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
@@ -45,12 +67,17 @@ export class X11Frame implements WindowFrame {
     if (!this.options.focusable) {
       client.ChangeProperty(0, wid, 35 /* WM_HINTS */, 35, 32, [1, 0, 1, 0, 0, 0, 0, 0, 0])
     }
-    for (const action of this.early.splice(0)) action()
+    this.resume()
   }
 
   private whenThere(action: () => void): void {
-    if (this.wid) action()
-    else this.early.push(action)
+    if (this.paused) this.queued.push(action)
+    else action()
+  }
+
+  private resume(): void {
+    this.paused = false
+    for (const action of this.queued.splice(0)) this.whenThere(action)
   }
 
   place(bounds: Rectangle, limits: SizeLimits): void {
@@ -71,35 +98,79 @@ export class X11Frame implements WindowFrame {
 
   show(withFocus: boolean): void {
     this.whenThere(() => {
-      const { client, atoms } = this.desktop
-      if (!this.mapped) {
-        this.mapped = true
-        const states = [...this.states].map(name => atoms[name])
-        client.ChangeProperty(0, this.wid, atoms._NET_WM_STATE, 4 /* ATOM */, 32, states)
-        // A window whose last use was at time 0 does not take the focus when it appears.
-        if (!withFocus) client.ChangeProperty(0, this.wid, atoms._NET_WM_USER_TIME, 6 /* CARDINAL */, 32, [0])
-        this.putInPlace()
-        client.MapWindow(this.wid)
-      }
-      if (withFocus) this.focus()
+      if (!this.mapped && this.managed && this.bypassesManager()) this.pauseUntilReleased()
     })
+    this.whenThere(() => this.mapped || this.map(withFocus))
+    if (withFocus) this.focus()
+  }
+
+  private map(withFocus: boolean): void {
+    const { client, atoms, hasWindowManager } = this.desktop
+    this.mapped = true
+    this.overrideRedirect = this.bypassesManager()
+    this.managed = hasWindowManager && !this.overrideRedirect
+    client.ChangeWindowAttributes(this.wid, { overrideRedirect: Number(this.overrideRedirect) })
+    const states = [...this.states].map(name => atoms[name])
+    client.ChangeProperty(0, this.wid, atoms._NET_WM_STATE, 4 /* ATOM */, 32, states)
+    // A window whose last use was at time 0 does not take the focus when it appears.
+    if (!withFocus) client.ChangeProperty(0, this.wid, atoms._NET_WM_USER_TIME, 6 /* CARDINAL */, 32, [0])
+    this.putInPlace()
+    if (this.overrideRedirect) client.RaiseWindow(this.wid)
+    client.MapWindow(this.wid)
   }
 
   hide(): void {
+    this.minimizing = false
+    this.whenThere(() => this.unmap())
+  }
+
+  private unmap(): void {
+    if (!this.mapped) return
+    this.mapped = false
+    this.desktop.withdraw(this.wid)
+  }
+
+  setAboveFullScreen(above: boolean): void {
+    clearTimeout(this.lowering)
+    const apply = () => {
+      this.aboveFullScreen = above
+      this.remapIfNeeded()
+    }
+    if (above) apply()
+    else this.lowering = setTimeout(apply, loweringDelay).unref()
+  }
+
+  /** Only the window manager can minimize a window. */
+  private bypassesManager(): boolean {
+    return this.aboveFullScreen && !this.minimized && !this.minimizing
+  }
+
+  /** Override-redirect takes effect only when a window is mapped. */
+  private remapIfNeeded(): void {
     this.whenThere(() => {
-      if (!this.mapped) return
-      this.mapped = false
-      this.desktop.withdraw(this.wid)
+      if (!this.mapped || this.overrideRedirect === this.bypassesManager()) return
+      this.unmap()
+      this.show(this.focused)
     })
+  }
+
+  private pauseUntilReleased(): void {
+    this.paused = true
+    this.releaseTimeout = setTimeout(() => this.onReleased(), 1000)
+  }
+
+  private onReleased(): void {
+    this.managed = false
+    clearTimeout(this.releaseTimeout)
+    this.resume()
   }
 
   focus(): void {
     this.whenThere(() => {
       if (!this.mapped || !this.options.focusable) return
-      const { client, hasWindowManager } = this.desktop
-      if (hasWindowManager) return this.desktop.ask(this.wid, '_NET_ACTIVE_WINDOW', 2, 0, 0)
-      client.RaiseWindow(this.wid)
-      client.SetInputFocus(this.wid, 1)
+      if (this.managed) return this.desktop.ask(this.wid, '_NET_ACTIVE_WINDOW', 2, 0, 0)
+      this.desktop.client.RaiseWindow(this.wid)
+      this.desktop.client.SetInputFocus(this.wid, 2 /* revert to the parent */)
     })
   }
 
@@ -108,6 +179,8 @@ export class X11Frame implements WindowFrame {
   }
 
   minimize(): void {
+    this.minimizing = this.mapped
+    this.remapIfNeeded()
     this.whenThere(() => this.desktop.ask(this.wid, 'WM_CHANGE_STATE', 3))
   }
 
@@ -193,7 +266,18 @@ export class X11Frame implements WindowFrame {
       case 'FocusIn':
       case 'FocusOut':
         // 5 and above: the pointer's way of having the focus, not the window's.
-        if (!byKeyGrab && (event.detail ?? 0) < 5) this.listener.onFocus(event.name === 'FocusIn')
+        // 2: between the holder and the window inside it.
+        if (byKeyGrab || event.detail === 2 || (event.detail ?? 0) >= 5) return
+        this.focused = event.name === 'FocusIn'
+        return this.listener.onFocus(this.focused)
+      case 'ReparentNotify':
+        if (event.parent === this.desktop.root && !this.mapped) this.onReleased()
+        return
+      case 'ClientMessage':
+        if (event.message_type === atoms.WM_PROTOCOLS) return this.listener.onCloseRequest()
+        // Chromium asks for the focus when it is clicked; the window manager knows neither kind of window.
+        if (event.message_type !== atoms._NET_ACTIVE_WINDOW || event.data?.[0] === 2 /* our own */) return
+        if (this.overrideRedirect || event.wid !== this.wid) this.focus()
         return
       case 'PropertyNotify':
         if (event.atom === atoms._NET_FRAME_EXTENTS) {
@@ -204,7 +288,11 @@ export class X11Frame implements WindowFrame {
         } else if (event.atom === atoms.WM_STATE) {
           const [state] = await this.desktop.numbers(this.wid, 'WM_STATE')
           const minimized = state === 3
-          if (minimized !== this.minimized) this.listener.onMinimized((this.minimized = minimized))
+          if (minimized === this.minimized) return
+          this.minimized = minimized
+          this.minimizing = false
+          this.remapIfNeeded()
+          this.listener.onMinimized(minimized)
         }
     }
   }

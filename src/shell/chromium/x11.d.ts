@@ -15,6 +15,8 @@ declare module 'x11' {
     height: number
     overrideRedirect?: boolean
     atom?: number
+    message_type?: number
+    data?: number[]
     mode?: number
     detail?: number
     keycode?: number
@@ -48,7 +50,7 @@ declare module 'x11' {
     ): void
     GetGeometry(
       wid: number,
-      reply: Reply<{ xPos: number; yPos: number; width: number; height: number }>,
+      reply: Reply<{ xPos: number; yPos: number; width: number; height: number; depth: number }>,
     ): void
     TranslateCoordinates(
       from: number,
@@ -79,6 +81,26 @@ declare module 'x11' {
       reply: Reply<void>,
     ): void
     UngrabKey(wid: number, key: number, modifiers: number): void
+    GetSelectionOwner(selection: number, reply: Reply<number>): void
+    GetWindowAttributes(wid: number, reply: Reply<{ visual: number }>): void
+    AllocID(): number
+    CreateColormap(id: number, wid: number, visual: number, allocate: 0): void
+    FreeColormap(id: number): void
+    CreateWindow(
+      wid: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      windowClass: number,
+      visual: number,
+      attributes: Record<string, number>,
+    ): void
+    DestroyWindow(wid: number): void
+    ReparentWindow(wid: number, parent: number, x: number, y: number): void
     MapWindow(wid: number): void
     UnmapWindow(wid: number): void
     MoveWindow(wid: number, x: number, y: number): void

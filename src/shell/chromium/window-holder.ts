@@ -1,0 +1,85 @@
+import type { XEvent } from 'x11'
+import { answer, type Desktop } from './desktop'
+
+const atomType = 4
+const stringType = 31
+const revertToParent = 2
+
+/**
+ * An X window of the shell's own around a window of the alpha app. The window manager sees only the holder:
+ * an app window would close on Alt+F4 without asking its page, so `close` could not be prevented.
+ */
+export class WindowHolder {
+  readonly wid: number
+  private readonly colormap: number
+
+  private constructor(
+    private readonly desktop: Desktop,
+    private readonly inner: number,
+    { depth, visual }: { depth: number; visual: number },
+  ) {
+    const { client, root, atoms } = desktop
+    this.wid = client.AllocID()
+    this.colormap = client.AllocID()
+    client.CreateColormap(this.colormap, root, visual, 0)
+    // Override-redirect while it is created, so that `NewWindows` ignores it.
+    const attributes = { backgroundPixel: 0, borderPixel: 0, overrideRedirect: 1, colormap: this.colormap }
+    client.CreateWindow(this.wid, root, 0, 0, 1, 1, 0, depth, 1 /* InputOutput */, visual, attributes)
+    client.ChangeWindowAttributes(this.wid, { overrideRedirect: 0 })
+    client.ChangeProperty(0, this.wid, atoms.WM_PROTOCOLS, atomType, 32, [atoms.WM_DELETE_WINDOW])
+    client.ChangeProperty(0, this.wid, atoms.WM_CLASS, stringType, 8, 'lumora\0Lumora\0')
+    this.embed()
+    void this.copyTitle()
+  }
+
+  /** Rejects if the window has closed meanwhile. */
+  static async around(desktop: Desktop, inner: number): Promise<WindowHolder> {
+    const [{ depth }, { visual }] = await Promise.all([
+      answer<{ depth: number }>(reply => desktop.client.GetGeometry(inner, reply)),
+      answer<{ visual: number }>(reply => desktop.client.GetWindowAttributes(inner, reply)),
+    ])
+    return new WindowHolder(desktop, inner, { depth, visual })
+  }
+
+  /** `listener` gets the holder's events, and Chromium's requests to activate the inner window. */
+  watch(listener: (event: XEvent) => void): void {
+    this.desktop.watch(this.wid, event => {
+      this.onOwnEvent(event)
+      listener(event)
+    })
+    this.desktop.watch(this.inner, event => {
+      if (event.message_type === this.desktop.atoms._NET_ACTIVE_WINDOW) listener(event)
+      else this.onInnerEvent(event)
+    })
+  }
+
+  private embed(): void {
+    this.desktop.client.ReparentWindow(this.inner, this.wid, 0, 0)
+    this.desktop.client.MapWindow(this.inner)
+  }
+
+  private onOwnEvent({ name, width, height, detail, mode }: XEvent): void {
+    const { client } = this.desktop
+    if (name === 'ConfigureNotify') client.MoveResizeWindow(this.inner, 0, 0, width, height)
+    // Ancestor, Inferior, Nonlinear: the holder itself has the focus. Mode 1 is only a keyboard grab.
+    const holdsFocus = name === 'FocusIn' && (detail === 0 || detail === 2 || detail === 3) && mode !== 1
+    if (holdsFocus) client.SetInputFocus(this.inner, revertToParent)
+  }
+
+  private onInnerEvent({ name, atom, parent }: XEvent): void {
+    const { client, atoms, root } = this.desktop
+    if (name === 'PropertyNotify' && atom === atoms._NET_WM_NAME) void this.copyTitle()
+    // A window manager that saw the window first hands it back to the root when it notices the change.
+    if (name === 'ReparentNotify' && parent === root) this.embed()
+    if (name === 'DestroyNotify') {
+      client.DestroyWindow(this.wid)
+      client.FreeColormap(this.colormap)
+    }
+  }
+
+  private async copyTitle(): Promise<void> {
+    const { client, atoms } = this.desktop
+    const title = await this.desktop.text(this.inner, '_NET_WM_NAME')
+    client.ChangeProperty(0, this.wid, atoms._NET_WM_NAME, atoms.UTF8_STRING, 8, Buffer.from(title))
+  }
+}

@@ -1,0 +1,161 @@
+import { readFileSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { Desktop } from '@/shell/chromium/desktop'
+import { startDisplay } from '../support/display'
+import { sitDownAt } from '../support/person'
+import { newFolder, removeFolders, startFixture, type Fixture } from './small-client/start'
+
+const overlay = 'test/shell/small-client/overlay.html'
+const page = 'test/shell/small-client/page.html'
+const preload = 'test/shell/small-client/preload.cjs'
+const green = [204, 255, 204]
+const barOverGreen = [41, 51, 41]
+const onX11 = it.skipIf(process.platform !== 'linux')
+const soon = { timeout: 10_000 }
+
+afterAll(removeFolders)
+
+function start(...options: Parameters<typeof startFixture>): Fixture {
+  const fixture = startFixture(...options)
+  onTestFinished(async () => {
+    fixture.process.kill('SIGKILL')
+    await fixture.ended
+  })
+  return fixture
+}
+
+/** A display with a client on it that shows a transparent window. */
+async function openOverlay(displayOptions = {}) {
+  const display = await startDisplay('1280x800', displayOptions)
+  const person = await sitDownAt(display.env)
+  const desktop = await Desktop.connect(display.env.DISPLAY, 1)
+  onTestFinished(() => {
+    person.leave()
+    desktop.client.terminate()
+    display.stop()
+  })
+  const client = start(display.env)
+  await client.run(
+    async ({ BrowserWindow, screen }, { overlay, preload }) => {
+      const { bounds } = screen.getPrimaryDisplay()
+      const win = new BrowserWindow({ ...bounds, frame: false, transparent: true, webPreferences: { preload } })
+      await win.loadFile(overlay)
+    },
+    { overlay, preload },
+  )
+  const pixel = async (x: number, y: number) => {
+    const { data } = await desktop.pointsOf({ x, y, width: 1, height: 1 })
+    return [data[2], data[1], data[0]]
+  }
+  return { env: display.env, client, person, pixel }
+}
+
+const inPage = (fixture: Fixture, code: string) =>
+  fixture.run(({ BrowserWindow }, code) => BrowserWindow.getAllWindows()[0]!.webContents.executeJavaScript(code), code)
+
+const call = (fixture: Fixture, method: keyof Electron.BrowserWindow, ...args: unknown[]) =>
+  fixture.run(
+    ({ BrowserWindow }, { method, args }) => {
+      const win = BrowserWindow.getAllWindows()[0]!
+      return Reflect.apply(win[method] as () => unknown, win, args) as unknown
+    },
+    { method, args },
+  )
+
+onX11("an overlay blends with another program's full screen, stays above it and passes clicks on", async () => {
+  const { env, client, person, pixel } = await openOverlay()
+  const slides = start(env)
+  await slides.run(async ({ BrowserWindow }, page) => {
+    const win = new BrowserWindow({ frame: false, fullscreen: true })
+    await win.loadFile(page)
+    await win.webContents.executeJavaScript(`clicks = 0; addEventListener('click', () => clicks++)`)
+  }, page)
+  const barAndCorner = () => Promise.all([pixel(300, 130), pixel(101, 101)])
+  await expect.poll(barAndCorner, soon).toEqual([green, green])
+
+  await call(client, 'setAlwaysOnTop', true, 'screen-saver')
+  await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
+  await person.click(150, 220)
+  await expect.poll(() => call(client, 'isFocused'), soon).toBe(true)
+  await person.press('A')
+  await expect.poll(() => inPage(client, `[clicks, document.querySelector('input').value]`)).toEqual([1, 'a'])
+
+  await call(client, 'setIgnoreMouseEvents', true, { forward: true })
+  await inPage(client, 'moves = 0')
+  await person.click(700, 150)
+  await expect.poll(() => inPage(slides, 'clicks'), soon).toBe(1)
+  await expect.poll(() => inPage(client, '[clicks, moves > 0]'), soon).toEqual([1, true])
+  expect(await call(slides, 'isFocused')).toBe(true)
+  expect(await barAndCorner()).toEqual([barOverGreen, green])
+
+  for (const [away, back] of [
+    ['hide', 'showInactive'],
+    ['minimize', 'restore'],
+  ] as const) {
+    await call(client, away)
+    await expect.poll(barAndCorner, soon).toEqual([green, green])
+    await wait(300)
+    await call(client, back)
+    await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
+  }
+
+  await call(client, 'setAlwaysOnTop', false)
+  await wait(1000)
+  await person.click(700, 150)
+  await expect.poll(barAndCorner, soon).toEqual([green, green])
+})
+
+onX11('a transparent window can refuse to close, reloads itself and keeps local storage', async () => {
+  const { client, person } = await openOverlay()
+  await client.run(({ BrowserWindow }) => {
+    BrowserWindow.getAllWindows()[0]!.on('close', event => {
+      event.preventDefault()
+      process.send?.({ event: 'close' })
+    })
+  })
+  await expect.poll(() => call(client, 'isFocused'), soon).toBe(true)
+  await person.press('Alt+F4')
+  await inPage(client, 'window.close()')
+  await expect.poll(() => client.events, soon).toEqual(['ready', 'close', 'close'])
+
+  await inPage(client, `localStorage.kept = 'yes'; window.old = true; setTimeout(() => location.reload())`)
+  const state = () => inPage(client, '[localStorage.kept, typeof old, history.length]')
+  await expect.poll(state, soon).toEqual(['yes', 'undefined', 1])
+})
+
+onX11('without a compositor the window is opaque and its page is told to drop the margin', async () => {
+  const { client, pixel } = await openOverlay({ compositor: false })
+  await expect.poll(() => pixel(700, 150), soon).toEqual([255, 255, 255])
+  expect(await inPage(client, `getComputedStyle(document.body).getPropertyValue('--window-margin')`)).toBe('0px')
+})
+
+// An attached Playwright would resume them and hide the fault.
+onX11('workers and audio worklets start', async () => {
+  const { client } = await openOverlay()
+  const started = `(async () => {
+    const script = code => URL.createObjectURL(new Blob([code], { type: 'text/javascript' }))
+    await new AudioContext().audioWorklet.addModule(script(''))
+    return new Promise(done => (new Worker(script('postMessage(42)')).onmessage = ({ data }) => done(data)))
+  })()`
+  expect(await inPage(client, started)).toBe(42)
+})
+
+onX11('flushed cookies survive when all processes are killed', async () => {
+  const folder = newFolder()
+  const first = start({ DISPLAY: '' }, { folder })
+  await first.run(async ({ session }) => {
+    const { cookies } = session.defaultSession
+    const expirationDate = Date.now() / 1000 + 3600
+    await cookies.set({ url: 'https://www.lumora.example', name: 'sid', value: 'kept', expirationDate })
+    await cookies.flushStore()
+  })
+  const { pid } = first.process
+  const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').trim().split(' ')
+  const browser = children.find(child => readFileSync(`/proc/${child}/comm`, 'utf8').startsWith('chrom'))
+  process.kill(-Number(browser), 'SIGKILL') // its whole process group
+  await first.ended
+  const second = start({ DISPLAY: '' }, { folder })
+  const cookies = await second.run(({ session }) => session.defaultSession.cookies.get({}))
+  expect(cookies.map(({ value }) => value)).toEqual(['kept'])
+})
