@@ -1,14 +1,13 @@
 import { spawn } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
-import x11, { type XDisplay } from 'x11'
-import { answer } from '@/shell/chromium/desktop'
+import { answer, openDisplay } from '@/shell/chromium/desktop'
 
 /**
  * Transparent windows need a compositor on X11. Starts xcompmgr unless the display has one, and returns a
  * function that stops it. It ends with this process at the latest.
  */
 export async function ensureCompositor(display: string): Promise<() => void> {
-  const { client } = await answer<XDisplay>(reply => x11.createClient({ display }, reply))
+  const { client } = await openDisplay(display)
   try {
     const selection = await answer<number>(reply => client.InternAtom(false, '_NET_WM_CM_S0', reply))
     const isRunning = async () => (await answer(reply => client.GetSelectionOwner(selection, reply))) !== 0

@@ -24,7 +24,10 @@ export async function storeSession(): Promise<void> {
   const domain = lumo.store.state.serverInfo.domain || serverList[0].domain
   const { cookies } = await getAllCookies()
   const sid = cookies.find(cookie => cookie.name === 'sid' && cookie.domain === domain)
-  if (sid) lumo.store.dispatch('setSid', sid.value)
+  if (!sid) return
+  lumo.store.dispatch('setSid', sid.value)
+  // The browser writes cookies only every half minute; a power cut before that would sign the teacher out.
+  await store().flushStore()
 }
 
 export async function clearUserLoginCookies(): Promise<void> {

@@ -39,7 +39,12 @@ async function openOverlay(displayOptions = {}) {
   await client.run(
     async ({ BrowserWindow, screen }, { overlay, preload }) => {
       const { bounds } = screen.getPrimaryDisplay()
-      const win = new BrowserWindow({ ...bounds, frame: false, transparent: true, webPreferences: { preload } })
+      const win = new BrowserWindow({
+        ...bounds,
+        frame: false,
+        transparent: true,
+        webPreferences: { preload },
+      })
       await win.loadFile(overlay)
     },
     { overlay, preload },
@@ -52,9 +57,12 @@ async function openOverlay(displayOptions = {}) {
 }
 
 const inPage = (fixture: Fixture, code: string) =>
-  fixture.run(({ BrowserWindow }, code) => BrowserWindow.getAllWindows()[0]!.webContents.executeJavaScript(code), code)
+  fixture.run(
+    ({ BrowserWindow }, code) => BrowserWindow.getAllWindows()[0]!.webContents.executeJavaScript(code),
+    code,
+  )
 
-const call = (fixture: Fixture, method: keyof Electron.BrowserWindow, ...args: unknown[]) =>
+const call = (fixture: Fixture, method: keyof Electron.BrowserWindow & string, ...args: unknown[]) =>
   fixture.run(
     ({ BrowserWindow }, { method, args }) => {
       const win = BrowserWindow.getAllWindows()[0]!
@@ -63,48 +71,53 @@ const call = (fixture: Fixture, method: keyof Electron.BrowserWindow, ...args: u
     { method, args },
   )
 
-onX11("an overlay blends with another program's full screen, stays above it and passes clicks on", async () => {
-  const { env, client, person, pixel } = await openOverlay()
-  const slides = start(env)
-  await slides.run(async ({ BrowserWindow }, page) => {
-    const win = new BrowserWindow({ frame: false, fullscreen: true })
-    await win.loadFile(page)
-    await win.webContents.executeJavaScript(`clicks = 0; addEventListener('click', () => clicks++)`)
-  }, page)
-  const barAndCorner = () => Promise.all([pixel(300, 130), pixel(101, 101)])
-  await expect.poll(barAndCorner, soon).toEqual([green, green])
-
-  await call(client, 'setAlwaysOnTop', true, 'screen-saver')
-  await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
-  await person.click(150, 220)
-  await expect.poll(() => call(client, 'isFocused'), soon).toBe(true)
-  await person.press('A')
-  await expect.poll(() => inPage(client, `[clicks, document.querySelector('input').value]`)).toEqual([1, 'a'])
-
-  await call(client, 'setIgnoreMouseEvents', true, { forward: true })
-  await inPage(client, 'moves = 0')
-  await person.click(700, 150)
-  await expect.poll(() => inPage(slides, 'clicks'), soon).toBe(1)
-  await expect.poll(() => inPage(client, '[clicks, moves > 0]'), soon).toEqual([1, true])
-  expect(await call(slides, 'isFocused')).toBe(true)
-  expect(await barAndCorner()).toEqual([barOverGreen, green])
-
-  for (const [away, back] of [
-    ['hide', 'showInactive'],
-    ['minimize', 'restore'],
-  ] as const) {
-    await call(client, away)
+onX11(
+  "an overlay blends with another program's full screen, stays above it and passes clicks on",
+  async () => {
+    const { env, client, person, pixel } = await openOverlay()
+    const slides = start(env)
+    await slides.run(async ({ BrowserWindow }, page) => {
+      const win = new BrowserWindow({ frame: false, fullscreen: true })
+      await win.loadFile(page)
+      await win.webContents.executeJavaScript(`clicks = 0; addEventListener('click', () => clicks++)`)
+    }, page)
+    const barAndCorner = () => Promise.all([pixel(300, 130), pixel(101, 101)])
     await expect.poll(barAndCorner, soon).toEqual([green, green])
-    await wait(300)
-    await call(client, back)
-    await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
-  }
 
-  await call(client, 'setAlwaysOnTop', false)
-  await wait(1000)
-  await person.click(700, 150)
-  await expect.poll(barAndCorner, soon).toEqual([green, green])
-})
+    await call(client, 'setAlwaysOnTop', true, 'screen-saver')
+    await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
+    await person.click(150, 220)
+    await expect.poll(() => call(client, 'isFocused'), soon).toBe(true)
+    await person.press('A')
+    await expect
+      .poll(() => inPage(client, `[clicks, document.querySelector('input').value]`))
+      .toEqual([1, 'a'])
+
+    await call(client, 'setIgnoreMouseEvents', true, { forward: true })
+    await inPage(client, 'moves = 0')
+    await person.click(700, 150)
+    await expect.poll(() => inPage(slides, 'clicks'), soon).toBe(1)
+    await expect.poll(() => inPage(client, '[clicks, moves > 0]'), soon).toEqual([1, true])
+    expect(await call(slides, 'isFocused')).toBe(true)
+    expect(await barAndCorner()).toEqual([barOverGreen, green])
+
+    for (const [away, back] of [
+      ['hide', 'showInactive'],
+      ['minimize', 'restore'],
+    ] as const) {
+      await call(client, away)
+      await expect.poll(barAndCorner, soon).toEqual([green, green])
+      await wait(300)
+      await call(client, back)
+      await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
+    }
+
+    await call(client, 'setAlwaysOnTop', false)
+    await wait(1000)
+    await person.click(700, 150)
+    await expect.poll(barAndCorner, soon).toEqual([green, green])
+  },
+)
 
 onX11('a transparent window can refuse to close, reloads itself and keeps local storage', async () => {
   const { client, person } = await openOverlay()
@@ -127,7 +140,9 @@ onX11('a transparent window can refuse to close, reloads itself and keeps local 
 onX11('without a compositor the window is opaque and its page is told to drop the margin', async () => {
   const { client, pixel } = await openOverlay({ compositor: false })
   await expect.poll(() => pixel(700, 150), soon).toEqual([255, 255, 255])
-  expect(await inPage(client, `getComputedStyle(document.body).getPropertyValue('--window-margin')`)).toBe('0px')
+  expect(await inPage(client, `getComputedStyle(document.body).getPropertyValue('--window-margin')`)).toBe(
+    '0px',
+  )
 })
 
 // An attached Playwright would resume them and hide the fault.

@@ -1,10 +1,19 @@
 import type { Notices, PayloadOf } from '@/shared/channels'
 import { platformProfile } from '@/shared/platform'
-import { app, BrowserWindow, globalShortcut, type BrowserWindowConstructorOptions } from '@/shell'
+import {
+  app,
+  BrowserWindow,
+  globalShortcut,
+  screen,
+  type BrowserWindowConstructorOptions,
+  type Display,
+  type Rectangle,
+} from '@/shell'
 import { join } from 'node:path'
 import { notify } from '../channels/answer'
 import { lumo, type WindowKey } from '../lumo'
 import { loadPage, webPreferences, type PageAddress } from '../pages'
+import { nativeHandle } from './native-handle'
 
 /** One kind of window. There is at most one window of it, and the module stays when that closes. */
 export interface WindowModule<Options extends object = object> {
@@ -12,15 +21,25 @@ export interface WindowModule<Options extends object = object> {
   readonly win: BrowserWindow | undefined
   /** Opens the window, unless it is open. */
   create(options?: Options): BrowserWindow
-  /** Brings the window to the teacher's eyes; opens it when there is none. */
+  /** Opens the window hidden, unless it is open, so that a later `show` is instant. */
+  preLoad(options?: Options): BrowserWindow
+  /** Shows the window; opens it when there is none. */
   show(options?: Options): void
   hide(): void
+  toggle(visible: boolean, options?: Options): void
+  isVisible(): boolean
   close(): void
   /** Closes without asking the window's own listeners. */
   destroy(): void
   minimize(): void
   maximize(): void
   center(): void
+  /** Applies the kind's `bounds` again, on the display that now holds the main window. */
+  resetPosition(): void
+  /** The bounds of the display that holds the main window. */
+  getMainBounds(): Rectangle
+  getCurrentScreen(): Display | undefined
+  getWinHandle(): number | undefined
   send<N extends keyof Notices>(notice: N, ...payload: PayloadOf<Notices[N]>): void
 }
 
@@ -28,8 +47,12 @@ export interface WindowKind<Options extends object> {
   name: string
   /** The name under which others find the window. */
   key?: WindowKey
-  /** Size, frame and whatever else differs from other windows. */
+  /** Size, frame and whatever else differs from other windows, such as `webPreferences.backgroundThrottling`. */
   window(options: Partial<Options>): BrowserWindowConstructorOptions
+  /** For a window that follows the main window: its place on that one's display. */
+  bounds?(display: Display): Rectangle
+  /** Keeps the window on top at this level; set again each time it is shown. */
+  level?: Parameters<BrowserWindow['setAlwaysOnTop']>[1]
   address(options: Partial<Options>): PageAddress
   /** With the focus once its page can be seen, unless it says otherwise. */
   appears?: 'focused' | 'inactive' | 'at once'
@@ -43,9 +66,17 @@ export interface WindowKind<Options extends object> {
 
 const logo = () => join(app.getAppPath(), 'static', platformProfile() === 'darwin' ? 'logo.icns' : 'logo.ico')
 
+/** The display that holds the main window. */
+export function mainDisplay(): Display {
+  const { main } = lumo.windows
+  return main ? screen.getDisplayMatching(main.getBounds()) : screen.getPrimaryDisplay()
+}
+
 /** A window with what all windows have in common. Its key is free again when it has closed. */
 export function openWindow(options: BrowserWindowConstructorOptions, key?: WindowKey): BrowserWindow {
-  const win = new BrowserWindow({ icon: logo(), ...options, webPreferences: webPreferences() })
+  // A kind can add preferences, but not weaken the common ones.
+  const preferences = { ...options.webPreferences, ...webPreferences() }
+  const win = new BrowserWindow({ icon: logo(), ...options, webPreferences: preferences })
   if (key) {
     lumo.windows[key] = win
     win.once('closed', () => {
@@ -59,25 +90,42 @@ export function windowModule<Options extends object = object>(
   kind: WindowKind<Options>,
 ): WindowModule<Options> {
   let win: BrowserWindow | undefined
+  let showsWhenReady = false
 
-  function create(options: Partial<Options> = {}): BrowserWindow {
-    if (win && !kind.replaced) return win
-    win?.close()
-    const atOnce = kind.appears === 'at once'
-    const opened = openWindow({ show: atOnce, ...kind.window(options) }, kind.key)
+  function open(options: Partial<Options> = {}, hidden = false): BrowserWindow {
+    const atOnce = kind.appears === 'at once' && !hidden
+    const own = { ...kind.bounds?.(mainDisplay()), ...kind.window(options) }
+    const opened = openWindow({ ...own, show: atOnce && own.show !== false }, kind.key)
     win = opened
+    if (kind.level) opened.setAlwaysOnTop(true, kind.level)
     const undo = [kind.initEvent?.(opened, options), kind.devTools && offerDevTools(opened, kind.devTools)]
     opened.once('closed', () => {
       if (win === opened) win = undefined
       for (const step of undo) if (step) step()
     })
-    if (!atOnce) {
-      opened.once('ready-to-show', () =>
-        kind.appears === 'inactive' ? opened.showInactive() : opened.show(),
-      )
-    }
+    showsWhenReady = !atOnce && !hidden
+    opened.once('ready-to-show', () => win === opened && showsWhenReady && show())
     void loadPage(opened, kind.address(options))
     return opened
+  }
+
+  function create(options?: Options): BrowserWindow {
+    if (win && !kind.replaced) return win
+    win?.close()
+    return open(options)
+  }
+
+  function show(options?: Options): void {
+    if (!win) return void create(options)
+    if (win.isMinimized()) win.restore()
+    if (kind.level) win.setAlwaysOnTop(true, kind.level)
+    if (kind.appears === 'inactive') win.showInactive()
+    else win.show()
+  }
+
+  function hide(): void {
+    showsWhenReady = false
+    win?.hide()
   }
 
   return {
@@ -86,18 +134,22 @@ export function windowModule<Options extends object = object>(
       return win
     },
     create,
-    show(options) {
-      if (!win) return void create(options)
-      if (win.isMinimized()) win.restore()
-      if (kind.appears === 'inactive') win.showInactive()
-      else win.show()
-    },
-    hide: () => win?.hide(),
+    preLoad: options => win ?? open(options, true),
+    show,
+    hide,
+    toggle: (visible, options) => (visible ? show(options) : hide()),
+    isVisible: () => win?.isVisible() ?? false,
     close: () => win?.close(),
     destroy: () => win?.destroy(),
     minimize: () => win?.minimize(),
     maximize: () => win?.maximize(),
     center: () => win?.center(),
+    resetPosition() {
+      if (kind.bounds) win?.setBounds(kind.bounds(mainDisplay()))
+    },
+    getMainBounds: () => mainDisplay().bounds,
+    getCurrentScreen: () => win && screen.getDisplayMatching(win.getBounds()),
+    getWinHandle: () => win && nativeHandle(win),
     send: (notice, ...payload) => notify(win, notice, ...payload),
   }
 }

@@ -74,11 +74,7 @@ export class Desktop {
   }
 
   static async connect(display: string, scale: number): Promise<Desktop> {
-    const {
-      client,
-      screen,
-      resource_mask: numberMask,
-    } = await answer<XDisplay>(reply => x11.createClient({ display }, reply))
+    const { client, screen, resource_mask: numberMask } = await openDisplay(display)
     const { root } = screen[0]!
     const [shape, ...atoms] = await Promise.all([
       answer<Shape>(reply => client.require('shape', reply)),
@@ -93,7 +89,9 @@ export class Desktop {
   }
 
   async hasCompositor(): Promise<boolean> {
-    return (await answer<number>(reply => this.client.GetSelectionOwner(this.atoms._NET_WM_CM_S0, reply))) !== 0
+    return (
+      (await answer<number>(reply => this.client.GetSelectionOwner(this.atoms._NET_WM_CM_S0, reply))) !== 0
+    )
   }
 
   watch(wid: number, watcher: (event: XEvent) => void): void {
@@ -252,6 +250,13 @@ export class Desktop {
       if (event.name === 'DestroyNotify') this.watchers.delete(event.wid)
     }
   }
+}
+
+export async function openDisplay(display: string): Promise<XDisplay> {
+  const opened = await answer<XDisplay>(reply => x11.createClient({ display }, reply))
+  // The package caches atoms in one object for all connections, but they differ from server to server.
+  opened.client.atoms = {}
+  return opened
 }
 
 export function answer<T>(ask: (reply: (error: Error | null, value: T) => void) => void): Promise<T> {

@@ -86,7 +86,8 @@ export class NewWindows {
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
     this.desktop.client.MoveWindow(wid, nowhere, nowhere)
     // If Chromium had already asked for it to be mapped, the window manager drops that request now.
-    const isStuck = () => this.newcomers.has(wid) && !newcomer.unwanted && this.expectedIndex(newcomer.width) >= 0
+    const isStuck = () =>
+      this.newcomers.has(wid) && !newcomer.unwanted && this.expectedIndex(newcomer.width) >= 0
     setTimeout(() => isStuck() && this.desktop.client.MapWindow(wid), 3000).unref()
   }
 

@@ -28,6 +28,7 @@ declare module 'x11' {
     on(event: 'event', listener: (event: XEvent) => void): void
     on(event: 'error', listener: (error: Error) => void): void
     on(event: 'end', listener: () => void): void
+    atoms: Record<string, number>
     terminate(): void
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void
     ChangeWindowAttributes(wid: number, values: { eventMask?: number; overrideRedirect?: number }): void
