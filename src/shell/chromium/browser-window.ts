@@ -67,8 +67,8 @@ export class ShellBrowserWindow extends WindowGeometry {
     const { browser } = runtime()
     browser.allowsPopup = openerId =>
       findWindow(win => win.targetId === openerId)?.webContents.allowsPopup() ?? true
-    const request = { transparent: this.transparent, address: () => this.webContents.addressToOpen() }
-    await browser.open(request, page => {
+    const address = () => (this.destroyed ? undefined : this.webContents.addressToOpen())
+    await browser.open({ transparent: this.transparent, address }, page => {
       if (this.destroyed) return browser.session.tell('Target.closeTarget', { targetId: page.targetId })
       this.targetId = page.targetId
       this.webContents.attach(page)
