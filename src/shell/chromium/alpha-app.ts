@@ -91,8 +91,12 @@ export class AlphaApp {
 
   /** Opens a window on an empty document, one call at a time. Returns undefined if Chromium refuses. */
   async createWindow(width: number): Promise<{ session: DevToolsSession; targetId: string } | undefined> {
+    let attached = false
     const target = new Promise<{ session: DevToolsSession; targetId: string }>(found => {
-      this.onNextWindow = (session, targetId) => found({ session, targetId })
+      this.onNextWindow = (session, targetId) => {
+        attached = true
+        found({ session, targetId })
+      }
     })
     const options = {
       frame: 'none',
@@ -105,6 +109,7 @@ export class AlphaApp {
       chrome.app.window.create('empty.html', ${JSON.stringify(options)}, win => done(Boolean(win))))`
     const page = await this.backgroundPage
     const reply = await page?.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {})
-    return reply?.result.value === true ? target : undefined
+    // With a second debugger attached, the callback gets no window although there is one.
+    return attached || reply?.result.value === true ? target : undefined
   }
 }
