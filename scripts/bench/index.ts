@@ -4,4 +4,5 @@ import type { Bench, Figure } from './measure'
 export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promise<Figure[]> }>> = {
   start: () => import('./start'),
   store: () => import('./store'),
+  windows: () => import('./windows'),
 }

@@ -23,7 +23,7 @@ export async function measure({ folder, service }: Bench): Promise<Figure[]> {
     {
       what: 'Start to a usable first page, against an empty page in the same shell',
       measured: ratio(starts),
-      wanted: 'at most 2 times',
+      wanted: 'at most 1.5 times',
     },
     {
       what: 'Script that the first page loads, compressed',
