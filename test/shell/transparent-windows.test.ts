@@ -145,6 +145,22 @@ onX11('without a compositor the window is opaque and its page is told to drop th
   )
 })
 
+onX11('windows that open while the main process is busy get their place all the same', async () => {
+  const { client, pixel } = await openOverlay()
+  await client.run(async ({ BrowserWindow }, page) => {
+    BrowserWindow.getAllWindows()[0]!.hide()
+    const busy = setInterval(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 150))
+    for (const [index, transparent] of [true, false, true].entries()) {
+      const bounds = { x: 300 + index * 300, y: 600, width: 100, height: 100 }
+      await new BrowserWindow({ ...bounds, frame: false, transparent }).loadFile(page)
+    }
+    clearInterval(busy)
+  }, page)
+  const colors = () => Promise.all([350, 650, 950].map(x => pixel(x, 680)))
+  await expect.poll(colors, soon).toEqual([green, green, green])
+  expect(await pixel(50, 100)).not.toEqual(green)
+})
+
 // An attached Playwright would resume them and hide the fault.
 onX11('workers and audio worklets start', async () => {
   const { client } = await openOverlay()

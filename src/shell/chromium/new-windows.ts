@@ -101,6 +101,8 @@ export class NewWindows {
   private async onShown(wid: number, newcomer: Newcomer): Promise<void> {
     // While this process is busy, a window can be mapped before its class has been read.
     if (!newcomer.held) await this.recognize(wid)
+    // Its first resize may have been missed as well.
+    if (newcomer.held) newcomer.width = (await this.desktop.boundsOf(wid).catch(() => newcomer)).width
     const { held, unwanted, width, at } = newcomer
     if (unwanted || !this.newcomers.delete(wid) || !held) return
     this.desktop.withdraw(wid)
