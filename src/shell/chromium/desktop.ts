@@ -1,4 +1,5 @@
 import type { Point, Rectangle } from 'electron'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Points } from './native-image'
 import { NewWindows } from './new-windows'
 import type { Keys } from './keyboard'
@@ -236,6 +237,16 @@ export class Desktop {
     this.client.UnmapWindow(wid)
     const event = { name: 'UnmapNotify', event: this.root, wid, fromConfigure: false }
     this.client.SendEvent(this.root, 0, eventMask.substructure | eventMask.redirect, event)
+  }
+
+  /** Waits until the window manager has taken its frame off a withdrawn window, or the window is gone. */
+  async untilReleased(wid: number): Promise<void> {
+    const deadline = Date.now() + 5000
+    while (Date.now() < deadline) {
+      const tree = await answer<{ parent: number }>(reply => this.client.QueryTree(wid, reply)).catch(() => {})
+      if (!tree || tree.parent === this.root) return
+      await wait(10)
+    }
   }
 
   private onEvent(event: XEvent): void {

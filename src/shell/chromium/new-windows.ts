@@ -106,6 +106,7 @@ export class NewWindows {
     const { held, unwanted, width, at } = newcomer
     if (unwanted || !this.newcomers.delete(wid) || !held) return
     this.desktop.withdraw(wid)
+    await this.desktop.untilReleased(wid)
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
     const index = this.expectedIndex(width)
     if (index >= 0) this.expected.splice(index, 1)[0]!.found(wid)

@@ -84,6 +84,7 @@ declare module 'x11' {
     UngrabKey(wid: number, key: number, modifiers: number): void
     GetSelectionOwner(selection: number, reply: Reply<number>): void
     GetWindowAttributes(wid: number, reply: Reply<{ visual: number }>): void
+    QueryTree(wid: number, reply: Reply<{ parent: number }>): void
     AllocID(): number
     CreateColormap(id: number, wid: number, visual: number, allocate: 0): void
     FreeColormap(id: number): void
