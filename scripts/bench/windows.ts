@@ -50,7 +50,7 @@ async function framesOnScreen(client: Fixture, desktop: Desktop, transparent: bo
   let frames = 0
   let last: Buffer | undefined
   while (performance.now() < end) {
-    const { data } = await desktop.pointsOf(strip)
+    const { data } = await desktop.pixelsOf(strip)
     if (last && !data.equals(last)) frames++
     last = Buffer.from(data)
     await sleep(3)

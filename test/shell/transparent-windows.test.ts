@@ -50,7 +50,7 @@ async function openOverlay(displayOptions = {}) {
     { overlay, preload },
   )
   const pixel = async (x: number, y: number) => {
-    const { data } = await desktop.pointsOf({ x, y, width: 1, height: 1 })
+    const { data } = await desktop.pixelsOf({ x, y, width: 1, height: 1 })
     return [data[2], data[1], data[0]]
   }
   return { env: display.env, client, person, pixel }

@@ -6,15 +6,15 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { openWindows } from './browser-window'
 import { ShellCommandLine } from './command-line'
-import { Emitter, happenings, preventable } from './events'
+import { Emitter, shellEvents, preventable } from './events'
 import { InstanceLock, type SecondInstance } from './instance-lock'
 import { programFolder, systemFolders } from './paths'
 import { runtime, startRuntime } from './runtime'
 
 type FolderName = Parameters<App['getPath']>[0]
 
-/** Told by windows and pages, passed on as they come. */
-const passedOn = [
+/** Events of windows and pages that `app` re-emits. */
+const forwardedEvents = [
   'browser-window-blur',
   'browser-window-created',
   'browser-window-focus',
@@ -50,9 +50,9 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   private start(): void {
     if (this.started) return
     this.started = true
-    for (const event of passedOn) happenings.on(event, (...args) => this.emit(event, ...args))
-    happenings.on('all-windows-closed', () => this.onAllClosed())
-    happenings.on('close-prevented', () => (this.leaving = 'no'))
+    for (const event of forwardedEvents) shellEvents.on(event, (...args) => this.emit(event, ...args))
+    shellEvents.on('all-windows-closed', () => this.onAllClosed())
+    shellEvents.on('close-prevented', () => (this.leaving = 'no'))
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
     if (process.connected) process.on('disconnect', () => this.onLauncherEnded())
     // The client's first file is read to its end before anything happens: it still sets switches and folders.

@@ -1,6 +1,6 @@
 import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { askForPage } from './dialog'
-import { happenings, preventable, retire } from './events'
+import { shellEvents, preventable, retire } from './events'
 import { runtime } from './runtime'
 import { screen } from './screen'
 import { ShellWebContents } from './web-contents'
@@ -53,7 +53,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.webContents.on('unresponsive', () => this.emit('unresponsive'))
     this.webContents.on('responsive', () => this.emit('responsive'))
     openWindows.add(this)
-    happenings.emit('browser-window-created', {}, this)
+    shellEvents.emit('browser-window-created', {}, this)
 
     if (options.alwaysOnTop) this.setAlwaysOnTop(true)
     if (options.skipTaskbar) this.setSkipTaskbar(true)
@@ -97,7 +97,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     return this.webContents.loadFile(...args)
   }
 
-  // ── Seen and unseen
+  // ── Visibility
 
   isVisible(): boolean {
     return this.visible
@@ -138,7 +138,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     if (focused === this.focused || this.destroyed) return
     this.focused = focused
     this.emit(focused ? 'focus' : 'blur')
-    happenings.emit(focused ? 'browser-window-focus' : 'browser-window-blur', {}, this)
+    shellEvents.emit(focused ? 'browser-window-focus' : 'browser-window-blur', {}, this)
     if (focused) this.keepLevels() // the window manager has raised it
   }
 
@@ -164,7 +164,7 @@ export class ShellBrowserWindow extends WindowGeometry {
   /** Only a frame has a button that this would take away. */
   setMinimizable(): void {}
 
-  // ── Among other windows
+  // ── Stacking
 
   isAlwaysOnTop(): boolean {
     return this.level !== 'normal'
@@ -225,7 +225,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     return handle
   }
 
-  // ── The end
+  // ── Closing
 
   isDestroyed(): boolean {
     return this.destroyed
@@ -246,7 +246,7 @@ export class ShellBrowserWindow extends WindowGeometry {
   mayClose(): boolean {
     const event = preventable()
     this.emit('close', event)
-    if (event.defaultPrevented) happenings.emit('close-prevented')
+    if (event.defaultPrevented) shellEvents.emit('close-prevented')
     return !event.defaultPrevented
   }
 
@@ -266,6 +266,6 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.emit('closed')
     retire(this)
     retire(this.webContents)
-    if (openWindows.size === 0) happenings.emit('all-windows-closed')
+    if (openWindows.size === 0) shellEvents.emit('all-windows-closed')
   }
 }

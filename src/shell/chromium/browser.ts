@@ -37,7 +37,7 @@ export interface WindowRequest {
 }
 
 /**
- * The one Chromium behind all windows. It keeps a page that nobody sees; every window is a pop-up of that
+ * The one Chromium behind all windows. It keeps a hidden page; every window is a pop-up of that
  * page, which takes a tenth of a second, comes without tabs and address bar, and keeps the browser alive
  * while no window is open. Transparent windows are the exception: they come from `AlphaApp`.
  */
@@ -75,7 +75,7 @@ export class Browser {
     })
     const [, , , output, input] = this.process.stdio
     this.devtools = new DevToolsConnection(output as Writable, input as Readable)
-    this.hiddenPage = this.meetPages()
+    this.hiddenPage = this.watchTargets()
     this.hiddenPage.catch(() => {})
     applyPermissions(this.session)
   }
@@ -124,7 +124,7 @@ export class Browser {
     return page && { ...page, wid, transparency: 'alpha' }
   }
 
-  /** Lets the browser write down what it still has to, such as cookies. */
+  /** Closes gracefully, so that the browser saves cookies and the like. */
   async close(): Promise<void> {
     this.session.tell('Browser.close')
     const late = setTimeout(() => this.process.kill('SIGKILL'), 5000)
@@ -132,7 +132,7 @@ export class Browser {
     clearTimeout(late)
   }
 
-  private async meetPages(): Promise<DevToolsSession> {
+  private async watchTargets(): Promise<DevToolsSession> {
     const hiddenPage = new Promise<DevToolsSession>(found => {
       this.session.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
         const session = this.devtools.session(sessionId)
@@ -146,7 +146,7 @@ export class Browser {
           // What a transparent window opens is of type "other", and ends by itself.
           const refused = openerId && (type === 'page' || type === 'other') && !this.allowsPopup(openerId)
           if (refused && type === 'page') this.session.tell('Target.closeTarget', { targetId })
-          // Refused or not: the page that opened it may be held back with it.
+          // Refused or not: the page that opened it may be paused with it.
           if (waitingForDebugger) session.tell('Runtime.runIfWaitingForDebugger')
           if (type === 'app' || !openerId) this.alphaApp?.onTarget(session, type, targetId)
         }

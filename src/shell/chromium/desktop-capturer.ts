@@ -9,23 +9,23 @@ import type {
 } from 'electron'
 import { ShellBrowserWindow } from './browser-window'
 import { scaled } from './desktop'
-import type { ChosenSource, FilmedArea } from './film-page'
+import type { ChosenSource, CaptureArea } from './screen-capture'
 import { ipcMain } from './ipc-main'
-import { encodePicture, fitInto, ShellImage } from './native-image'
-import { filmChannel } from './page-script'
+import { encodePng, fitInto, ShellImage } from './native-image'
+import { captureChannel } from './page-script'
 import { runtime } from './runtime'
 import { screen } from './screen'
 import { session } from './session'
 
-/** A display's place in dots of the screen, which is what pictures and films are made of. */
-const dotsOf = ({ bounds }: Display): Rectangle => scaled(bounds, runtime().desktop?.scale ?? 1)
+/** A display's place in device pixels, which is what screenshots and recordings use. */
+const pixelBounds = ({ bounds }: Display): Rectangle => scaled(bounds, runtime().desktop?.scale ?? 1)
 
-async function pictureOf(area: Rectangle, limits: Size): Promise<ShellImage> {
+async function thumbnailOf(area: Rectangle, limits: Size): Promise<ShellImage> {
   if (limits.width === 0 || limits.height === 0) return new ShellImage()
   const { desktop } = runtime()
   if (desktop) {
-    const points = await desktop.pointsOf(area)
-    return points.width > 0 ? encodePicture(points, fitInto(points, limits)) : new ShellImage()
+    const pixels = await desktop.pixelsOf(area)
+    return pixels.width > 0 ? encodePng(pixels, fitInto(pixels, limits)) : new ShellImage()
   }
   // Without a display the window in front is the nearest thing to a screen.
   const front = ShellBrowserWindow.getAllWindows().findLast(win => win.isVisible())
@@ -38,7 +38,7 @@ async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<Des
     ({
       id,
       name,
-      thumbnail: await pictureOf(area, limits),
+      thumbnail: await thumbnailOf(area, limits),
       display_id: displayId,
       appIcon: null,
     }) as unknown as DesktopCapturerSource
@@ -46,7 +46,7 @@ async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<Des
   const displays = types.includes('screen') ? screen.getAllDisplays() : []
   const screens = displays.map((display, index) => {
     const name = displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen'
-    return describe(`screen:${display.id}:0`, name, dotsOf(display), `${display.id}`)
+    return describe(`screen:${display.id}:0`, name, pixelBounds(display), `${display.id}`)
   })
   const windows = types.includes('window') ? await listWindows() : []
   return Promise.all([
@@ -67,28 +67,28 @@ async function listWindows(): Promise<{ wid: number; title: string; bounds: Rect
     }))
 }
 
-/** Where a source is on the screen, for a page that films it. */
-async function locate(source: string): Promise<FilmedArea> {
+/** Where a source is on the screen, for a page that captures it. */
+async function locate(source: string): Promise<CaptureArea> {
   const { desktop } = runtime()
   const [kind, id] = source.split(':')
   if (!desktop) return { ...screen.getPrimaryDisplay().bounds, screen: screen.getPrimaryDisplay().size }
   const display = screen.getAllDisplays().find(each => String(each.id) === id)
-  const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display && dotsOf(display)
+  const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display && pixelBounds(display)
   if (!area) throw new Error(`There is no source ${source}`)
   return { ...area, screen: await desktop.boundsOf(desktop.root) }
 }
 
-ipcMain.handle(filmChannel, async (event, source: string) => {
+ipcMain.handle(captureChannel, async (event, source: string) => {
   const area = await locate(source)
-  runtime().desktop?.newWindows.keepQuiet()
-  // Chromium films only for someone who has just clicked; Electron does not mind.
+  runtime().desktop?.newWindows.hideCapturePrompts()
+  // Chromium captures only for someone who has just clicked; Electron does not mind.
   await event.sender.executeJavaScript('0', true)
   return area
 })
 
 /** As in Electron, `getDisplayMedia` works only where the session has a handler for it. */
 ipcMain.handle(
-  `${filmChannel}/choose`,
+  `${captureChannel}/choose`,
   async ({ senderFrame: frame }, audioRequested: boolean): Promise<ChosenSource> => {
     const handler = session.defaultSession.displayMediaHandler
     if (!handler) return { error: 'NotSupportedError' }

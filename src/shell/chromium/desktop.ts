@@ -1,6 +1,6 @@
 import type { Point, Rectangle } from 'electron'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Points } from './native-image'
+import type { Pixels } from './native-image'
 import { NewWindows } from './new-windows'
 import type { Keys } from './keyboard'
 import x11, { type Shape, type XClient, type XDisplay, type XEvent, type Xinerama } from 'x11'
@@ -38,7 +38,7 @@ const atomNames = [
 ] as const
 export type AtomName = (typeof atomNames)[number]
 
-/** The same place where a unit is so many times smaller. */
+/** Scales a rectangle, rounding to whole pixels. */
 export const scaled = ({ x, y, width, height }: Rectangle, factor: number): Rectangle => ({
   x: Math.round(x * factor),
   y: Math.round(y * factor),
@@ -47,8 +47,8 @@ export const scaled = ({ x, y, width, height }: Rectangle, factor: number): Rect
 })
 
 /**
- * The X display: what is on it, what happens on it, and the window manager's ear. It counts in dots of the
- * screen, of which one unit of Electron's and of the pages takes `scale`.
+ * The X display: its windows, its events and requests to the window manager. It counts in device
+ * pixels, of which one unit of Electron's and of the pages takes `scale`.
  */
 export class Desktop {
   readonly newWindows = new NewWindows(this)
@@ -105,7 +105,7 @@ export class Desktop {
     this.client.ChangeWindowAttributes(wid, { eventMask: events })
   }
 
-  /** Nothing when the window has no such property, or is gone. */
+  /** Empty if the window has no such property, or is gone. */
   private async read(wid: number, property: AtomName): Promise<Buffer> {
     const found = answer<{ data: Buffer }>(reply =>
       this.client.GetProperty(0, wid, this.atoms[property], 0, 0, 256, reply),
@@ -161,13 +161,13 @@ export class Desktop {
     return { x, y, width, height }
   }
 
-  /** What is to be seen in a part of the screen. */
-  async pointsOf(area: Rectangle): Promise<Points> {
+  /** Reads the pixels of a part of the screen. */
+  async pixelsOf(area: Rectangle): Promise<Pixels> {
     const { x, y, width, height } = intersection(area, await this.boundsOf(this.root))
     if (width < 1 || height < 1) return { data: Buffer.alloc(0), width: 0, height: 0 }
-    const wholePoints = 2
+    const zPixmap = 2
     const { data } = await answer<{ data: Buffer }>(reply =>
-      this.client.GetImage(wholePoints, this.root, x, y, width, height, 0xffffff, reply),
+      this.client.GetImage(zPixmap, this.root, x, y, width, height, 0xffffff, reply),
     )
     return { data, width, height }
   }

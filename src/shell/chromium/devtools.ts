@@ -14,7 +14,7 @@ interface Message {
   error?: { message: string }
 }
 
-/** A conversation with one page, or with the browser itself. */
+/** A DevTools session with one page, or with the browser itself. */
 export class DevToolsSession {
   private readonly events = new EventEmitter().setMaxListeners(0)
   /** Resolves when the page has closed, or when nobody is interested in it any more. */
@@ -42,7 +42,7 @@ export class DevToolsSession {
     return () => this.events.off(event, listener)
   }
 
-  /** The conversation with a part of this page that has its own process. */
+  /** The session of a part of this page that has its own process. */
   child(id: string): DevToolsSession {
     return this.connection.session(id)
   }
@@ -51,7 +51,7 @@ export class DevToolsSession {
     this.events.emit(event, params)
   }
 
-  /** For whoever is done with the page: it still has things to say while it closes, and nobody hears them. */
+  /** Stops listening; events that the page sends while it closes are dropped. */
   end(): void {
     if (this.id) this.connection.end(this.id)
   }
@@ -141,7 +141,7 @@ export class DevToolsConnection {
     this.giveUp('the browser has gone', () => true)
   }
 
-  /** Whoever asked something that nobody is left to answer is not kept waiting. */
+  /** Rejects the commands that can no longer be answered. */
   private giveUp(reason: string, concerns: (question: Question) => boolean): void {
     for (const [id, question] of this.waiting) {
       if (!concerns(question)) continue

@@ -5,7 +5,7 @@ export interface Preventable {
   readonly defaultPrevented: boolean
 }
 
-/** An event that listeners may object to. */
+/** An event that listeners can cancel. */
 export function preventable<T extends object>(details?: T): T & Preventable {
   let defaultPrevented = false
   const event: Preventable = {
@@ -35,8 +35,8 @@ Object.setPrototypeOf(
   }),
 )
 
-/** What windows and pages tell the application; `app` passes most of it on under the same name. */
-export const happenings = new EventEmitter()
+/** Events from windows and pages; `app` re-emits most of them under the same name. */
+export const shellEvents = new EventEmitter()
 
 /**
  * Whoever still uses a window after it has closed gets an error in Electron, which ends the client. It is

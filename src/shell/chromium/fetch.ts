@@ -29,7 +29,7 @@ function isTrusted(socket: TLSSocket): boolean {
   return trusted.includes(createHash('sha256').update(key).digest('base64'))
 }
 
-// A connection that takes an earlier one up again brings no certificate to check.
+// A resumed TLS session has no certificate to check.
 const connect = buildConnector({ rejectUnauthorized: false, maxCachedSessions: 0 })
 
 const agent = new Agent({

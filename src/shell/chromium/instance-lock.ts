@@ -57,7 +57,7 @@ export class InstanceLock {
   }
 }
 
-/** The first instance may hold the lock and not have its letterbox yet; it is given a moment. */
+/** The first instance may hold the lock and not be listening yet, so this retries. */
 async function tell(addressFile: string, mine: SecondInstance): Promise<void> {
   for (let attempt = 0; attempt < 20; attempt++) {
     const heard = await new Promise<boolean>(done => {

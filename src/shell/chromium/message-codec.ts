@@ -7,8 +7,8 @@ export interface MessageCodec {
 }
 
 /**
- * Structured data on its way between a page and the main process: JSON, with everything that JSON cannot
- * say marked by a `$`, and bytes behind the text. What Electron refuses to pass is refused here as well, so
+ * Encodes structured data between a page and the main process: JSON, with everything that JSON cannot
+ * express marked by a `$`, and bytes behind the text. What Electron refuses to pass is refused here as well, so
  * that a reactive object handed over by mistake shows up on every system.
  *
  * Pages get this function as source text: it must not use anything from outside itself.

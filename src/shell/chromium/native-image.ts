@@ -1,8 +1,8 @@
 import type { NativeImage, Size } from 'electron'
 import { crc32, deflateSync } from 'node:zlib'
 
-/** Four bytes for each point: blue, green, red and one that says nothing, as X has them. */
-export interface Points extends Size {
+/** Four bytes per pixel: blue, green, red and an unused one, as X has them. */
+export interface Pixels extends Size {
   data: Buffer
 }
 
@@ -36,19 +36,19 @@ export function fitInto({ width, height }: Size, limits: Size): Size {
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
 }
 
-/** Makes a picture of points on the screen, as small as asked. */
-export function encodePicture(points: Points, size: Size): ShellImage {
+/** Encodes screen pixels as a PNG of the given size. */
+export function encodePng(pixels: Pixels, size: Size): ShellImage {
   const { width, height } = size
   const lines = Buffer.alloc((width * 3 + 1) * height)
   let to = 0
   for (let y = 0; y < height; y++) {
     to++ // each line begins with its filter: none
-    const line = Math.floor((y * points.height) / height) * points.width
+    const line = Math.floor((y * pixels.height) / height) * pixels.width
     for (let x = 0; x < width; x++) {
-      const from = (line + Math.floor((x * points.width) / width)) * 4
-      lines[to++] = points.data[from + 2]!
-      lines[to++] = points.data[from + 1]!
-      lines[to++] = points.data[from]!
+      const from = (line + Math.floor((x * pixels.width) / width)) * 4
+      lines[to++] = pixels.data[from + 2]!
+      lines[to++] = pixels.data[from + 1]!
+      lines[to++] = pixels.data[from]!
     }
   }
   const header = Buffer.alloc(13)

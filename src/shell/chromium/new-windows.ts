@@ -1,16 +1,16 @@
 import type { XEvent } from 'x11'
 import type { Desktop } from './desktop'
 
-/** Far outside of every screen. */
-const nowhere = -20_000
+/** Far outside every screen. */
+const offScreen = -20_000
 
-interface Newcomer {
+interface PendingWindow {
   width: number
   /** Where the browser meant to put it. */
   at: [x: number, y: number]
   /** Kept from the screen. */
   held: boolean
-  /** Stays there for good: it would be in the picture when a page films the screen. */
+  /** Stays there for good: it would be in the picture when a page captures the screen. */
   unwanted: boolean
 }
 
@@ -22,10 +22,10 @@ interface Newcomer {
 export class NewWindows {
   /** Marks the browser's windows, so that a second client's are left alone. */
   readonly className = `lumora-${process.pid}`
-  private readonly newcomers = new Map<number, Newcomer>()
+  private readonly pending = new Map<number, PendingWindow>()
   private readonly expected: { width?: number; found(wid: number): void }[] = []
   private lastOurs = 0
-  private quietUntil = 0
+  private hidePromptsUntil = 0
 
   constructor(private readonly desktop: Desktop) {}
 
@@ -34,60 +34,60 @@ export class NewWindows {
     return new Promise(found => this.expected.push({ width, found }))
   }
 
-  /** For a moment keeps the browser from asking what to film, and from saying that it does. */
-  keepQuiet(): void {
-    this.quietUntil = Date.now() + 3000
+  /** For a moment keeps the browser from asking what to capture, and from saying that it does. */
+  hideCapturePrompts(): void {
+    this.hidePromptsUntil = Date.now() + 3000
   }
 
   /** Says whether the event concerned a window that is still on its way. */
   onEvent(event: XEvent): boolean {
     if (event.name === 'CreateNotify') {
-      if (event.parent === this.desktop.root && !event.overrideRedirect) this.meet(event)
+      if (event.parent === this.desktop.root && !event.overrideRedirect) this.track(event)
       return true
     }
-    const newcomer = this.newcomers.get(event.wid)
-    if (!newcomer) return false
-    if (event.name === 'DestroyNotify') this.newcomers.delete(event.wid)
-    else if (event.name === 'MapNotify') void this.onShown(event.wid, newcomer)
+    const candidate = this.pending.get(event.wid)
+    if (!candidate) return false
+    if (event.name === 'DestroyNotify') this.pending.delete(event.wid)
+    else if (event.name === 'MapNotify') void this.onShown(event.wid, candidate)
     else if (event.name === 'PropertyNotify') void this.recognize(event.wid)
-    else if (event.name === 'ConfigureNotify') this.onPlaced(event, newcomer)
+    else if (event.name === 'ConfigureNotify') this.onPlaced(event, candidate)
     return true
   }
 
-  private onPlaced({ wid, x, y, width }: XEvent, newcomer: Newcomer): void {
-    newcomer.width = width
-    if (!newcomer.held || x === nowhere) return
-    newcomer.at = [x, y]
-    this.desktop.client.MoveWindow(wid, nowhere, nowhere)
+  private onPlaced({ wid, x, y, width }: XEvent, candidate: PendingWindow): void {
+    candidate.width = width
+    if (!candidate.held || x === offScreen) return
+    candidate.at = [x, y]
+    this.desktop.client.MoveWindow(wid, offScreen, offScreen)
   }
 
-  private meet({ wid, width }: XEvent): void {
-    this.newcomers.set(wid, { width, at: [0, 0], held: false, unwanted: false })
+  private track({ wid, width }: XEvent): void {
+    this.pending.set(wid, { width, at: [0, 0], held: false, unwanted: false })
     this.desktop.listen(wid)
     void this.recognize(wid)
     setTimeout(() => void this.recognize(wid, true), 10)
   }
 
   /** The browser's real windows have their class from the first moment on, its questions and notices never. */
-  private async recognize(wid: number, hasHadTime = false): Promise<void> {
+  private async recognize(wid: number, settled = false): Promise<void> {
     const [name, className] = (await this.desktop.text(wid, 'WM_CLASS')).split('\0')
-    const newcomer = this.newcomers.get(wid)
-    if (!newcomer || newcomer.held) return
+    const candidate = this.pending.get(wid)
+    if (!candidate || candidate.held) return
     // It also has small windows for the clipboard and the like, which go by this name.
     const isOurs = className === this.className && name !== 'chromium'
-    newcomer.unwanted = hasHadTime && !className && Date.now() < this.quietUntil && this.isOfBrowser(wid)
+    candidate.unwanted = settled && !className && Date.now() < this.hidePromptsUntil && this.isOfBrowser(wid)
     if (isOurs) this.lastOurs = wid
-    if (isOurs || newcomer.unwanted) this.hold(wid, newcomer)
+    if (isOurs || candidate.unwanted) this.hold(wid, candidate)
   }
 
   /** The window manager leaves such a window alone: nobody draws a frame around it or gives it the focus. */
-  private hold(wid: number, newcomer: Newcomer): void {
-    newcomer.held = true
+  private hold(wid: number, candidate: PendingWindow): void {
+    candidate.held = true
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
-    this.desktop.client.MoveWindow(wid, nowhere, nowhere)
+    this.desktop.client.MoveWindow(wid, offScreen, offScreen)
     // If Chromium had already asked for it to be mapped, the window manager drops that request now.
     const isStuck = () =>
-      this.newcomers.has(wid) && !newcomer.unwanted && this.expectedIndex(newcomer.width) >= 0
+      this.pending.has(wid) && !candidate.unwanted && this.expectedIndex(candidate.width) >= 0
     setTimeout(() => isStuck() && this.desktop.client.MapWindow(wid), 3000).unref()
   }
 
@@ -98,19 +98,19 @@ export class NewWindows {
     )
   }
 
-  private async onShown(wid: number, newcomer: Newcomer): Promise<void> {
+  private async onShown(wid: number, candidate: PendingWindow): Promise<void> {
     // While this process is busy, a window can be mapped before its class has been read.
-    if (!newcomer.held) await this.recognize(wid)
+    if (!candidate.held) await this.recognize(wid)
     // Its first resize may have been missed as well.
-    if (newcomer.held) newcomer.width = (await this.desktop.boundsOf(wid).catch(() => newcomer)).width
-    const { held, unwanted, width, at } = newcomer
-    if (unwanted || !this.newcomers.delete(wid) || !held) return
+    if (candidate.held) candidate.width = (await this.desktop.boundsOf(wid).catch(() => candidate)).width
+    const { held, unwanted, width, at } = candidate
+    if (unwanted || !this.pending.delete(wid) || !held) return
     this.desktop.withdraw(wid)
     await this.desktop.untilReleased(wid)
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
     const index = this.expectedIndex(width)
     if (index >= 0) this.expected.splice(index, 1)[0]!.found(wid)
-    else this.letStrangerIn(wid, at)
+    else this.showUnexpected(wid, at)
   }
 
   /** Windows of one program have numbers that begin alike. */
@@ -120,7 +120,7 @@ export class NewWindows {
   }
 
   /** A window that the shell did not ask for, such as the developer tools, unless it is closed at once. */
-  private letStrangerIn(wid: number, [x, y]: [number, number]): void {
+  private showUnexpected(wid: number, [x, y]: [number, number]): void {
     setTimeout(() => {
       this.desktop.client.MoveWindow(wid, x, y)
       this.desktop.client.MapWindow(wid)

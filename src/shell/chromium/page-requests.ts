@@ -18,7 +18,7 @@ export interface RequestWatcher {
   onProcess?(pid: number): boolean
 }
 
-/** Holds back the requests of a page, or of a frame with a process of its own, as far as there are rules for them. */
+/** Intercepts the requests of a page, or of a frame with a process of its own, as far as there are rules for them. */
 export class PageRequests {
   private watchesNetwork = false
   /** Cookies are missing in the paused response; they come by another way, sooner or later. */

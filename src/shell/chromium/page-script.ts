@@ -1,6 +1,6 @@
-import { filmSources, type ChosenSource, type FilmedArea } from './film-page'
+import { captureSources, type ChosenSource, type CaptureArea } from './screen-capture'
 import { createMessageCodec, type MessageCodec } from './message-codec'
-import { keepManners, moveByTitleBar, reportKeys } from './page-window'
+import { blockBrowserDefaults, moveByTitleBar, reportKeys } from './page-window'
 
 // This file is built with the main process, whose types know no pages: what it uses of them stands here.
 declare const window: object
@@ -36,17 +36,17 @@ export interface PageSettings {
   /** Path of this page's message socket. It holds a secret that only this script sees. */
   socket: string
   argv: string[]
-  filmChannel: string
+  captureChannel: string
 }
 
-export const filmChannel = '-shell/film'
+export const captureChannel = '-shell/capture'
 
 interface Parts {
   codec: MessageCodec
   settings: PageSettings
   moveByTitleBar: typeof moveByTitleBar
   reportKeys: typeof reportKeys
-  filmSources: typeof filmSources
+  captureSources: typeof captureSources
 }
 type Preload = (require: unknown, module: unknown, exports: unknown, process: unknown) => void
 
@@ -150,9 +150,9 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
   parts.reportKeys(post)
   // A transparent window would close without the 'close' event.
   Object.assign(window, { close: () => post({ kind: 'close' }) })
-  parts.filmSources(
-    source => ipcRenderer.invoke(settings.filmChannel, source) as Promise<FilmedArea>,
-    withAudio => ipcRenderer.invoke(`${settings.filmChannel}/choose`, withAudio) as Promise<ChosenSource>,
+  parts.captureSources(
+    source => ipcRenderer.invoke(settings.captureChannel, source) as Promise<CaptureArea>,
+    withAudio => ipcRenderer.invoke(`${settings.captureChannel}/choose`, withAudio) as Promise<ChosenSource>,
   )
   preload(require, module, module.exports, process)
 }
@@ -164,7 +164,7 @@ const helpers = 'const __name = value => value;'
 export const callInPage = <A extends unknown[]>(code: (...args: A) => unknown, ...args: A): string =>
   `{ ${helpers} (${code})(${args.map(arg => JSON.stringify(arg)).join()}) }`
 
-export const mannersScript = (): string => callInPage(keepManners)
+export const browserDefaultsScript = (): string => callInPage(blockBrowserDefaults)
 
 /** The script for `Page.addScriptToEvaluateOnNewDocument`: the preload, and what it needs. */
 export function preloadScript(settings: PageSettings, preload: string): string {
@@ -175,7 +175,7 @@ if (self === top && location.origin === ${JSON.stringify(settings.origin)})
   settings: ${JSON.stringify(settings)},
   moveByTitleBar: ${moveByTitleBar},
   reportKeys: ${reportKeys},
-  filmSources: ${filmSources},
+  captureSources: ${captureSources},
 }, function (require, module, exports, process) {
 ${preload}
 });

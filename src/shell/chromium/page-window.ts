@@ -101,7 +101,7 @@ export function reportKeys(tell: (message: PageMessage) => void): void {
  * Runs in every page and frame, outside ones included: what a browser's window does by itself and a client's
  * window does not.
  */
-export function keepManners(): void {
+export function blockBrowserDefaults(): void {
   window.addEventListener('contextmenu', event => event.preventDefault())
   window.addEventListener('keydown', event => {
     const { key, ctrlKey, altKey } = event

@@ -16,7 +16,7 @@ export class Menu {
   constructor(readonly items: MenuItemConstructorOptions[] = []) {}
 }
 
-/** Never emits anything of itself. */
+/** Never emits. */
 export const powerMonitor = new EventEmitter()
 
 export const crashReporter = {
@@ -26,7 +26,7 @@ export const crashReporter = {
   },
 }
 
-/** Linux asks nobody before a program may look and listen. */
+/** Linux has no system permission for camera and microphone. */
 export const systemPreferences = { getMediaAccessStatus: () => 'granted' }
 
 function open(target: string): Promise<void> {
@@ -39,7 +39,7 @@ function open(target: string): Promise<void> {
 
 export const shell = {
   openExternal: open,
-  /** Resolves with what went wrong, as a text; an empty one is good news. */
+  /** Resolves with what went wrong, as a text; empty on success. */
   openPath: (path: string) => open(path).then(() => '', String),
   showItemInFolder: (path: string) => void open(dirname(path)).catch(console.error),
 }

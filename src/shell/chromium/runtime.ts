@@ -9,7 +9,7 @@ import { screen } from './screen'
 export interface Runtime {
   browser: Browser
   server: PageServer
-  /** None when there is no display; then everything runs unseen. */
+  /** None when there is no display; then the browser runs headless. */
   desktop?: Desktop
 }
 

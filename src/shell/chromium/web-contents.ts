@@ -4,14 +4,14 @@ import { readFileSync } from 'node:fs'
 import { Script } from 'node:vm'
 import type { OpenedPage } from './browser'
 import type { DevToolsSession } from './devtools'
-import { happenings, preventable } from './events'
+import { shellEvents, preventable } from './events'
 import { onPageKey } from './global-shortcut'
 import { answerInvoke, deliver } from './ipc-main'
 import { ShellImage } from './native-image'
-import { PageLine } from './page-line'
+import { PageSocket } from './page-socket'
 import { PageLoading } from './page-loading'
 import { PageRequests } from './page-requests'
-import { filmChannel, mannersScript, preloadScript, type PageMessage } from './page-script'
+import { captureChannel, browserDefaultsScript, preloadScript, type PageMessage } from './page-script'
 import { pageOrigin } from './page-server'
 import { runtime } from './runtime'
 import { styleTransparentPage } from './transparent-page'
@@ -35,7 +35,7 @@ let lastId = 0
 export class ShellWebContents extends PageLoading {
   readonly id = ++lastId
   readonly mainFrame: WebFrameMain
-  private readonly line: PageLine
+  private readonly socket: PageSocket
   private devtools?: DevToolsSession
   private requests?: PageRequests
   private targetId = ''
@@ -51,19 +51,19 @@ export class ShellWebContents extends PageLoading {
     private readonly window: PageWindow,
   ) {
     super()
-    this.line = new PageLine({
+    this.socket = new PageSocket({
       onPage: url => (this.url = url),
       onMessage: message => this.onMessage(message),
     })
     this.mainFrame = this.describeFrame()
     this.on('newListener', event => event === 'will-navigate' && setImmediate(() => this.requests?.update()))
-    happenings.emit('web-contents-created', {}, this)
+    shellEvents.emit('web-contents-created', {}, this)
   }
 
   // ── Messages
 
   send(channel: string, ...args: unknown[]): void {
-    this.line.send({ kind: 'send', channel, args })
+    this.socket.send({ kind: 'send', channel, args })
   }
 
   private onMessage(message: PageMessage): void {
@@ -85,9 +85,9 @@ export class ShellWebContents extends PageLoading {
 
     const { id } = message
     answerInvoke(message.channel, event, message.args)
-      .then(value => this.destroyed || this.line.send({ kind: 'answer', id, value }))
+      .then(value => this.destroyed || this.socket.send({ kind: 'answer', id, value }))
       // Only the message: the stack of the main process is nobody else's business.
-      .catch(error => this.destroyed || this.line.send({ kind: 'failure', id, message: String(error) }))
+      .catch(error => this.destroyed || this.socket.send({ kind: 'failure', id, message: String(error) }))
   }
 
   private describeFrame(): WebFrameMain {
@@ -118,7 +118,7 @@ export class ShellWebContents extends PageLoading {
 
   // ── The page behind it
 
-  /** Called while the new page is still held back, so that nothing of it runs before the preload. */
+  /** Called while the new page is still paused, so that nothing of it runs before the preload. */
   attach(page: OpenedPage): void {
     const { session, targetId } = page
     this.devtools = session
@@ -161,9 +161,9 @@ export class ShellWebContents extends PageLoading {
     this.processId = 0
   }
 
-  /** Frames from other sites have a process and a conversation of their own. */
+  /** Frames from other sites have their own process and session. */
   private watchFrames(page: DevToolsSession): void {
-    page.tell('Page.addScriptToEvaluateOnNewDocument', { source: mannersScript() })
+    page.tell('Page.addScriptToEvaluateOnNewDocument', { source: browserDefaultsScript() })
     page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const child = page.child(sessionId)
       if (targetInfo.type === 'iframe') this.attachFrame(child)
@@ -200,14 +200,14 @@ export class ShellWebContents extends PageLoading {
       source = ''
     }
     const argv = [process.execPath, ...additionalArguments]
-    return preloadScript({ origin: pageOrigin, socket: this.line.path, argv, filmChannel }, source)
+    return preloadScript({ origin: pageOrigin, socket: this.socket.path, argv, captureChannel }, source)
   }
 
   private readonly acceptCertificate = (url: string, problem: string): Promise<boolean> => {
     const certificate = { data: '', subjectName: new URL(url).hostname }
     return new Promise(done => {
       const event = preventable()
-      happenings.emit('certificate-error', event, this, url, `net::${problem}`, certificate, done, true)
+      shellEvents.emit('certificate-error', event, this, url, `net::${problem}`, certificate, done, true)
       if (!event.defaultPrevented) done(false)
     })
   }
@@ -234,7 +234,7 @@ export class ShellWebContents extends PageLoading {
     this.crashed = true
     const details = { reason: 'crashed', exitCode: 1 }
     this.emit('render-process-gone', {}, details)
-    happenings.emit('render-process-gone', {}, this, details)
+    shellEvents.emit('render-process-gone', {}, this, details)
   }
 
   // ── Working with the page
@@ -303,7 +303,7 @@ export class ShellWebContents extends PageLoading {
   onDestroyed(): void {
     if (this.destroyed) return
     this.destroyed = true
-    this.line.close()
+    this.socket.close()
     this.devtools?.end()
     this.emit('destroyed', preventable())
   }

@@ -11,7 +11,7 @@ it.each([
   ['https://*.a.example/*', 'https://x.y.a.example/', true],
   ['https://*.a.example/*', 'https://nota.example/', false],
   ['https://*.a.example/*', 'http://x.a.example/', false],
-  ['https://a.example/pictures/*', 'https://a.example/films/1', false],
+  ['https://a.example/pictures/*', 'https://a.example/captures/1', false],
 ])('%s and %s: %s', (pattern, url, expected) => {
   expect(matches(pattern, url)).toBe(expected)
 })

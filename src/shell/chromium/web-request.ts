@@ -52,7 +52,7 @@ class ShellWebRequest implements Partial<WebRequest> {
   }
 }
 
-/** A request is held back only when a rule names its address. */
+/** A request is intercepted only if a rule matches its URL. */
 export const webRequest = new ShellWebRequest()
 
 /** Electron takes a listener, a filter with a listener, or nothing at all to take the rule back. */
@@ -62,7 +62,7 @@ function readRule(args: unknown[]): Rule<never, never> | undefined {
   return listener && { ...filter, listener, urls: filter?.urls.length ? filter.urls : ['<all_urls>'] }
 }
 
-/** The addresses to hold back, as DevTools wants them: a little too many are let go again by `matches`. */
+/** URL patterns for DevTools to intercept. They are too wide; `matches` filters again. */
 export function heldBack(
   stage: 'beforeSend' | 'received',
 ): { urlPattern: string; resourceType?: ResourceType }[] {
@@ -104,7 +104,7 @@ export interface RequestInfo {
   webContentsId: number
 }
 
-/** What the rule wants to be different; nothing when the request is none of its business. */
+/** What the rule wants to be different; undefined if the rule does not match. */
 async function ask<Details, Response>(
   rule: Rule<Details, Response> | undefined,
   request: RequestInfo,

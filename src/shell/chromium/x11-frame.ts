@@ -32,7 +32,7 @@ export class X11Frame implements WindowFrame {
   /** From a managed map until the window manager has handed the window back to the root. */
   private managed = false
   private releaseTimeout?: NodeJS.Timeout
-  /** The window manager's border in dots of the screen: left, right, top, bottom. */
+  /** The window manager's border in device pixels: left, right, top, bottom. */
   private border = [0, 0, 0, 0]
 
   constructor(
@@ -70,22 +70,22 @@ export class X11Frame implements WindowFrame {
     this.resume()
   }
 
-  private whenThere(action: () => void): void {
+  private whenReady(action: () => void): void {
     if (this.paused) this.queued.push(action)
     else action()
   }
 
   private resume(): void {
     this.paused = false
-    for (const action of this.queued.splice(0)) this.whenThere(action)
+    for (const action of this.queued.splice(0)) this.whenReady(action)
   }
 
   place(bounds: Rectangle, limits: SizeLimits): void {
     this.wanted = bounds
     this.limits = limits
-    this.whenThere(() => this.putInPlace())
+    this.whenReady(() => this.putInPlace())
     if (!this.mapped) return void setImmediate(() => this.listener.onBounds(bounds))
-    // The manager may have had a better idea, and then says nothing about the place it was asked for.
+    // The window manager may refuse the bounds without sending an event.
     setTimeout(() => void this.report(), settlingTime + 10)
   }
 
@@ -97,10 +97,10 @@ export class X11Frame implements WindowFrame {
   }
 
   show(withFocus: boolean): void {
-    this.whenThere(() => {
+    this.whenReady(() => {
       if (!this.mapped && this.managed && this.bypassesManager()) this.pauseUntilReleased()
     })
-    this.whenThere(() => this.mapped || this.map(withFocus))
+    this.whenReady(() => this.mapped || this.map(withFocus))
     if (withFocus) this.focus()
   }
 
@@ -121,7 +121,7 @@ export class X11Frame implements WindowFrame {
 
   hide(): void {
     this.minimizing = false
-    this.whenThere(() => this.unmap())
+    this.whenReady(() => this.unmap())
   }
 
   private unmap(): void {
@@ -147,7 +147,7 @@ export class X11Frame implements WindowFrame {
 
   /** Override-redirect takes effect only when a window is mapped. */
   private remapIfNeeded(): void {
-    this.whenThere(() => {
+    this.whenReady(() => {
       if (!this.mapped || this.overrideRedirect === this.bypassesManager()) return
       this.unmap()
       this.show(this.focused)
@@ -166,7 +166,7 @@ export class X11Frame implements WindowFrame {
   }
 
   focus(): void {
-    this.whenThere(() => {
+    this.whenReady(() => {
       if (!this.mapped || !this.options.focusable) return
       if (this.managed) return this.desktop.ask(this.wid, '_NET_ACTIVE_WINDOW', 2, 0, 0)
       this.desktop.client.RaiseWindow(this.wid)
@@ -175,17 +175,17 @@ export class X11Frame implements WindowFrame {
   }
 
   raise(): void {
-    this.whenThere(() => this.desktop.client.RaiseWindow(this.wid))
+    this.whenReady(() => this.desktop.client.RaiseWindow(this.wid))
   }
 
   minimize(): void {
     this.minimizing = this.mapped
     this.remapIfNeeded()
-    this.whenThere(() => this.desktop.ask(this.wid, 'WM_CHANGE_STATE', 3))
+    this.whenReady(() => this.desktop.ask(this.wid, 'WM_CHANGE_STATE', 3))
   }
 
   restore(): void {
-    this.whenThere(() => this.desktop.client.MapWindow(this.wid))
+    this.whenReady(() => this.desktop.client.MapWindow(this.wid))
   }
 
   setAbove = (above: boolean): void => this.setState('_NET_WM_STATE_ABOVE', above)
@@ -199,7 +199,7 @@ export class X11Frame implements WindowFrame {
   }
 
   setClickThrough(on: boolean): void {
-    this.whenThere(() => {
+    this.whenReady(() => {
       const input = 2
       if (on) this.desktop.shape.Rectangles(0, input, this.wid, 0, 0, [])
       else this.desktop.shape.Mask(0, input, this.wid, 0, 0, 0)
@@ -209,7 +209,7 @@ export class X11Frame implements WindowFrame {
   private setState(name: StateName, on: boolean): void {
     if (on) this.states.add(name)
     else this.states.delete(name)
-    this.whenThere(() => {
+    this.whenReady(() => {
       if (this.mapped) this.desktop.ask(this.wid, '_NET_WM_STATE', on ? 1 : 0, this.desktop.atoms[name], 0, 1)
     })
   }
@@ -218,7 +218,7 @@ export class X11Frame implements WindowFrame {
     return scaled(this.withinBorder(bounds), 1 / this.desktop.scale)
   }
 
-  /** Electron speaks of the whole window, X of what is inside the manager's border, in dots of the screen. */
+  /** Electron speaks of the whole window, X of what is inside the manager's border, in device pixels. */
   private withinBorder(bounds: Rectangle): Rectangle {
     const { x, y, width, height } = scaled(bounds, this.desktop.scale)
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border

@@ -14,10 +14,10 @@ interface Listener {
 }
 
 /**
- * The wire between the main process and the page of one window. It is a socket of the page server and not
+ * The connection between the main process and the page of one window. It is a socket of the page server and not
  * DevTools, which is slower, above all with pictures and recordings.
  */
-export class PageLine {
+export class PageSocket {
   /** Only the page's preload knows this path. */
   readonly path: string
   readonly close: () => void
@@ -48,7 +48,7 @@ export class PageLine {
   send(message: MainMessage): void {
     this.unsent.push(codec.encode(message))
     if (this.flushing) return
-    // All that is said in one go travels together: a busy store sends thousands of small messages a second.
+    // Messages of one tick are batched: a busy store sends thousands of small messages a second.
     this.flushing = true
     queueMicrotask(() => {
       this.flushing = false

@@ -1,5 +1,5 @@
-/** The part of the screen that a source shows, in points. */
-export interface FilmedArea {
+/** The part of the screen that a source shows, in pixels. */
+export interface CaptureArea {
   x: number
   y: number
   width: number
@@ -47,11 +47,11 @@ declare const TransformStream: new (transformer: {
 }) => object
 
 /**
- * Runs in pages of ours. Electron films a screen or a window by its source id; Chromium films the whole
+ * Runs in pages of ours. Electron captures a screen or a window by its source id; Chromium captures the whole
  * screen, and the part that was asked for is cut out here.
  */
-export function filmSources(
-  ask: (source: string) => Promise<FilmedArea>,
+export function captureSources(
+  ask: (source: string) => Promise<CaptureArea>,
   chooseSource: (withAudio: boolean) => Promise<ChosenSource>,
 ): void {
   const devices = navigator.mediaDevices
@@ -64,9 +64,9 @@ export function filmSources(
     const { audio, video } = constraints
     if (!isDesktop(audio) && !isDesktop(video)) return usual(constraints)
     const tracks: Track[] = []
-    // Linux does not let a browser hear the desktop; the recorder gets silence in its place.
+    // Chromium can't capture desktop audio on Linux; the recorder gets silence in its place.
     if (isDesktop(audio)) tracks.push(silence())
-    if (isDesktop(video)) tracks.push(await film(video?.mandatory?.chromeMediaSourceId ?? ''))
+    if (isDesktop(video)) tracks.push(await capture(video?.mandatory?.chromeMediaSourceId ?? ''))
     return new MediaStream(tracks)
   }
 
@@ -86,25 +86,25 @@ export function filmSources(
     return stream.getAudioTracks()[0]!
   }
 
-  async function film(source: string): Promise<Track> {
+  async function capture(source: string): Promise<Track> {
     let area = await ask(source)
     const whole = await captureScreen({ video: {} })
     const track = whole.getVideoTracks()[0]!
-    await new Promise(done => setTimeout(done, 400)) // until the browser's own question has faded away
+    await new Promise(done => setTimeout(done, 400)) // until the browser's own prompt has gone
     const { x, y, width, height, screen } = area
     if (x === 0 && y === 0 && width === screen.width && height === screen.height) return track
 
     const cut = new MediaStreamTrackGenerator({ kind: 'video' })
     let asked = 0
-    const scissors = new TransformStream({
+    const crop = new TransformStream({
       transform(frame, next) {
-        // Windows move. Colours come for two points at a time, so the edges must be even.
+        // Windows move. Colours come for two pixels at a time, so the edges must be even.
         if (source.startsWith('window:') && frame.timestamp - asked > 500_000) {
           asked = frame.timestamp
           void ask(source).then(now => (area = now))
         }
         const scale = frame.displayWidth / area.screen.width
-        const even = (points: number) => Math.max(Math.floor((points * scale) / 2) * 2, 0)
+        const even = (pixels: number) => Math.max(Math.floor((pixels * scale) / 2) * 2, 0)
         const left = even(Math.min(area.x, area.screen.width - 2))
         const top = even(Math.min(area.y, area.screen.height - 2))
         const visibleRect = {
@@ -118,11 +118,11 @@ export function filmSources(
         frame.close()
       },
     })
-    const filmed = new MediaStreamTrackProcessor({ track }).readable
-      .pipeThrough(scissors)
+    const piped = new MediaStreamTrackProcessor({ track }).readable
+      .pipeThrough(crop)
       .pipeTo(cut.writable)
     const end = () => track.stop()
-    filmed.then(end, end)
+    piped.then(end, end)
     return cut
   }
 }
