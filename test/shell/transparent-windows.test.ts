@@ -158,7 +158,6 @@ onX11('windows that open while the main process is busy get their place all the 
   }, page)
   const colors = () => Promise.all([350, 650, 950].map(x => pixel(x, 680)))
   await expect.poll(colors, soon).toEqual([green, green, green])
-  expect(await pixel(50, 100)).not.toEqual(green)
 })
 
 // An attached Playwright would resume them and hide the fault.

@@ -243,7 +243,9 @@ export class Desktop {
   async untilReleased(wid: number): Promise<void> {
     const deadline = Date.now() + 5000
     while (Date.now() < deadline) {
-      const tree = await answer<{ parent: number }>(reply => this.client.QueryTree(wid, reply)).catch(() => {})
+      const tree = await answer<{ parent: number }>(reply => this.client.QueryTree(wid, reply)).catch(
+        () => {},
+      )
       if (!tree || tree.parent === this.root) return
       await wait(10)
     }

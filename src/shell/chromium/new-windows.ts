@@ -49,6 +49,8 @@ export class NewWindows {
     if (!candidate) return false
     if (event.name === 'DestroyNotify') this.pending.delete(event.wid)
     else if (event.name === 'MapNotify') void this.onShown(event.wid, candidate)
+    // If the window manager frames it before we listen to it, this is all we hear of its mapping.
+    else if (event.name === 'ReparentNotify') void this.onShown(event.wid, candidate)
     else if (event.name === 'PropertyNotify') void this.recognize(event.wid)
     else if (event.name === 'ConfigureNotify') this.onPlaced(event, candidate)
     return true

@@ -118,9 +118,7 @@ export function captureSources(
         frame.close()
       },
     })
-    const piped = new MediaStreamTrackProcessor({ track }).readable
-      .pipeThrough(crop)
-      .pipeTo(cut.writable)
+    const piped = new MediaStreamTrackProcessor({ track }).readable.pipeThrough(crop).pipeTo(cut.writable)
     const end = () => track.stop()
     piped.then(end, end)
     return cut
