@@ -156,7 +156,7 @@ export class X11Frame implements WindowFrame {
 
   private pauseUntilReleased(): void {
     this.paused = true
-    this.releaseTimeout = setTimeout(() => this.onReleased(), 1000)
+    this.releaseTimeout = setTimeout(() => this.onReleased(), 3000)
   }
 
   private onReleased(): void {
