@@ -8,6 +8,7 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), '../..')
 const featureImports = {
   lesson: [],
   presenter: ['lesson', 'slides'],
+  problems: ['lesson', 'presenter'],
   slides: ['lesson'],
 }
 

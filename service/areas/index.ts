@@ -10,6 +10,7 @@ import { people } from './people'
 import { phone } from './phone'
 import { pictures } from './pictures'
 import { presentations } from './presentations'
+import { problems } from './problems'
 import { reservations } from './reservations'
 import { settings } from './settings'
 import { signIn } from './sign-in'
@@ -32,6 +33,7 @@ export const areas: Area[] = [
   phone,
   pictures,
   presentations,
+  problems,
   reservations,
   serviceConsole,
   settings,

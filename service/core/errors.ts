@@ -35,6 +35,8 @@ export const refusal = {
   unknownCode: 50023,
   tooOften: 50025,
   notAMember: 50027,
+  alreadyAnswered: 50028,
+  answeringOver: 50029,
   wrongCode: 50046,
   scanOnly: 50070,
   usedUp: 50091,

@@ -247,14 +247,19 @@ const received = {
   // Problems
   unlockproblem: {
     unlockedproblem: optional(array(id)),
-    problem: object({ prob: id, dt: number, limit: number }),
+    problem: object({ prob: id, dt: number, limit: number, pres: optional(id), groupid: optional(id) }),
   },
   /** Of a running problem: the service's current time, when it was sent, and its limit in seconds or -1. */
   probleminfo: { problemid: id, now: number, dt: number, limit: number },
-  extendtime: { problem: object({ limit: number }) },
-  problemfinished: { prob: id },
+  /** `extend`: the seconds that were added, or -1. */
+  extendtime: {
+    problem: object({ prob: id, now: number, dt: number, limit: number, extend: optional(number) }),
+  },
+  problemfinished: { prob: id, dt: optional(number) },
   postproblemresult: { problemid: id, showresult: boolean, blank: unknown },
-  closeproblemresult: {},
+  closeproblemresult: { problemid: optional(id) },
+  /** The teacher has shared a picture. */
+  sendcapture: { share: object({ url: string, dt: number }) },
   showsproblem: { spid: id, teamid: optional(idOrEmpty), resultindex: optional(number) },
   sendsproblem: { problem: object({ spid: optional(id) }) },
   showproblemremark: { prob: id },

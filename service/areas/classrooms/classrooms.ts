@@ -37,6 +37,8 @@ export interface Classroom {
 export interface Group {
   id: number
   name: string
+  /** The students are still forming their teams. */
+  active?: boolean
   teams: { id: number; name: string; members: number[] }[]
 }
 

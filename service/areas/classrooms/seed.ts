@@ -114,14 +114,19 @@ function chapters(world: World, outline: Record<string, string>): Chapter[] {
   }))
 }
 
-/** The students of a class in teams of five. */
+/** The students of a class in teams of five and of three, and a grouping that is still forming. */
 function groupsOf(world: World, classroom: Classroom): Group[] {
   const ids = [...classroom.members].filter(([, role]) => role === Roles.STUDENT).map(([id]) => id)
   if (ids.length === 0) return []
-  const teams = Array.from({ length: Math.ceil(ids.length / 5) }, (_none, n) => ({
-    id: world.newId(),
-    name: `第${n + 1}组`,
-    members: ids.slice(n * 5, n * 5 + 5),
-  }))
-  return [{ id: world.newId(), name: '课堂讨论', teams }]
+  const teamsOf = (size: number) =>
+    Array.from({ length: Math.ceil(ids.length / size) }, (_none, n) => ({
+      id: world.newId(),
+      name: `第${n + 1}组`,
+      members: ids.slice(n * size, (n + 1) * size),
+    }))
+  return [
+    { id: world.newId(), name: '课堂讨论', teams: teamsOf(5) },
+    { id: world.newId(), name: '实验小组', teams: teamsOf(3) },
+    { id: world.newId(), name: '期末项目', teams: [], active: true },
+  ]
 }

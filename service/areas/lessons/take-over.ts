@@ -27,7 +27,7 @@ export function takeOverRoutes(routes: Router): void {
     if (!lesson || !presenter) throw badRequest('nobody presents this lesson')
 
     const person = findColleague(call, lesson, presenter)
-    const colleague = new SimulatedStudent(person, new Caller(service.address, world.host), {})
+    const colleague = new SimulatedStudent(person, new Caller(service.address, world.host), {}, lesson)
     colleague.on('depriveaction', ({ action }) =>
       action === 'agree' ? colleague.present() : colleague.leave(),
     )

@@ -38,7 +38,7 @@ export async function startClass(call: Call, lesson: Lesson, { count, over, beha
   const room = maxStudents - simulatedStudents(lesson).length
   if (!Number.isInteger(count) || count < 1 || count > room) throw badRequest(`students: 1 to ${room}?`)
   const students = choosePeople(call, lesson, count).map(
-    person => new SimulatedStudent(person, new Caller(service.address, world.host), request.fields),
+    person => new SimulatedStudent(person, new Caller(service.address, world.host), request.fields, lesson),
   )
   classOf(lesson).students.push(...students)
   world.discarded.addEventListener('abort', () => stopClass(lesson))

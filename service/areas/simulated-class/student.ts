@@ -4,6 +4,7 @@ import type { IncomingMessage, IncomingOp } from '@/shared/lesson-messages'
 import type { LessonSocketMessage } from '@/shared/records/lesson'
 import type { Caller } from '../../caller'
 import { schedule } from '../../core/state'
+import type { Lesson } from '../lessons/lessons'
 import type { Person } from '../people/people'
 import { Dice, type Range } from './dice'
 
@@ -37,6 +38,8 @@ export class SimulatedStudent {
     readonly phone: Caller,
     /** The fields of the console call that started the class, for behaviours that can be tuned. */
     readonly options: Record<string, unknown>,
+    /** Only for looking up what a student would know, such as a right answer. */
+    readonly lesson: Lesson,
   ) {
     this.dice = new Dice(person.id)
     setMaxListeners(0, this.lifetime.signal)

@@ -3,6 +3,7 @@
  * have no type yet are `unknown`; type them when their page is built.
  */
 
+import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { AIAgent, Conversation } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
 import type { LiveDevice, VideoPreset } from '@/shared/records/live'
@@ -17,6 +18,7 @@ type Commands<Table> = {
       : { command: Command; val: Table[Command] }
 }[keyof Table]
 
+type Extension = IncomingMessage<'extendtime'>['problem']
 type Enabled = { enable: boolean }
 /** `living` is sent along from the lesson page. */
 type SourceEnabled = Enabled & { living?: boolean }
@@ -50,12 +52,17 @@ export interface BusMessages {
   DIGITAL_PEN_PROBLEM: Commands<{
     /** The timer of a sent problem: its limit and the time left, in seconds. */
     probleminfo: { problemId: Id; limit: number; leaveTime: number }
-    extendtime: unknown
+    unlockproblem: IncomingMessage<'unlockproblem'>
+    extendtime: Extension
     problemfinished: { problemId: Id }
     prev: void
     next: void
     cancel: { uid: Id }
   }>
+
+  // For the answer clocks: a problem's time was extended, or its answers were collected.
+  'pro-msg.yanshilecturer': Extension
+  'pro-msg.shoutilecturer': { problemid: Id }
 
   TXMEET_RECORDER: Commands<{
     RequestStart: { meetingId: string; sourceId: string }

@@ -16,6 +16,7 @@ type Areas =
   | import('./lessons').Endpoints
   | import('./meeting').Endpoints
   | import('./presentations').Endpoints
+  | import('./problems').Endpoints
   | import('./reservations').Endpoints
   | import('./settings').Endpoints
   | import('./sign-in').Endpoints

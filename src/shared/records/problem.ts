@@ -1,4 +1,4 @@
-import type { ProblemType } from '../constants'
+import { ProblemType } from '../constants'
 import type { Id } from './id'
 
 export interface Box {
@@ -58,6 +58,26 @@ export interface SlideProblem {
 export interface ProblemTiming {
   leaveTime: number
   limit: number
+  problemId: Id
+  /** When `leaveTime` was true, by this computer's clock. */
+  receivedAt: number
+}
+
+/** The service's current time, when the limit began to run (both in milliseconds), and the limit in seconds. */
+export interface TimingReport {
+  now: number
+  dt: number
+  limit: number
+}
+
+/** Some sources give only the options' shapes. */
+export const optionLabels = ({ options, bullets = [] }: SlideProblem): string[] =>
+  options?.length ? options.map(({ key }) => key) : bullets.map(({ label }) => label)
+
+/** How many options a student may choose. */
+export function maxChoices(problem: SlideProblem): number {
+  if (problem.problemType === ProblemType.MultipleChoiceMA) return optionLabels(problem).length
+  return (problem.problemType === ProblemType.Polling && problem.pollingCount) || 1
 }
 
 export interface QuizStatus {

@@ -1,6 +1,7 @@
-import type { Id } from '@/shared/records/id'
-import type { ProblemTiming, QuizStatus, SubjectiveAnswerType } from '@/shared/records/problem'
+import { sameId, type Id } from '@/shared/records/id'
+import type { ProblemTiming, QuizStatus, SlideProblem, SubjectiveAnswerType } from '@/shared/records/problem'
 import { setters } from '../setters'
+import type { PresentationsState } from './presentations'
 
 export interface ProblemsState {
   /** Ids of the problems sent in this lesson. */
@@ -33,6 +34,8 @@ export const problemsState = (): ProblemsState => ({
   analysisShareList: [],
 })
 
+type RunFlags = Pick<SlideProblem, 'isPublished' | 'isFinished' | 'isLimit'>
+
 export const problemsMutations = {
   ...setters<ProblemsState>()({
     setUnlockproblem: 'unlockproblem',
@@ -42,6 +45,15 @@ export const problemsMutations = {
     setSubjectiveAnswerType: 'subjectiveAnswerType',
     setAnonymous: 'anonymous',
   }),
+  /** Writes the flags into every copy of the problem. */
+  setProblemFlags(state: PresentationsState, { problemId, ...flags }: RunFlags & { problemId: Id }) {
+    const presentations = [state.presentation, state.exePresentation, ...Object.values(state.presentationMap)]
+    for (const slide of [state.slide, ...presentations.flatMap(one => one?.slides ?? [])]) {
+      if (!slide?.problem) continue
+      const id = slide.problem.problemId || slide.id || slide.slideId
+      if (sameId(id, problemId)) Object.assign(slide.problem, flags)
+    }
+  },
   setSendsProblemList(state: ProblemsState, answer: string) {
     state.sendsProblemList.push(answer)
   },

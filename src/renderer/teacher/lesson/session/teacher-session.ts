@@ -3,6 +3,7 @@ import { provideLessonExit } from '@/renderer/features/lesson/lesson-exit'
 import { provideLessonSession, type LessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useStore } from '@/store'
 import { useRoute } from 'vue-router'
+import { useClassScreenMessages } from './use-class-screen-messages'
 import { useLeaving } from './use-leaving'
 import { useLessonStart } from './use-lesson-start'
 import { usePageRequests } from './use-page-requests'
@@ -21,6 +22,7 @@ export function provideTeacherSession(): LessonSession {
   const { init, checkInAgain } = useLessonStart(host, exit)
   usePresenting(host, exit, checkInAgain)
   usePageRequests()
+  useClassScreenMessages()
 
   indexIpc.sendStartCourse()
   void init()

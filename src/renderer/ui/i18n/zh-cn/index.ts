@@ -9,6 +9,7 @@ import index from './index-pages'
 import live from './live'
 import meeting from './meeting'
 import network from './network'
+import problems from './problems'
 import student from './student'
 import teacher from './teacher'
 
@@ -26,4 +27,5 @@ export default {
   live,
   AI,
   network,
+  problems,
 }

@@ -1,0 +1,44 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
+import { sameId, type Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { findProblem } from './current-problem'
+
+/** Writes the run flags of the problem with this id, whichever slide is showing. */
+export function setProblem(problemId: Id, isPublished: boolean, isFinished: boolean, isLimit = false): void {
+  useStore().dispatch('setProblemFlags', { problemId, isPublished, isFinished, isLimit })
+}
+
+/** Asks the service for a sent problem's timing; its answer starts the clocks. `msgid` is the problem's type. */
+export function askProblemInfo(problemId: Id, msgid?: number | string): void {
+  const { state, dispatch } = useStore()
+  if (!state.lesson) return
+  dispatch('setSocketMsg', {
+    op: 'probleminfo',
+    lessonid: state.lesson.lessonId,
+    problemid: problemId,
+    msgid: msgid ?? findProblem(problemId)?.problemType ?? 0,
+  })
+}
+
+/** Drops the stored timing report of this problem, so that a page that opens later does not start from it. */
+export function forgetTiming(problemId: Id): void {
+  const { state, dispatch } = useStore()
+  if (sameId(state.currentProblemInfo.problemId, problemId)) dispatch('setCurrentProblemInfo', {})
+}
+
+/** Marks the problem as finished, and stops its clocks. */
+export function closedProblem(problemId: Id): void {
+  setProblem(problemId, true, true)
+  forgetTiming(problemId)
+  eventBus.emit('pro-msg.shoutilecturer', { problemid: problemId })
+}
+
+/** Ends the answering. Without a confirmation the problem may or may not be running, so the service is asked. */
+export async function collectAnswers(problemId: Id): Promise<void> {
+  const reply = await callService('POST', API.problem.finish, { problemId })
+  if (reply.ok) return closedProblem(problemId)
+  console.error('problem.finish:', reply.message)
+  askProblemInfo(problemId)
+}

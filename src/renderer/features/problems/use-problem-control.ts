@@ -1,0 +1,69 @@
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { provideLessonCommands } from '@/renderer/features/presenter/lesson-commands'
+import { useI18n } from '@/renderer/ui/i18n'
+import { sameId } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { computed, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { useCurrentProblem } from './current-problem'
+import { askProblemInfo, collectAnswers } from './problem-calls'
+import { usePenGuard } from './use-pen-guard'
+import { useProblemCountdown } from './use-problem-countdown'
+
+/**
+ * The logic of the current slide's problem button and clock, for any view that shows the slide. It also serves the
+ * slideshow menu's commands, and opens the result when the teacher's phone asks for it.
+ */
+export function useProblemControl() {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const route = useRoute()
+  const pensAreBusy = usePenGuard()
+  const current = useCurrentProblem()
+  const { problem, problemId, isShortAnswer, isProblemPublished } = current
+  const clock = useProblemCountdown(problemId)
+
+  function openSendPage(fromPresenter: boolean, query = {}): void {
+    dispatch('setRouterInfo', { path: fromPresenter ? '/unlockproblem' : '/problem-select-time', query })
+  }
+
+  function showProblemResult(blank = ''): void {
+    if (route.name === 'objectiveresult' || route.name === 'subjectiveresult') return
+    const id = problemId.value
+    if (isShortAnswer.value) {
+      const page = state.lesson?.digitalPen ? 'subject-digital-pen' : 'subjectiveresult'
+      return dispatch('setRouterInfo', { path: `/${page}/${id}` })
+    }
+    const query = { type: problem.value?.problemType ?? '', blank }
+    dispatch('setRouterInfo', { path: `/objectiveresult/${id}`, query })
+  }
+
+  function handleUnlock(fromPresenter = false): void {
+    if (isProblemPublished.value) showProblemResult()
+    else if (problem.value && !pensAreBusy()) openSendPage(fromPresenter)
+  }
+
+  const yanshi = (fromPresenter = false) => openSendPage(fromPresenter, { extendtime: 1 })
+
+  function shouti(): void {
+    if (problemId.value) void collectAnswers(problemId.value)
+  }
+
+  function handleProblemInfo(): void {
+    if (isProblemPublished.value) askProblemInfo(problemId.value!, problem.value?.problemType)
+  }
+
+  provideLessonCommands({ handleUnlock, yanshi, shouti })
+  watch([problemId, isProblemPublished], handleProblemInfo, { immediate: true })
+  useLessonSession().onMessages({
+    // The timing may have changed while the socket was closed.
+    hello: handleProblemInfo,
+    postproblemresult({ problemid, blank }) {
+      if (!sameId(problemid, problemId.value)) return
+      showProblemResult(typeof blank === 'number' || typeof blank === 'string' ? String(blank) : '')
+    },
+  })
+
+  const publishText = computed(() => t(isProblemPublished.value ? 'index.answerstatus' : 'index.sendproblem'))
+  return { ...current, ...clock, publishText, handleUnlock, yanshi, shouti }
+}

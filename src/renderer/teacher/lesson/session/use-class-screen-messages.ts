@@ -1,0 +1,30 @@
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useStore } from '@/store'
+import { useRoute, useRouter } from 'vue-router'
+
+/** The messages that apply to whichever page is on the class screen. */
+export function useClassScreenMessages(): void {
+  const { dispatch } = useStore()
+  const { lessonId, onMessages } = useLessonSession()
+  const { after } = useTimers()
+  const router = useRouter()
+  const route = useRoute()
+  let cancelBack = () => {}
+
+  function leavePageSoon(): void {
+    const { name } = route
+    cancelBack()
+    // If the page has closed meanwhile, going back would leave the lesson.
+    if (name !== 'teacher') cancelBack = after(500, () => route.name === name && router.back())
+  }
+
+  onMessages({
+    displayname: ({ hide }) => dispatch('setAnonymous', hide),
+    closemask({ type, lessonid = lessonId.value }) {
+      if (type === 'call') dispatch('setVisibleRollcall', false)
+      else leavePageSoon()
+      dispatch('setSocketMsg', { op: 'closedmask', type, lessonid, msgid: Date.now() })
+    },
+  })
+}

@@ -1,0 +1,66 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import type { BusMessages } from '@/renderer/common/bus-messages'
+import { isTouchScreen } from '@/renderer/features/lesson/click-through'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import {
+  askProblemInfo,
+  closedProblem,
+  forgetTiming,
+  setProblem,
+} from '@/renderer/features/problems/problem-calls'
+import { startingValue } from '@/renderer/features/problems/timing'
+import { addUnlockedProblems, clearUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
+import { sameId, type Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { useRoute } from 'vue-router'
+
+/** Applies the service's reports to the problem that each one names, which need not be the current slide's. */
+export function useProblemMessages(): void {
+  const { state, dispatch } = useStore()
+  const { onMessages, onEnded } = useLessonSession()
+  const route = useRoute()
+
+  function tellPens(message: BusMessages['DIGITAL_PEN_PROBLEM']): void {
+    if (state.lesson?.digitalPen) eventBus.emit('DIGITAL_PEN_PROBLEM', message)
+  }
+
+  const showsOtherResult = (id?: Id) =>
+    id !== undefined && route.name === 'objectiveresult' && !sameId(id, String(route.params.problemid))
+
+  addUnlockedProblems()
+  onEnded(clearUnlockedProblems)
+  onMessages({
+    slidenav: ({ unlockedproblem }) => addUnlockedProblems(unlockedproblem),
+    unlockproblem(message) {
+      const { problem, unlockedproblem = [] } = message
+      addUnlockedProblems([...unlockedproblem, problem.prob])
+      setProblem(problem.prob, true, false, problem.limit > 0)
+      askProblemInfo(problem.prob)
+      tellPens({ command: 'unlockproblem', val: message })
+    },
+    probleminfo(report) {
+      const { problemid: problemId, limit } = report
+      const leaveTime = startingValue(report, Math.floor)
+      dispatch('setCurrentProblemInfo', { leaveTime, limit, problemId, receivedAt: Date.now() })
+      setProblem(problemId, true, leaveTime < 0, limit > 0)
+      tellPens({ command: 'probleminfo', val: { problemId, limit, leaveTime } })
+      if (isTouchScreen.value) eventBus.emit('LESSON', { command: 'UPDATE_TOUCHS_RECT' })
+    },
+    extendtime({ problem }) {
+      setProblem(problem.prob, true, false, problem.limit > 0)
+      forgetTiming(problem.prob)
+      eventBus.emit('pro-msg.yanshilecturer', problem)
+      tellPens({ command: 'extendtime', val: problem })
+    },
+    problemfinished({ prob }) {
+      closedProblem(prob)
+      tellPens({ command: 'problemfinished', val: { problemId: prob } })
+    },
+    postproblemresult({ problemid, showresult }) {
+      if (!showsOtherResult(problemid)) dispatch('setCurrentProblemShowResult', showresult)
+    },
+    closeproblemresult({ problemid }) {
+      if (!showsOtherResult(problemid)) dispatch('setCurrentProblemShowResult', null)
+    },
+  })
+}
