@@ -1,0 +1,169 @@
+import { sleep } from '@/renderer/common/common-utils'
+import { createPresentation, mergePresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
+import { SlideStatus } from '@/shared/constants'
+import { deployment } from '@/shared/deployment'
+import type { Presentation, Slide } from '@/shared/records/presentation'
+import type { PageImages } from './page-images'
+import type { PdfDocument } from './pdf-document'
+
+/** The lesson can start after so many pages. */
+const firstPages = 3
+const batchSize = 10
+const redoBatchSize = 5
+const retryDelay = 5000
+
+interface Options {
+  title: string
+  pdf: Omit<PdfDocument, 'draw'>
+  images: Pick<PageImages, 'get'>
+  /** Aborts when the document is closed. Nothing is sent or stored after that. */
+  signal: AbortSignal
+  /** The service has accepted the presentation, or has not. */
+  onCreated: (ok: boolean) => void
+  /** Called once for each outage of the storage or the service. */
+  onDelayed: () => void
+}
+
+/** Turns one opened PDF into the lesson's presentation, while the teacher already teaches from it. */
+export class PdfUpload {
+  private readonly presentation: Presentation
+  /** Uploads and service calls run one after another, beside the drawing. */
+  private queue = Promise.resolve()
+  private currentIndex = 0
+  private isRedoing = false
+  private isDelayed = false
+  private retryTimer?: ReturnType<typeof setTimeout>
+  private fetchTimer?: ReturnType<typeof setTimeout>
+
+  constructor(private readonly options: Options) {
+    const { title, pdf } = options
+    const slides = Array.from({ length: pdf.total }, (_, index) => pageSlide(index))
+    this.presentation = { title, width: pdf.width, height: pdf.height, version: '5.0', slides }
+  }
+
+  /** Draws all pages in order. The pauses leave the page time for the teacher. */
+  async run(): Promise<void> {
+    const { slides } = this.presentation
+    void slideImageUploader.getToken()
+    await sleep(1500)
+    for (const [index, slide] of slides.entries()) {
+      if (this.options.signal.aborted) return
+      await this.draw(slide)
+      const drawn = index + 1
+      if (drawn === Math.min(firstPages, slides.length)) this.enqueue(() => this.create(slides.slice(0, drawn)))
+      else if (drawn % batchSize === 0 || drawn === slides.length) this.send(slides.slice(0, drawn))
+      await sleep(300)
+    }
+    this.fetchLater()
+  }
+
+  /** The class is about to get this slide: makes sure that the service has its picture. */
+  recheck(index: number): void {
+    this.currentIndex = index
+    const slide = this.presentation.slides[index]
+    if (!slide?.id || slide.status === SlideStatus.UPDATEPRESENTATION) return
+    if (slide.status !== SlideStatus.INIT) {
+      this.send([slide])
+      this.fetchLater()
+    } else if (!this.isRedoing) void this.redo()
+  }
+
+  /** Draws the missing pages, those from the teacher's slide onwards first. */
+  private async redo(): Promise<void> {
+    this.isRedoing = true
+    const tried: Slide[] = []
+    while (!this.options.signal.aborted) {
+      const missing = this.presentation.slides.filter(slide => slide.status === SlideStatus.INIT && !tried.includes(slide))
+      const slide = missing.find(({ oIndex }) => oIndex! >= this.currentIndex) ?? missing[0]
+      if (!slide) break
+      tried.push(slide)
+      await this.draw(slide)
+      if (slide.oIndex === this.currentIndex || tried.length % redoBatchSize === 0) this.send([...tried])
+      await sleep(500)
+    }
+    this.send(tried)
+    this.fetchLater()
+    this.isRedoing = false
+  }
+
+  private async draw(slide: Slide): Promise<void> {
+    const picture = await this.options.images.get(slide.oIndex!)
+    if (picture && slide.status === SlideStatus.INIT) slide.status = SlideStatus.HASIMAGE
+  }
+
+  private enqueue(task: () => Promise<void>): void {
+    this.queue = this.queue
+      .then(() => (this.options.signal.aborted ? undefined : task()))
+      .catch((error: unknown) => console.error('[pdf] upload failed:', error))
+  }
+
+  /** Creates the presentation also if these pages could not be uploaded, so that the lesson can start. */
+  private async create(slides: Slide[]): Promise<void> {
+    const { signal, onCreated } = this.options
+    const isUploaded = await this.upload(slides)
+    const ok = await createPresentation(this.presentation, { signal })
+    if (signal.aborted) return
+    onCreated(ok)
+    if (ok && !isUploaded) this.retryLater()
+  }
+
+  /** Uploads those of the slides that are drawn, and hands them to the service in one update. */
+  private send(slides: Slide[]): void {
+    this.enqueue(async () => {
+      const { presentation } = this
+      // During an outage the retry takes everything along.
+      if (!presentation.id || this.retryTimer) return
+      const isUploaded = await this.upload(slides)
+      const isSent = unsentSlides(presentation).length === 0 || (await updateSlides(presentation, { signal: this.options.signal }))
+      if (isUploaded && isSent) this.isDelayed = false
+      else this.retryLater()
+    })
+  }
+
+  /** Returns false at the first failure. */
+  private async upload(slides: Slide[]): Promise<boolean> {
+    for (const slide of slides.filter(({ status }) => status === SlideStatus.HASIMAGE)) {
+      if (this.options.signal.aborted) return false
+      try {
+        const key = await slideImageUploader.upload((await this.options.images.get(slide.oIndex!))!)
+        Object.assign(slide, { key, cover: slideImageUploader.qiniuDomain + key, status: SlideStatus.UPLOADED })
+      } catch (error) {
+        console.error(`[pdf] page ${slide.oIndex! + 1} was not uploaded:`, (error as Error).message)
+        return false
+      }
+    }
+    return true
+  }
+
+  private retryLater(): void {
+    if (this.options.signal.aborted) return
+    if (!this.isDelayed) this.options.onDelayed()
+    this.isDelayed = true
+    this.retryTimer = setTimeout(() => {
+      this.retryTimer = undefined
+      // In batches, the teacher's slide first, so that the class need not wait for a long document.
+      const { slides } = this.presentation
+      const ordered = [...slides.slice(this.currentIndex), ...slides.slice(0, this.currentIndex)]
+      while (ordered.length > 0) this.send(ordered.splice(0, batchSize))
+    }, retryDelay)
+  }
+
+  private fetchLater(): void {
+    const { signal } = this.options
+    clearTimeout(this.fetchTimer)
+    this.fetchTimer = setTimeout(() => this.enqueue(() => mergePresentation(this.presentation, { signal })), 5000)
+  }
+}
+
+const pageSlide = (index: number): Slide => ({
+  id: '',
+  slideId: crypto.randomUUID(),
+  index,
+  oIndex: index,
+  note: '',
+  shapes: [],
+  key: '',
+  cover: deployment.slidePlaceholder,
+  status: SlideStatus.INIT,
+})

@@ -1,0 +1,72 @@
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { LessonAllStatus } from '@/shared/constants'
+import { useStore } from '@/store'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { PageImages } from './page-images'
+import { openPdf, type PdfError } from './pdf-document'
+import { PdfUpload } from './pdf-upload'
+
+export interface PdfFile {
+  url: string
+  name: string
+}
+
+interface Reports {
+  /** The document cannot be opened. */
+  onUnusable: (message: string) => void
+  onWarning: (message: string) => void
+}
+
+/** Opens a PDF for as long as the calling component is mounted, and makes it the lesson's presentation. */
+export function usePdf({ url, name }: PdfFile, { onUnusable, onWarning }: Reports) {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const { showLoading, visibleLoading } = useLessonSession()
+  const lifetime = new AbortController()
+  const { signal } = lifetime
+  const total = ref(0)
+  const images = shallowRef<PageImages>()
+  let upload: PdfUpload | undefined
+
+  async function open(): Promise<void> {
+    const pdf = await openPdf(url, signal)
+    if (signal.aborted) return
+    total.value = pdf.total
+    images.value = new PageImages(pdf, signal)
+    void images.value.get(0)
+    if (!state.fullscreen) dispatch('setLessonStatus', LessonAllStatus.waiting)
+    const onDelayed = () => onWarning(t('teacher.pdfuploaddelayed'))
+    upload = new PdfUpload({ title: name, pdf, images: images.value, signal, onCreated, onDelayed })
+    void upload.run()
+  }
+
+  function onCreated(ok: boolean): void {
+    visibleLoading.value = false
+    if (!ok) onWarning(t('teacher.pdfnotcreated'))
+    else if (!state.fullscreen) dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+  }
+
+  dispatch('setPresentation', null)
+  dispatch('setPresentationTag', [])
+  dispatch('setSlideIndex', 0)
+  showLoading(10_000)
+  open().catch((error: PdfError) => {
+    if (signal.aborted) return
+    console.error('[pdf] cannot be opened:', error.cause ?? error)
+    onUnusable(t(`teacher.${error.reason}`, { name }))
+  })
+
+  watch([() => state.slideIndex, () => state.fullscreen], ([index, isFull]) => {
+    void images.value?.get(index)
+    if (isFull) upload?.recheck(index)
+  })
+
+  onScopeDispose(() => {
+    lifetime.abort()
+    visibleLoading.value = false
+    if (state.pdfURL?.url !== url) URL.revokeObjectURL(url)
+  })
+
+  return { total, pictures: computed(() => images.value?.urls ?? []) }
+}

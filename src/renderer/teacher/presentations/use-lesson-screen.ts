@@ -1,0 +1,45 @@
+import { bridge } from '@/renderer/common/bridge'
+import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
+import { useStore } from '@/store'
+import { onScopeDispose, watch } from 'vue'
+
+/** Full screen for a view of our own, and what the meeting and the QR code do around it. */
+export function useLessonScreen() {
+  const { state, dispatch } = useStore()
+  const { isInteractive } = useLessonView()
+
+  function setMeetingLayout(layout: MeetingMode): void {
+    if (isInteractive.value) dispatch('setMeetingLayout', layout)
+  }
+
+  async function handleFullscreen(): Promise<void> {
+    await bridge.invoke('teacher-lesson-fullscreen')
+    dispatch('setFullscreen', true)
+  }
+
+  async function handleExitFullscreen(): Promise<void> {
+    dispatch('setLessonStatus', LessonAllStatus.exit)
+    if (!state.fullscreen) return
+    await bridge.invoke('teacher-lesson-exitscreen')
+    dispatch('setFullscreen', false)
+  }
+
+  watch(
+    () => state.fullscreen,
+    isFull => isFull && setMeetingLayout(MeetingMode.ACTIVE),
+  )
+  watch(
+    () => state.lessonStatus,
+    status => {
+      const isWaiting = status === LessonAllStatus.waiting || status === LessonAllStatus.canStartLesson
+      if (isWaiting) setMeetingLayout(MeetingMode.DEFAULT)
+      dispatch('setQRCode', isWaiting ? QRCodeSize.BIG : QRCodeSize.SMALL)
+    },
+  )
+
+  bridge.send('fullscreen-register-esc')
+  onScopeDispose(() => bridge.send('fullscreen-unregister-esc'))
+
+  return { handleFullscreen, handleExitFullscreen, setMeetingLayout }
+}
