@@ -55,7 +55,9 @@ export function writePdf(pages: PdfPage[], { locked = false } = {}): Buffer {
     file += `${index + 1} 0 obj\n${object}\nendobj\n`
   })
   const key = `<${'5a'.repeat(32)}>`
-  const lock = locked ? `/Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O ${key} /U ${key} >> /ID [${key} ${key}]` : ''
+  const lock = locked
+    ? `/Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O ${key} /U ${key} >> /ID [${key} ${key}]`
+    : ''
   const trailer = `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R ${lock} >>\nstartxref\n${file.length}\n%%EOF\n`
   return Buffer.from(file + table + trailer, 'latin1')
 }

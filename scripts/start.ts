@@ -2,6 +2,7 @@
  * npm start -- [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
  * npm run dev takes the same options and adds --dev.
  */
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -10,6 +11,7 @@ import { answer } from '@/shell/chromium/desktop'
 import { buildAll } from './build'
 import { ensureCompositor } from './compositor'
 import { clientIn, joinService, launchClient, launchService, usesElectron } from './launch'
+import { samplePdf } from './sample-pdf'
 
 /** Reports a usage error in one line and exits. */
 function refuse(reason: string): never {
@@ -59,11 +61,17 @@ let devFolder: string | undefined
 if (values.dev) devFolder = await (await import('./dev-server')).startDevServer()
 else await buildAll()
 
-const serviceData = join(values.profile ?? join(homedir(), '.lumora'), 'service')
+const dataFolder = values.profile ?? join(homedir(), '.lumora')
+const serviceData = join(dataFolder, 'service')
 const service = values.service
   ? await joinService(values.service).catch(() => refuse(`No service answers at ${values.service}`))
   : await launchService(serviceData)
 console.log(service.greeting.join('\n'))
+
+const sampleFile = join(dataFolder, 'sample.pdf')
+mkdirSync(dataFolder, { recursive: true })
+writeFileSync(sampleFile, samplePdf())
+console.log(`4. Open a PDF from the lesson's actions bar. Here is one: ${sampleFile}`)
 
 const client = await launchClient({
   program: devFolder ? clientIn(devFolder) : undefined,

@@ -5,7 +5,7 @@ import { deployment } from '@/shared/deployment'
 import { areas } from './areas'
 import type { Area } from './core/area'
 import { Edition } from './core/edition'
-import { addressOf, hosts, mainHost, type Address } from './core/address'
+import { addressOf, hosts, storageHosts, mainHost, type Address } from './core/address'
 import { loadCertificate } from './core/certificate'
 import { ServiceError } from './core/errors'
 import { receiveReport } from './crash-reports'
@@ -102,7 +102,7 @@ export class Service {
     try {
       const fault = isTool ? undefined : this.faults.take(address)
       if (fault && !(await applyFault(fault, response))) return
-      if (address.host === hosts.upload || address.host === hosts.files) {
+      if (storageHosts.includes(address.host)) {
         await answerStorage(this.storage, request, response, address)
       } else if (address.host === hosts.updates) {
         await this.updates.answer(response, address.path)

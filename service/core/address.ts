@@ -14,6 +14,8 @@ export const hosts = {
   shortLinks: hostOf(deployment.shortLinkHost),
 }
 
+export const storageHosts = [hosts.upload, hosts.files, ...deployment.objectStorage.slideUploadHosts]
+
 export const mainHost = deployment.editionHosts[0]
 
 /** Decodes a path segment. Returns an empty string if it is malformed. */

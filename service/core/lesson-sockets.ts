@@ -166,11 +166,17 @@ export class LessonSockets {
   push(
     lessonId: string,
     message: IncomingMessage,
-    to: { except?: Member; role?: Member['role']; identityId?: number } = {},
+    to: {
+      except?: Member
+      role?: Member['role']
+      identityId?: number
+      only?: (member: Member) => boolean
+    } = {},
   ): void {
     const receivers = this.in(lessonId).filter(
       member =>
         member !== to.except &&
+        (to.only?.(member) ?? true) &&
         (to.role === undefined || member.role === to.role) &&
         (to.identityId === undefined || member.person?.identityId === to.identityId),
     )

@@ -24,6 +24,7 @@ export const initialFiles: [address: string, svg: string][] = [
   [deployment.logos.colour, logo('#5096f5')],
   [deployment.logos.white, logo('#ffffff')],
   [deployment.logos.gray, logo('#9aa5b1')],
+  [deployment.slidePlaceholder, backdrop('#3a3b40', '#2c2d31', 'Lumora')],
   [deployment.livePictures.background1, backdrop('#0d3b66', '#5096f5')],
   [deployment.livePictures.background2, backdrop('#4b2e83', '#d9679b')],
   [deployment.livePictures.nothingOn, backdrop('#202022', '#3a3f47', '老师暂时离开')],

@@ -28,7 +28,11 @@ export const deployment = {
   objectStorage: {
     upload: 'https://upload.lumora.example/',
     public: 'https://files.lumora.example/',
+    /** For slide pictures, after the host that the service names: two of one region, then one of another. */
+    slideUploadHosts: ['upload.lumora.example', 'upload-2.lumora.example', 'upload-south.lumora.example'],
   },
+  /** Stands for a page that is not drawn yet. */
+  slidePlaceholder: 'https://files.lumora.example/slides/placeholder.png',
   logos: {
     colour: 'https://files.lumora.example/logo.png',
     white: 'https://files.lumora.example/logo-white.png',

@@ -238,6 +238,8 @@ const received = {
   prev: {},
   navtoslide: { to: number },
   slidenav: {
+    /** Only teachers get the immediate message; the same slide follows without it if the presenter stays there. */
+    im: optional(boolean),
     slide: optional(timelineEntry as Shape<TimelineEntry<'slide'>>),
     unlockedproblem: optional(array(id)),
   },

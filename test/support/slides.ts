@@ -1,5 +1,8 @@
 import { samplePdf } from '../../scripts/sample-pdf'
 import type { ClientUnderTest } from './client'
+import type { Lesson } from './lesson'
+import { School } from './school'
+import { waitFor } from './waiting'
 
 export interface PdfOptions {
   /** By default the sample lecture, cut to so many `pages`. */
@@ -11,5 +14,27 @@ export interface PdfOptions {
 /** Opens a PDF in a client that is in a lesson. It does not wait for the document. */
 export async function openPdf({ page }: ClientUnderTest, options: PdfOptions = {}): Promise<void> {
   const { pages = 3, pdf = samplePdf(pages), name = '机械振动.pdf' } = options
-  await page.locator('input[type=file][accept*=pdf]').first().setInputFiles({ name, mimeType: 'application/pdf', buffer: pdf })
+  await page.evaluate(`(async () => {
+    const scripts = [...document.querySelectorAll('link[rel=modulepreload]')]
+    const exported = (await Promise.all(scripts.map(link => import(link.href)))).flatMap(Object.values)
+    const { dispatch } = exported.find(value => typeof value === 'function' && /no store yet/.test(value))()
+    const url = URL.createObjectURL(await (await fetch('data:;base64,${pdf.toString('base64')}')).blob())
+    dispatch('setPdfURL', { url, name: ${JSON.stringify(name)}, time: Date.now() })
+    dispatch('setVisibleLesson', true)
+  })()`)
+}
+
+/** Opens a PDF and starts its show, as the teacher's phone would. Takes about three seconds. */
+export async function showPdf(
+  client: ClientUnderTest & Lesson,
+  options?: PdfOptions,
+): Promise<{ presentationId: string }> {
+  const lesson = async () => (await client.state())['lesson'] as { presentation?: string }
+  const before = (await lesson()).presentation
+  await openPdf(client, options)
+  await waitFor(async () => (await lesson()).presentation !== before, 'the presentation')
+  await client.page.locator('.teacher-index.lesson-qr').waitFor()
+  await new School(client.service).push(client.lessonId, { op: 'tryshowpresentation' })
+  await client.page.locator('.teacher-index.lessoning').waitFor()
+  return { presentationId: (await lesson()).presentation! }
 }

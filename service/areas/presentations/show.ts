@@ -1,8 +1,11 @@
+import { teaches } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { TimelineEntry } from '@/shared/records/timeline'
+import type { Member } from '../../core/lesson-sockets'
 import type { MemberCall, Ops } from '../../core/ops'
 import { perLesson } from '../../core/state'
-import type { Lesson } from '../lessons/lessons'
+import type { World } from '../../core/world'
+import { roleIn, type Lesson } from '../lessons/lessons'
 import { addEvent, addToTimeline, timelineOf } from '../timeline/timeline'
 
 type Position = Omit<TimelineEntry<'slide'>, 'dt'>
@@ -10,9 +13,11 @@ type Position = Omit<TimelineEntry<'slide'>, 'dt'>
 interface Show {
   /** The presentation shown last. */
   presentation?: Id
-  /** The class's slide while the show runs. */
+  /** The presenter's slide, while the show runs. */
   current?: { si: number; sid?: Id }
-  /** What the class was last told by "slidenav" in this show. */
+  /** The students' slide, while the show runs: the last one on which the teacher stayed. */
+  settled?: { si: number; sid?: Id }
+  /** What the students were last sent by "slidenav" in this show. */
   sent?: Position
 }
 
@@ -24,17 +29,22 @@ const isSame = (one: Position | undefined, other: Position) =>
 const sentProblems = (lesson: Lesson) =>
   timelineOf(lesson).flatMap(entry => (entry.type === 'problem' ? [entry.prob] : []))
 
-export function showHello({ lesson }: MemberCall) {
-  const { presentation, current } = showOf(lesson)
-  return { presentation, slideindex: current?.si, slideid: current?.sid }
+const isTeacher = (world: World, lesson: Lesson, { person }: Member) =>
+  teaches(roleIn(world, lesson, person!))
+
+export function showHello({ world, lesson, member }: MemberCall) {
+  const { presentation, current, settled } = showOf(lesson)
+  const slide = isTeacher(world, lesson, member) ? current : settled
+  return { presentation, slideindex: slide?.si, slideid: slide?.sid }
 }
 
 export function showOps(ops: Ops): void {
   ops.presenter('showpresentation', ({ lesson, message, broadcast }) => {
-    const { presentation, title, slideindex, slideid } = message
+    const { presentation, title, slideindex: si, slideid: sid } = message
     Object.assign(showOf(lesson), {
       presentation,
-      current: { si: slideindex, sid: slideid },
+      current: { si, sid },
+      settled: { si, sid },
       sent: undefined,
     })
     const event = addEvent(lesson, 'SHOW_PRESENTATION', title)
@@ -42,22 +52,23 @@ export function showOps(ops: Ops): void {
   })
 
   ops.presenter('showfinished', ({ lesson, message, relay }) => {
-    showOf(lesson).current = undefined
+    Object.assign(showOf(lesson), { current: undefined, settled: undefined })
     relay({ ...message, event: addEvent(lesson, 'SHOW_FINISH', message.title) })
   })
 
-  // The class follows at once. Only a slide on which the teacher stays goes into the timeline.
-  ops.presenter('slidenav', ({ lesson, message, broadcast }) => {
+  // Teachers' devices follow at once (`im`). Students get a slide only when the teacher has stayed on it.
+  ops.presenter('slidenav', ({ world, sockets, lesson, message, broadcast }) => {
     const { presentation: pres, slideid: sid, to: si, step = -1, total = 0, im } = message
     const position: Position = { type: 'slide', pres, sid, si, step, total }
-    const recorded = timelineOf(lesson).findLast(entry => entry.type === 'slide')
-    const slide =
-      im || isSame(recorded, position) ? { ...position, dt: Date.now() } : addToTimeline(lesson, position)
-
-    const show = showOf(lesson)
-    if (isSame(show.sent, position)) return
-    Object.assign(show, { presentation: pres, current: { si, sid }, sent: position })
-    broadcast({ op: 'slidenav', lessonid: lesson.id, slide, unlockedproblem: sentProblems(lesson) })
+    const push = { op: 'slidenav', lessonid: lesson.id, unlockedproblem: sentProblems(lesson) } as const
+    const show = Object.assign(showOf(lesson), { presentation: pres, current: { si, sid } })
+    if (im) {
+      const slide = { ...position, dt: Date.now() }
+      sockets.push(lesson.id, { ...push, slide, im }, { only: member => isTeacher(world, lesson, member) })
+    } else if (!isSame(show.sent, position)) {
+      Object.assign(show, { settled: show.current, sent: position })
+      broadcast({ ...push, slide: addToTimeline(lesson, position) })
+    }
   })
 
   // Commands for the presenter, from a teacher's phone or from the presenter's own thumbnails.

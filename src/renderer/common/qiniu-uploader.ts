@@ -70,17 +70,31 @@ async function report(upload: Promise<string>, handlers: UploadHandlers = {}): P
   await upload.then(key => complete({ key }), error)
 }
 
+/** Whose token an upload uses, and where it goes. */
+export interface UploadAccount {
+  uptoken: string
+  /** Renews `uptoken`. */
+  getToken: () => Promise<string | undefined>
+  /** Upload hosts, most preferred first. By default the deployment's. */
+  uphost?: string[]
+}
+
 /** Uploads the file under the key, with retries. Replaces a missing or expired token. */
-async function put(key: string, file: File, next = logProgress): Promise<string> {
+export async function put(
+  key: string,
+  file: File,
+  next = logProgress,
+  account: UploadAccount = qiniuUploader,
+): Promise<string> {
   for (let attempt = 1; ; attempt++) {
     try {
-      if (!qiniuUploader.uptoken && !(await qiniuUploader.getToken())) throw new Error('No upload token')
-      return await send(key, file, next)
+      if (!account.uptoken && !(await account.getToken())) throw new Error('No upload token')
+      return await send(key, file, next, account)
     } catch (error) {
       const status = (error as { code?: unknown }).code
       const isTemporary = status === 0 || status === 401 || (Number(status) >= 500 && Number(status) < 600)
       if (!isTemporary || attempt > retryCount) throw error
-      if (status === 401) qiniuUploader.uptoken = ''
+      if (status === 401) account.uptoken = ''
       await sleep(500 * attempt)
     }
   }
@@ -89,18 +103,23 @@ async function put(key: string, file: File, next = logProgress): Promise<string>
 const logProgress = ({ total }: UploadProgress) => console.log(`进度：${total.percent}% `)
 
 /** One attempt. Files over 4 MB go in parts. */
-async function send(key: string, file: File, next: (progress: UploadProgress) => void): Promise<string> {
+async function send(
+  key: string,
+  file: File,
+  next: (progress: UploadProgress) => void,
+  account: UploadAccount,
+): Promise<string> {
   const { upload } = await import('qiniu-js')
   const { host, protocol } = new URL(deployment.objectStorage.upload)
   const config = {
-    uphost: host,
+    uphost: account.uphost ?? host,
     upprotocol: protocol as 'https:',
     useCdnDomain: false,
     retryCount: 0, // the library's retries skip most server errors and have no back-off
     disableStatisticsReport: true,
   }
   return new Promise((resolve, reject) => {
-    upload(file, key, qiniuUploader.uptoken, {}, config).subscribe({
+    upload(file, key, account.uptoken, {}, config).subscribe({
       next,
       error: reject,
       complete: (result: { key: string }) => resolve(result.key),
@@ -109,7 +128,7 @@ async function send(key: string, file: File, next: (progress: UploadProgress) =>
 }
 
 /** Recompresses the picture; returns the original if the result is not smaller. */
-async function compress(file: File): Promise<File> {
+export async function compress(file: File): Promise<File> {
   if (!['image/png', 'image/jpeg', 'image/webp'].includes(file.type)) return file
   try {
     const picture = await createImageBitmap(file)

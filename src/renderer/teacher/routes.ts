@@ -38,7 +38,7 @@ const lessonPages = [
   lessonPage('/sharingoptions', 'sharingOptions'),
   lessonPage('/board', 'tboard'),
   lessonPage('/quizresult/:quizid', 'quizResult'),
-  lessonPage('/thumbnail', 'thumbnail'),
+  lessonPage('/thumbnail', 'thumbnail', () => import('./presenter/thumbnail.vue')),
   lessonPage('/paperlist', 'paperlist'),
   lessonPage('/txmeet', 'txmeet'),
   lessonPage('/analysisscreen/:prob', 'analysis-screen'),

@@ -17,10 +17,6 @@ export interface LessonCommands {
   yanshi: (fromPresenter: boolean) => void
   /** Collects the answers. */
   shouti: () => void
-
-  // The add-in's layer. `reason` is only logged.
-  handleSetIgnoreMouse: (reason: string) => void
-  handleSetNotIgnoreMouse: (reason: string) => void
 }
 
 const providers: Partial<LessonCommands>[] = []

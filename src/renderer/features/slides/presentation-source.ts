@@ -17,6 +17,8 @@ export interface PresentationSource {
   handleClosedLesson?: () => void
   /** `index` counts from 0. */
   handleSwitchSlide?: (index: number) => void
+  /** A slide's picture that is there before its upload. */
+  localPicture?: (index: number) => string | undefined
 }
 
 type SourceKind = 'addin' | 'wps' | 'collection' | 'pdf'

@@ -15,7 +15,8 @@ export const slideImageUploader = {
   uphost: [...deployment.objectStorage.slideUploadHosts] as string[],
 
   /** Resolves to undefined if the request fails; the previous token then stays. */
-  getToken: (): Promise<string | undefined> => (tokenRequest ??= requestToken().finally(() => (tokenRequest = undefined))),
+  getToken: (): Promise<string | undefined> =>
+    (tokenRequest ??= requestToken().finally(() => (tokenRequest = undefined))),
 
   /** Resolves to the stored key. */
   async upload(picture: Blob, next: (progress: UploadProgress) => void = () => {}): Promise<string> {

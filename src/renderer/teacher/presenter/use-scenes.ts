@@ -1,6 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
-import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
+import { handleSetIgnoreMouse, handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
 import { mainScenes, screeningScenes, useMainScene } from '@/renderer/features/presenter/scenes'
 import { AddinStatusMap, sceneStatusMap as Scene } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -52,7 +52,8 @@ export function useScenes(): void {
 
       if (showRuns) {
         bridge.send('toggle-win-focus', { focus: !showInFront })
-        lessonCommand(showInFront ? 'handleSetIgnoreMouse' : 'handleSetNotIgnoreMouse')?.('watch scene')
+        if (showInFront) handleSetIgnoreMouse('watch scene')
+        else handleSetNotIgnoreMouse('watch scene')
         return
       }
       const waitingRoomOpens =

@@ -14,7 +14,10 @@ export interface PdfDocument {
 
 /** Why a document cannot be opened. */
 export class PdfError extends Error {
-  constructor(readonly reason: 'pdfbroken' | 'pdfempty' | 'pdflocked', options?: ErrorOptions) {
+  constructor(
+    readonly reason: 'pdfbroken' | 'pdfempty' | 'pdflocked',
+    options?: ErrorOptions,
+  ) {
     super(reason, options)
   }
 }

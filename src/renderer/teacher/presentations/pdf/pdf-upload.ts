@@ -1,5 +1,10 @@
 import { sleep } from '@/renderer/common/common-utils'
-import { createPresentation, mergePresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import {
+  createPresentation,
+  mergePresentation,
+  unsentSlides,
+  updateSlides,
+} from '@/renderer/features/slides/presentation-calls'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import { SlideStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
@@ -51,7 +56,8 @@ export class PdfUpload {
       if (this.options.signal.aborted) return
       await this.draw(slide)
       const drawn = index + 1
-      if (drawn === Math.min(firstPages, slides.length)) this.enqueue(() => this.create(slides.slice(0, drawn)))
+      if (drawn === Math.min(firstPages, slides.length))
+        this.enqueue(() => this.create(slides.slice(0, drawn)))
       else if (drawn % batchSize === 0 || drawn === slides.length) this.send(slides.slice(0, drawn))
       await sleep(300)
     }
@@ -74,7 +80,9 @@ export class PdfUpload {
     this.isRedoing = true
     const tried: Slide[] = []
     while (!this.options.signal.aborted) {
-      const missing = this.presentation.slides.filter(slide => slide.status === SlideStatus.INIT && !tried.includes(slide))
+      const missing = this.presentation.slides.filter(
+        slide => slide.status === SlideStatus.INIT && !tried.includes(slide),
+      )
       const slide = missing.find(({ oIndex }) => oIndex! >= this.currentIndex) ?? missing[0]
       if (!slide) break
       tried.push(slide)
@@ -115,7 +123,9 @@ export class PdfUpload {
       // During an outage the retry takes everything along.
       if (!presentation.id || this.retryTimer) return
       const isUploaded = await this.upload(slides)
-      const isSent = unsentSlides(presentation).length === 0 || (await updateSlides(presentation, { signal: this.options.signal }))
+      const isSent =
+        unsentSlides(presentation).length === 0 ||
+        (await updateSlides(presentation, { signal: this.options.signal }))
       if (isUploaded && isSent) this.isDelayed = false
       else this.retryLater()
     })
@@ -127,7 +137,11 @@ export class PdfUpload {
       if (this.options.signal.aborted) return false
       try {
         const key = await slideImageUploader.upload((await this.options.images.get(slide.oIndex!))!)
-        Object.assign(slide, { key, cover: slideImageUploader.qiniuDomain + key, status: SlideStatus.UPLOADED })
+        Object.assign(slide, {
+          key,
+          cover: slideImageUploader.qiniuDomain + key,
+          status: SlideStatus.UPLOADED,
+        })
       } catch (error) {
         console.error(`[pdf] page ${slide.oIndex! + 1} was not uploaded:`, (error as Error).message)
         return false
@@ -152,7 +166,10 @@ export class PdfUpload {
   private fetchLater(): void {
     const { signal } = this.options
     clearTimeout(this.fetchTimer)
-    this.fetchTimer = setTimeout(() => this.enqueue(() => mergePresentation(this.presentation, { signal })), 5000)
+    this.fetchTimer = setTimeout(
+      () => this.enqueue(() => mergePresentation(this.presentation, { signal })),
+      5000,
+    )
   }
 }
 

@@ -284,7 +284,13 @@ export default {
   turntostudent: 'Switch to student',
   clickjump: 'Click: Navigate',
   dbclickexit2: 'Double-click: Exit',
-  playend: 'End of dispaly, click to exit',
+  playend: 'End of display, click to exit',
+  pdfbroken: 'Cannot open “{name}”: it is damaged or not a PDF.',
+  pdfempty: 'Cannot open “{name}”: it is empty.',
+  pdflocked: 'Cannot open “{name}”: remove its password first.',
+  pdfpagefailed: 'Page {page} cannot be displayed.',
+  pdfnotcreated: 'The slides could not be shared with the class. Close the file and open it again.',
+  pdfuploaddelayed: 'Uploading the slides is interrupted. It will resume by itself.',
 
   // Taking over the lesson
   deprive: 'Switch to Teacher',

@@ -279,6 +279,12 @@ export default {
   clickjump: '单击：跳转',
   dbclickexit2: '双击：退出',
   playend: '放映结束，再按一次退出',
+  pdfbroken: '无法打开“{name}”：文件已损坏或不是PDF',
+  pdfempty: '无法打开“{name}”：文件没有内容',
+  pdflocked: '无法打开“{name}”：文件设有密码，请先去除密码',
+  pdfpagefailed: '第{page}页无法显示',
+  pdfnotcreated: '课件未能同步给学生，请关闭后重新打开',
+  pdfuploaddelayed: '课件上传暂时中断，恢复后将自动继续',
 
   // Taking over the lesson
   deprive: '切换为老师',
