@@ -92,7 +92,11 @@ export class Storage {
       ...(prefix && { isPrefixalScope: 1 }),
       deadline: Math.floor(Date.now() / 1000) + seconds,
     }
-    const encoded = Buffer.from(JSON.stringify(policy)).toString('base64url')
+    // URL-safe but padded: the upload client cannot read a policy without its padding.
+    const encoded = Buffer.from(JSON.stringify(policy))
+      .toString('base64')
+      .replaceAll('+', '-')
+      .replaceAll('/', '_')
     return `${accessKey}:${this.sign(encoded)}:${encoded}`
   }
 
