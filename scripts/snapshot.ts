@@ -21,7 +21,7 @@ export function snapshotBuild(): string {
     }
   }
   const folder = mkdtempSync(join(snapshots, `${process.pid}-`))
-  for (const path of [...programFiles, 'out/service', 'out/service-pages']) {
+  for (const path of [...programFiles, 'out/service', 'out/service-pages', 'out/addin', 'out/addin-pages']) {
     if (existsSync(join(root, path))) link(join(root, path), join(folder, path))
   }
   return folder

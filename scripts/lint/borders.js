@@ -46,7 +46,7 @@ const zones = {
   'src/renderer/teacher/*': () => [...page, 'src/renderer/teacher/common'],
   'src/renderer/*': () => page,
   service: () => ['src/shared', 'scripts/update-package'],
-  'stand-ins/*': () => ['src/shared'],
+  'stand-ins/*': () => ['src/shared', 'src/shell'],
 }
 
 /** What unit tests may import in addition. */

@@ -5,6 +5,7 @@ import { serviceConsole } from './console'
 import { danmu } from './danmu'
 import { home } from './home'
 import { lessons } from './lessons'
+import { mediaLibrary } from './media-library'
 import { meeting } from './meeting'
 import { people } from './people'
 import { phone } from './phone'
@@ -29,6 +30,7 @@ export const areas: Area[] = [
   captcha,
   danmu,
   home,
+  mediaLibrary,
   meeting,
   phone,
   pictures,

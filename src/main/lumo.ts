@@ -3,6 +3,8 @@ import type { AIAgents } from '@/shared/channels/sign-in'
 import type { User } from '@/shared/records/user'
 import type { BrowserWindow } from '@/shell'
 import type { MasterStore } from '@/store/master'
+import type { PipeServer } from './addin/pipe-server'
+import type { SystemEventHook } from './platform/input-hook'
 import type { MainWindow } from './windows/main-window'
 
 /** Who started the client; undefined when it was the teacher. */
@@ -27,7 +29,11 @@ export interface Lumo {
   user?: User
   /** The user's AI agents, as the same page reported them. */
   AIAgents?: AIAgents
+  /** The add-in shows the assistant's buttons. */
+  AICourseShowReference?: boolean
   addin: AddinLink
+  /** The add-in's pipe while it is open. There is none on macOS. */
+  signal: PipeServer | null
   /** The client is quitting and the add-in no longer keeps it in the background. */
   willQuitApp: boolean
   readonly startupTime: number
@@ -43,6 +49,9 @@ export interface Lumo {
   readonly addinMsgQueue: FromAddin[]
   /** A window has been made click-through. */
   isPenetrate: boolean
+  /** The input hook's listeners have been added. */
+  addiohook: boolean
+  systemEventHook?: SystemEventHook
   /** The overlays that lie above the slides, once a lesson can use them. */
   danmuliveWin?: { resetPostion(): void }
   laserWin?: { show(): void; toggleWinSize(size: { isSmall?: boolean; showMenu?: boolean }): void }
@@ -65,6 +74,8 @@ export function createLumo(known: Pick<Lumo, 'from' | 'store' | 'main' | 'addinQ
     isReady: false,
     addinMsgQueue: [],
     isPenetrate: false,
+    addiohook: false,
+    signal: null,
   }
   return lumo
 }

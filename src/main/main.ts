@@ -4,6 +4,7 @@ import { app, Menu } from '@/shell'
 import { createMasterStore } from '@/store/master'
 import { release } from 'node:os'
 import { join } from 'node:path'
+import { initNamedPipeServer } from './addin/router'
 import { registerIndexIPC, registerTeacherIPC } from './channels/registrar'
 import { answerStoreMessages } from './channels/store'
 import { isCrashRestart, readCommandLine, readSecondStart } from './command-line'
@@ -46,10 +47,17 @@ process.on('uncaughtException', error => {
 })
 
 function preparePlatform(): void {
+  // A client that was killed has left its add-in link and window handle in the state file.
+  store.dispatch('resetAddin')
+  store.dispatch('setHandle', null)
   if (isMac) {
     initMenu()
     const ops = launch.addinQueue.map(({ op }) => op)
     after(3000, () => console.log('Launch messages:', ops.join(', ')))
+  } else if (lumo.from === 'addin') {
+    initNamedPipeServer()
+  } else {
+    after(300, initNamedPipeServer)
   }
   // Linux kernels have release 6.1 too.
   if (process.platform !== 'win32' || !release().startsWith('6.1')) return
@@ -75,6 +83,7 @@ function answerApplication(): void {
   })
   app.on('render-process-gone', (_event, _contents, details) => {
     console.error('Renderer process crashed:', details)
+    if (lumo.addiohook) lumo.systemEventHook?.unloadHook()
   })
   handleQuit()
 }

@@ -1,4 +1,5 @@
 import { app, globalShortcut } from '@/shell'
+import { closeNamedPipeServer } from './addin/router'
 import { lumo } from './lumo'
 
 /** Cleans up before the client exits, however the quit was started. */
@@ -13,7 +14,9 @@ export function handleQuit(): void {
       return
     }
     lumo.willQuitApp = true
+    closeNamedPipeServer()
     globalShortcut.unregisterAll()
+    if (lumo.addiohook) lumo.systemEventHook?.clearHook()
   })
 
   app.on('will-quit', event => {

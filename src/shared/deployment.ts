@@ -77,6 +77,15 @@ export const deployment = {
     feed: 'https://updates.lumora.example/',
     part: 'https://updates.lumora.example/part/',
   },
+  /** The embedded players of the video sites that a slide can link to. */
+  videoSites: {
+    youku: 'https://player.youku.com',
+    tudou: 'https://www.tudou.com',
+    tencent: 'https://v.qq.com',
+    iqiyi: 'https://m.iqiyi.com',
+    youtube: 'https://www.youtube.com',
+    bilibili: 'https://player.bilibili.com',
+  },
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
   appId: 'example.lumora.desktop',

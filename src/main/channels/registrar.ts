@@ -1,4 +1,5 @@
 import { answerHomeWindow } from './home-window'
+import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
 import { answerLogFiles } from './logs'
 import { answerPermissions } from './permissions'
@@ -21,6 +22,7 @@ export function registerIndexIPC(): void {
 export function registerTeacherIPC(): void {
   answerLessonWindow()
   answerWindowLayers()
+  answerInputHook()
   answerPermissions()
   answerSystemQuestions()
   answerUpdates()

@@ -1,3 +1,5 @@
+import type { ToAddin } from '@/shared/addin-messages'
+import type { AIAgents } from '@/shared/channels/sign-in'
 import { app } from '@/shell'
 import { clearUserCookies, getTargetCookie, storeSession } from '../cookies'
 import { lumo } from '../lumo'
@@ -10,8 +12,23 @@ export function answerSignIn(): void {
   })
   answer('user-lang', async () => (await getTargetCookie('django_language')) ?? app.getLocale())
   listen('user-logout', clearUserCookies)
-  listen('ai-agents', agents => void (lumo.AIAgents = agents))
+  listen('ai-agents', onAIAgents)
   listen('main-renderer-ready', onPageReady)
+}
+
+/** The add-in shows the assistant's buttons only to a teacher who has an agent. */
+function onAIAgents(record: AIAgents | undefined): void {
+  if (!record) return
+  const { uid, agents, showReference = true } = record
+  lumo.AIAgents = record
+  const message: ToAddin = {
+    op: 'prepassistantpermission',
+    userid: uid,
+    permission: Array.isArray(agents) && agents.length > 0,
+    showbtns: showReference,
+  }
+  lumo.signal?.send(JSON.stringify(message))
+  lumo.AICourseShowReference = showReference
 }
 
 /** The page can take the add-in's messages now; those that came too early are replayed in their order. */

@@ -1,3 +1,4 @@
+import { platformProfile } from '@/shared/platform'
 import type { Display as SavedDisplay } from '@/shared/records/system'
 import { screen, type Rectangle } from '@/shell'
 import { lumo } from '../lumo'
@@ -32,9 +33,16 @@ export function externalBounds(
   return { bounds: { x, y, width: scaled(width), height: scaled(height) }, rescaled: true }
 }
 
+/** The add-in on Windows counts physical pixels. */
+function inScaledUnits(origin: Origin): Origin {
+  if (platformProfile() === 'darwin') return origin
+  const { x, y } = screen.screenToDipPoint({ x: origin.left, y: origin.top })
+  return { left: Math.round(x), top: Math.round(y) }
+}
+
 export function moveToExternalScreen(origin: Origin): void {
   const { main, store, windows } = lumo
-  const found = externalBounds(screen.getAllDisplays(), store.state.displays, origin)
+  const found = externalBounds(screen.getAllDisplays(), store.state.displays, inScaledUnits(origin))
   if (!found) return
   const { bounds, rescaled } = found
   if (rescaled) {

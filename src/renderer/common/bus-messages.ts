@@ -8,6 +8,7 @@ import type { AIAgent, Conversation } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
 import type { LiveDevice, VideoPreset } from '@/shared/records/live'
 import type { Signin } from '@/shared/records/member'
+import type { RouteLocationRaw } from 'vue-router'
 
 /** Turns `{ start: void; end: { uid: Id } }` into the messages `{ command: 'start' } | { command: 'end', val }`. */
 type Commands<Table> = {
@@ -98,7 +99,9 @@ export interface BusMessages {
 
   LESSON: Commands<{
     UPDATE_TOUCHS_RECT: void
-    LECTURE_ASSISTANT_AGENT_CONFIG: unknown
+    SHOW_MAIN_WIN: void
+    ROUTER_CHANGE: RouteLocationRaw
+    LECTURE_ASSISTANT_AGENT_CONFIG: Record<string, unknown> | undefined
     SWITCH_MICROPHONE: Microphone
     ASSISTANT_SPEECH_CTRL_COMMAND: { key: string }
     ROLL_CALL_READY: { canRolling: boolean }

@@ -14,6 +14,7 @@ type Areas =
   | import('./classrooms').Endpoints
   | import('./home').Endpoints
   | import('./lessons').Endpoints
+  | import('./media-library').Endpoints
   | import('./meeting').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints

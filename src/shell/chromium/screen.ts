@@ -41,11 +41,13 @@ const distance = ({ x, y, width, height }: Rectangle, point: Point): number =>
 
 class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmitter>> {
   private displays: Display[] = []
+  private scale = 1
   private cursor: Point = { x: 0, y: 0 }
   /** True when the displays are only parts of what the window manager takes for one. */
   declared = false
 
   async start(scale: number, desktop?: Desktop): Promise<void> {
+    this.scale = scale
     const setting = process.env['LUMORA_DISPLAYS']
     if (setting) {
       this.declared = true
@@ -82,6 +84,15 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
     if (largest > 0) return this.displays[shares.indexOf(largest)]!
     const { x, y, width, height } = rectangle
     return this.getDisplayNearestPoint({ x: x + width / 2, y: y + height / 2 })
+  }
+
+  /** An X screen has one scale for all its displays. */
+  screenToDipPoint({ x, y }: Point): Point {
+    return { x: x / this.scale, y: y / this.scale }
+  }
+
+  dipToScreenPoint({ x, y }: Point): Point {
+    return { x: x * this.scale, y: y * this.scale }
   }
 
   getCursorScreenPoint(): Point {

@@ -98,7 +98,8 @@ export const useSlideNavigation = createSharedComposable(() => {
       const position = currentPosition()
       if (!position) return
       if (state.fullscreen) slideNav(position)
-      else remember(position)
+      // The add-in's reports name their presentation themselves.
+      else if (!state.visibleAddin) remember(position)
     },
   )
 

@@ -29,7 +29,7 @@ export function useAddinLesson(): void {
     updateUser()
     updateLesson(lesson)
     if (fromAddin) dispatch('setAddinStatus', AddinStatusMap.QR)
-    if (fromAddin || addinStatus === AddinStatusMap.SCREENING) after(1000, tryFullscreen)
+    if (fromAddin || addinStatus === AddinStatusMap.SCREENING) after(1000, () => tryFullscreen())
     else if (addinStatus === AddinStatusMap.QUIT) dispatch('setAddinStatus', AddinStatusMap.STARTING)
   })
 

@@ -34,11 +34,17 @@ export function useHomeLists() {
     ])
   }
 
+  /** The lesson that the add-in resumes: preferably one that the teacher has opened. */
+  const teachLesson = computed(() => {
+    const taught = courseList.value.filter(({ role, version }) => teaches(role) && version === 5)
+    return taught.find(({ openTeacher, clone }) => openTeacher && !clone) ?? taught[0]
+  })
+
   // The teacher is likely to resume, so the main process preloads the session cookie.
   watch(
-    () => courseList.value.some(({ role, version }) => teaches(role) && version === 5),
+    () => teachLesson.value !== undefined,
     isTeaching => isTeaching && after(2000, indexIpc.preloadTeacher),
   )
 
-  return { courseList, appointList, isEmpty, loadLists }
+  return { courseList, appointList, teachLesson, isEmpty, loadLists }
 }

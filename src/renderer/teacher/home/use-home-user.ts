@@ -50,7 +50,7 @@ export function useHomeUser() {
     unpublished = undefined
   }
 
-  return { userInfo, fetchUserInfo, showKnownUser, forgetUser }
+  return { userInfo, fetchUserInfo, getAIAgents, showKnownUser, forgetUser }
 }
 
 async function getAIAgents({ id: uid }: User): Promise<void> {

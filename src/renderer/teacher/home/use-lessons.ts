@@ -101,10 +101,11 @@ export function useLessons({ showLoading, refresh }: Page) {
     })
   }
 
-  async function endAndRefresh(entry: OnLessonClassroom): Promise<void> {
+  /** Without an entry, ends the lesson that the window's token refers to. */
+  async function endAndRefresh(entry?: OnLessonClassroom): Promise<void> {
     const hideLoading = showLoading(10_000)
     try {
-      if (Number(entry.version) === currentVersion) await endLesson(entry)
+      if (!entry || Number(entry.version) === currentVersion) await postEnd(entry)
       else await endOldLesson(entry)
     } catch (error) {
       console.error('[endLesson] exception:%s', error)
@@ -116,8 +117,8 @@ export function useLessons({ showLoading, refresh }: Page) {
   }
 
   /** The service ends the lesson that the token refers to, so check in first. */
-  async function endLesson({ lessonId }: OnLessonClassroom): Promise<void> {
-    unwrap(await checkin(lessonId, CheckinSource.TEACHING))
+  async function postEnd(entry?: OnLessonClassroom): Promise<void> {
+    if (entry) unwrap(await checkin(entry.lessonId, CheckinSource.TEACHING))
     unwrap(await callService('POST', API.teacher.end_lesson))
     dispatch('setUnlockproblem', [])
     localStorage.removeItem('unlockedproblem')
@@ -136,5 +137,5 @@ export function useLessons({ showLoading, refresh }: Page) {
     warn(reply.msg || t('common.clonenosupported'))
   }
 
-  return { joinInCourse, enterCheckedIn, classOpeningHandle, endCurrentLesson }
+  return { joinInCourse, enterCheckedIn, classOpeningHandle, endCurrentLesson, endLesson: () => endAndRefresh() }
 }

@@ -3,7 +3,9 @@
  * `sendAddinMsg`; on macOS those of `sendMacAddinMsg`, plus the slide show and server messages. The main
  * process drops them while no add-in is connected.
  */
+import { bridge } from '@/renderer/common/bridge'
 import { session } from '@/renderer/common/session'
+import { lessonText, userText } from '@/shared/addin-records'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Id } from '@/shared/records/id'
 import type { User } from '@/shared/records/user'
@@ -18,7 +20,7 @@ export function updateUser(user: User | null = useStore().state.user): void {
   dispatch('sendAddinMsg', {
     op: 'updateuser',
     role: 'exe',
-    ...(user && { user: JSON.stringify({ ...user, cookie: `sid=${state.sid}` }) }),
+    ...(user && { user: userText(user, state.sid) }),
   })
 }
 
@@ -36,27 +38,61 @@ export function switchConfigIndex(configindex: number): void {
   useStore().dispatch('sendAddinMsg', { op: 'switchconfigindex', configindex, indexesstr: serverIndexes })
 }
 
-export function updateLesson(lesson: { lessonId: Id; classroomId?: Id }): void {
+const currentToken = () => session.Authorization || useStore().state.auth
+
+/** The page's reply to the add-in's hello, which follows that of the main process. */
+export function helloexeInit(lessonId: Id | undefined): void {
   const { state, dispatch } = useStore()
-  const token = session.Authorization || state.auth
-  const { lessonId: id, classroomId = '' } = lesson
+  const { handle, user, normalSet } = state
+  const token = currentToken()
+  const classroomId = state.lesson?.classroomId
+  dispatch('sendAddinMsg', {
+    op: 'helloexe',
+    role: 'exe',
+    hwndmain: handle,
+    hwndexe: handle,
+    configindex: state.serverInfo.index ?? 0,
+    indexesstr: serverIndexes,
+    ...(user && { user: userText(user, state.sid), lang: normalSet.lang === 'en' ? 'en-US' : 'zh-CN' }),
+    ...(lessonId && { lessonid: lessonId, lesson: lessonText({ lessonId, classroomId }, token) }),
+    ...(token && { token }),
+    slidenavinterval: normalSet.SlideNavInterval,
+    slidewforexport: normalSet.SlideWForExport,
+    shareddesktop: Boolean(normalSet.shareddesktop),
+  })
+}
+
+/** A program in the background may not raise its own window on Windows, so the add-in does it. */
+export function settopwnd(hwnd = useStore().state.handle): void {
+  useStore().dispatch('sendAddinMsg', { op: 'settopwnd', hwnd })
+}
+
+export function showWinTop(): void {
+  settopwnd()
+  bridge.send('set-always-top', { alwaysOnTop: true })
+}
+
+/** Gives the keyboard to the slide show. */
+export const activate = () => useStore().dispatch('sendAddinMsg', { op: 'activate', active: true })
+
+export function updateLesson(lesson: { lessonId: Id; classroomId?: Id }): void {
+  const { dispatch } = useStore()
+  const token = currentToken()
   dispatch('sendAddinMsg', {
     op: 'updatelesson',
     role: 'exe',
-    lessonid: id,
+    lessonid: lesson.lessonId,
     token,
-    lesson: JSON.stringify({ id, token, classroomId }),
+    lesson: lessonText(lesson, token),
   })
 }
 
 /** Starts the slide show of the open presentation. */
-export function tryFullscreen(): void {
-  const { state, dispatch } = useStore()
-  const path = state.allPresentation.currPath
-  if (path) dispatch('sendAddinMsg', { op: 'tryfullscreen', path })
+export function tryFullscreen(path = useStore().state.allPresentation.currPath): void {
+  if (path) useStore().dispatch('sendAddinMsg', { op: 'tryfullscreen', path })
 }
 
-const currentShow = () => {
+export const currentShow = () => {
   const { lesson } = useStore().state
   return { lessonid: lesson?.lessonId, presentation: lesson?.presentation }
 }

@@ -1,16 +1,40 @@
 import { bridge } from '@/renderer/common/bridge'
-import { AddinStatusMap } from '@/shared/constants'
-import { sameId } from '@/shared/records/id'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import type { FromAddin } from '@/shared/addin-messages'
+import { AddinActionName, AddinStatusMap, sceneStatusMap } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
+import type { User } from '@/shared/records/user'
 import { useStore } from '@/store'
-import { watch } from 'vue'
-import { updateUser, updateUserForMac } from './messages'
+import { watch, type Ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { helloexeInit, settopwnd, updateUser, updateUserForMac } from './messages'
+import { changeOpenPresentations, presentationClosed, presentationOpened } from './open-presentations'
+import { reportAddinOPEvent, reportStartupTimeFromAddin } from './reports'
+import { useAddinAccount, type AccountPage } from './use-addin-account'
+import { useAddinMessages } from './use-addin-messages'
+
+/** What the add-in can ask of a page. A request that the current page has no member for is skipped. */
+interface AddinPage extends AccountPage {
+  lessonId?: Readonly<Ref<Id>>
+  endLesson?: () => unknown
+  /** Enters the teacher's running lesson. */
+  resumeLesson?: () => unknown
+  getAIAgents?: (user: User) => unknown
+}
 
 /**
  * The main window's side of the link with the presentation add-in, for the pages that take part in it: home,
- * sign-in, class opening and lesson. It keeps the add-in informed of who is signed in.
+ * sign-in, class opening and lesson. The slide show itself is the lesson page's (`teacher/addin`).
  */
-export function useAddinLink(): void {
-  const { state } = useStore()
+export function useAddinLink(page: AddinPage = {}) {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const router = useRouter()
+  const confirm = useOwnConfirm()
+  const lessonId = () => page.lessonId?.value
+
   watch(
     () => state.user,
     (user, before) => {
@@ -19,4 +43,72 @@ export function useAddinLink(): void {
       else if (!sameId(user?.id, before?.id)) updateUserForMac(user)
     },
   )
+
+  /** The class-opening page proposes it as the lesson's title. */
+  const setFilename = (filename: string) =>
+    dispatch('setLessonTitleInfo', { ...state.lessonTitleInfo, filename })
+
+  async function newlessonHandle({ title, path }: FromAddin<'newlesson'>): Promise<void> {
+    if (path) changeOpenPresentations({ currPath: path })
+    const isOpen = router.currentRoute.value.name === 'classOpening'
+    if (!isOpen) await router.push({ name: 'classOpening', query: { from: 'addin' } })
+    // Only now, because a lesson page clears the title when it closes.
+    if (title) setFilename(title)
+    bridge.send(isOpen ? 'pre-index-class-open' : 'open-lesson')
+    setTimeout(() => dispatch('sendAddinMsg', { op: 'newlesson', hwnd: state.handle }), isOpen ? 150 : 200)
+  }
+
+  function openSettings(route: string): void {
+    indexIpc.openSetting({ router: route, from: 'addin' })
+    setTimeout(() => state.settingHandle && settopwnd(state.settingHandle), 350)
+  }
+
+  useAddinMessages({
+    helloexe({ curpresname }) {
+      helloexeInit(lessonId())
+      if (curpresname && !lessonId()) setFilename(curpresname)
+    },
+    closeconnection() {
+      dispatch('setVisibleAddin', false)
+      bridge.send('set-always-top', { alwaysOnTop: false })
+      setFilename('')
+    },
+
+    newlesson: newlessonHandle,
+    resumelesson: () => page.resumeLesson?.(),
+    endlesson: () => page.endLesson?.(),
+    prepassistantpermission: () => state.user && page.getAIAgents?.(state.user),
+
+    presentationopened(message) {
+      presentationOpened(message)
+      if (message.name && !lessonId()) setFilename(message.name)
+    },
+    presentationclosed: presentationClosed,
+    prestitle: ({ title }) => title && setFilename(title),
+    renewpresconfirm: () => dispatch('sendAddinMsg', { op: 'startupload' }),
+    showpresfailed({ isfinal, isreadonly }) {
+      if (!isfinal && !isreadonly) return
+      const message = t('teacher.showpresfailed')
+      confirm({ data: { title: t('teacher.tips'), message, confirmText: t('common.iknown') } })
+    },
+
+    requestmainwnd: () => dispatch('sendAddinMsg', { op: 'requestmainwnd', hwndmain: state.handle }),
+    resetwndpos: message => dispatch('setAddinRect', { ...message }),
+    activated: () => dispatch('setActivated', false),
+    activate() {
+      if (state.scene !== sceneStatusMap.ADDINSCREENING) bridge.send('toggle-win-focus', { focus: true })
+    },
+    aboutus: () => openSettings('aboutus'),
+    feedback: () => openSettings('help'),
+    settings: () => openSettings('regular-set'),
+
+    lumostarttime: reportStartupTimeFromAddin,
+    addinreport(report) {
+      if (!report.client || !report.button) return
+      const name = report.button === 'upload' ? AddinActionName.UPLOAD_COLLECTION : report.name
+      reportAddinOPEvent({ ...report, name }, lessonId())
+    },
+  })
+
+  return useAddinAccount(page)
 }

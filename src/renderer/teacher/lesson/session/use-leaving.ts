@@ -13,6 +13,8 @@ import { onBeforeUnmount } from 'vue'
 import { useRouter } from 'vue-router'
 import { useExpiredLogin } from '../../common/use-expired-login'
 
+const signOutOps = new Set<AddinMessage['op']>(['relogin', 'logoff', 'switchconfigindex'])
+
 /** Every way out of the lesson. What an area has to do on the way is in its layer's `onLeave`. */
 export function useLeaving(host: LessonHost): LessonExit {
   const { lessonId, socket } = host
@@ -88,7 +90,7 @@ export function useLeaving(host: LessonHost): LessonExit {
     socket.closews()
     dispatch('resetEndLesson')
     // The add-in's sign-out opens the login page itself.
-    if (cause?.op !== 'relogin' && cause?.op !== 'logoff') await goHome({ lessonGoesOn: false })
+    if (!cause || !signOutOps.has(cause.op)) await goHome({ lessonGoesOn: false })
   }
 
   async function finishedLesson(): Promise<void> {

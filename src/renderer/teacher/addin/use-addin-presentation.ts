@@ -1,0 +1,56 @@
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { getPresentation } from '@/renderer/features/slides/presentation-calls'
+import type { ExePresentation, FromAddin } from '@/shared/addin-messages'
+import { LessonAllStatus } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
+import type { Presentation } from '@/shared/records/presentation'
+import { useStore } from '@/store'
+import { useAddinMessages } from '../common/addin/use-addin-messages'
+
+type Change = FromAddin<'presentationcreated' | 'presentationupdated'>
+
+/** The add-in uploads its slides itself. This keeps the store and the class informed of them. */
+export function useAddinPresentation(): void {
+  const { lessonId } = useLessonSession()
+  const { state, dispatch } = useStore()
+
+  function keep(presentation: ExePresentation): void {
+    dispatch('setExePresentation', structuredClone({ ...presentation, slides: presentation.slides ?? [] }))
+  }
+
+  function announce(op: Change['op'], presentation: Id, datacompleted: boolean, lessonid = lessonId.value) {
+    dispatch('setSocketMsg', { op, lessonid, presentation, datacompleted, clone: false })
+  }
+
+  function onChange({ op, presentation, lessonid, datacompleted }: Change): void {
+    const id = presentation.presentationId!
+    const isNew = op === 'presentationcreated'
+    keep(presentation)
+    announce(op, id, datacompleted, lessonid)
+    if (isNew || state.lessonStatus < LessonAllStatus.canStartLesson) {
+      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+    }
+    void getPresentation(id)
+    if (isNew) void changeLesson({ presentation: id })
+  }
+
+  useAddinMessages({
+    presentationcreated: onChange,
+    presentationupdated: onChange,
+    preschanged: ({ presentationid, lessonid }) => announce('presentationupdated', presentationid, true, lessonid),
+    showpresasync({ presentation }) {
+      if (!presentation?.presentationId) return
+      dispatch('setLessonStatus', LessonAllStatus.lessoning)
+      keep(presentation)
+    },
+    slidesupdated({ slides: updates }) {
+      if (!state.presentation) return
+      const slides = state.presentation.slides.map(slide => {
+        const update = updates.find(({ slideId }) => sameId(slideId, slide.id))
+        return update ? { ...slide, cover: update.cover } : slide
+      })
+      dispatch('setPresentation', { ...state.presentation, slides } as Presentation)
+    },
+  })
+}

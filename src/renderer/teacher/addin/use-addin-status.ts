@@ -1,0 +1,56 @@
+import { bridge } from '@/renderer/common/bridge'
+import { handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { AddinStatusMap, LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
+import { useStore } from '@/store'
+import { watch, type Ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+
+/** What follows for the window and the page from each stage of the add-in's slide show. */
+export function useAddinStatus(showAddinPPT: Ref<boolean>): void {
+  const { lessonId } = useLessonSession()
+  const { state, dispatch } = useStore()
+  const { isInteractive } = useLessonView()
+  const router = useRouter()
+  const route = useRoute()
+
+  const setLayout = (layout: MeetingMode) => isInteractive.value && dispatch('setMeetingLayout', layout)
+  const dropFromTop = () => state.localSharing || bridge.send('set-always-top', { alwaysOnTop: false })
+
+  function onViewOpened(): void {
+    bridge.send('set-always-top', { alwaysOnTop: true })
+    setLayout(MeetingMode.ACTIVE)
+    const isOnlyFile = state.allPresentation.list.length <= 1 && state.addinStatus !== AddinStatusMap.QUIT
+    dispatch('setAddinStatus', !showAddinPPT.value || isOnlyFile ? AddinStatusMap.QR : AddinStatusMap.INIT)
+  }
+
+  function onStatus(status: AddinStatusMap, before: AddinStatusMap): void {
+    if (status === AddinStatusMap.SCREENING) return void setLayout(MeetingMode.ACTIVE)
+    if (before === AddinStatusMap.SCREENING) handleSetNotIgnoreMouse('the show has stopped')
+    // The add-in has crashed, and the teacher has to get at the presentation program.
+    if (status === AddinStatusMap.NO && state.visibleAddin) dropFromTop()
+    if (status !== AddinStatusMap.QR && status !== AddinStatusMap.QUIT) return
+    setLayout(MeetingMode.DEFAULT)
+    dispatch('setQRCode', QRCodeSize.BIG)
+    // A document of our own may have taken the show's place.
+    if (status !== AddinStatusMap.QUIT || state.visibleLesson) return
+    dispatch('setLessonStatus', LessonAllStatus.exit)
+    if (route.name !== 'teacher') void router.replace({ name: 'teacher', query: { id: lessonId.value } })
+  }
+
+  // Synchronous, so that its status goes out before that of the add-in's next message.
+  watch(
+    () => state.visibleAddin,
+    isVisible => (isVisible ? onViewOpened() : dropFromTop()),
+    { flush: 'sync' },
+  )
+  watch(() => state.addinStatus, onStatus)
+  watch(
+    () => state.QRFullScreen,
+    isFull => {
+      if (isFull) setLayout(MeetingMode.DEFAULT)
+      else if (state.visibleAddin || state.visibleLesson) setLayout(MeetingMode.ACTIVE)
+    },
+  )
+}

@@ -1,0 +1,93 @@
+import { bridge } from '@/renderer/common/bridge'
+import { useTimers } from '@/renderer/common/use-timers'
+import {
+  handleSetIgnoreMouse,
+  handleSetNotIgnoreMouse,
+  isPenetrate,
+  isTouchScreen,
+} from '@/renderer/features/lesson/click-through'
+import { AddinStatusMap, sceneStatusMap } from '@/shared/constants'
+import { useStore } from '@/store'
+import { useEventListener } from '@vueuse/core'
+import { computed, onScopeDispose, watch, type Ref } from 'vue'
+import { activate, next, prev } from '../common/addin/messages'
+import { markedAt, toWindowPoint, type Point } from './touch-targets'
+
+/** A touch that moves no further is a tap, in pixels. */
+const tapDistance = 5
+const swipeDistance = 20
+
+/** Lets the mouse and fingers reach the slide show through `area`, while the page's controls keep working. */
+export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
+  const { state } = useStore()
+  const { after } = useTimers()
+  const isScreening = computed(() => state.addinStatus === AddinStatusMap.SCREENING)
+
+  // ── Mouse
+
+  useEventListener(area, 'pointerenter', event => event.pointerType === 'mouse' && handleSetIgnoreMouse('enter'))
+  // This also covers a pointer that was on a control already when click-through came on.
+  useEventListener(document, ['pointerover', 'pointermove'], ({ target, pointerType }) => {
+    if (isPenetrate.value && pointerType === 'mouse' && target !== area.value) handleSetNotIgnoreMouse('leave')
+  })
+  watch(area, element => !element && isPenetrate.value && handleSetNotIgnoreMouse('no slide area'))
+
+  // ── Touch
+
+  isTouchScreen.value = false
+  let startX: number | undefined
+  const isOnSlide = (event: TouchEvent) => isScreening.value && !isPenetrate.value && event.target === area.value
+  const xOf = (event: TouchEvent) => event.changedTouches[0]?.pageX ?? 0
+
+  function handleDocumentPointerDown(event: TouchEvent): void {
+    isTouchScreen.value = true
+    if (isOnSlide(event)) startX = xOf(event)
+  }
+
+  function handleDocumentPointerUp(event: TouchEvent): void {
+    if (!isOnSlide(event)) return
+    const distance = startX === undefined ? 0 : xOf(event) - startX
+    startX = undefined
+    if (distance > swipeDistance) prev()
+    else if (distance < -swipeDistance) next()
+    else if (Math.abs(distance) <= tapDistance) {
+      handleSetIgnoreMouse('tap')
+      activate()
+    }
+  }
+
+  /** A finger does not hover, so its tap on a control goes through the window and only the hook sees it. */
+  function handleSystemMouseDown(onDesktop: Point): void {
+    if (!isScreening.value) return
+    const point = toWindowPoint(onDesktop, devicePixelRatio, { width: innerWidth, height: innerHeight })
+    const button = markedAt('J_touch_btn', point).at(-1)
+    if (button || markedAt('J_not_through', point).length > 0) handleSetNotIgnoreMouse('tap on a control')
+    button?.click()
+  }
+
+  useEventListener(document, 'touchstart', handleDocumentPointerDown, { capture: true, passive: true })
+  useEventListener(document, 'touchend', handleDocumentPointerUp, { capture: true, passive: true })
+  onScopeDispose(bridge.on('mouse-down-point', handleSystemMouseDown))
+
+  const needsHook = computed(
+    () => bridge.platform === 'win32' && isScreening.value && (isTouchScreen.value || navigator.maxTouchPoints > 0),
+  )
+  watch(needsHook, isNeeded => bridge.send(isNeeded ? 'add-iohook' : 'stop-iohook'))
+
+  function onSlideShown(): void {
+    if (!isTouchScreen.value || !isScreening.value || state.scene !== sceneStatusMap.ADDINSCREENING) return
+    const problem = (state.exePresentation ?? state.presentation)?.slides[state.slideIndex]?.problem
+    // In WPS Office a tap on the send button would also turn the slide.
+    if (problem?.problemId && state.exePresentation?.client === 'wps') {
+      after(50, () => handleSetNotIgnoreMouse('problem slide'))
+    } else {
+      handleSetIgnoreMouse('slide change')
+    }
+  }
+  watch([() => state.slideIndex, () => state.scene], onSlideShown, { flush: 'post' })
+
+  onScopeDispose(() => {
+    if (needsHook.value) bridge.send('stop-iohook')
+    if (isPenetrate.value) handleSetNotIgnoreMouse('the page closes')
+  })
+}

@@ -1,0 +1,94 @@
+import { bridge } from '@/renderer/common/bridge'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { useTimers } from '@/renderer/common/use-timers'
+import type { FromAddin } from '@/shared/addin-messages'
+import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/constants'
+import { useStore } from '@/store'
+import { nextTick, onBeforeUnmount, ref } from 'vue'
+import { currentShow, showWinTop } from '../common/addin/messages'
+import { cancelFullscreenRetry } from '../common/addin/open-presentations'
+import { useAddinMessages } from '../common/addin/use-addin-messages'
+
+type Begin = FromAddin<'beginslideshow'>
+
+/** Lays the window over a slide show that has begun. On a shared computer the teacher first confirms the account. */
+export function useShowStart(signOut: () => Promise<void>) {
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  /** The shared-desktop dialog is shown. */
+  const isShareddesctop = ref(false)
+  let hasCoveredShow = false
+
+  async function closeOwnView(): Promise<void> {
+    if (state.fullscreen) await dispatchShared('setFullscreen', false)
+    dispatch('setPdfURL', null)
+    dispatch('setVisibleWPS', false)
+    if (state.visibleCollection) {
+      dispatch('setVisibleCollection', false)
+      dispatch('setCollection', null)
+    }
+    dispatch('setVisibleLesson', false)
+    await nextTick()
+    bridge.send('fullscreen-unregister-esc')
+  }
+
+  /** Returns false if the add-in has not said where its show is. */
+  function moveToShow({ left, top }: Partial<Begin>): boolean {
+    if (left == null && top == null) return false
+    bridge.send('move-external-screen', { left: left ?? 0, top: top ?? 0 })
+    return true
+  }
+
+  async function beginslideshow(message: Begin): Promise<void> {
+    console.log('beginslideshow')
+    cancelFullscreenRetry()
+    if (state.visibleLesson || state.pdfURL || state.visibleWPS || state.visibleCollection) await closeOwnView()
+    hasCoveredShow = true
+    if (moveToShow(message)) after(100, () => bridge.send('teacher-main-show'))
+    else bridge.send('teacher-main-show')
+    dispatch('setLessonStatus', LessonAllStatus.waiting)
+
+    if (!state.normalSet.shareddesktop || !message.sv) return showpresasyncHandle(message)
+    showWinTop()
+    isShareddesctop.value = true
+  }
+
+  function showpresasyncHandle(message: Partial<Begin> = {}): void {
+    if (state.visibleAddin) dispatch('setAddinStatus', AddinStatusMap.INIT)
+    else dispatch('setVisibleAddin', true)
+    after(20, () => {
+      dispatch('sendAddinMsg', { op: 'showpresasync', hwndExe: state.handle })
+      showWinTop()
+      moveToShow(message)
+    })
+  }
+
+  async function shareddesktopHandle({ type }: { type: SharedDesktopChoice }): Promise<void> {
+    isShareddesctop.value = false
+    if (type === SharedDesktopChoice.CONFIRM) return showpresasyncHandle()
+    const isWithout = type === SharedDesktopChoice.WITHOUT
+    bridge.send('set-always-top', { alwaysOnTop: false })
+    dispatch('sendAddinMsg', { op: 'endshow', ...currentShow(), ...(isWithout && { cleardataonly: true }) })
+    if (isWithout) bridge.send('win-close', {})
+    if (type !== SharedDesktopChoice.SWITCH) return
+    await signOut()
+    bridge.send('show-main-window')
+    setTimeout(() => dispatch('sendAddinMsg', { op: 'login', hwnd: state.handle }), 150)
+  }
+
+  useAddinMessages({
+    beginslideshow,
+    showfinished: () => (isShareddesctop.value = false),
+    closeconnection: () => (isShareddesctop.value = false),
+  })
+
+  // The next page must not stay in full screen above everything else.
+  onBeforeUnmount(() => {
+    cancelFullscreenRetry()
+    if (!hasCoveredShow) return
+    bridge.send('set-always-top', { alwaysOnTop: false })
+    bridge.send('toggle-full-screen', false)
+  })
+
+  return { isShareddesctop, shareddesktopHandle }
+}

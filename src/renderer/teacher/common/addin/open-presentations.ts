@@ -1,0 +1,53 @@
+/** The files that are open in the presentation program, and the request to show the one that the teacher chose. */
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import type { FromAddin } from '@/shared/addin-messages'
+import type { OpenPresentations } from '@/shared/records/presentation'
+import { useStore } from '@/store'
+import { tryFullscreen } from './messages'
+
+const retryDelay = 5000
+
+/** A change that the main process has not echoed yet; the add-in's next message may come sooner. */
+let pending: OpenPresentations | undefined
+let tryTimer: number | undefined
+
+const current = () => pending ?? useStore().state.allPresentation
+
+export function changeOpenPresentations(changes: Partial<OpenPresentations>): void {
+  const { currPath, list } = { ...current(), ...changes }
+  const changed = { currPath, list: [...list] }
+  pending = changed
+  void dispatchShared('setAllPresentation', changed).then(() => pending === changed && (pending = undefined))
+}
+
+/** Asks for the slide show again in a while: a program that is still loading the file ignores the request. */
+export function retryFullscreen(path: string): void {
+  cancelFullscreenRetry()
+  tryTimer = window.setTimeout(() => tryFullscreen(path), retryDelay)
+}
+
+export const cancelFullscreenRetry = () => window.clearTimeout(tryTimer)
+
+export function presentationOpened({ path, name = '' }: FromAddin<'presentationopened'>): void {
+  cancelFullscreenRetry()
+  const { currPath, list } = current()
+  if (!path) {
+    const last = list.at(-1)
+    if (last?.from === 'exe' && Date.now() - last.openTime < retryDelay) tryFullscreen(last.path)
+  } else if (path === currPath) {
+    tryFullscreen(path)
+    retryFullscreen(path)
+    changeOpenPresentations({ list: list.map(file => (file.path === path ? { ...file, from: undefined } : file)) })
+  } else {
+    const added = list.some(file => file.path === path) ? [] : [{ name, path, openTime: Date.now() }]
+    changeOpenPresentations({ currPath: path, list: [...list, ...added] })
+  }
+}
+
+export function presentationClosed({ path }: FromAddin<'presentationclosed'>): void {
+  const { currPath, list } = current()
+  changeOpenPresentations({
+    currPath: currPath === path ? '' : currPath,
+    list: list.filter(file => file.path !== path),
+  })
+}

@@ -1,0 +1,118 @@
+import { bridge } from '@/renderer/common/bridge'
+import { sleep } from '@/renderer/common/common-utils'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { session } from '@/renderer/common/session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useLumoConfirm } from '@/renderer/ui/use-lumo-confirm'
+import type { FromAddin } from '@/shared/addin-messages'
+import { findServer } from '@/shared/service-constants'
+import { useStore } from '@/store'
+import { useRouter } from 'vue-router'
+import { chooseServer } from '../choose-server'
+import { requestLogout, resetLogoutState } from '../sign-out'
+import { settopwnd } from './messages'
+import { useAddinMessages } from './use-addin-messages'
+
+type SignOut = FromAddin<'logoff' | 'relogin' | 'switchconfigindex'>
+
+/** What a page contributes to the add-in's sign-in and sign-out. */
+export interface AccountPage {
+  /** Awaited while the session is still valid. The lesson page ends its lesson here. */
+  beforeSignOut?: (cause: SignOut) => unknown
+  /** The login page starts afresh. */
+  init?: () => void
+  /** The add-in waits for the sign-in on the login page. */
+  onLoginRequested?: () => void
+}
+
+/** The add-in follows a server switch with a "logoff" of its own. It outlives the page, which the switch replaces. */
+let switchServerPending = false
+
+/** Sign-in, sign-out and change of server at the add-in's request. The timers outlive the page on purpose. */
+export function useAddinAccount(page: AccountPage) {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const router = useRouter()
+  const confirm = useLumoConfirm()
+  const isOnLoginPage = () => router.currentRoute.value.name === 'login'
+
+  async function wakeLoginWin(): Promise<void> {
+    if (!isOnLoginPage()) {
+      await router.replace({ path: '/login', query: { from: 'addin' } })
+      await sleep(120)
+    }
+    bridge.send('show-main-window')
+    bridge.send('set-always-top', { alwaysOnTop: true })
+    await sleep(120)
+    dispatch('sendAddinMsg', { op: 'login', hwnd: state.handle })
+    page.onLoginRequested?.()
+  }
+
+  function confirmLogoutFromAddin(message: SignOut): void {
+    bridge.send('show-main-window')
+    setTimeout(() => settopwnd(), 120)
+    confirm({
+      data: {
+        title: t('student.tip'),
+        message: t(message.op === 'switchconfigindex' ? 'index.switchlogouttips' : 'index.logoutconfirmtips'),
+        confirmText: t('common.finishok'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+        noshadow: true,
+      },
+      confirm: () => void logoutByAddin(message),
+      cancel: () => bridge.send('win-minimize'),
+    })
+  }
+
+  async function logoutByAddin(message: SignOut): Promise<void> {
+    const si = message.op === 'switchconfigindex' ? findServer(message.configindex)?.index : undefined
+    const wasOnLoginPage = isOnLoginPage()
+    if (si !== undefined) switchServerPending = true
+    resetLogoutState()
+    // The lesson's end and the sign-out have to reach the old server.
+    if (!wasOnLoginPage) await signOut(message)
+    if (si !== undefined) switchServer(si)
+    if (wasOnLoginPage) page.init?.()
+    else await router.replace({ path: '/login', query: { from: 'addin', si } })
+
+    bridge.send('close-all-window')
+    bridge.send('set-always-top', { alwaysOnTop: false })
+    if (message.op !== 'logoff') return
+    bridge.send('open-login')
+    bridge.send('win-minimize')
+  }
+
+  async function signOut(cause: SignOut): Promise<void> {
+    const wasInLesson = state.lesson !== null
+    await page.beforeSignOut?.(cause)
+    await requestLogout().catch(error => console.error('[requestLogout] exception:%s', error))
+    // Without its cookies the next user is signed out even if the service could not be reached.
+    bridge.send('user-logout')
+    session.Authorization = ''
+    dispatch('setAuth', '')
+    dispatch('setSid', '')
+    await dispatchShared('setUser', null)
+    if (wasInLesson) bridge.send('teacher-end-lesson')
+  }
+
+  function switchServer(index: number): void {
+    switchServerPending = true
+    chooseServer(index)
+    setTimeout(() => (switchServerPending = false), 2000)
+  }
+
+  useAddinMessages({
+    login: wakeLoginWin,
+    relogin: confirmLogoutFromAddin,
+    logoff: message => state.user && !switchServerPending && confirmLogoutFromAddin(message),
+    switchconfigindex(message) {
+      const server = findServer(message.configindex)
+      if (!server) return
+      if (state.user) confirmLogoutFromAddin(message)
+      else switchServer(server.index)
+    },
+  })
+
+  return { logoutByAddin }
+}

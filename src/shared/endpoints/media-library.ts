@@ -1,0 +1,11 @@
+export interface MediaInfo {
+  /** The playable address. */
+  URL?: string
+  Title?: string
+  /** A video's addresses in standard and in high quality. */
+  URLS?: { quality10?: string[]; quality20?: string[] }
+}
+
+export interface Endpoints {
+  'GET /api/OVVideoInfo': { request: { id: string }; reply: MediaInfo }
+}
