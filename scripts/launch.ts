@@ -9,6 +9,9 @@ import { createInterface } from 'node:readline'
 import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
 import { proxyDevTools } from './devtools-proxy'
+import { pipePath } from '@/main/platform/pipe'
+import { systemFolders } from '@/shell/chromium/paths'
+import manifest from '../package.json'
 import { snapshotBuild } from './snapshot'
 import { updateKeyFile } from './update-key'
 
@@ -49,6 +52,7 @@ export interface LaunchedClient {
   /** The exit code, once the client has exited without relaunching. */
   readonly ended: Promise<number | null>
   devtools: string
+  plan: ClientPlan
   /** When the main window's page became usable, in epoch milliseconds. Rejects if the client exits first. */
   usable(): Promise<number>
   stop(): Promise<void>
@@ -60,8 +64,20 @@ export const clientIn = (folder: string) => ({
   page: '/teacher/index.html',
 })
 
-/** Starts a snapshot of the built client, connected to a service. */
-export async function launchClient(options: LaunchOptions = {}): Promise<LaunchedClient> {
+/** How to start a client. The stand-in add-in uses it to start the same one again. */
+export interface ClientPlan {
+  command: string[]
+  env: NodeJS.ProcessEnv
+  devtools: string
+  /** The path of the pipe on which the client waits for the add-in. */
+  pipe: string
+  /** A part of its first page's URL. */
+  page: string
+  /** Makes `devtools` reachable until the returned function is called. */
+  openDevTools(): () => void
+}
+
+async function planClient(options: LaunchOptions): Promise<ClientPlan> {
   const port = options.devtools || (await freePort())
   const needsProxy = !usesElectron && !options.headless
   const chromiumPort = needsProxy ? await freePort() : port
@@ -73,18 +89,34 @@ export async function launchClient(options: LaunchOptions = {}): Promise<Launche
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
   }
   const env = { ...process.env, ...options.env }
+  let userData = join(systemFolders['appData']!(), manifest.productName)
   if (options.profile) {
     const profile = resolve(options.profile)
-    switches.push(`--user-data-dir=${join(profile, 'client')}`)
+    userData = join(profile, 'client')
+    switches.push(`--user-data-dir=${userData}`)
     for (const folder of ['Documents', 'Desktop', 'Download']) {
       env[`XDG_${folder.toUpperCase()}_DIR`] = join(profile, folder)
     }
   }
   const { file, page } = options.program ?? clientIn(snapshotBuild())
-  const program = startDesktopProgram(file, [...switches, ...(options.args ?? [])], env, options.output)
-  if (needsProxy) void program.ended.then(proxyDevTools(port, chromiumPort))
-  const devtools = `http://127.0.0.1:${port}`
   return {
+    command: [...programCommand(file), ...switches, ...(options.args ?? [])],
+    env,
+    devtools: `http://127.0.0.1:${port}`,
+    pipe: pipePath(userData),
+    page,
+    openDevTools: () => (needsProxy ? proxyDevTools(port, chromiumPort) : () => {}),
+  }
+}
+
+/** Starts a snapshot of the built client, connected to a service. */
+export async function launchClient(options: LaunchOptions = {}): Promise<LaunchedClient> {
+  const plan = await planClient(options)
+  const { devtools, page } = plan
+  const program = startDesktopProgram(plan, options.output)
+  void program.ended.then(plan.openDevTools())
+  return {
+    plan,
     get process() {
       return program.current
     },
@@ -108,12 +140,7 @@ export function programCommand(file: string): string[] {
   return [electron, resolve(folder, manifest.main ?? '') === main ? folder : main]
 }
 
-function startDesktopProgram(
-  file: string,
-  args: string[],
-  env: NodeJS.ProcessEnv,
-  output: LaunchOptions['output'],
-) {
+function startDesktopProgram({ command, env }: ClientPlan, output: LaunchOptions['output']) {
   const stream = typeof output === 'function' ? 'pipe' : (output ?? 'inherit')
   const streams: IOType[] = stream === 'errors' ? ['ignore', 'inherit'] : [stream, stream]
   let stopped = false
@@ -137,7 +164,7 @@ function startDesktopProgram(
       if (each) createInterface({ input: each }).on('line', output)
     }
   }
-  start([...programCommand(file), ...args])
+  start(command)
 
   return {
     get current() {
@@ -146,7 +173,10 @@ function startDesktopProgram(
     ended,
     async stop() {
       stopped = true
+      // A client that is linked to the add-in only hides at the first request.
+      const repeat = setInterval(() => current.kill('SIGTERM'), usesElectron ? 3000 : 500)
       await end(current)
+      clearInterval(repeat)
     },
   }
 }
@@ -187,7 +217,11 @@ export async function joinService(address: string): Promise<RunningService> {
  * The page sets the mark once its first route is mounted. It is read over DevTools, so the client needs no
  * code for the launcher.
  */
-async function untilUsable(devtools: string, ended: Promise<unknown>, address: string): Promise<number> {
+export async function untilUsable(
+  devtools: string,
+  ended: Promise<unknown>,
+  address: string,
+): Promise<number> {
   const { chromium } = await import('playwright-core')
   const isThere = (page: { url: string }) => page.url.includes(address)
   const deadline = Date.now() + 60_000
@@ -222,7 +256,7 @@ async function untilUsable(devtools: string, ended: Promise<unknown>, address: s
   throw new Error('The client ended before its page could be used.')
 }
 
-async function end(child: ChildProcess): Promise<void> {
+export async function end(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return
   const ended = once(child, 'exit')
   // On Windows a signal kills at once. The client also quits when its channel closes.

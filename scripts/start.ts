@@ -1,5 +1,5 @@
 /**
- * npm start -- [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
+ * npm start -- [--addin] [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
  * npm run dev takes the same options and adds --dev.
  */
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -12,6 +12,7 @@ import { buildAll } from './build'
 import { ensureCompositor } from './compositor'
 import { clientIn, joinService, launchClient, launchService, usesElectron } from './launch'
 import { samplePdf } from './sample-pdf'
+import { launchAddin } from './launch-addin'
 
 /** Reports a usage error in one line and exits. */
 function refuse(reason: string): never {
@@ -23,6 +24,7 @@ function readOptions() {
   try {
     return parseArgs({
       options: {
+        addin: { type: 'boolean', default: false },
         dev: { type: 'boolean', default: false },
         headless: { type: 'boolean', default: false },
         verbose: { type: 'boolean', default: false },
@@ -84,12 +86,15 @@ const client = await launchClient({
   output: values.verbose ? 'inherit' : 'errors',
 })
 
+const addin = values.addin ? await launchAddin({ client, service, window: !headless }) : undefined
+
 let state: 'starting' | 'ready' | 'ended' = 'starting'
 client
   .usable()
   .then(() => {
     state = 'ready'
-    console.log(`ready ${JSON.stringify({ devtools: client.devtools, service: service.address })}`)
+    const { devtools, pipe } = client.plan
+    console.log(`ready ${JSON.stringify({ devtools, service: service.address, pipe, addin: addin?.address })}`)
   })
   .catch(() => state === 'ended' || console.error(`No window shows at ${client.devtools}. Is the port free?`))
 
@@ -98,10 +103,14 @@ function words(line: string): string[] {
   return (line.match(/(?:[^\s"]|"[^"]*")+/g) ?? []).map(word => word.replaceAll('"', ''))
 }
 
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void client.stop())
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.on(signal, () => void Promise.all([addin?.stop(), client.stop()]))
+}
 const code = await client.ended
 if (code === 0 && state === 'starting')
   console.log('The client is already running; its window was brought to the front.')
 state = 'ended'
+// The add-in starts the client again when it needs it.
+await addin?.ended
 await service.stop()
 process.exit(code ?? 0)

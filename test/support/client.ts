@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import {
   launchClient,
+  untilUsable,
   type LaunchedClient,
   type LaunchOptions,
   type RunningService,
@@ -23,7 +24,7 @@ export class ClientUnderTest {
   /** Uncaught errors of all its pages. Any that are left here at the end fail the journey. */
   readonly pageErrors: Error[] = []
   private browser!: Browser
-  private launched!: LaunchedClient
+  launched!: LaunchedClient
 
   constructor(
     readonly service: RunningService,
@@ -46,6 +47,17 @@ export class ClientUnderTest {
       await this.launched.stop()
       throw new Error(this.output.slice(-30).join('\n'), { cause: error })
     }
+    await this.attach()
+  }
+
+  /** Takes over a client that another program has started in place of this one, such as the add-in. */
+  async reattach(): Promise<void> {
+    const { devtools, page } = this.launched.plan
+    await untilUsable(devtools, new Promise(() => {}), page)
+    await this.attach()
+  }
+
+  private async attach(): Promise<void> {
     this.browser = await chromium.connectOverCDP(this.launched.devtools)
     for (const context of this.browser.contexts()) {
       context.setDefaultTimeout(timeout)

@@ -2,6 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { RunningService } from '../../scripts/launch'
+import type { Show } from './addin'
 import type { ClientUnderTest } from './client'
 import type { Lesson } from './lesson'
 import { Rig, startService } from './rig'
@@ -24,6 +25,8 @@ interface Fixtures {
   signedIn: ClientUnderTest
   /** A client that presents `seededLesson`. */
   inLesson: ClientUnderTest & Lesson
+  /** The same over the stand-in add-in's slide show, with `addin`. */
+  inShow: ClientUnderTest & Show
 }
 
 /** Vitest's `it` with our fixtures. A journey gets those that it names, in the order of this list. */
@@ -54,6 +57,7 @@ export const it = test.extend<Fixtures>({
   client: async ({ rig }, use) => use(await rig.client()),
   signedIn: async ({ rig }, use) => use(await rig.signedIn()),
   inLesson: async ({ rig }, use) => use(await rig.inLesson()),
+  inShow: async ({ rig }, use) => use(await rig.inShow()),
 })
 
 /** Keeps screenshots and logs of a failed journey. */

@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { findChromium } from '@/shell/chromium/browser'
 import { launchService, type RunningService } from '../../scripts/launch'
+import { AddinUnderTest, type Show } from './addin'
 import { setup as buildIfChanged } from './built-client'
 import { ClientUnderTest, type StartOptions } from './client'
 import { startDisplay } from './display'
@@ -80,6 +81,23 @@ export class Rig {
   async inLesson(options: SignInOptions & { inviteCode?: string } = {}): Promise<ClientUnderTest & Lesson> {
     const client = await this.signedIn({ as: seededLesson.teacher, ...options })
     return Object.assign(client, await enterLesson(client, options.inviteCode))
+  }
+
+  /** The stand-in presentation program, linked to this client. It has windows if there is a screen. */
+  async addin(client: ClientUnderTest): Promise<AddinUnderTest> {
+    if (process.platform === 'win32') this.skip('needs a pipe of its own, and Windows has only one')
+    const addin = new AddinUnderTest(client, this.currentScreen !== undefined)
+    await addin.start()
+    this.onStop(() => addin.stop())
+    return addin
+  }
+
+  /** A client that presents a running lesson over the add-in's slide show, on its first slide. */
+  async inShow(options: SignInOptions & { inviteCode?: string } = {}): Promise<ClientUnderTest & Show> {
+    const client = await this.inLesson(options)
+    const addin = await this.addin(client)
+    await addin.startShow()
+    return Object.assign(client, { addin })
   }
 
   /** A virtual display. Clients that start after this call open real windows on it. */

@@ -29,7 +29,13 @@ const library = new Map<string, Media>([
   ],
   [
     '1002',
-    { title: '音叉 440 Hz', key: 'media/fork.mp3', type: 'audio/mpeg', source: 'sine=440:d=8', output: '-f mp3' },
+    {
+      title: '音叉 440 Hz',
+      key: 'media/fork.mp3',
+      type: 'audio/mpeg',
+      source: 'sine=440:d=8',
+      output: '-f mp3',
+    },
   ],
 ])
 

@@ -27,6 +27,8 @@ export interface PresentationsState {
   slideIndex: number
   /** Build step of the current slide; -1 when it has none. */
   step: number
+  /** The add-in's show stands on the black page after its last slide. */
+  isEnd: boolean
   /** How many students find a slide unclear, by slide index. */
   presentationTag: number[]
 }
@@ -45,6 +47,7 @@ export const presentationsState = (): PresentationsState => ({
   slide: null,
   slideIndex: 0,
   step: -1,
+  isEnd: false,
   presentationTag: [],
 })
 
@@ -61,6 +64,7 @@ export const presentationsMutations = {
     setSlide: 'slide',
     setSlideIndex: 'slideIndex',
     setStep: 'step',
+    setIsEnd: 'isEnd',
   }),
   /** The first presentation created while a deck is taught is linked to that deck. */
   setPresentation(state: State, presentation?: Presentation | null) {

@@ -1,4 +1,7 @@
+import type { ProcessMessage } from '@/shared/process-messages'
 import { onScopeDispose } from 'vue'
+
+type InstructionTask = Extract<ProcessMessage, { op: 'PublishInstructionTask' }>['data']
 
 /** What the slideshow menu, the remote and the teacher's phone ask of other areas of the lesson page. */
 export interface LessonCommands {
@@ -17,6 +20,9 @@ export interface LessonCommands {
   yanshi: (fromPresenter: boolean) => void
   /** Collects the answers. */
   shouti: () => void
+
+  // The lecture companion's layer
+  handlePublishInstructionTask: (task: InstructionTask) => void
 }
 
 const providers: Partial<LessonCommands>[] = []

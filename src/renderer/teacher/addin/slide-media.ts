@@ -16,14 +16,19 @@ interface Size {
 
 const sites = deployment.videoSites
 
-const withQuery = (address: string, query: Record<string, string>) => `${address}?${new URLSearchParams(query)}`
+const withQuery = (address: string, query: Record<string, string>) =>
+  `${address}?${new URLSearchParams(query)}`
 /** Dots alone would lead to another path of the site. */
 const embed = (site: string, id: string) =>
   /^\.*$/.test(id) ? undefined : `${site}/embed/${encodeURIComponent(id)}`
 
 const bilibili = (idName: string) => (id: string) => {
   const [video = '', page, cid] = id.split('_')
-  return withQuery(`${sites.bilibili}/player.html`, { [idName]: video, page: page || '1', ...(cid && { cid }) })
+  return withQuery(`${sites.bilibili}/player.html`, {
+    [idName]: video,
+    page: page || '1',
+    ...(cid && { cid }),
+  })
 }
 
 const players: Record<string, (id: string) => string | undefined> = {

@@ -6,7 +6,11 @@ export interface Point {
 }
 
 /** Maps a point of the desktop, in physical pixels, onto the window's display, whichever display it was on. */
-export function toWindowPoint({ x, y }: Point, ratio: number, display: { width: number; height: number }): Point {
+export function toWindowPoint(
+  { x, y }: Point,
+  ratio: number,
+  display: { width: number; height: number },
+): Point {
   const fold = (position: number, length: number) => (((position / ratio) % length) + length) % length
   return { x: fold(x, display.width), y: fold(y, display.height) }
 }
@@ -18,6 +22,8 @@ export function toWindowPoint({ x, y }: Point, ratio: number, display: { width: 
 export function markedAt(mark: 'J_touch_btn' | 'J_not_through', { x, y }: Point): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>(`.${mark}`)].filter(element => {
     const { left, right, top, bottom } = element.getBoundingClientRect()
-    return left < x && x < right && top < y && y < bottom && element.checkVisibility({ visibilityProperty: true })
+    return (
+      left < x && x < right && top < y && y < bottom && element.checkVisibility({ visibilityProperty: true })
+    )
   })
 }

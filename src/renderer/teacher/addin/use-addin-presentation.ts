@@ -38,7 +38,8 @@ export function useAddinPresentation(): void {
   useAddinMessages({
     presentationcreated: onChange,
     presentationupdated: onChange,
-    preschanged: ({ presentationid, lessonid }) => announce('presentationupdated', presentationid, true, lessonid),
+    preschanged: ({ presentationid, lessonid }) =>
+      announce('presentationupdated', presentationid, true, lessonid),
     showpresasync({ presentation }) {
       if (!presentation?.presentationId) return
       dispatch('setLessonStatus', LessonAllStatus.lessoning)

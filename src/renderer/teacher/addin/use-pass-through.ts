@@ -25,10 +25,15 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
 
   // ── Mouse
 
-  useEventListener(area, 'pointerenter', event => event.pointerType === 'mouse' && handleSetIgnoreMouse('enter'))
+  useEventListener(
+    area,
+    'pointerenter',
+    event => event.pointerType === 'mouse' && handleSetIgnoreMouse('enter'),
+  )
   // This also covers a pointer that was on a control already when click-through came on.
   useEventListener(document, ['pointerover', 'pointermove'], ({ target, pointerType }) => {
-    if (isPenetrate.value && pointerType === 'mouse' && target !== area.value) handleSetNotIgnoreMouse('leave')
+    if (isPenetrate.value && pointerType === 'mouse' && target !== area.value)
+      handleSetNotIgnoreMouse('leave')
   })
   watch(area, element => !element && isPenetrate.value && handleSetNotIgnoreMouse('no slide area'))
 
@@ -36,7 +41,8 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
 
   isTouchScreen.value = false
   let startX: number | undefined
-  const isOnSlide = (event: TouchEvent) => isScreening.value && !isPenetrate.value && event.target === area.value
+  const isOnSlide = (event: TouchEvent) =>
+    isScreening.value && !isPenetrate.value && event.target === area.value
   const xOf = (event: TouchEvent) => event.changedTouches[0]?.pageX ?? 0
 
   function handleDocumentPointerDown(event: TouchEvent): void {
@@ -70,7 +76,10 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
   onScopeDispose(bridge.on('mouse-down-point', handleSystemMouseDown))
 
   const needsHook = computed(
-    () => bridge.platform === 'win32' && isScreening.value && (isTouchScreen.value || navigator.maxTouchPoints > 0),
+    () =>
+      bridge.platform === 'win32' &&
+      isScreening.value &&
+      (isTouchScreen.value || navigator.maxTouchPoints > 0),
   )
   watch(needsHook, isNeeded => bridge.send(isNeeded ? 'add-iohook' : 'stop-iohook'))
 

@@ -42,7 +42,8 @@ export function useShowStart(signOut: () => Promise<void>) {
   async function beginslideshow(message: Begin): Promise<void> {
     console.log('beginslideshow')
     cancelFullscreenRetry()
-    if (state.visibleLesson || state.pdfURL || state.visibleWPS || state.visibleCollection) await closeOwnView()
+    if (state.visibleLesson || state.pdfURL || state.visibleWPS || state.visibleCollection)
+      await closeOwnView()
     hasCoveredShow = true
     if (moveToShow(message)) after(100, () => bridge.send('teacher-main-show'))
     else bridge.send('teacher-main-show')

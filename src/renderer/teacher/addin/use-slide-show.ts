@@ -69,7 +69,12 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     onAfterShowPresentation()
   }
 
-  function offerOriginalFile({ lessonid, presentation, title, preslocalpath }: FromAddin<'showpresentation'>) {
+  function offerOriginalFile({
+    lessonid,
+    presentation,
+    title,
+    preslocalpath,
+  }: FromAddin<'showpresentation'>) {
     if (!preslocalpath) return
     const total = (state.presentation ?? state.exePresentation)?.slides.length ?? 0
     const val = { lessonId: lessonid, presId: presentation, title, total, localPath: preslocalpath }
@@ -77,7 +82,9 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
   }
 
   function onAfterShowPresentation(): void {
-    const name = showAddinPPT.value ? AddinActionName.CONTINUE_PRESENTATION : AddinActionName.SHOW_PRESENTATION
+    const name = showAddinPPT.value
+      ? AddinActionName.CONTINUE_PRESENTATION
+      : AddinActionName.SHOW_PRESENTATION
     if (state.exePresentation) reportAddinOPEvent({ ...state.exePresentation, name }, lessonId.value)
     showAddinPPT.value = true
   }
@@ -85,11 +92,21 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
   function slideNavAddin(message: FromAddin<'slidenav'>): void {
     const { lessonid, presentation, to, slideid, step, total, im } = message
     if (presentation && slideid) {
-      const slide = { op: 'slidenav', lessonid, presentation, to, slideid, step: step ?? -1, total, im } as const
+      const slide = {
+        op: 'slidenav',
+        lessonid,
+        presentation,
+        to,
+        slideid,
+        step: step ?? -1,
+        total,
+        im,
+      } as const
       dispatch('setSocketMsg', slide)
       if (told) told.slide = slide
       void changeLesson({ si: to, sid: slideid, presentation })
-      const shown = findSlide(to, slideid)?.slide ?? (state.presentation ?? state.exePresentation)?.slides[to - 1]
+      const shown =
+        findSlide(to, slideid)?.slide ?? (state.presentation ?? state.exePresentation)?.slides[to - 1]
       // A repeat may arrive after the show has moved on to its black page.
       if (shown && (im || !state.isEnd)) dispatch('setSlide', shown as Slide)
     }
@@ -142,7 +159,8 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
       const { show, slide } = told
       const knowsShow = slideid && sameId(presentation, show.presentation)
       if (!knowsShow) dispatch('setSocketMsg', show)
-      if (slide && !(knowsShow && sameId(slideid, slide.slideid))) dispatch('setSocketMsg', { ...slide, im: true })
+      if (slide && !(knowsShow && sameId(slideid, slide.slideid)))
+        dispatch('setSocketMsg', { ...slide, im: true })
     },
   })
 }

@@ -137,5 +137,11 @@ export function useLessons({ showLoading, refresh }: Page) {
     warn(reply.msg || t('common.clonenosupported'))
   }
 
-  return { joinInCourse, enterCheckedIn, classOpeningHandle, endCurrentLesson, endLesson: () => endAndRefresh() }
+  return {
+    joinInCourse,
+    enterCheckedIn,
+    classOpeningHandle,
+    endCurrentLesson,
+    endLesson: () => endAndRefresh(),
+  }
 }

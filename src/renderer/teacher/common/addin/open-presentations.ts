@@ -37,7 +37,9 @@ export function presentationOpened({ path, name = '' }: FromAddin<'presentationo
   } else if (path === currPath) {
     tryFullscreen(path)
     retryFullscreen(path)
-    changeOpenPresentations({ list: list.map(file => (file.path === path ? { ...file, from: undefined } : file)) })
+    changeOpenPresentations({
+      list: list.map(file => (file.path === path ? { ...file, from: undefined } : file)),
+    })
   } else {
     const added = list.some(file => file.path === path) ? [] : [{ name, path, openTime: Date.now() }]
     changeOpenPresentations({ currPath: path, list: [...list, ...added] })

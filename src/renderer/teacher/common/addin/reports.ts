@@ -5,7 +5,10 @@ import type { Id } from '@/shared/records/id'
 
 type AddinAction = Pick<FromAddin<'addinreport'>, 'name' | 'client' | 'clientVersion' | 'presentationId'>
 
-export function reportAddinOPEvent({ name, client, clientVersion, presentationId }: AddinAction, lessonId?: Id) {
+export function reportAddinOPEvent(
+  { name, client, clientVersion, presentationId }: AddinAction,
+  lessonId?: Id,
+) {
   trackReporter.reportClickLog({
     properties: {
       button_name: name,

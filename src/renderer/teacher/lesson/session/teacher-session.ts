@@ -5,6 +5,7 @@ import { useStore } from '@/store'
 import { useRoute } from 'vue-router'
 import { useClassScreenMessages } from './use-class-screen-messages'
 import { useLeaving } from './use-leaving'
+import { useLessonBus } from './use-lesson-bus'
 import { useLessonStart } from './use-lesson-start'
 import { usePageRequests } from './use-page-requests'
 import { usePresenting } from './use-presenting'
@@ -23,6 +24,7 @@ export function provideTeacherSession(): LessonSession {
   usePresenting(host, exit, checkInAgain)
   usePageRequests()
   useClassScreenMessages()
+  useLessonBus()
 
   indexIpc.sendStartCourse()
   void init()

@@ -235,6 +235,9 @@ export default {
   confirmcollectquiz: 'Are you sure to collect the quiz?',
   collectquizresult: 'Students cannot answer questions once you collect the quiz.',
   unabletoplayvideo: 'Unable to play',
+  playmedia: 'Play',
+  addinnotsupport:
+    'An older version of Lumora is installed and cannot show the slides. Please install Lumora 5.0 or later, or start the lesson from the open presentation.',
   unabletoplayaudio: 'Unable to play',
 
   // Danmu, flip pen and the slideshow menu

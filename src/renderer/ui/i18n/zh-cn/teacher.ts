@@ -229,6 +229,9 @@ export default {
   confirmcollectquiz: '确认收卷?',
   collectquizresult: '收卷后将无法继续答题',
   unabletoplayvideo: '该视频无法播放',
+  playmedia: '播放',
+  addinnotsupport:
+    '检测到安装了旧版本的Lumora，无法放映课件。请重新安装V5.0及以上版本的Lumora或者从打开的PPT课件中直接开启授课',
   unabletoplayaudio: '该音频无法播放',
 
   // Danmu, flip pen and the slideshow menu

@@ -1,0 +1,4 @@
+import { createApp } from 'vue'
+import View from './show-view.vue'
+
+createApp(View).mount('#app')

@@ -1,0 +1,53 @@
+import { app, BrowserWindow, screen } from '@/shell'
+import x11, { type XDisplay } from 'x11'
+import type { Addin } from './addin'
+
+/** Opens the edit view, and the full-screen show whenever one runs. `onClosed` is for the edit view. */
+export async function openWindows(addin: Addin, address: string, onClosed: () => void): Promise<void> {
+  await app.whenReady()
+  const { state } = addin
+  const showDisplay = () => screen.getAllDisplays()[state.display] ?? screen.getPrimaryDisplay()
+  state.displays = screen.getAllDisplays().length
+  addin.showOrigin = () => {
+    if (state.displays < 2) return {}
+    const { bounds } = showDisplay()
+    const { x, y } = process.platform === 'darwin' ? bounds : screen.dipToScreenPoint(bounds)
+    return { left: Math.round(x), top: Math.round(y) }
+  }
+
+  const { x, y } = screen.getPrimaryDisplay().workArea
+  const edit = new BrowserWindow({ x: x + 24, y: y + 24, width: 1120, height: 660, show: false })
+  const show = new BrowserWindow({ frame: false, show: false, backgroundColor: '#000000' })
+  await Promise.all([edit.loadURL(`${address}/edit/`), show.loadURL(`${address}/show/`)])
+  edit.showInactive()
+  edit.on('closed', onClosed)
+  show.on('close', event => {
+    if (!state.show) return
+    event.preventDefault()
+    void addin.press('end-show', {})
+  })
+
+  let isShown = false
+  addin.on('change', () => {
+    if (isShown === Boolean(state.show) || show.isDestroyed()) return
+    isShown = !isShown
+    if (isShown) {
+      show.setBounds(showDisplay().bounds)
+      show.show()
+      show.setFullScreen(true)
+    } else {
+      show.setFullScreen(false)
+      show.hide()
+    }
+  })
+  addin.on('activate', () => isShown && show.focus())
+
+  if (process.platform !== 'linux') return
+  x11.createClient({}, (error: Error | null | undefined, display: XDisplay) => {
+    if (error) return
+    display.client.on('error', () => {}) // the window may have closed
+    addin.on('raise', handle => display.client.RaiseWindow(handle))
+  })
+}
+
+export const quit = () => app.exit(0)
