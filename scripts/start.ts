@@ -94,7 +94,9 @@ client
   .then(() => {
     state = 'ready'
     const { devtools, pipe } = client.plan
-    console.log(`ready ${JSON.stringify({ devtools, service: service.address, pipe, addin: addin?.address })}`)
+    console.log(
+      `ready ${JSON.stringify({ devtools, service: service.address, pipe, addin: addin?.address })}`,
+    )
   })
   .catch(() => state === 'ended' || console.error(`No window shows at ${client.devtools}. Is the port free?`))
 
