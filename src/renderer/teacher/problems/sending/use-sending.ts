@@ -1,0 +1,46 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useGoBack } from '@/renderer/features/lesson/use-go-back'
+import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
+import { askProblemInfo, setProblem } from '@/renderer/features/problems/problem-calls'
+import { addUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { watch } from 'vue'
+
+/** Publishes or extends the problem for which the calling page was opened, and then leaves the page. */
+export function useSending(isExtension: boolean) {
+  const { state } = useStore()
+  const goBack = useGoBack()
+  const current = useCurrentProblem()
+  const problemId = current.problemId.value ?? ''
+  const { slideIndex } = state
+
+  // The limits and groupings on offer were chosen for this problem. After a reload there is none.
+  watch(current.problemId, id => id !== problemId && goBack(), { immediate: true })
+
+  function publish(limit: number, groupid: Id, signal?: AbortSignal) {
+    const groupId = groupid ? String(groupid) : undefined
+    const digitalPen = state.lesson?.digitalPen ? true : undefined
+    return callService('POST', API.problem.unlock, { problemId, limit, slideIndex, groupId, digitalPen }, { signal })
+  }
+
+  /** Only a publication can be cancelled by `signal`. Resolves to whether the service agreed. */
+  async function unlockOrDelay(limit: number, groupid: Id = 0, signal?: AbortSignal): Promise<boolean> {
+    const reply = await (isExtension
+      ? callService('POST', API.problem.delay, { problemId, limit, slideIndex })
+      : publish(limit, groupid, signal))
+    if (!reply.ok) {
+      console.error('unlockOrDelay:', reply.message)
+      return false
+    }
+    // The service's own announcement is lost if the socket is closed.
+    addUnlockedProblems([problemId])
+    setProblem(problemId, true, false, limit > 0)
+    askProblemInfo(problemId)
+    goBack()
+    return true
+  }
+
+  return { isShortAnswer: current.isShortAnswer.value, unlockOrDelay, goBack }
+}
