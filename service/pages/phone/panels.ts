@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import EventsPanel from './events/events-panel.vue'
+import ProblemsPanel from './problems/problems-panel.vue'
 import SlidesPanel from './slides/slides-panel.vue'
 
 /** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
-export const panels: Component[] = [SlidesPanel, EventsPanel]
+export const panels: Component[] = [ProblemsPanel, SlidesPanel, EventsPanel]

@@ -23,9 +23,17 @@ function route(path: string, name: string, page?: Page, children?: RouteRecordRa
 const lessonPage = (path: string, name: string, page = nonsupport) => route(path, name, page)
 
 const lessonPages = [
-  lessonPage('/problem-select-time', 'problemSelectTime'),
-  lessonPage('/unlockproblem', 'unlockProblem'),
-  lessonPage('/objectiveresult/:problemid', 'objectiveresult'),
+  lessonPage(
+    '/problem-select-time',
+    'problemSelectTime',
+    () => import('./problems/sending/problem-select-time.vue'),
+  ),
+  lessonPage('/unlockproblem', 'unlockProblem', () => import('./problems/sending/lesson-unlockproblem.vue')),
+  lessonPage(
+    '/objectiveresult/:problemid',
+    'objectiveresult',
+    () => import('./problems/result/objective-result.vue'),
+  ),
   lessonPage('/subjectiveresult/:problemid', 'subjectiveresult'),
   lessonPage('/subjectivedetail/:problemid', 'subjectivedetail'),
   lessonPage('/wordcloud', 'wordcloud'),

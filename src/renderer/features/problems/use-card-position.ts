@@ -30,7 +30,12 @@ export function useCardPosition(card: Readonly<Ref<HTMLElement | null>>) {
   })
 
   return computed(() => {
-    const { x, y } = dragged.value ?? { x: width.value - 1.2 * size.width, y: height.value - 1.8 * size.minHeight }
-    return { translate: `${clamp(x, 0, width.value - size.width)}px ${clamp(y, 0, height.value - size.height)}px` }
+    const { x, y } = dragged.value ?? {
+      x: width.value - 1.2 * size.width,
+      y: height.value - 1.8 * size.minHeight,
+    }
+    return {
+      translate: `${clamp(x, 0, width.value - size.width)}px ${clamp(y, 0, height.value - size.height)}px`,
+    }
   })
 }

@@ -1,7 +1,5 @@
 import { formatCountdown } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
-import { isTouchScreen } from '@/renderer/features/lesson/click-through'
-import { AddinStatusMap } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
@@ -51,18 +49,11 @@ export function useProblemCountdown(problemId: MaybeRefOrGetter<Id | undefined>)
     if (state.lesson?.digitalPen && isOwn(state.device.currProblem?.id)) {
       eventBus.emit('DIGITAL_PEN_PROBLEM', { command: 'problemfinished', val: { problemId: id } })
     }
-    updateTouchAreas()
   }
 
   function clearTime(): void {
     endTimers()
     newTime.value = undefined
-  }
-
-  /** The clock's buttons have changed, and with them where touches may reach the slide show. */
-  function updateTouchAreas(): void {
-    if (state.addinStatus !== AddinStatusMap.SCREENING || !isTouchScreen.value) return
-    eventBus.emit('LESSON', { command: 'UPDATE_TOUCHS_RECT' })
   }
 
   watch(() => toValue(problemId), clearTime, { flush: 'sync' })
@@ -78,7 +69,6 @@ export function useProblemCountdown(problemId: MaybeRefOrGetter<Id | undefined>)
       if (!isOwn(report.prob)) return
       const rounded = { ...report, limit: Math.round(report.limit) }
       initTimeFn(startingValue(rounded, Math.round), rounded.limit)
-      updateTouchAreas()
     }),
   )
   onScopeDispose(
@@ -86,7 +76,6 @@ export function useProblemCountdown(problemId: MaybeRefOrGetter<Id | undefined>)
       if (!isOwn(problemid)) return
       endTimers()
       newTime.value = ISCOLLECTED
-      updateTouchAreas()
     }),
   )
 

@@ -1,6 +1,5 @@
 import { eventBus } from '@/renderer/common/event-bus'
 import type { BusMessages } from '@/renderer/common/bus-messages'
-import { isTouchScreen } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import {
   askProblemInfo,
@@ -44,7 +43,6 @@ export function useProblemMessages(): void {
       dispatch('setCurrentProblemInfo', { leaveTime, limit, problemId, receivedAt: Date.now() })
       setProblem(problemId, true, leaveTime < 0, limit > 0)
       tellPens({ command: 'probleminfo', val: { problemId, limit, leaveTime } })
-      if (isTouchScreen.value) eventBus.emit('LESSON', { command: 'UPDATE_TOUCHS_RECT' })
     },
     extendtime({ problem }) {
       setProblem(problem.prob, true, false, problem.limit > 0)

@@ -13,9 +13,11 @@ export function describeLimit(limit: number): { figure?: number; unit: string } 
 }
 
 /** What was typed into a field of the custom limit, as a whole number from 0 to `max`. */
-export const typedNumber = (text: string, max: number) => Math.min(Math.max(Math.round(Number(text)) || 0, 0), max)
+export const typedNumber = (text: string, max: number) =>
+  Math.min(Math.max(Math.round(Number(text)) || 0, 0), max)
 
-export const stepMinutes = (minutes: number, direction: 1 | -1) => Math.min(Math.max(minutes + direction, 0), 99)
+export const stepMinutes = (minutes: number, direction: 1 | -1) =>
+  Math.min(Math.max(minutes + direction, 0), 99)
 
 /** Steps by five, and wraps around. */
 export function stepSeconds(seconds: number, direction: 1 | -1): number {

@@ -22,7 +22,12 @@ export function useSending(isExtension: boolean) {
   function publish(limit: number, groupid: Id, signal?: AbortSignal) {
     const groupId = groupid ? String(groupid) : undefined
     const digitalPen = state.lesson?.digitalPen ? true : undefined
-    return callService('POST', API.problem.unlock, { problemId, limit, slideIndex, groupId, digitalPen }, { signal })
+    return callService(
+      'POST',
+      API.problem.unlock,
+      { problemId, limit, slideIndex, groupId, digitalPen },
+      { signal },
+    )
   }
 
   /** Only a publication can be cancelled by `signal`. Resolves to whether the service agreed. */

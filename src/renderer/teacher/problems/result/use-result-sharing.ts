@@ -1,0 +1,63 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useGoBack } from '@/renderer/features/lesson/use-go-back'
+import { sameId } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { computed, onUnmounted, watch } from 'vue'
+
+/** Tells the class that a result is on the screen and when it closes, and leaves the page when it is over. */
+export function useResultSharing(problemid: string) {
+  const { state, dispatch } = useStore()
+  const { lessonId, checkin, onMessages } = useLessonSession()
+  const goBack = useGoBack()
+  const showAnswer = computed(
+    () => state.currentProblemShowResult ?? Boolean(state.normalSet.problem_show_answer),
+  )
+  const about = () => ({ lessonid: lessonId.value, problemid })
+  let isClosing = false
+
+  async function announce(): Promise<void> {
+    const reply = await callService('GET', API.index.user_config, {})
+    // The echo of a late announcement would open the page again.
+    if (!reply.ok || isClosing) return
+    const problem_show_answer = Boolean(reply.data.problem_show_answer)
+    dispatch('setNormalSet', { problem_show_answer })
+    const showresult = state.currentProblemShowResult ?? problem_show_answer
+    dispatch('setSocketMsg', { op: 'postproblemresult', ...about(), showresult, msgid: Date.now() })
+  }
+
+  /** The page stays until the service echoes this. */
+  function handleClosed(): void {
+    isClosing = true
+    dispatch('setSocketMsg', { op: 'closeproblemresult', ...about(), showresult: showAnswer.value })
+  }
+
+  // Only after a reload does a page exist before the check-in.
+  if (checkin.lessonToken) void announce()
+  else goBack()
+
+  onMessages({
+    closeproblemresult({ problemid: closed = problemid }) {
+      if (sameId(closed, problemid)) goBack()
+    },
+  })
+  watch(
+    () => state.fullscreen,
+    isOn => isOn || goBack(),
+  )
+  watch(
+    () => state.slide,
+    slide => {
+      const shown = slide?.problem && (slide.problem.problemId || slide.id || slide.slideId)
+      if (!sameId(shown, problemid)) goBack()
+    },
+  )
+  onUnmounted(() => {
+    handleClosed()
+    // If the echo is lost, the next result must not start with its answer revealed.
+    dispatch('setCurrentProblemShowResult', null)
+  })
+
+  return { showAnswer, handleClosed }
+}
