@@ -1,0 +1,41 @@
+import type { ChosenFile } from '@/shared/channels/courseware'
+import { coursewareKind } from '@/shared/courseware-file'
+import { dialog } from '@/shell'
+import { access, constants, readFile } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
+import { answer } from './answer'
+
+const filters = [{ name: 'PowerPoint, PDF', extensions: ['ppt', 'pptx', 'ppsx', 'pdf'] }]
+
+export function answerCourseware(): void {
+  let lastFolder: string | undefined
+
+  answer(
+    'choose-courseware',
+    async ({ title }, sender) => {
+      const { filePaths } = await dialog.showOpenDialog(sender, {
+        title,
+        defaultPath: lastFolder,
+        filters,
+        properties: ['openFile'],
+      })
+      const [path] = filePaths
+      if (!path) return null
+      lastFolder = dirname(path)
+      return readChosenFile(path)
+    },
+    null,
+  )
+}
+
+async function readChosenFile(path: string): Promise<ChosenFile> {
+  const file = { name: basename(path), path }
+  try {
+    if (coursewareKind(path) === 'pdf') return { ...file, isReadable: true, content: await readFile(path) }
+    await access(path, constants.R_OK)
+    return { ...file, isReadable: true }
+  } catch (error) {
+    console.error('[choose-courseware] exception:%s', error)
+    return { ...file, isReadable: false }
+  }
+}

@@ -1,0 +1,33 @@
+import { useTimers } from '@/renderer/common/use-timers'
+import { shallowRef } from 'vue'
+
+/** In milliseconds. They let a click inside a menu land before the menu goes. */
+export interface CloseDelays {
+  click: number
+  blur: number
+}
+
+/** The pop-up menus of a bar, of which one at most is open. */
+export function useBarMenus<Name extends string>(delays: Record<Name, CloseDelays>) {
+  const { after } = useTimers()
+  const current = shallowRef<Name>()
+  let cancelClose = () => {}
+
+  function open(name: Name | undefined): void {
+    cancelClose()
+    current.value = name
+  }
+
+  /** At once, or after the delay for that cause. Does nothing if another menu is open. */
+  function close(name: Name, cause?: keyof CloseDelays): void {
+    if (current.value !== name) return
+    if (!cause) return open(undefined)
+    cancelClose()
+    cancelClose = after(delays[name][cause], () => open(undefined))
+  }
+
+  const isOpen = (name: Name) => current.value === name
+  const toggle = (name: Name) => (isOpen(name) ? close(name, 'click') : open(name))
+
+  return { isOpen, open, close, toggle }
+}

@@ -1,0 +1,54 @@
+import { useBarMenus } from '@/renderer/features/actions-bar/use-bar-menus'
+import { provideLessonCommands } from '@/renderer/features/presenter/lesson-commands'
+import { injectLocal, provideLocal } from '@vueuse/core'
+import { reactive, type InjectionKey } from 'vue'
+import { useClassroomActions } from './use-classroom-actions'
+import { useCourseware } from './use-courseware'
+import { useDanmuSwitch } from './use-danmu-switch'
+import { useLeavingActions } from './use-leaving-actions'
+import { useLiveActions } from './use-live-actions'
+import { useLiveGuard } from './use-live-guard'
+import { useMeetingActions } from './use-meeting-actions'
+import { useReminder } from './use-reminder'
+import { useTxMeet } from './use-tx-meet'
+import { useVoiceCommands } from './use-voice-commands'
+
+function createLessonActions() {
+  const guard = useLiveGuard()
+  return reactive({
+    menus: useBarMenus({
+      courseware: { click: 150, blur: 400 },
+      interactive: { click: 200, blur: 350 },
+      liveOptions: { click: 0, blur: 350 },
+      more: { click: 200, blur: 350 },
+      control: { click: 0, blur: 0 },
+    }),
+    guard,
+    classroom: useClassroomActions(),
+    courseware: useCourseware(),
+    danmu: useDanmuSwitch(),
+    leaving: useLeavingActions(),
+    live: useLiveActions(guard),
+    meeting: useMeetingActions(guard),
+    reminder: useReminder(),
+    txMeet: useTxMeet(),
+  })
+}
+
+/** The state and the commands behind the actions bar, by subject. */
+type LessonActions = ReturnType<typeof createLessonActions>
+
+const key: InjectionKey<LessonActions> = Symbol('lesson actions')
+
+export function provideLessonActions(): LessonActions {
+  const actions = createLessonActions()
+  const { handleTurnDanmu } = actions.danmu
+  const { handleOpenPost, handleRollcall, handleOpenBoard } = actions.classroom
+  const { handleVisibleEnd } = actions.leaving
+  provideLocal(key, actions)
+  provideLessonCommands({ handleTurnDanmu, handleOpenPost, handleRollcall, handleOpenBoard, handleVisibleEnd })
+  useVoiceCommands({ handleRollcall, handleTurnDanmu })
+  return actions
+}
+
+export const useLessonActions = (): LessonActions => injectLocal(key)!

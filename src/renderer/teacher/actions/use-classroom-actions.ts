@@ -1,0 +1,60 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useStore } from '@/store'
+import { useRouter } from 'vue-router'
+import { useMainPage } from './use-main-page'
+
+const slideSettings = { id: 3, exclude: 'live' }
+
+/** Opens the classroom's tools and panels. */
+export function useClassroomActions() {
+  const { state, dispatch } = useStore()
+  const router = useRouter()
+  const { after } = useTimers()
+  const { handleResetMode, backToMainPage } = useMainPage()
+
+  function handleVisibleMembers(): void {
+    if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
+    dispatch('setVisibleMembers', true)
+    backToMainPage()
+  }
+
+  function handleRollcall(): void {
+    if (state.visibleMembers) dispatch('setVisibleMembers', false)
+    dispatch('setVisibleRollcall', true)
+    backToMainPage()
+  }
+
+  function handleOpenPost(): void {
+    handleResetMode()
+    void router.push('/contributions')
+  }
+
+  function handleOpenBoard(type = ''): void {
+    handleResetMode()
+    void router.push({ path: '/board', query: { type } })
+  }
+
+  function handleEmojiSwitch(): void {
+    const setting = { show_emoji: state.normalSet.show_emoji === 0 ? 1 : 0 } as const
+    dispatch('setNormalSet', setting)
+    void callService('POST', API.index.update_config, setting)
+  }
+
+  return {
+    handleVisibleMembers,
+    handleRollcall,
+    handleOpenPost,
+    handleOpenBoard,
+    handleEmojiSwitch,
+    /** Waits for the menu to close, so that it is not in the picture. */
+    handleScreenshot: () => void after(20, () => bridge.send('enable-screenshot')),
+    handleFreeExercises: () => void router.push('/free-exercises-digital-pen'),
+    handleInvite: () => void requestAnimationFrame(() => dispatch('setVisibleQR', true)),
+    handleOpenSetting: () =>
+      void requestAnimationFrame(() => indexIpc.openSetting({ router: 'regular-set', query: slideSettings })),
+  }
+}

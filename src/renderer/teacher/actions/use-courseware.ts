@@ -1,0 +1,131 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
+import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { ChosenFile } from '@/shared/channels/courseware'
+import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
+import { useStore } from '@/store'
+import { refAutoReset } from '@vueuse/core'
+import { onScopeDispose, ref, watch } from 'vue'
+import { endshow } from '../common/addin/messages'
+import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
+import { useMainPage } from './use-main-page'
+
+/** Opens a local file, the courseware library or a cloud presentation. */
+export function useCourseware() {
+  const { state, dispatch } = useStore()
+  const { lessonId, whileInLesson } = useLessonSession()
+  const { backToMainPage } = useMainPage()
+  const { t } = useI18n()
+  const toast = useToast()
+  const visibleOpenCourseware = ref(false)
+  /** False while the file that was chosen last has time to open. */
+  const visibleInput = refAutoReset(true, 5000)
+  let isChoosing = false
+
+  /** The explanation is shown once, before the first file. */
+  function handleVisibleOpenCourseware(flag: boolean): void {
+    visibleOpenCourseware.value = flag
+    if (flag) dispatch('setHasOpenedCourseware', true)
+  }
+
+  function handleOpenLocal(): void {
+    if (!state.hasOpenedCourseware) handleVisibleOpenCourseware(true)
+    else if (visibleInput.value) void handleChooseChange()
+  }
+
+  async function handleChooseChange(): Promise<void> {
+    if (isChoosing) return
+    isChoosing = true
+    const file = await whileInLesson(bridge.invoke('choose-courseware', { title: t('teacher.localcards') }))
+    isChoosing = false
+    if (!file) return
+    visibleOpenCourseware.value = false
+
+    // A refused file leaves the running show alone.
+    const kind = coursewareKind(file.name)
+    if (!kind) return toast({ message: t('teacher.supportonly'), type: 'warning' })
+    if (!file.isReadable) return toast({ message: t('teacher.fileunreadable'), type: 'warning', duration: 3000 })
+
+    visibleInput.value = false
+    await whileInLesson(endCurrentShow())
+    if (kind === 'pdf') openPDF(file)
+    else openPresentation(file)
+    await renameLesson(coursewareTitle(file.name))
+  }
+
+  async function endCurrentShow(): Promise<void> {
+    cancelTryFullscreen()
+    endshow()
+    if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
+    backToMainPage()
+    if (state.fullscreen && state.visibleLesson) await dispatchShared('setFullscreen', false)
+  }
+
+  function openPDF({ name, content }: ChosenFile): void {
+    const url = URL.createObjectURL(new Blob(content && [content], { type: 'application/pdf' }))
+    if (state.visibleCollection) {
+      dispatch('setCollection', null)
+      dispatch('setVisibleCollection', false)
+    }
+    if (state.visibleWPS) dispatch('setVisibleWPS', false)
+    dispatch('setPdfURL', { url, name, time: Date.now() })
+    dispatch('setVisibleLesson', true)
+  }
+
+  function openPresentation({ name, path }: ChosenFile): void {
+    bridge.send('teacher-open-ppt', { name, path })
+    const others = state.allPresentation.list.filter(other => other.path !== path)
+    const list = [...others, { name, path, openTime: Date.now(), from: 'exe' }]
+    dispatch('setAllPresentation', { currPath: path, list })
+    scheduleTryFullscreen(path)
+  }
+
+  /** The service keeps a title that the teacher has typed. */
+  async function renameLesson(title: string): Promise<void> {
+    if (!title) return
+    if (!state.lessonTitleInfo.title) void saveLessonTitle(title)
+    await changeLesson({ title })
+  }
+
+  async function saveLessonTitle(lessonName: string): Promise<void> {
+    const reply = await callService('POST', API.teacher.change_lesson_name, { lessonId: lessonId.value, lessonName })
+    if (!reply.ok) console.error('[saveLessonTitle] exception:%s', reply.message)
+  }
+
+  function handleOpenCollections(): void {
+    if (state.visibleCollection) return lessonCommand('handleVisibleCollections')?.()
+    dispatch('setVisibleCollection', true)
+    dispatch('setVisibleLesson', true)
+    reportTeacherClick('课件库')
+  }
+
+  function handleOpenWPS(): void {
+    if (state.visibleWPS) lessonCommand('handleVisibleFileSelector')?.()
+    else dispatch('setVisibleWPS', true)
+    reportTeacherClick('金山文档')
+  }
+
+  // An object URL keeps its document in memory until it is revoked.
+  watch(
+    () => state.pdfURL?.url,
+    (url, _, onCleanup) => url && onCleanup(() => URL.revokeObjectURL(url)),
+  )
+  onScopeDispose(cancelTryFullscreen)
+
+  return {
+    visibleOpenCourseware,
+    visibleInput,
+    handleVisibleOpenCourseware,
+    handleOpenLocal,
+    handleChooseChange,
+    handleOpenCollections,
+    handleOpenWPS,
+  }
+}

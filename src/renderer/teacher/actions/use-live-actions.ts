@@ -1,0 +1,100 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
+import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { nextTick, onScopeDispose, ref } from 'vue'
+import type { LiveGuard } from './use-live-guard'
+import { useQuestion } from './use-question'
+
+const audioSettings = { id: 303 }
+
+/** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
+export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
+  const { state, dispatch } = useStore()
+  const { showLoading, whileInLesson } = useLessonSession()
+  const { t } = useI18n()
+  const askQuestion = useQuestion()
+  const ask = useOwnConfirm()
+  const visiblePublishAddress = ref(false)
+  let pushLiveId: Id = ''
+
+  async function handleStartLive(streamType: LiveMediaType): Promise<void> {
+    if (requestPending.value) return
+    requestPending.value = true
+    showLoading(2000, t('live.TurningOnLive'))
+    try {
+      const params = await whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
+      if (!params) return
+      const watermark = params.watermark ?? null
+      dispatch('live/setLiveParams', { ...params, watermark, streamType, liveStatus: LiveStatus.INIT })
+      await nextTick()
+      dispatch('live/setEnableLive', true)
+    } catch (error) {
+      console.error('[handleStartLive] exception:%s', error)
+    } finally {
+      requestPending.value = false
+    }
+  }
+
+  function offerRestart(streamType: LiveMediaType | '' | undefined, data: DialogData): void {
+    ask({ data, confirm: () => streamType && void handleStartLive(streamType) })
+  }
+
+  onScopeDispose(
+    eventBus.on('LIVE_SETTING', ({ command, val }) => {
+      if (command === 'NetErrorConfirm') {
+        offerRestart(val.liveParams.streamType, {
+          title: t('live.NetworkAnomaly'),
+          message: t('live.NetworkAnomalyTip'),
+          confirmText: t('live.StartLive'),
+          showCancel: true,
+          cancelText: t('common.cancel'),
+        })
+      } else if (command === 'PUBLICATIONErrorConfirm') {
+        offerRestart(val.liveParams.streamType, {
+          title: t('live.LiveInterrupted'),
+          message: t('live.LiveInterruptedTip'),
+          confirmText: t('common.confirm'),
+          showCancel: false,
+        })
+      }
+    }),
+  )
+
+  function handleVisibleLivePreview(): void {
+    const { streamType } = state.live.liveParams
+    if (streamType === LiveMediaType.VIDEO) eventBus.emit('LIVE_SETTING', { command: 'OpenLiveSetting' })
+    if (streamType === LiveMediaType.AUDIO) indexIpc.openSetting({ router: 'regular-set', query: audioSettings })
+  }
+
+  function handleVisiblePublishAddress(flag: boolean): void {
+    // On Windows it is reached through the live options, which have checked already.
+    if (flag && bridge.platform === 'darwin' && !mayStart()) return
+    visiblePublishAddress.value = flag
+  }
+
+  async function endPushUrlLive(): Promise<void> {
+    const reply = await whileInLesson(callService('POST', API.teacher.stop_live, { liveId: pushLiveId }))
+    if (!reply.ok) return console.error('endPushUrlLive:', reply.message)
+    dispatch('setEnablePushUrlLive', false)
+    await changeLesson({ type: LessonType['ON-CAMPUS'] })
+  }
+
+  return {
+    visiblePublishAddress,
+    handleStartLive,
+    handleVisibleLivePreview,
+    handleVisiblePublishAddress,
+    handleEndPushUrlLive: () => askQuestion(t('teacher.confirmendlive'), () => void endPushUrlLive()),
+    setPushLiveId: (id: Id) => void (pushLiveId = id),
+  }
+}

@@ -1,0 +1,118 @@
+import { useTimers } from '@/renderer/common/use-timers'
+import { meetingDevices } from '@/renderer/features/actions-bar/meeting-devices'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import { InteractiveStatus, MeetingMode, teaches } from '@/shared/constants'
+import type { Meeting } from '@/shared/records/meeting'
+import { useStore } from '@/store'
+import { whenever } from '@vueuse/core'
+import { ref } from 'vue'
+import { useRouter } from 'vue-router'
+import type { LiveGuard } from './use-live-guard'
+import { useQuestion } from './use-question'
+
+/** Starts and ends the interactive meeting, and switches its devices and the screen share. */
+export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
+  const { state, dispatch } = useStore()
+  const { lessonId, showLoading } = useLessonSession()
+  const { isInteractive } = useLessonView()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const router = useRouter()
+  const toast = useToast()
+  const ask = useQuestion()
+  const visibleInteractiveStart = ref(false)
+  const visibleSetting = ref(false)
+  const settingTab = ref<1 | 2>(1)
+  /** The start dialog, while it is shown. */
+  let livePreview: { init?: () => void } | null = null
+
+  const changeMeeting = (changes: Partial<Meeting>) => dispatch('setMeeting', { ...state.meeting, ...changes })
+
+  whenever(
+    () => isInteractive.value && meetingDevices.value,
+    devices => devices.initDevices(),
+    { immediate: true },
+  )
+
+  function handleVisibleInteractiveStart(): void {
+    if (mayStart()) visibleInteractiveStart.value = !visibleInteractiveStart.value
+  }
+
+  function handleStartMeeting(): void {
+    if (requestPending.value) return
+    requestPending.value = true
+    after(2000, () => (requestPending.value = false))
+    lessonCommand('enableInteractive')?.()
+  }
+
+  function endMeeting(): void {
+    showLoading(2000, t('teacher.endinglive'))
+    const endInteractive = lessonCommand('endInteractive')
+    if (!endInteractive) return changeMeeting({ status: InteractiveStatus.END })
+    endInteractive()
+    dispatch('setMeetingLayout', MeetingMode.DEFAULT)
+  }
+
+  function handleSetAudio(): void {
+    if (state.meeting.canEnableMic) changeMeeting({ audio: !state.meeting.audio })
+    else toast({ message: t('teacher.nomicdevice'), type: 'warning', duration: 3000 })
+  }
+
+  function handleSetVideo(): void {
+    if (state.meeting.canEnableCamera) changeMeeting({ video: !state.meeting.video })
+  }
+
+  function handleSet(tab: 1 | 2 = 1): void {
+    settingTab.value = tab
+    visibleSetting.value = true
+  }
+
+  function handleClosedSetting(): void {
+    visibleSetting.value = false
+    // The settings had taken over the devices of the start dialog's preview.
+    after(500, () => livePreview?.init?.())
+  }
+
+  function handleShareScreen(): void {
+    const chooseScreen = () => void router.push('/sharingoptions')
+    if (!state.meeting.otherscreen) return chooseScreen()
+    const { uid = 0, sharename = '' } = state.shareInfo ?? {}
+    ask(t('meeting.sharescreenconfirm', { name: sharename }), () => {
+      dispatch('setSocketMsg', {
+        op: 'alertothershared',
+        lessonid: lessonId.value,
+        share_id: uid,
+        replace_user: state.user?.name ?? '',
+      })
+      showLoading(3000)
+      after(3000, chooseScreen)
+    })
+  }
+
+  function handleEndShare(): void {
+    changeMeeting({ screen: 0 })
+    if (!teaches(state.role)) return dispatch('setMeetingLayout', MeetingMode.ACTIVE)
+    if (!state.visibleAddin && !state.visibleLesson) dispatch('setMeetingLayout', MeetingMode.DEFAULT)
+    after(500, () => state.localSharing && lessonCommand('endShare')?.())
+  }
+
+  return {
+    visibleInteractiveStart,
+    visibleSetting,
+    settingTab,
+    setLivePreview: (dialog: object | null) => void (livePreview = dialog),
+    handleVisibleInteractiveStart,
+    handleStartMeeting,
+    handleEndMeeting: () => ask(t('teacher.sureendinteractive'), endMeeting),
+    handleSetAudio,
+    handleSetVideo,
+    handleSet,
+    handleClosedSetting,
+    handleShareScreen,
+    handleEndShare,
+  }
+}

@@ -1,0 +1,44 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import { LessonType } from '@/shared/constants'
+import { useStore } from '@/store'
+import { useRouter } from 'vue-router'
+import { useQuestion } from './use-question'
+
+const liveTypes: (LessonType | undefined)[] = [LessonType.LIVE, LessonType.INTERACTIVE, LessonType.PUSH_URL_LIVE]
+
+/** Opens the Tencent Meeting page, and ends the meeting. */
+export function useTxMeet() {
+  const { state, dispatch } = useStore()
+  const { whileInLesson } = useLessonSession()
+  const { t } = useI18n()
+  const router = useRouter()
+  const toast = useToast()
+  const ask = useQuestion()
+
+  function handleCreateTXMeet(): void {
+    if (liveTypes.includes(state.lesson?.type)) return toast({ message: t('teacher.endlivetips'), type: 'warning' })
+    void router.push('/txmeet')
+    reportTeacherClick('腾讯会议')
+  }
+
+  function handleEndTXMeet(): void {
+    if (!state.enableTXMeet) return
+    ask(t('teacher.endtxmeet2'), () => void endMeeting())
+    reportTeacherClick('结束会议')
+  }
+
+  async function endMeeting(): Promise<void> {
+    const reply = await whileInLesson(callService('POST', API.end_meeting))
+    if (!reply.ok) return console.error('[handleEndTXMeet] exception:%s', reply.message)
+    dispatch('setEnableTXMeet', false)
+    toast({ message: t('teacher.meetingover'), type: 'success' })
+    reportTeacherClick('会议已结束')
+  }
+
+  return { handleCreateTXMeet, handleEndTXMeet }
+}

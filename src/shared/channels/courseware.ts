@@ -1,0 +1,15 @@
+/** Local files to teach from. */
+export interface Channels {
+  calls: {
+    /** Shows the system's file chooser. Null if the teacher cancels. */
+    'choose-courseware': (options: { title: string }) => ChosenFile | null
+  }
+}
+
+export interface ChosenFile {
+  name: string
+  path: string
+  isReadable: boolean
+  /** Only of a PDF, which the page shows itself. */
+  content?: Uint8Array<ArrayBuffer>
+}
