@@ -46,7 +46,13 @@ export function provideLessonActions(): LessonActions {
   const { handleOpenPost, handleRollcall, handleOpenBoard } = actions.classroom
   const { handleVisibleEnd } = actions.leaving
   provideLocal(key, actions)
-  provideLessonCommands({ handleTurnDanmu, handleOpenPost, handleRollcall, handleOpenBoard, handleVisibleEnd })
+  provideLessonCommands({
+    handleTurnDanmu,
+    handleOpenPost,
+    handleRollcall,
+    handleOpenBoard,
+    handleVisibleEnd,
+  })
   useVoiceCommands({ handleRollcall, handleTurnDanmu })
   return actions
 }

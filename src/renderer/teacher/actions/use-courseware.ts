@@ -51,7 +51,8 @@ export function useCourseware() {
     // A refused file leaves the running show alone.
     const kind = coursewareKind(file.name)
     if (!kind) return toast({ message: t('teacher.supportonly'), type: 'warning' })
-    if (!file.isReadable) return toast({ message: t('teacher.fileunreadable'), type: 'warning', duration: 3000 })
+    if (!file.isReadable)
+      return toast({ message: t('teacher.fileunreadable'), type: 'warning', duration: 3000 })
 
     visibleInput.value = false
     await whileInLesson(endCurrentShow())
@@ -95,7 +96,10 @@ export function useCourseware() {
   }
 
   async function saveLessonTitle(lessonName: string): Promise<void> {
-    const reply = await callService('POST', API.teacher.change_lesson_name, { lessonId: lessonId.value, lessonName })
+    const reply = await callService('POST', API.teacher.change_lesson_name, {
+      lessonId: lessonId.value,
+      lessonName,
+    })
     if (!reply.ok) console.error('[saveLessonTitle] exception:%s', reply.message)
   }
 

@@ -37,9 +37,11 @@ export function useLeavingActions() {
   function handleTurnToStudent(): void {
     const refuse = (title: string, message: string, confirmText: string) =>
       ask({ data: { title, message, confirmText, showCancel: false } })
-    const isLiving = state.lesson?.type === LessonType.LIVE && state.live.liveParams.liveStatus === LiveStatus.LIVING
+    const isLiving =
+      state.lesson?.type === LessonType.LIVE && state.live.liveParams.liveStatus === LiveStatus.LIVING
 
-    if (state.meeting.otherscreen) refuse(t('common.prompt'), t('teacher.switchafterthesharingends'), t('teacher.iknown'))
+    if (state.meeting.otherscreen)
+      refuse(t('common.prompt'), t('teacher.switchafterthesharingends'), t('teacher.iknown'))
     else if (isLiving) refuse('', t('teacher.deprivelivestop'), t('common.iknown'))
     else void becomeStudent(true)
   }

@@ -73,7 +73,8 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   function handleVisibleLivePreview(): void {
     const { streamType } = state.live.liveParams
     if (streamType === LiveMediaType.VIDEO) eventBus.emit('LIVE_SETTING', { command: 'OpenLiveSetting' })
-    if (streamType === LiveMediaType.AUDIO) indexIpc.openSetting({ router: 'regular-set', query: audioSettings })
+    if (streamType === LiveMediaType.AUDIO)
+      indexIpc.openSetting({ router: 'regular-set', query: audioSettings })
   }
 
   function handleVisiblePublishAddress(flag: boolean): void {

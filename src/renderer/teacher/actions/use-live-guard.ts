@@ -13,7 +13,10 @@ export function useLiveGuard() {
   /** Whether a live or a meeting may start. If not, tells the teacher what to end first. */
   function mayStart(): boolean {
     if (!isBlocked.value) return true
-    toast({ message: t(state.enableTXMeet ? 'teacher.endtxmeettips' : 'teacher.endpushurltip'), type: 'warning' })
+    toast({
+      message: t(state.enableTXMeet ? 'teacher.endtxmeettips' : 'teacher.endpushurltip'),
+      type: 'warning',
+    })
     return false
   }
 

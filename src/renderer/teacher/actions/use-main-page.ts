@@ -13,7 +13,10 @@ export function useMainPage() {
   /** Leaves the meeting layouts that fill the window. */
   function handleResetMode(): void {
     if (state.meetingLayout !== MeetingMode.SPEAKER && state.meetingLayout !== MeetingMode.JIUGONGGE) return
-    dispatch('setMeetingLayout', state.visibleAddin || state.fullscreen ? MeetingMode.ACTIVE : MeetingMode.DEFAULT)
+    dispatch(
+      'setMeetingLayout',
+      state.visibleAddin || state.fullscreen ? MeetingMode.ACTIVE : MeetingMode.DEFAULT,
+    )
   }
 
   function backToMainPage(): void {

@@ -30,7 +30,8 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   /** The start dialog, while it is shown. */
   let livePreview: { init?: () => void } | null = null
 
-  const changeMeeting = (changes: Partial<Meeting>) => dispatch('setMeeting', { ...state.meeting, ...changes })
+  const changeMeeting = (changes: Partial<Meeting>) =>
+    dispatch('setMeeting', { ...state.meeting, ...changes })
 
   whenever(
     () => isInteractive.value && meetingDevices.value,

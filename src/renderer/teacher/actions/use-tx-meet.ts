@@ -9,7 +9,11 @@ import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { useQuestion } from './use-question'
 
-const liveTypes: (LessonType | undefined)[] = [LessonType.LIVE, LessonType.INTERACTIVE, LessonType.PUSH_URL_LIVE]
+const liveTypes: (LessonType | undefined)[] = [
+  LessonType.LIVE,
+  LessonType.INTERACTIVE,
+  LessonType.PUSH_URL_LIVE,
+]
 
 /** Opens the Tencent Meeting page, and ends the meeting. */
 export function useTxMeet() {
@@ -21,7 +25,8 @@ export function useTxMeet() {
   const ask = useQuestion()
 
   function handleCreateTXMeet(): void {
-    if (liveTypes.includes(state.lesson?.type)) return toast({ message: t('teacher.endlivetips'), type: 'warning' })
+    if (liveTypes.includes(state.lesson?.type))
+      return toast({ message: t('teacher.endlivetips'), type: 'warning' })
     void router.push('/txmeet')
     reportTeacherClick('腾讯会议')
   }

@@ -7,7 +7,14 @@ import { onScopeDispose } from 'vue'
 import { danmuStatusText } from './use-danmu-switch'
 
 // The lecture companion has a key for each phrase.
-const rollCallKeys = ['EnableRollCall', 'EnableRollCall2', 'OpenRollCall', 'OpenRollCall2', 'OpenRollCall3', 'OpenRollCall4']
+const rollCallKeys = [
+  'EnableRollCall',
+  'EnableRollCall2',
+  'OpenRollCall',
+  'OpenRollCall2',
+  'OpenRollCall3',
+  'OpenRollCall4',
+]
 const danmuOnKeys = ['OpenDanmaku', 'OpenDanmaku2', 'OpenDanmaku3', 'OpenDanmaku4']
 const danmuOffKeys = ['CloseDanmaku', 'CloseDanmaku2']
 
@@ -35,7 +42,8 @@ export function useVoiceCommands(commands: Pick<LessonCommands, 'handleRollcall'
   function handleRollCallReady(canRolling: boolean): void {
     if (!openedByVoice.value) return
     openedByVoice.value = false
-    if (canRolling) eventBus.emit('LESSON', { command: 'ASSISTANT_SPEECH_CTRL_COMMAND', val: { key: 'Start' } })
+    if (canRolling)
+      eventBus.emit('LESSON', { command: 'ASSISTANT_SPEECH_CTRL_COMMAND', val: { key: 'Start' } })
   }
 
   onScopeDispose(

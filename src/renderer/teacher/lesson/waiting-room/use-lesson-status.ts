@@ -44,7 +44,8 @@ export function useLessonStatus() {
       dispatch('setAddinStatus', AddinStatusMap.QUIT)
     } else if (state.visibleLesson) {
       const view = currentSource()
-      if (view?.handleClosedLesson && state.lessonStatus === LessonAllStatus.waiting) view.handleClosedLesson()
+      if (view?.handleClosedLesson && state.lessonStatus === LessonAllStatus.waiting)
+        view.handleClosedLesson()
       else view?.endshow()
     }
   }
@@ -67,7 +68,8 @@ export function useLessonStatus() {
       if (status !== LessonAllStatus.canStartLesson && status !== LessonAllStatus.lessoning) return
       const isPreparing = () => state.addinStatus === AddinStatusMap.INIT
       if (isPreparing()) after(autoEnterDelay, () => isPreparing() && handleEnter())
-      if (!hasSendQRcode) dispatch('setSocketMsg', { op: 'qrcodezoomed', lessonid: lessonId.value, qrcode: 99 })
+      if (!hasSendQRcode)
+        dispatch('setSocketMsg', { op: 'qrcodezoomed', lessonid: lessonId.value, qrcode: 99 })
       hasSendQRcode = true
     },
   )
