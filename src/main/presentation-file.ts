@@ -1,17 +1,15 @@
+import { coursewareKind } from '@/shared/courseware-file'
 import { platformProfile } from '@/shared/platform'
 import { shell } from '@/shell'
-import { extname, isAbsolute } from 'node:path'
+import { isAbsolute } from 'node:path'
 import { lumo } from './lumo'
 import { readRegistry } from './platform/registry'
 
 const productKey = 'HKLM\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\lumora'
 
-// prettier-ignore
-const presentationTypes = ['.ppt', '.pptx', '.pptm', '.pps', '.ppsx', '.ppsm', '.pot', '.potx', '.odp', '.dps']
-
 /** Opens a file with the system's program for it. A page may ask for presentations only, not for programs. */
 export async function openPresentation(path: string): Promise<void> {
-  if (!isAbsolute(path) || !presentationTypes.includes(extname(path).toLowerCase())) {
+  if (!isAbsolute(path) || coursewareKind(path) !== 'presentation') {
     throw new Error('not a presentation file')
   }
   void warnOfOldAddin().catch(error => console.error('lumora version:', error))

@@ -203,6 +203,8 @@ interface Sent {
   // Slide show
   tryfullscreen: { path: string }
   tryshowpresentation: { lessonId?: Id }
+  /** The waiting room is in front of the show. */
+  lumopadactive: { active: boolean }
   showpresasync: { hwndExe: Handle | null }
   next: CurrentShow & { msgid: 1 }
   prev: CurrentShow & { msgid: 2 }

@@ -2,6 +2,7 @@ import type { Area } from '../../core/area'
 import { lessonConsoleState } from './console'
 import { lessonOps } from './ops'
 import { lessonRecordRoutes } from './record-routes'
+import { reminderRoutes } from './reminder'
 import { lessonRoutes } from './routes'
 import { seedLessons } from './seed'
 import { takeOverRoutes } from './take-over'
@@ -10,6 +11,7 @@ export const lessons: Area = {
   routes(routes) {
     lessonRoutes(routes)
     lessonRecordRoutes(routes)
+    reminderRoutes(routes)
     takeOverRoutes(routes)
   },
   ops: lessonOps,

@@ -30,6 +30,7 @@ function lessonRecord(world: World, lesson: Lesson): LessonRecord {
       avatar: teacher.avatar,
     },
     startTime: lesson.startedAt,
+    informal: lesson.informal,
     qrCodeState: lesson.dynamicCode,
     hasLiveCaster: false,
     digitalPen: false,
@@ -41,6 +42,12 @@ function lessonRecord(world: World, lesson: Lesson): LessonRecord {
 /** What the pages of a lesson read once they have checked in. */
 export function lessonRecordRoutes(routes: Router): void {
   routes.inLesson('GET', '/api/v3/lesson/basic-info', ({ world, lesson }) => lessonRecord(world, lesson))
+
+  routes.teaching('POST', '/api/v3/lesson/change-lesson-name', ({ lesson, text }) => {
+    const title = text('lessonName').trim()
+    if (text('lessonId') !== lesson.id || !title) throw new ServiceError(refusal.notAllowed, '无法修改课程标题')
+    lesson.title = title
+  })
 
   routes.inLesson('GET', '/api/v3/lesson/university-info', ({ world }) => ({
     universityId: world.university.id,

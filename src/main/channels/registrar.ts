@@ -1,3 +1,4 @@
+import { answerCourseware } from './courseware'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
@@ -21,6 +22,7 @@ export function registerIndexIPC(): void {
 /** Registers the channels of a lesson. */
 export function registerTeacherIPC(): void {
   answerLessonWindow()
+  answerCourseware()
   answerWindowLayers()
   answerInputHook()
   answerPermissions()

@@ -7,6 +7,7 @@ import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { AIAgent, Conversation } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
 import type { LiveDevice, VideoPreset } from '@/shared/records/live'
+import type { LiveParams } from '@/store/modules/live'
 import type { Signin } from '@/shared/records/member'
 import type { RouteLocationRaw } from 'vue-router'
 
@@ -189,7 +190,13 @@ export interface BusMessages {
     ShowLoading: { msg: string }
     ChangeLoadingMsg: { text: string }
     CloseLoading: void
+    /** The live broke off, because of the network or of publishing. `liveParams` is as it was then. */
+    NetErrorConfirm: { liveParams: Partial<LiveParams> }
+    PUBLICATIONErrorConfirm: { liveParams: Partial<LiveParams> }
   }>
+
+  /** The meeting's camera was changed outside the actions bar. */
+  'update-current-device': void
 
   /** From the lesson to the base station of the answer devices. */
   VOTE_PRESENTATION: Commands<{

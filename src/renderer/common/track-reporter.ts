@@ -85,8 +85,8 @@ export const trackReporter = {
     send(trackReporter.initLog(source))
   },
 
-  /** A pressed button, named by `button_name` of its properties. */
-  reportClickLog(fields?: Fields): void {
+  /** A pressed button, named by `button_name` of the fields or of their properties. */
+  reportClickLog(fields?: Fields & Properties): void {
     if (!fields) return
     const kept = keptLog()
     const properties = { ...kept.properties, ...fields.properties }

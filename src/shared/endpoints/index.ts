@@ -15,6 +15,7 @@ type Areas =
   | import('./home').Endpoints
   | import('./lessons').Endpoints
   | import('./media-library').Endpoints
+  | import('./live').Endpoints
   | import('./meeting').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints

@@ -15,6 +15,9 @@ export interface Endpoints {
   }
   'POST /api/v3/lesson/add': { request: NewLesson; reply: { lessonId: Id } }
   'POST /api/v3/lesson/end': NoData
+  'POST /api/v3/lesson/change-lesson-name': { request: { lessonId: Id; lessonName: string } }
+  /** Reminds the class on their phones that the lesson has begun. */
+  'POST /api/v3/lesson/start-lesson-notify': NoData
   /** Ends a lesson of an older client. */
   'POST /api/end_lesson': {
     request: { is_web: true; UserID: number; Version: number; Language: string; LessonID: Id }

@@ -24,6 +24,8 @@ export interface Lesson {
   teacher?: LessonTeacher
   /** Milliseconds since the epoch. */
   startTime?: number
+  /** A test lesson. */
+  informal?: boolean
   /** The invitation's QR code changes every few seconds. */
   qrCodeState?: boolean
   qrImage?: string

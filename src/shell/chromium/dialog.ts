@@ -1,5 +1,6 @@
 import type {
   Dialog,
+  FileFilter,
   MessageBoxOptions,
   MessageBoxReturnValue,
   OpenDialogOptions,
@@ -8,7 +9,7 @@ import type {
   SaveDialogReturnValue,
 } from 'electron'
 import { readdir, stat } from 'node:fs/promises'
-import { basename, dirname, resolve } from 'node:path'
+import { basename, dirname, extname, resolve } from 'node:path'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
 import { showDialog, type DialogAnswer, type DialogContent } from './dialog-page'
@@ -50,12 +51,15 @@ function readArguments<Options>(args: unknown[]): [ShellBrowserWindow | undefine
   return first instanceof ShellBrowserWindow ? [first, second as Options] : [undefined, first as Options]
 }
 
-async function listFolder(path: string, foldersOnly: boolean) {
+async function listFolder(path: string, foldersOnly: boolean, filters: FileFilter[] = []) {
+  const extensions = filters.flatMap(filter => filter.extensions)
+  const matches = (name: string) =>
+    extensions.length === 0 || extensions.some(one => one === '*' || extname(name).toLowerCase() === `.${one}`)
   const found = await readdir(path, { withFileTypes: true }).catch(() => [])
   const entries = found
     .filter(({ name }) => !name.startsWith('.'))
     .map(entry => ({ name: entry.name, folder: entry.isDirectory() }))
-    .filter(({ folder }) => folder || !foldersOnly)
+    .filter(({ name, folder }) => folder || (!foldersOnly && matches(name)))
     .toSorted((a, b) => Number(b.folder) - Number(a.folder) || a.name.localeCompare(b.name))
   return [{ name: '..', folder: true }, ...entries]
 }
@@ -69,7 +73,7 @@ const isFolder = (path: string): Promise<boolean> =>
 /** Goes from folder to folder until a path is chosen. */
 async function choosePath(
   parent: ShellBrowserWindow | undefined,
-  options: Pick<OpenDialogOptions, 'title' | 'defaultPath' | 'buttonLabel'>,
+  options: Pick<OpenDialogOptions, 'title' | 'defaultPath' | 'buttonLabel' | 'filters'>,
   kind: 'file' | 'folder' | 'new file',
 ): Promise<string | undefined> {
   const start = resolve(app.getPath('home'), options.defaultPath ?? app.getPath('documents'))
@@ -80,7 +84,7 @@ async function choosePath(
   return ask(parent, options.title ?? '', [560, 440], async show => {
     for (;;) {
       const content: DialogContent = {
-        folder: { path: folder, entries: await listFolder(folder, kind === 'folder') },
+        folder: { path: folder, entries: await listFolder(folder, kind === 'folder', options.filters) },
         name,
         buttons: [cancel(), options.buttonLabel || confirm],
         defaultButton: 1,

@@ -1,9 +1,10 @@
 import type { ProcessMessage } from '@/shared/process-messages'
+import type { LiveParams } from '@/store/modules/live'
 import { onScopeDispose } from 'vue'
 
 type InstructionTask = Extract<ProcessMessage, { op: 'PublishInstructionTask' }>['data']
 
-/** What the slideshow menu, the remote and the teacher's phone ask of other areas of the lesson page. */
+/** What the actions bar, the slideshow menu, the remote and the teacher's phone ask of other areas of the lesson page. */
 export interface LessonCommands {
   // The status panel, while it is shown
   handleEnter: () => void
@@ -12,6 +13,23 @@ export interface LessonCommands {
   handleTurnDanmu: () => void
   handleOpenPost: () => void
   handleRollcall: () => void
+  /** "newboard" starts a new board. */
+  handleOpenBoard: (type?: string) => void
+  /** Asks whether to end the lesson. */
+  handleVisibleEnd: () => void
+
+  // The courseware library and the cloud presentation, while open: each shows its chooser.
+  handleVisibleCollections: () => void
+  handleVisibleFileSelector: () => void
+
+  // The meeting
+  enableInteractive: () => void
+  endInteractive: () => void
+  endShare: () => void
+
+  // The live broadcast
+  /** Resolves to nothing if no live can start; the provider tells the teacher why. */
+  getLiveParams: () => Promise<Partial<LiveParams> | undefined>
 
   // The control of the current slide's problem
   /** Opens the result, or the send page for a problem that has not been sent. */

@@ -12,7 +12,7 @@ import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { endshow } from '../common/addin/messages'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
@@ -116,11 +116,6 @@ export function useCourseware() {
     reportTeacherClick('金山文档')
   }
 
-  // An object URL keeps its document in memory until it is revoked.
-  watch(
-    () => state.pdfURL?.url,
-    (url, _, onCleanup) => url && onCleanup(() => URL.revokeObjectURL(url)),
-  )
   onScopeDispose(cancelTryFullscreen)
 
   return {

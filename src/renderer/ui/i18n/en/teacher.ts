@@ -104,6 +104,8 @@ export default {
   showpresfailed: 'The slide is abnormal and cannot be shown, please check and try again.',
   supportall: 'Only .pptx, .ppt and .pdf',
   supportpdf: 'Only .pdf',
+  rush: 'Buzz in',
+  fileunreadable: "The file can't be read. Please choose it again.",
   supportonly: 'Only .pptx, .ppt and .pdf',
   sureendinteractive: 'Are you sure to end Interactive Live?',
   sureendclass: 'Do you want to end this lesson?',

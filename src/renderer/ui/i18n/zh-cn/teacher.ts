@@ -102,6 +102,8 @@ export default {
   showpresfailed: '当前幻灯片状态异常，无法使用Lumora，请检查后重试。',
   supportall: '支持.pptx、.ppt、.pdf格式',
   supportpdf: '支持.pdf格式',
+  rush: '抢答',
+  fileunreadable: '无法读取该文件，请重新选择',
   supportonly: '当前仅支持ppt、pptx或pdf格式，请重新选择文件',
   sureendinteractive: '确定结束互动直播吗？',
   sureendclass: '是否结束授课？',
