@@ -45,7 +45,8 @@ export function lessonRecordRoutes(routes: Router): void {
 
   routes.teaching('POST', '/api/v3/lesson/change-lesson-name', ({ lesson, text }) => {
     const title = text('lessonName').trim()
-    if (text('lessonId') !== lesson.id || !title) throw new ServiceError(refusal.notAllowed, '无法修改课程标题')
+    if (text('lessonId') !== lesson.id || !title)
+      throw new ServiceError(refusal.notAllowed, '无法修改课程标题')
     lesson.title = title
   })
 

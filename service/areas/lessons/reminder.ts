@@ -17,7 +17,13 @@ export function reminderRoutes(routes: Router): void {
   routes.signedIn('GET', '/phone/calls/reminders', ({ world, person }) =>
     [...remindedOf(world)]
       .filter(lesson => !lesson.endedAt)
-      .filter(lesson => classroomsOf(world, lesson).some(classroom => studentsOf(world, classroom).includes(person)))
-      .map(lesson => ({ id: lesson.id, title: lesson.title, code: lesson.dynamicCode ? '' : codeToShow(lesson) })),
+      .filter(lesson =>
+        classroomsOf(world, lesson).some(classroom => studentsOf(world, classroom).includes(person)),
+      )
+      .map(lesson => ({
+        id: lesson.id,
+        title: lesson.title,
+        code: lesson.dynamicCode ? '' : codeToShow(lesson),
+      })),
   )
 }

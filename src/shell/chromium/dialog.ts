@@ -54,7 +54,8 @@ function readArguments<Options>(args: unknown[]): [ShellBrowserWindow | undefine
 async function listFolder(path: string, foldersOnly: boolean, filters: FileFilter[] = []) {
   const extensions = filters.flatMap(filter => filter.extensions)
   const matches = (name: string) =>
-    extensions.length === 0 || extensions.some(one => one === '*' || extname(name).toLowerCase() === `.${one}`)
+    extensions.length === 0 ||
+    extensions.some(one => one === '*' || extname(name).toLowerCase() === `.${one}`)
   const found = await readdir(path, { withFileTypes: true }).catch(() => [])
   const entries = found
     .filter(({ name }) => !name.startsWith('.'))
