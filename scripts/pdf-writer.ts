@@ -6,6 +6,8 @@ export interface PdfPage {
   /** In points; 960 by 540 by default. */
   size?: [width: number, height: number]
   rotate?: 90 | 180 | 270
+  /** The page tree names an object that is missing. */
+  broken?: boolean
 }
 
 /** "#rrggbb" as the three operands of a colour. */
@@ -36,7 +38,7 @@ const fonts = `/Latin << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encod
 /** A `locked` file asks for a password, and accepts none. */
 export function writePdf(pages: PdfPage[], { locked = false } = {}): Buffer {
   const firstPage = 4
-  const kids = pages.map((_page, index) => `${firstPage + 2 * index} 0 R`).join(' ')
+  const kids = pages.map(({ broken }, index) => `${broken ? 99_999 : firstPage + 2 * index} 0 R`).join(' ')
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     `<< /Type /Pages /Kids [${kids}] /Count ${pages.length} >>`,

@@ -1,9 +1,9 @@
-import { sameId, type Id } from '@/shared/records/id'
-import type { Slide } from '@/shared/records/presentation'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { LessonAllStatus } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
+import type { Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { createSharedComposable } from '@vueuse/core'
 import { computed, watch } from 'vue'
@@ -28,6 +28,8 @@ export const useSlideNavigation = createSharedComposable(() => {
   let announced: { presentation: Id; title: string } | undefined
   /** Cancels the next delayed "slidenav". */
   let cancelPending = () => {}
+  /** Sends the repeat that is waiting, if there is one. */
+  let sendRepeat: (() => void) | undefined
 
   function currentPosition(): SlidePosition | undefined {
     const slide = state.presentation?.slides[state.slideIndex]
@@ -37,6 +39,7 @@ export const useSlideNavigation = createSharedComposable(() => {
   /** Sends "slidenav" now, and again once the teacher has stayed on the slide for the configured time. */
   function slideNav({ si, sid, clickCount = 0 }: SlidePosition, step = 0): void {
     cancelPending()
+    sendRepeat = undefined
     const presentation = presentationId.value
     if (!presentation || !sid) return
     const message = {
@@ -50,7 +53,11 @@ export const useSlideNavigation = createSharedComposable(() => {
     } as const
     dispatch('setSocketMsg', { ...message, im: true })
     const interval = Number(state.normalSet.SlideNavInterval ?? 2500) || 0
-    cancelPending = after(interval, () => dispatch('setSocketMsg', { ...message, im: false }))
+    sendRepeat = () => {
+      sendRepeat = undefined
+      dispatch('setSocketMsg', { ...message, im: false })
+    }
+    cancelPending = after(interval, sendRepeat)
     remember({ si, sid })
   }
 
@@ -81,11 +88,14 @@ export const useSlideNavigation = createSharedComposable(() => {
       total: position.clickCount ?? 0,
     })
     cancelPending()
+    sendRepeat = undefined
     cancelPending = after(1000, () => slideNav(position))
   }
 
   function finishShow(): void {
+    // The last slide must not reach the class after the end of the show.
     cancelPending()
+    sendRepeat?.()
     if (announced) dispatch('setSocketMsg', { op: 'showfinished', lessonid: lessonId.value, ...announced })
     announced = undefined
     // Another document may be opening already.
@@ -118,9 +128,12 @@ export const useSlideNavigation = createSharedComposable(() => {
   /** What was sent while the socket was down is lost. `classHas` is what the service reports after a reconnect. */
   function catchUp(classHas: { presentation?: Id; slideid?: Id }): void {
     const position = currentPosition()
-    if (!state.fullscreen || !position) return
-    if (!classHas.slideid || !sameId(classHas.presentation, presentationId.value)) showProsentation()
-    else if (!sameId(classHas.slideid, position.sid)) slideNav(position)
+    const presentation = presentationId.value
+    if (!state.visibleLesson || !presentation || !position) return
+    dispatch('setSocketMsg', { op: 'presentationupdated', lessonid: lessonId.value, presentation, datacompleted: false, clone: false })
+    if (!state.fullscreen) return
+    if (!classHas.slideid || !sameId(classHas.presentation, presentation)) showProsentation()
+    else slideNav(position)
   }
 
   return { slideNav, showProsentation, catchUp }

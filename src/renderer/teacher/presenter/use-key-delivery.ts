@@ -45,17 +45,17 @@ export function useKeyDelivery(): void {
     else if (nextKeys.includes(key) || (key === enter && noEnterScene.has(state.scene))) host.next?.()
     else if (key === enter || key === 'confirm') host.handlePresenterConfirm?.()
     else if (key === 'longTapUp' && host.handleBack) host.handleBack()
-    else if (key === 'longTapDown') toggleThumbnails()
+    else if (key === 'longTapDown') toggleThumbnails(host)
     else if (key === 'longTapConfirm' && state.scene === Scene.QR && !state.visiblePresenter) {
       dispatch('setVisiblePresenter', true)
       dispatch('setFocusOrder', 2)
     } else if (key === 'longTapConfirm' || key === 'longTapUp') handleLongTapConfirm(host)
   }
 
-  function toggleThumbnails(): void {
+  function toggleThumbnails(host: KeyHost): void {
     const { name } = router.currentRoute.value
     if (name === 'teacher') dispatch('setRouterInfo', { name: 'thumbnail' })
-    else if (name === 'thumbnail') router.back()
+    else if (name === 'thumbnail') host.handleClosed?.()
   }
 
   function handleLongTapConfirm(host: KeyHost): void {

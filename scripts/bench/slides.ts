@@ -1,0 +1,111 @@
+import { once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import type { ClientUnderTest } from '../../test/support/client'
+import { Rig } from '../../test/support/rig'
+import { openPdf } from '../../test/support/slides'
+import { compare, countFrames, processMemory, ratio, timed, type Bench, type Figure } from './measure'
+import type { LessonLine } from '../../service/caller'
+
+/** Before the third page is drawn: the wait after opening, and two pauses between pages. */
+const fixedWaits = 1500 + 2 * 300
+const frame = 1000 / 60
+
+export async function measure({ service }: Bench): Promise<Figure[]> {
+  const short = await teach(service, 25)
+  const long = await teach(service, 300)
+  const { ours: key, baseline: roundTrip } = short.keyToPhone
+  return [
+    {
+      what: "A key press reaches the teacher's phone",
+      measured: `${key.toFixed(1)} ms (bare round trip ${roundTrip.toFixed(1)} ms)`,
+      wanted: `at most 3 round trips and a frame: ${(3 * roundTrip + frame).toFixed(1)} ms`,
+    },
+    {
+      what: 'The lesson can start with 300 pages, against 25, without the fixed waits',
+      measured: ratio({ ours: long.start, baseline: short.start }),
+      wanted: 'at most 1.5 times',
+    },
+    {
+      what: "The client's memory after uploading 300 pages, against 25",
+      measured: short.memory ? ratio({ ours: long.memory, baseline: short.memory }, 'MB') : 'not measured',
+      wanted: 'at most 2 times',
+    },
+    {
+      what: 'Frames while turning pages during the upload, against afterwards',
+      measured: ratio({ ours: long.framesDuring, baseline: long.framesAfter }, 'a second'),
+      wanted: 'at least 0.9 times',
+    },
+  ]
+}
+
+/** One lesson from a PDF of so many pages, in a new client. */
+async function teach(service: Bench['service'], pages: number) {
+  const rig = new Rig(service, reason => {
+    throw new Error(reason)
+  })
+  try {
+    await rig.school.control('reset')
+    const client = await rig.inLesson()
+    const { page, lessonId, inviteCode } = client
+    const phone = await (await rig.school.checkIn('赵敏', inviteCode)).connect('student')
+
+    await openPdf(client, { pages })
+    const start = (await timed(() => page.locator('.teacher-index.lesson-qr').waitFor())) - fixedWaits
+    await rig.school.push(lessonId, { op: 'tryshowpresentation' })
+    await phone.next('slidenav')
+
+    const framesDuring = await framesWhileTurning(page)
+    await allUploaded(client, pages)
+    const framesAfter = await framesWhileTurning(page)
+    const memory = await processMemory(page.context().browser()!)
+    let presses = 0
+    const keyToPhone = await compare(
+      () => keyLatency(page, phone, presses++ % 2 ? 'ArrowLeft' : 'ArrowRight'),
+      () => bareRoundTrip(page, lessonId),
+      21,
+    )
+    phone.socket.close()
+    return { start, memory, framesDuring, framesAfter, keyToPhone }
+  } finally {
+    await rig.stop()
+  }
+}
+
+async function allUploaded(client: ClientUnderTest, pages: number): Promise<void> {
+  for (let seconds = 0; seconds < 2 * pages; seconds += 2) {
+    // The client fetches the presentation when it has sent the last page.
+    if ((await client.requests('/api/v3/lesson/presentation/fetch')).length > 0) return
+    await sleep(2000)
+  }
+  throw new Error('The upload did not finish.')
+}
+
+async function framesWhileTurning(page: Page): Promise<number> {
+  const { perSecond } = await countFrames(page, async () => {
+    for (let press = 0; press < 24; press++) {
+      await page.keyboard.press(press % 4 < 2 ? 'ArrowRight' : 'ArrowLeft')
+      await sleep(250)
+    }
+  })
+  return perSecond
+}
+
+async function keyLatency(page: Page, phone: LessonLine, key: string): Promise<number> {
+  await sleep(200)
+  const arrived = timed(() => once(phone.socket, 'message'))
+  await page.keyboard.press(key)
+  return arrived
+}
+
+/** From the page to the service and back, on a socket that does nothing else. */
+const bareRoundTrip = (page: Page, lessonid: string) =>
+  page.evaluate(async lessonid => {
+    const socket = new WebSocket('wss://www.lumora.example/wsapp/')
+    await new Promise(resolve => socket.addEventListener('open', resolve))
+    const sent = performance.now()
+    socket.send(JSON.stringify({ op: 'detectlesson', lessonid }))
+    await new Promise(resolve => socket.addEventListener('message', resolve))
+    socket.close()
+    return performance.now() - sent
+  }, lessonid)

@@ -1,0 +1,80 @@
+import type { Page } from 'playwright-core'
+import { box, writePdf, type PdfPage } from '../../scripts/pdf-writer'
+import { samplePdf } from '../../scripts/sample-pdf'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import type { School } from '../support/school'
+import { openPdf, showPdf } from '../support/slides'
+
+const path = '/api/v3/lesson/presentation'
+
+const bodies = async (client: ClientUnderTest, call: string) =>
+  (await client.requests(`${path}/${call}`)).map(({ body }) => body as { title: string; slides: { cover: string }[] })
+
+/** The pictures' addresses, as a student gets them. */
+async function covers(school: School, inviteCode: string, presentationId: string): Promise<string[]> {
+  const { phone } = await school.checkIn('王梓涵', inviteCode)
+  const reply = await phone.get<{ slides: { cover: string }[] }>(`${path}/fetch?presentation_id=${presentationId}`)
+  return reply.data.slides.map(({ cover }) => cover)
+}
+
+/** A stored picture's proportions, and the strongest colour channel near its bottom right corner. */
+const describePicture = (page: Page, url: string) =>
+  page.evaluate(async url => {
+    if (!url) return 'none'
+    const picture = await createImageBitmap(await (await fetch(url)).blob())
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!
+    context.drawImage(picture, 5 - picture.width, 5 - picture.height)
+    const channels = [...context.getImageData(0, 0, 1, 1).data.slice(0, 3)]
+    return `${(picture.width / picture.height).toFixed(1)} ${channels.map(value => (value > 128 ? 'f' : '0')).join('')}`
+  }, url)
+
+const filled = (color: string, size: PdfPage['size'] = [960, 540]): PdfPage => ({ content: box(0, 0, ...size, color), size })
+
+it('creates the presentation after three pages and sends the rest in batches', async ({ inLesson }) => {
+  await openPdf(inLesson, { pages: 25 })
+  await expect.poll(async () => (await bodies(inLesson, 'new')).length).toBe(1)
+  const [created] = await bodies(inLesson, 'new')
+  expect(created!.slides.map(({ cover }) => Boolean(cover))).toEqual(Array.from({ length: 25 }, (_, index) => index < 3))
+  await expect
+    .poll(async () => (await bodies(inLesson, 'update-slides')).map(({ slides }) => slides.length))
+    .toEqual([7, 10, 5])
+})
+
+it('stores each page in its own shape, and none of a document that was replaced', async ({ inLesson, school }) => {
+  const { page, inviteCode } = inLesson
+  await openPdf(inLesson, { name: 'first.pdf', pdf: writePdf(Array.from({ length: 12 }, () => filled('#ff00ff'))) })
+  await page.locator('.teacher-index.lesson-waiting').waitFor()
+  const pages = [filled('#ff0000'), filled('#00ff00', [400, 800]), { ...filled('#0000ff', [300, 900]), rotate: 90 as const }]
+  const { presentationId } = await showPdf(inLesson, { name: 'second.pdf', pdf: writePdf(pages) })
+
+  const stored = await covers(school, inviteCode, presentationId)
+  expect(await Promise.all(stored.map(url => describePicture(page, url)))).toEqual(['1.8 f00', '0.5 0f0', '3.0 00f'])
+  expect(await bodies(inLesson, 'update-slides')).toEqual([])
+})
+
+it('says why a document cannot be opened, and closes it', async ({ inLesson }) => {
+  const unusable = {
+    文件已损坏: samplePdf().subarray(0, 100),
+    文件没有内容: writePdf([]),
+    文件设有密码: writePdf([filled('#ff0000')], { locked: true }),
+  }
+  for (const [reason, pdf] of Object.entries(unusable)) {
+    await openPdf(inLesson, { pdf })
+    await inLesson.page.getByText(reason).waitFor()
+    await inLesson.page.locator('.lesson-content').waitFor({ state: 'detached' })
+  }
+})
+
+it('starts while the storage is down, skips a page that cannot be drawn, and delivers the others later', async ({ inLesson, school }) => {
+  const { page, inviteCode } = inLesson
+  await page.route('https://upload*/**', route => route.abort())
+  const pages = [filled('#ff0000'), { ...filled('#00ff00'), broken: true }, filled('#0000ff'), filled('#0000ff')]
+  const { presentationId } = await showPdf(inLesson, { pdf: writePdf(pages) })
+  await page.keyboard.press('ArrowRight')
+  await page.getByText('第2页无法显示').waitFor()
+  expect(await covers(school, inviteCode, presentationId)).toEqual(['', '', '', ''])
+
+  await page.unrouteAll()
+  await expect.poll(async () => (await covers(school, inviteCode, presentationId)).map(Boolean)).toEqual([true, false, true, true])
+})

@@ -1,0 +1,84 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { OutgoingMessage } from '@/shared/lesson-messages'
+import { expect, it } from '../support/fixtures'
+import type { School } from '../support/school'
+import { showPdf } from '../support/slides'
+
+/** What the presenter has said about the show, such as "showpresentation" or "2 true". */
+async function said(school: School): Promise<string[]> {
+  const messages = (await school.log()).flatMap(entry => (entry.kind === 'in' ? [entry.message as OutgoingMessage] : []))
+  return messages.flatMap(message => {
+    if (message.op === 'slidenav') return [`${message.to} ${message.im}`]
+    return message.op.startsWith('show') ? [message.op] : []
+  })
+}
+
+it('is driven by real keys and the remote’s shortcuts alone', async ({ screen, inLesson, school }) => {
+  const { page } = inLesson
+  const shows = (number: number) => page.locator('.page-number').getByText(`${number}/6`).waitFor()
+  await showPdf(inLesson, { pages: 6 })
+  await expect.poll(() => said(school)).toEqual(['showpresentation', '1 true', '1 false'])
+
+  await screen.press('Right')
+  await sleep(1000)
+  await screen.press('PageDown')
+  await expect.poll(async () => (await said(school)).slice(3)).toEqual(['2 true', '3 true', '3 false'])
+
+  // Menu, thumbnails, slide 5.
+  await screen.press('Ctrl+Shift+Alt+F9')
+  await page.getByRole('menu').waitFor()
+  await screen.press('Right')
+  await screen.press('Enter')
+  await page.locator('.thumbnail').waitFor()
+  await screen.press('Down')
+  await screen.press('Down')
+  await page.locator('.thumbnail .active').getByText('5/6').waitFor()
+  await screen.press('Ctrl+Shift+Alt+F8')
+  await page.locator('.thumbnail').waitFor({ state: 'detached' })
+  await shows(5)
+  await screen.press('Left')
+  await shows(4)
+
+  await screen.press('Ctrl+Shift+Alt+F7')
+  await page.locator('.thumbnail').waitFor()
+  await screen.press('Ctrl+Shift+Alt+F6')
+  await page.locator('.thumbnail').waitFor({ state: 'detached' })
+
+  // The menu opens on the entry that was used last, and wraps around to "End show".
+  await screen.press('Ctrl+Shift+Alt+F6')
+  await page.getByRole('menu').waitFor()
+  for (const key of ['Left', 'Left', 'Enter']) await screen.press(key)
+  await inLesson.button('全屏放映').waitFor()
+  await expect.poll(async () => (await said(school)).slice(-2)).toEqual(['4 false', 'showfinished'])
+})
+
+it('follows the teacher’s phone, shows on a student’s, and catches up after a lost connection', async ({ inLesson, rig, school }) => {
+  const { page, inviteCode, lessonId } = inLesson
+  const remote = await rig.phone('陈志远', { join: inviteCode })
+  const student = await rig.phone('王梓涵', { join: inviteCode })
+  const tap = (name: string) => inLesson.button(name, remote).click()
+  await showPdf(inLesson)
+
+  await tap('下一页')
+  await student.getByText('2/3').waitFor()
+  await expect.poll(() => student.locator('.slide img').evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0)
+  await inLesson.button('不懂', student).click()
+  await student.getByRole('button', { pressed: true }).waitFor()
+
+  await school.control('cut', { lessonId })
+  await page.keyboard.press('ArrowRight')
+  await student.getByText('3/3').waitFor()
+
+  await inLesson.open('/thumbnail')
+  await page.locator('.thumbnail li', { hasText: '2/3' }).getByText('x1').waitFor()
+  await tap('结束放映')
+  await page.locator('.thumbnail').waitFor({ state: 'detached' })
+  await student.locator('.slide').waitFor({ state: 'detached' })
+
+  // After the last page comes the end screen, then the show ends.
+  await tap('开始放映')
+  await tap('下一页')
+  await page.getByText('放映结束，再按一次退出').waitFor()
+  await tap('下一页')
+  await inLesson.button('全屏放映').waitFor()
+})
