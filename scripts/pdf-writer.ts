@@ -38,13 +38,15 @@ const fonts = `/Latin << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encod
 /** A `locked` file asks for a password, and accepts none. */
 export function writePdf(pages: PdfPage[], { locked = false } = {}): Buffer {
   const firstPage = 4
-  const kids = pages.map(({ broken }, index) => `${broken ? 99_999 : firstPage + 2 * index} 0 R`).join(' ')
+  const kids = pages.map((_page, index) => `${firstPage + 2 * index} 0 R`).join(' ')
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     `<< /Type /Pages /Kids [${kids}] /Count ${pages.length} >>`,
     `<< /Font << ${fonts} >> >>`,
-    ...pages.flatMap(({ content, size = [960, 540], rotate = 0 }, index) => [
-      `<< /Type /Page /Parent 2 0 R /Resources 3 0 R /MediaBox [0 0 ${size.join(' ')}] /Rotate ${rotate}
+    ...pages.flatMap(({ content, size = [960, 540], rotate = 0, broken }, index) => [
+      broken
+        ? '<< /Type /Pages /Parent 2 0 R /Count 1 /Kids [99999 0 R] >>'
+        : `<< /Type /Page /Parent 2 0 R /Resources 3 0 R /MediaBox [0 0 ${size.join(' ')}] /Rotate ${rotate}
         /Contents ${firstPage + 2 * index + 1} 0 R >>`,
       `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
     ]),

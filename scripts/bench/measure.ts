@@ -1,6 +1,7 @@
 /** What the areas of `npm run bench` have in common. */
+import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import type { RunningService } from '../launch'
 
 /** One row of docs/performance.md. */
@@ -72,4 +73,19 @@ export async function countFrames(page: Page, during: number | (() => Promise<un
     /** The longest time without a frame, in milliseconds. */
     longestGap: Math.max(...gaps),
   }
+}
+
+/** The proportional set size of each of the browser's processes, or of those of one type, in MB. Linux only. */
+export async function processMemory(browser: Browser, type?: 'renderer'): Promise<number[]> {
+  if (process.platform !== 'linux') return []
+  const session = await browser.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  return Promise.all(
+    processInfo
+      .filter(info => !type || info.type === type)
+      .map(async ({ id }) => {
+        const rollup = await readFile(`/proc/${id}/smaps_rollup`, 'utf8').catch(() => '')
+        return Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1] ?? 0) / 1024
+      }),
+  )
 }

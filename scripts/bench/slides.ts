@@ -58,7 +58,7 @@ async function teach(service: Bench['service'], pages: number) {
     const framesDuring = await framesWhileTurning(page)
     await allUploaded(client, pages)
     const framesAfter = await framesWhileTurning(page)
-    const memory = await processMemory(page.context().browser()!)
+    const memory = (await processMemory(page.context().browser()!)).reduce((sum, size) => sum + size, 0)
     let presses = 0
     const keyToPhone = await compare(
       () => keyLatency(page, phone, presses++ % 2 ? 'ArrowLeft' : 'ArrowRight'),

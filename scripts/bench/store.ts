@@ -1,9 +1,8 @@
 import type { Bridge } from '@/shared/channels'
-import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { launchClient } from '../launch'
-import { median, type Bench, type Figure } from './measure'
+import { median, processMemory, type Bench, type Figure } from './measure'
 
 declare global {
   const bridge: Bridge
@@ -27,7 +26,7 @@ export async function measure({ folder, service }: Bench): Promise<Figure[]> {
     const { main, pages } = await openWindows(browser)
     const latency = await changeLatency(main, pages)
     const lost = await changesLost(main, pages)
-    const memory = await windowMemory(browser)
+    const memory = median(await processMemory(browser, 'renderer'))
     await browser.close()
     return [
       {
@@ -119,19 +118,4 @@ async function changesLost(main: Page, pages: Page[]): Promise<number> {
   return all
     .flatMap(received => Array.from({ length: 3000 }, (_, n) => received[n]?.[0] === n))
     .filter(ok => !ok).length
-}
-
-/** The proportional set size of a renderer process, in MB. Linux only. */
-async function windowMemory(browser: Browser): Promise<number | undefined> {
-  if (process.platform !== 'linux') return undefined
-  const session = await browser.newBrowserCDPSession()
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  const renderers = processInfo.filter(({ type }) => type === 'renderer')
-  const sizes = await Promise.all(
-    renderers.map(async ({ id }) => {
-      const rollup = await readFile(`/proc/${id}/smaps_rollup`, 'utf8').catch(() => '')
-      return Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1] ?? 0) / 1024
-    }),
-  )
-  return median(sizes)
 }

@@ -9,12 +9,16 @@ import { openPdf, showPdf } from '../support/slides'
 const path = '/api/v3/lesson/presentation'
 
 const bodies = async (client: ClientUnderTest, call: string) =>
-  (await client.requests(`${path}/${call}`)).map(({ body }) => body as { title: string; slides: { cover: string }[] })
+  (await client.requests(`${path}/${call}`)).map(
+    ({ body }) => body as { title: string; slides: { cover: string }[] },
+  )
 
 /** The pictures' addresses, as a student gets them. */
 async function covers(school: School, inviteCode: string, presentationId: string): Promise<string[]> {
   const { phone } = await school.checkIn('王梓涵', inviteCode)
-  const reply = await phone.get<{ slides: { cover: string }[] }>(`${path}/fetch?presentation_id=${presentationId}`)
+  const reply = await phone.get<{ slides: { cover: string }[] }>(
+    `${path}/fetch?presentation_id=${presentationId}`,
+  )
   return reply.data.slides.map(({ cover }) => cover)
 }
 
@@ -29,27 +33,47 @@ const describePicture = (page: Page, url: string) =>
     return `${(picture.width / picture.height).toFixed(1)} ${channels.map(value => (value > 128 ? 'f' : '0')).join('')}`
   }, url)
 
-const filled = (color: string, size: PdfPage['size'] = [960, 540]): PdfPage => ({ content: box(0, 0, ...size, color), size })
+const filled = (color: string, size: PdfPage['size'] = [960, 540]): PdfPage => ({
+  content: box(0, 0, ...size, color),
+  size,
+})
 
 it('creates the presentation after three pages and sends the rest in batches', async ({ inLesson }) => {
   await openPdf(inLesson, { pages: 25 })
   await expect.poll(async () => (await bodies(inLesson, 'new')).length).toBe(1)
   const [created] = await bodies(inLesson, 'new')
-  expect(created!.slides.map(({ cover }) => Boolean(cover))).toEqual(Array.from({ length: 25 }, (_, index) => index < 3))
-  await expect
-    .poll(async () => (await bodies(inLesson, 'update-slides')).map(({ slides }) => slides.length))
-    .toEqual([7, 10, 5])
+  expect(created!.slides.map(({ cover }) => Boolean(cover))).toEqual(
+    Array.from({ length: 25 }, (_, index) => index < 3),
+  )
+  const updates = async () => (await bodies(inLesson, 'update-slides')).map(({ slides }) => slides.length)
+  await expect.poll(updates).toContain(7)
+  await expect.poll(updates).toContain(10)
+  await expect.poll(updates).toEqual([7, 10, 5])
 })
 
-it('stores each page in its own shape, and none of a document that was replaced', async ({ inLesson, school }) => {
+it('stores each page in its own shape, and none of a document that was replaced', async ({
+  inLesson,
+  school,
+}) => {
   const { page, inviteCode } = inLesson
-  await openPdf(inLesson, { name: 'first.pdf', pdf: writePdf(Array.from({ length: 12 }, () => filled('#ff00ff'))) })
+  await openPdf(inLesson, {
+    name: 'first.pdf',
+    pdf: writePdf(Array.from({ length: 12 }, () => filled('#ff00ff'))),
+  })
   await page.locator('.teacher-index.lesson-waiting').waitFor()
-  const pages = [filled('#ff0000'), filled('#00ff00', [400, 800]), { ...filled('#0000ff', [300, 900]), rotate: 90 as const }]
+  const pages = [
+    filled('#ff0000'),
+    filled('#00ff00', [400, 800]),
+    { ...filled('#0000ff', [300, 900]), rotate: 90 as const },
+  ]
   const { presentationId } = await showPdf(inLesson, { name: 'second.pdf', pdf: writePdf(pages) })
 
   const stored = await covers(school, inviteCode, presentationId)
-  expect(await Promise.all(stored.map(url => describePicture(page, url)))).toEqual(['1.8 f00', '0.5 0f0', '3.0 00f'])
+  expect(await Promise.all(stored.map(url => describePicture(page, url)))).toEqual([
+    '1.8 f00',
+    '0.5 0f0',
+    '3.0 00f',
+  ])
   expect(await bodies(inLesson, 'update-slides')).toEqual([])
 })
 
@@ -66,15 +90,25 @@ it('says why a document cannot be opened, and closes it', async ({ inLesson }) =
   }
 })
 
-it('starts while the storage is down, skips a page that cannot be drawn, and delivers the others later', async ({ inLesson, school }) => {
+it('starts while the storage is down, skips a page that cannot be drawn, and delivers the others later', async ({
+  inLesson,
+  school,
+}) => {
   const { page, inviteCode } = inLesson
   await page.route('https://upload*/**', route => route.abort())
-  const pages = [filled('#ff0000'), { ...filled('#00ff00'), broken: true }, filled('#0000ff'), filled('#0000ff')]
+  const pages = [
+    filled('#ff0000'),
+    { ...filled('#00ff00'), broken: true },
+    filled('#0000ff'),
+    filled('#0000ff'),
+  ]
   const { presentationId } = await showPdf(inLesson, { pdf: writePdf(pages) })
   await page.keyboard.press('ArrowRight')
   await page.getByText('第2页无法显示').waitFor()
   expect(await covers(school, inviteCode, presentationId)).toEqual(['', '', '', ''])
 
   await page.unrouteAll()
-  await expect.poll(async () => (await covers(school, inviteCode, presentationId)).map(Boolean)).toEqual([true, false, true, true])
+  await expect
+    .poll(async () => (await covers(school, inviteCode, presentationId)).map(Boolean))
+    .toEqual([true, false, true, true])
 })

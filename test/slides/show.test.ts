@@ -6,7 +6,9 @@ import { showPdf } from '../support/slides'
 
 /** What the presenter has said about the show, such as "showpresentation" or "2 true". */
 async function said(school: School): Promise<string[]> {
-  const messages = (await school.log()).flatMap(entry => (entry.kind === 'in' ? [entry.message as OutgoingMessage] : []))
+  const messages = (await school.log()).flatMap(entry =>
+    entry.kind === 'in' ? [entry.message as OutgoingMessage] : [],
+  )
   return messages.flatMap(message => {
     if (message.op === 'slidenav') return [`${message.to} ${message.im}`]
     return message.op.startsWith('show') ? [message.op] : []
@@ -52,7 +54,11 @@ it('is driven by real keys and the remote’s shortcuts alone', async ({ screen,
   await expect.poll(async () => (await said(school)).slice(-2)).toEqual(['4 false', 'showfinished'])
 })
 
-it('follows the teacher’s phone, shows on a student’s, and catches up after a lost connection', async ({ inLesson, rig, school }) => {
+it('follows the teacher’s phone, shows on a student’s, and catches up after a lost connection', async ({
+  inLesson,
+  rig,
+  school,
+}) => {
   const { page, inviteCode, lessonId } = inLesson
   const remote = await rig.phone('陈志远', { join: inviteCode })
   const student = await rig.phone('王梓涵', { join: inviteCode })
@@ -61,7 +67,9 @@ it('follows the teacher’s phone, shows on a student’s, and catches up after 
 
   await tap('下一页')
   await student.getByText('2/3').waitFor()
-  await expect.poll(() => student.locator('.slide img').evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0)
+  await expect
+    .poll(() => student.locator('.slide img').evaluate((img: HTMLImageElement) => img.naturalWidth))
+    .toBeGreaterThan(0)
   await inLesson.button('不懂', student).click()
   await student.getByRole('button', { pressed: true }).waitFor()
 

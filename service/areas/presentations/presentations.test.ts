@@ -32,7 +32,10 @@ it('keeps a presentation through updates and changes, each applied wholly or not
     teacher.caller.post<{ data: string[] }[]>(`${path}/change`, { presentationId, operations })
 
   await teacher.caller.post(`${path}/update-slides`, { presentationId, slides: [{ id: ids[2], cover: 'c' }] })
-  const { data } = await change({ op: 'delete', data: [ids[0]] }, { op: 'add', prevId: 0, data: [{ cover: 'new' }] })
+  const { data } = await change(
+    { op: 'delete', data: [ids[0]] },
+    { op: 'add', prevId: 0, data: [{ cover: 'new' }] },
+  )
   const added = data[1]!.data[0]
   await change({ op: 'sequence', data: [ids[2], added, ids[1]] })
   expect((await change({ op: 'delete', data: [added] }, { op: 'sequence', data: [ids[1]] })).code).not.toBe(0)

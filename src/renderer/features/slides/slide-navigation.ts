@@ -130,7 +130,13 @@ export const useSlideNavigation = createSharedComposable(() => {
     const position = currentPosition()
     const presentation = presentationId.value
     if (!state.visibleLesson || !presentation || !position) return
-    dispatch('setSocketMsg', { op: 'presentationupdated', lessonid: lessonId.value, presentation, datacompleted: false, clone: false })
+    dispatch('setSocketMsg', {
+      op: 'presentationupdated',
+      lessonid: lessonId.value,
+      presentation,
+      datacompleted: false,
+      clone: false,
+    })
     if (!state.fullscreen) return
     if (!classHas.slideid || !sameId(classHas.presentation, presentation)) showProsentation()
     else slideNav(position)

@@ -10,7 +10,10 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { useKeyDelivery } from './use-key-delivery'
 
 const { state, dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
-const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', name: 'teacher', component: {} }] })
+const router = createRouter({
+  history: createMemoryHistory(),
+  routes: [{ path: '/', name: 'teacher', component: {} }],
+})
 await router.push('/')
 
 const [right, enter] = [39, 13]
@@ -18,15 +21,34 @@ const [right, enter] = [39, 13]
 it.each([
   { scene: Scene.DEFAULT, keys: [right, enter], acts: [] },
   { scene: Scene.UNLOCKPROBLEMFROMMOUSE, keys: [right, 'longTapConfirm'], acts: [] },
-  { scene: Scene.PDFSCREENING, keys: [right, right, enter, 33], acts: ['slides next', 'slides next', 'slides next', 'slides prev'] },
-  { scene: Scene.OBJECTIVEDETAIL, keys: [right, enter, 'longTapUp'], acts: ['result next', 'result confirm', 'result close'] },
-  { scene: Scene.OBJECTIVEDETAIL, isSmall: true, keys: [right, enter], acts: ['slides next', 'result confirm'] },
+  {
+    scene: Scene.PDFSCREENING,
+    keys: [right, right, enter, 33],
+    acts: ['slides next', 'slides next', 'slides next', 'slides prev'],
+  },
+  {
+    scene: Scene.OBJECTIVEDETAIL,
+    keys: [right, enter, 'longTapUp'],
+    acts: ['result next', 'result confirm', 'result close'],
+  },
+  {
+    scene: Scene.OBJECTIVEDETAIL,
+    isSmall: true,
+    keys: [right, enter],
+    acts: ['slides next', 'result confirm'],
+  },
   { scene: Scene.PDFQUIT, keys: ['longTapConfirm'], acts: [] },
 ])('in scene $scene (small: $isSmall) the keys $keys do $acts', ({ scene, isSmall = false, keys, acts }) => {
   const done: string[] = []
   function host(name: string, currScene: Scene): void {
     const act = (what: string) => () => done.push(`${name} ${what}`)
-    usePresenterKeys({ currScene, prev: act('prev'), next: act('next'), handlePresenterConfirm: act('confirm'), handleClosed: act('close') })
+    usePresenterKeys({
+      currScene,
+      prev: act('prev'),
+      next: act('next'),
+      handlePresenterConfirm: act('confirm'),
+      handleClosed: act('close'),
+    })
   }
   function setup() {
     useKeyDelivery()
