@@ -2,6 +2,7 @@ import { deployment } from '@/shared/deployment'
 import { API } from './api'
 import { callService } from './call-service'
 import { sleep } from './common-utils'
+import { encodePicture } from './encode-picture'
 
 export interface UploadProgress {
   /** `percent` runs from 0 to 100. */
@@ -131,11 +132,7 @@ async function send(
 export async function compress(file: File): Promise<File> {
   if (!['image/png', 'image/jpeg', 'image/webp'].includes(file.type)) return file
   try {
-    const picture = await createImageBitmap(file)
-    const canvas = new OffscreenCanvas(picture.width, picture.height)
-    canvas.getContext('2d')?.drawImage(picture, 0, 0)
-    picture.close()
-    const smaller = await canvas.convertToBlob({ type: file.type, quality: 0.9 })
+    const smaller = await encodePicture(file, file.type, 0.9)
     return smaller.size < file.size ? new File([smaller], file.name, { type: file.type }) : file
   } catch {
     return file // not a decodable picture: upload it unchanged

@@ -1,4 +1,5 @@
 import { getPixelRatio } from '@/renderer/common/common-utils'
+import { encodePicture } from '@/renderer/common/encode-picture'
 import { libraryUrl } from '@/renderer/common/library-url'
 import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
@@ -58,9 +59,7 @@ async function drawPage(page: PDFPageProxy): Promise<Blob> {
   canvas.height = Math.max(1, Math.floor(viewport.height))
   try {
     await page.render({ canvas, viewport }).promise
-    const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.92))
-    if (!picture) throw new Error('The page could not be encoded.')
-    return picture
+    return await encodePicture(await createImageBitmap(canvas), 'image/jpeg', 0.92)
   } finally {
     page.cleanup()
     canvas.width = 0 // frees its pixels now rather than at the next garbage collection
