@@ -6,6 +6,7 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), '../..')
 
 /** The other features that a feature may import. Keep it free of cycles. */
 const featureImports = {
+  danmu: ['lesson', 'presenter'],
   lesson: [],
   presenter: ['lesson', 'slides'],
   problems: ['lesson', 'presenter'],

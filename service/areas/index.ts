@@ -3,6 +3,7 @@ import { captcha } from './captcha'
 import { classrooms } from './classrooms'
 import { serviceConsole } from './console'
 import { danmu } from './danmu'
+import { emoji } from './emoji'
 import { home } from './home'
 import { lessons } from './lessons'
 import { mediaLibrary } from './media-library'
@@ -10,6 +11,7 @@ import { meeting } from './meeting'
 import { people } from './people'
 import { phone } from './phone'
 import { pictures } from './pictures'
+import { posts } from './posts'
 import { presentations } from './presentations'
 import { problems } from './problems'
 import { reservations } from './reservations'
@@ -19,6 +21,7 @@ import { simulatedClass } from './simulated-class'
 import { timeline } from './timeline'
 import { uploads } from './uploads'
 import { webSite } from './web-site'
+import { wordClouds } from './word-clouds'
 
 /** Every area of the service. A new one is a folder beside this file and a line here. */
 export const areas: Area[] = [
@@ -29,11 +32,13 @@ export const areas: Area[] = [
 
   captcha,
   danmu,
+  emoji,
   home,
   mediaLibrary,
   meeting,
   phone,
   pictures,
+  posts,
   presentations,
   problems,
   reservations,
@@ -44,4 +49,5 @@ export const areas: Area[] = [
   timeline,
   uploads,
   webSite,
+  wordClouds,
 ]

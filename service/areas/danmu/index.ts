@@ -1,4 +1,12 @@
 import type { Area } from '../../core/area'
-import { danmuOf, danmuOps } from './ops'
+import { commenting } from './commenting'
+import { danmuOf } from './danmu'
+import { danmuOps } from './ops'
+import { danmuRoutes } from './routes'
 
-export const danmu: Area = { ops: danmuOps, hello: ({ lesson }) => ({ danmu: danmuOf(lesson).enabled }) }
+export const danmu: Area = {
+  routes: danmuRoutes,
+  ops: danmuOps,
+  hello: ({ lesson }) => ({ danmu: danmuOf(lesson).enabled }),
+  behaviours: { commenting },
+}

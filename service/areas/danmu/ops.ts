@@ -1,17 +1,18 @@
 import type { Ops } from '../../core/ops'
-import { perLesson } from '../../core/state'
 import { addEvent } from '../timeline/timeline'
+import { danmuOf } from './danmu'
 
-export const danmuOf = perLesson(() => ({ enabled: false }))
-
+/** The presenter changes nothing until its own message comes back. */
 export function danmuOps(ops: Ops): void {
-  ops.presenter('turnondanmu', ({ lesson, message, relay }) => {
+  ops.presenter('turnondanmu', ({ lesson, message, broadcast }) => {
     danmuOf(lesson).enabled = true
-    relay({ ...message, event: addEvent(lesson, 'DANMU_ON') })
+    broadcast({ ...message, event: addEvent(lesson, 'DANMU_ON') })
   })
 
-  ops.presenter('turnoffdanmu', ({ lesson, message, relay }) => {
+  ops.presenter('turnoffdanmu', ({ lesson, message, broadcast }) => {
     danmuOf(lesson).enabled = false
-    relay({ ...message, event: addEvent(lesson, 'DANMU_OFF') })
+    broadcast({ ...message, event: addEvent(lesson, 'DANMU_OFF') })
   })
+
+  ops.teacher('showdanmu', ({ sockets, lesson, message }) => sockets.push(lesson.id, message, { role: 'addin' }))
 }

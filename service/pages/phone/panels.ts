@@ -1,7 +1,10 @@
 import type { Component } from 'vue'
 import EventsPanel from './events/events-panel.vue'
 import ProblemsPanel from './problems/problems-panel.vue'
+import DanmuPanel from './responses/danmu-panel.vue'
+import EmojiPanel from './responses/emoji-panel.vue'
+import PostsPanel from './responses/posts-panel.vue'
 import SlidesPanel from './slides/slides-panel.vue'
 
 /** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
-export const panels: Component[] = [ProblemsPanel, SlidesPanel, EventsPanel]
+export const panels: Component[] = [ProblemsPanel, SlidesPanel, EmojiPanel, DanmuPanel, PostsPanel, EventsPanel]

@@ -1,4 +1,5 @@
 import { answerCourseware } from './courseware'
+import { answerDanmuWindow } from './danmu-window'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
@@ -25,6 +26,7 @@ export function registerTeacherIPC(): void {
   answerCourseware()
   answerWindowLayers()
   answerInputHook()
+  answerDanmuWindow()
   answerPermissions()
   answerSystemQuestions()
   answerUpdates()

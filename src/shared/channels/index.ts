@@ -8,6 +8,7 @@ import type { Platform } from '../platform'
 /** Each area exports `Channels` with any of `sends`, `calls` and `notices`. */
 type Areas =
   | import('./courseware').Channels
+  | import('./danmu-window').Channels
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels

@@ -12,11 +12,13 @@ import type { Merged } from '../merged'
  */
 type Areas =
   | import('./classrooms').Endpoints
+  | import('./danmu').Endpoints
   | import('./home').Endpoints
   | import('./lessons').Endpoints
   | import('./media-library').Endpoints
   | import('./live').Endpoints
   | import('./meeting').Endpoints
+  | import('./posts').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints
   | import('./reservations').Endpoints
@@ -24,6 +26,7 @@ type Areas =
   | import('./sign-in').Endpoints
   | import('./uploads').Endpoints
   | import('./web-site').Endpoints
+  | import('./word-clouds').Endpoints
 
 type Endpoints = Merged<Areas>
 

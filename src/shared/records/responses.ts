@@ -38,3 +38,19 @@ export interface StudentPost {
   is_group?: boolean
   anon?: boolean
 }
+
+export type ListedDanmu = Required<Pick<DanmuMessage, 'id' | 'message'>>
+export type ListedPost = StudentPost & { tougaoId: Id }
+
+export interface WordCount {
+  word: string
+  num: number
+}
+
+/** A short answer that contains a word of the cloud. */
+export interface KeywordAnswer extends Pick<StudentPost, 'is_team' | 'team_name' | 'createTime'> {
+  /** Its position among the problem's answers. */
+  index: number
+  result?: { content?: string; pics?: { pic: string }[] }
+  user?: { name?: string; avatar?: string }
+}

@@ -3,6 +3,9 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { DanmuMessage, ReceivedEmojiCount, StudentPost } from '@/shared/records/responses'
 import { setters } from '../setters'
 
+/** Every window and the state file hold a copy of the list, so it must not grow for a whole lesson. */
+const maxDanmus = 1000
+
 export interface ResponsesState {
   /** Danmu are on for the lesson. */
   danmuStatus: boolean
@@ -57,6 +60,7 @@ export const responsesMutations = {
   setDanmu(state: ResponsesState, danmu: DanmuMessage) {
     state.danmu = danmu
     state.danmus.push(danmu)
+    if (state.danmus.length > maxDanmus) state.danmus = state.danmus.slice(-maxDanmus / 2)
   },
   setPostShare(state: ResponsesState, post?: Id | null) {
     if (post) state.postShareList.push(post)

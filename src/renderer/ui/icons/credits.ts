@@ -11,6 +11,13 @@ export const iconCredits = [
     text: fluent,
   },
   {
+    name: 'Fluent Emoji',
+    author: 'Microsoft',
+    url: 'https://github.com/microsoft/fluentui-emoji',
+    licence: 'MIT',
+    text: fluent,
+  },
+  {
     name: 'Ant Design Icons',
     author: 'Ant UED',
     url: 'https://github.com/ant-design/ant-design-icons',

@@ -1,0 +1,17 @@
+import { platformProfile } from '@/shared/platform'
+import { lumo } from '../lumo'
+import { danmulive } from '../windows/danmu-window'
+import { listen } from './answer'
+
+export function answerDanmuWindow(): void {
+  lumo.danmuliveWin = danmulive
+
+  listen('open-danmu-live', options => {
+    danmulive.show(options)
+    // Without the option Electron hides the Dock icon, and every window with it, for a moment.
+    const visibility = { skipTransformProcessType: true }
+    if (platformProfile() === 'darwin') danmulive.win?.setVisibleOnAllWorkspaces(true, visibility)
+  })
+  // Not `close`: a window that is still closing would swallow the next request to open it.
+  listen('close-danmu-live', () => danmulive.destroy())
+}

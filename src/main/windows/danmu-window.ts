@@ -1,0 +1,38 @@
+import { platformProfile } from '@/shared/platform'
+import { powerMonitor } from '@/shell'
+import { subscribe } from '../subscribe'
+import { windowModule } from './window-module'
+
+const overlay = windowModule<{ showOpen: boolean }>({
+  name: 'danmulive',
+  key: 'danmulive',
+  bounds: ({ bounds }) => ({ ...bounds, height: Math.floor((bounds.height / 5) * 2) }),
+  window: () => ({
+    frame: false,
+    transparent: true,
+    hasShadow: false,
+    focusable: false,
+    maximizable: false,
+    fullscreenable: false,
+    webPreferences: { backgroundThrottling: false },
+  }),
+  level: 'screen-saver',
+  appears: 'at once',
+  address: ({ showOpen }) => ({ page: 'teacher', route: '/danmulive', query: { show: showOpen ? 1 : 0 } }),
+  initEvent(win) {
+    // Windows limits a new window to the work area and scales it by the primary display.
+    overlay.resetPosition()
+    win.setIgnoreMouseEvents(true)
+    if (platformProfile() !== 'darwin') return
+    return subscribe(powerMonitor, { suspend: overlay.close, 'lock-screen': overlay.close })
+  },
+})
+
+/** Covers the top two fifths of the main window's display and takes no clicks. */
+export const danmulive = Object.assign(overlay, {
+  resetPostion(): void {
+    if (!overlay.win) return
+    overlay.resetPosition()
+    setTimeout(() => overlay.send('danmu-resize'), 100)
+  },
+})

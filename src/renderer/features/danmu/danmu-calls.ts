@@ -1,0 +1,61 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import type { Id } from '@/shared/records/id'
+import type { ListedDanmu } from '@/shared/records/responses'
+import { useStore } from '@/store'
+import { ref } from 'vue'
+
+const pageSize = 20
+
+export async function sendDanmu(lessonId: Id, message: string): Promise<boolean> {
+  const reply = await callService('POST', API.send_danmu, {
+    lessonId,
+    message,
+    target: '',
+    userName: '',
+    extra: '',
+    requiredCensor: false,
+    wordCloud: true,
+    showStatus: true,
+    fromStart: '50',
+  })
+  if (!reply.ok) console.error('[handleSend] exception:%s', reply.message)
+  return reply.ok
+}
+
+interface DanmuPages {
+  /** The danmu that are listed already. */
+  listed: () => readonly Partial<ListedDanmu>[]
+  /** Takes the next older danmu, newest first. */
+  add: (page: ListedDanmu[]) => void
+}
+
+/** Loads the lesson's danmu page by page, one request at a time. */
+export function useDanmuPages({ listed, add }: DanmuPages) {
+  const { state } = useStore()
+  const hasMore = ref(true)
+  const loaded = ref(false)
+  let pageNum = 1
+  let isPending = false
+
+  async function getDanmuList(): Promise<void> {
+    const lessonId = state.lesson?.lessonId
+    if (isPending || !lessonId) return
+    isPending = true
+    const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum, pageSize })
+    isPending = false
+    loaded.value = true
+    if (!reply.ok) return console.error('[getDanmuList] exception:%s', reply.message)
+
+    const page = reply.data?.dataList ?? []
+    pageNum++
+    hasMore.value = page.length >= pageSize
+    // Each new danmu moves the pages by one, so a page can repeat what is listed, or hold nothing else.
+    const known = new Set(listed().map(({ id }) => String(id)))
+    const older = page.filter(({ id }) => !known.has(String(id)))
+    add(older)
+    if (older.length === 0 && hasMore.value && pageNum <= known.size / pageSize + 1) await getDanmuList()
+  }
+
+  return { hasMore, loaded, getDanmuList }
+}

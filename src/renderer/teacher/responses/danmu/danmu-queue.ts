@@ -1,0 +1,34 @@
+export const defaultSpeed = 180
+
+/** Pixels per second by the setting `SpeedRatio`. */
+const speeds: Record<number, number> = { 0.065: 144, 0.095: defaultSpeed, 0.115: 280 }
+/** Milliseconds between two comments, by speed. */
+const intervals: Record<number, number> = { 144: 200, 280: 80 }
+
+/** Undefined for a ratio that the settings do not offer. */
+export const speedOf = (ratio?: number): number | undefined => speeds[ratio ?? 0.095]
+
+/** Lets a burst of danmu enter one at a time. The timer runs only while texts wait. */
+export function createDanmuQueue(emit: (text: string) => void, currentSpeed: () => number) {
+  const texts: string[] = []
+  let timer: ReturnType<typeof setInterval> | undefined
+  const stop = () => clearInterval(timer)
+
+  function pollingDanmuQueue(): void {
+    stop()
+    timer = setInterval(releaseNext, intervals[currentSpeed()] ?? 120)
+  }
+
+  function releaseNext(): void {
+    const text = texts.shift()
+    if (texts.length === 0) stop()
+    if (text) emit(text)
+  }
+
+  function add(text: string): void {
+    if (texts.length === 0) pollingDanmuQueue()
+    texts.push(text)
+  }
+
+  return { add, stop }
+}

@@ -1,0 +1,49 @@
+import { bridge } from '@/renderer/common/bridge'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useStore } from '@/store'
+import { computed, onBeforeUnmount, watch, type Ref } from 'vue'
+
+/** Opens and closes the danmu window. Returns whether the lesson page has to embed the overlay instead. */
+export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTips(): void } | null>>) {
+  const { state } = useStore()
+  const { onReady } = useLessonSession()
+  const { after } = useTimers()
+
+  const isRolling = () => state.danmuStatus && state.rollDanmu
+  /** On Windows 7 the window is not used during a Tencent Meeting. */
+  const embeds = () => state.isWin7 && state.enableTXMeet
+  const close = () => bridge.send('close-danmu-live')
+
+  function open(showOpen = false): void {
+    if (isRolling() && !embeds()) bridge.send('open-danmu-live', { showOpen })
+  }
+
+  /** The embedded overlay is loaded on first use, so its notice may have to wait. */
+  let owesNotice = false
+  watch(embeddedOverlay, overlay => {
+    if (owesNotice) overlay?.handleShowOpenTips()
+    owesNotice = false
+  })
+
+  watch([() => state.danmuStatus, () => state.rollDanmu], ([isOn], [wasOn]) => {
+    const switchedOn = isOn && !wasOn
+    owesNotice = switchedOn && isRolling() && embeds()
+    if (isRolling()) open(switchedOn)
+    else close()
+  })
+
+  watch(
+    () => state.enableTXMeet,
+    isMeeting => {
+      if (embeds()) close()
+      else if (!isMeeting) after(500, open)
+    },
+  )
+
+  // Danmu are on already when the teacher comes from the student view.
+  onReady(() => open())
+  onBeforeUnmount(close)
+
+  return computed(() => embeds() && isRolling())
+}
