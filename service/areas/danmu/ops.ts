@@ -14,5 +14,7 @@ export function danmuOps(ops: Ops): void {
     broadcast({ ...message, event: addEvent(lesson, 'DANMU_OFF') })
   })
 
-  ops.teacher('showdanmu', ({ sockets, lesson, message }) => sockets.push(lesson.id, message, { role: 'addin' }))
+  ops.teacher('showdanmu', ({ sockets, lesson, message }) =>
+    sockets.push(lesson.id, message, { role: 'addin' }),
+  )
 }

@@ -9,6 +9,10 @@ export function danmuRoutes(routes: Router): void {
   routes.inLesson('GET', '/api/v3/lesson/danmu/lesson/get', ({ lesson, number }) => {
     const size = number('pageSize') ?? 20
     const from = ((number('pageNum') ?? 1) - 1) * size
-    return { dataList: danmuOf(lesson).sent.toReversed().slice(from, from + size) }
+    return {
+      dataList: danmuOf(lesson)
+        .sent.toReversed()
+        .slice(from, from + size),
+    }
   })
 }

@@ -11,7 +11,9 @@ const stopWords = new Set(
 
 const wordsOf = (text: string) =>
   [...segmenter.segment(text)]
-    .filter(({ segment, isWordLike }) => isWordLike && segment.length > 1 && !stopWords.has(segment.toLowerCase()))
+    .filter(
+      ({ segment, isWordLike }) => isWordLike && segment.length > 1 && !stopWords.has(segment.toLowerCase()),
+    )
     .map(({ segment }) => segment)
 
 /** The most used words. A word counts once in each text, so that one student cannot fill the cloud. */

@@ -7,4 +7,11 @@ import PostsPanel from './responses/posts-panel.vue'
 import SlidesPanel from './slides/slides-panel.vue'
 
 /** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
-export const panels: Component[] = [ProblemsPanel, SlidesPanel, EmojiPanel, DanmuPanel, PostsPanel, EventsPanel]
+export const panels: Component[] = [
+  ProblemsPanel,
+  SlidesPanel,
+  EmojiPanel,
+  DanmuPanel,
+  PostsPanel,
+  EventsPanel,
+]

@@ -1,9 +1,9 @@
 import { platformProfile } from '@/shared/platform'
 import { powerMonitor } from '@/shell'
 import { subscribe } from '../subscribe'
-import { windowModule } from './window-module'
+import { windowModule, type WindowModule } from './window-module'
 
-const overlay = windowModule<{ showOpen: boolean }>({
+const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
   name: 'danmulive',
   key: 'danmulive',
   bounds: ({ bounds }) => ({ ...bounds, height: Math.floor((bounds.height / 5) * 2) }),

@@ -81,7 +81,13 @@ function cuboid(text: string): DanmuLook {
     fontFamily: '"PingFang SC", var(--font-family)',
   }
   const right: Style = { top: '4px', left: '100%', width: '10px', height: '51px', transform: 'skewY(45deg)' }
-  const bottom: Style = { top: '100%', left: '4px', width: 'calc(100% + 1px)', height: '10px', transform: 'skewX(45deg)' }
+  const bottom: Style = {
+    top: '100%',
+    left: '4px',
+    width: 'calc(100% + 1px)',
+    height: '10px',
+    transform: 'skewX(45deg)',
+  }
   const row = element(
     { position: 'relative', margin: '0 10px 12px 0' },
     element(front, text),

@@ -18,7 +18,9 @@ export function useReactions() {
   const isRecent = ({ dt }: Reaction) => Date.now() - dt < lifetime
 
   const recent = state.emojis.filter(reaction => isCurrent(reaction) && isRecent(reaction))
-  const list = ref<Reaction[]>(recent.slice(-maxRows).map(reaction => ({ ...reaction, status: Status.SHOWN })))
+  const list = ref<Reaction[]>(
+    recent.slice(-maxRows).map(reaction => ({ ...reaction, status: Status.SHOWN })),
+  )
   const find = ({ slideid, emoji }: Reaction) =>
     list.value.find(listed => sameId(listed.slideid, slideid) && listed.emoji === emoji)
 

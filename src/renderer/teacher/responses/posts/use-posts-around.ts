@@ -7,7 +7,9 @@ import { fetchPosts } from './post-calls'
 export function usePostsAround(onShown: (post: ListedPost) => void) {
   const list = shallowRef<ListedPost[]>([])
   const detail = shallowRef<ListedPost>()
-  const activeIndex = computed(() => list.value.findIndex(post => sameId(post.tougaoId, detail.value?.tougaoId)))
+  const activeIndex = computed(() =>
+    list.value.findIndex(post => sameId(post.tougaoId, detail.value?.tougaoId)),
+  )
   /** The post that is shown or on its way. */
   let wanted: Id | undefined
   /** Only the newest load counts. */

@@ -6,9 +6,14 @@ import type { KeywordAnswer, StudentPost, WordCount } from '@/shared/records/res
 
 export type CloudType = 'danmu' | 'post' | 'subject'
 
-export const cloudType = (type: unknown): CloudType => (type === 'post' || type === 'subject' ? type : 'danmu')
+export const cloudType = (type: unknown): CloudType =>
+  type === 'post' || type === 'subject' ? type : 'danmu'
 
-export async function fetchWords(type: CloudType, lessonId: Id, problemId: Id): Promise<WordCount[] | undefined> {
+export async function fetchWords(
+  type: CloudType,
+  lessonId: Id,
+  problemId: Id,
+): Promise<WordCount[] | undefined> {
   if (type === 'danmu') {
     const reply = await callService('GET', API.teacher.generating_danmu_wordcloud, { lessonId })
     return reply.ok ? (reply.data?.data ?? []) : logged('fetchWords', reply)
