@@ -8,9 +8,7 @@ export function answerDanmuWindow(): void {
 
   listen('open-danmu-live', options => {
     danmulive.show(options)
-    // Without the option Electron hides the Dock icon, and every window with it, for a moment.
-    const visibility = { skipTransformProcessType: true }
-    if (platformProfile() === 'darwin') danmulive.win?.setVisibleOnAllWorkspaces(true, visibility)
+    if (platformProfile() === 'darwin') danmulive.win?.setVisibleOnAllWorkspaces(true)
   })
   // Not `close`: a window that is still closing would swallow the next request to open it.
   listen('close-danmu-live', () => danmulive.destroy())
