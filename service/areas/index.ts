@@ -8,6 +8,7 @@ import { home } from './home'
 import { lessons } from './lessons'
 import { mediaLibrary } from './media-library'
 import { meeting } from './meeting'
+import { members } from './members'
 import { people } from './people'
 import { phone } from './phone'
 import { pictures } from './pictures'
@@ -36,6 +37,7 @@ export const areas: Area[] = [
   home,
   mediaLibrary,
   meeting,
+  members,
   phone,
   pictures,
   posts,

@@ -254,6 +254,10 @@ export type ScreenShotState = ValueOf<typeof ScreenShotState>
 export const RollcallModel = { NORMAL: 1, THREEDIMENSIONS: 2, FLIP: 3 } as const
 export type RollcallModel = ValueOf<typeof RollcallModel>
 
+/** Not started in this opening, shuffling until the service's pick arrives, showing a pick. */
+export const RollcallStatus = { init: 0, rolling: 1, end: 2 } as const
+export type RollcallStatus = ValueOf<typeof RollcallStatus>
+
 /** Whom the roll call draws from. */
 export const RollcallRange = { SIGNIN: 0, ALLSTUDENTS: 1 } as const
 export type RollcallRange = ValueOf<typeof RollcallRange>

@@ -116,6 +116,9 @@ interface Sent {
   closedmask: Marked & { type: string }
 
   // Roll call
+  // From the teacher's phone, for the presenter.
+  callwakeup: Marked
+  callstart: Marked
   /** `sc`: how many students are in the draw. */
   callwokeup: Marked & { sc: number }
   calledlist: Marked & { page: number; size: number }
@@ -151,6 +154,8 @@ const student = {
   name: optional(string),
   nickname: optional(string),
   avatar: optional(string),
+  /** The student number. */
+  sid: optional(idOrEmpty),
   dt: optional(number),
 }
 /** Only the `type` is checked, so that one odd entry does not cost the whole history. Its reader checks the rest. */
@@ -209,6 +214,8 @@ const received = {
   changedevice: { uid: id, type: oneOf('audio', 'video'), value: boolean },
   /** Whose devices were switched off. */
   controldevice: { students: array(id) },
+  /** For a student: the teacher's invitation to speak. */
+  openaudio: { user_id: id },
 
   // Meeting
   startinteractive: {},
@@ -290,6 +297,10 @@ const received = {
   callstart: {},
   /** The student who was picked. */
   callpause: student,
+  // For the phones: what the class screen shows.
+  callwokeup: { sc: optional(number) },
+  callstarted: {},
+  callpaused: { ...student, ...withEvent },
   closemask: { type: string },
 
   // Tasks of the lecture companion

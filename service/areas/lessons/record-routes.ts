@@ -3,7 +3,7 @@ import type { Lesson as LessonRecord } from '@/shared/records/lesson'
 import { refusal, ServiceError } from '../../core/errors'
 import type { Router } from '../../core/router'
 import { studentsOf } from '../classrooms/classrooms'
-import { classroomsOf, codeToShow, type Lesson } from './lessons'
+import { codeToShow, type Lesson } from './lessons'
 import { reservationsOf } from '../reservations/reservations'
 import type { World } from '../../core/world'
 
@@ -63,30 +63,6 @@ export function lessonRecordRoutes(routes: Router): void {
   routes.inLesson('GET', '/api/v3/lesson/fetch-dynamic-invitation', ({ service, world, lesson }) => ({
     qrContent: service.phonePage(world, { join: codeToShow(lesson) }),
   }))
-
-  /** Checked-in students, in order of arrival. */
-  routes.inLesson('GET', '/api/v3/lesson/checkin-list', ({ world, lesson, number }) => {
-    const size = Math.max(1, number('page_size') ?? 20)
-    const page = Math.max(1, number('current_page') ?? 1)
-    const students = classroomsOf(world, lesson).flatMap(classroom => studentsOf(world, classroom))
-    const here = students
-      .filter(({ id }) => lesson.checkins.has(id))
-      .sort((one, other) => lesson.checkins.get(one.id)! - lesson.checkins.get(other.id)!)
-    return {
-      currentPage: page,
-      totalNum: here.length,
-      items: here.slice((page - 1) * size, page * size).map(student => ({
-        identityId: student.identityId,
-        name: student.name,
-        avatar: student.avatar,
-        schoolNumber: student.schoolNumber,
-        role: 'student',
-        joined: false,
-        video: false,
-        audio: false,
-      })),
-    }
-  })
 
   /** Whether a new lesson there may have a changing QR code, and whether the teacher last wanted one. */
   routes.signedIn('GET', '/api/v3/classroom/lesson-config', ({ world, person, number }) => {

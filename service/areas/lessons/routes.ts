@@ -19,10 +19,10 @@ function announceEnd(sockets: LessonSockets, lesson: Lesson): void {
 }
 
 function announceCheckIn(sockets: LessonSockets, { id }: Lesson, person: Person): void {
-  const { identityId: uid, name, avatar } = person
+  const { identityId: uid, name, avatar, schoolNumber: sid } = person
   sockets.push(
     id,
-    { op: 'signin', lessonid: id, uid, name, nickname: name, avatar, dt: Date.now() },
+    { op: 'signin', lessonid: id, uid, name, nickname: name, avatar, sid, dt: Date.now() },
     { role: 'addin' },
   )
 }

@@ -3,8 +3,8 @@ import type { Router } from '../../core/router'
 import { perLesson } from '../../core/state'
 import { roleIn } from '../lessons/lessons'
 
-/** Identity ids of the people in the lesson's video meeting. */
-export const participantsOf = perLesson(() => new Set<number>())
+/** The people in the lesson's video meeting by identity id, and which of their devices are on. */
+export const participantsOf = perLesson(() => new Map<number, { audio: boolean; video: boolean }>())
 
 /** Role names as the meeting's messages spell them. */
 const roleNames: Record<Roles, string> = {
@@ -18,9 +18,9 @@ const roleNames: Record<Roles, string> = {
 export function meetingRoutes(routes: Router): void {
   routes.inLesson('POST', '/api/v3/lesson/meeting/join', ({ world, sockets, lesson, person, flag }) => {
     const { identityId: uid, name, avatar } = person
-    participantsOf(lesson).add(uid)
     const role = roleNames[roleIn(world, lesson, person) ?? Roles.STUDENT]
     const devices = { video: flag('video'), audio: flag('audio') }
+    participantsOf(lesson).set(uid, devices)
     sockets.push(lesson.id, { op: 'userjoin', uid, name, avatar, role, ...devices })
   })
 

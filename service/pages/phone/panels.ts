@@ -1,5 +1,7 @@
 import type { Component } from 'vue'
 import EventsPanel from './events/events-panel.vue'
+import RollcallPanel from './members/rollcall-panel.vue'
+import SpeakingPanel from './members/speaking-panel.vue'
 import ProblemsPanel from './problems/problems-panel.vue'
 import DanmuPanel from './responses/danmu-panel.vue'
 import EmojiPanel from './responses/emoji-panel.vue'
@@ -8,6 +10,8 @@ import SlidesPanel from './slides/slides-panel.vue'
 
 /** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
 export const panels: Component[] = [
+  RollcallPanel,
+  SpeakingPanel,
   ProblemsPanel,
   SlidesPanel,
   EmojiPanel,

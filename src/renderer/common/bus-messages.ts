@@ -8,7 +8,7 @@ import type { AIAgent, Conversation } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
 import type { LiveDevice, VideoPreset } from '@/shared/records/live'
 import type { LiveParams } from '@/store/modules/live'
-import type { Signin } from '@/shared/records/member'
+import type { RollcallPick, RollcallStudent } from '@/shared/records/member'
 import type { RouteLocationRaw } from 'vue-router'
 
 /** Turns `{ start: void; end: { uid: Id } }` into the messages `{ command: 'start' } | { command: 'end', val }`. */
@@ -92,10 +92,10 @@ export interface BusMessages {
 
   ROLLCALL: Commands<{
     start: void
-    end: { uid: Id }
+    end: RollcallPick
     close: void
     change: void
-    signin: { user: Signin }
+    signin: { user: RollcallStudent }
   }>
 
   LESSON: Commands<{

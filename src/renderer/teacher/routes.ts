@@ -47,7 +47,7 @@ const lessonPages = [
     'wordcloudpost',
     () => import('./responses/word-cloud/cloud-posts-detail.vue'),
   ),
-  lessonPage('/rollcall', 'rollcall'),
+  lessonPage('/rollcall', 'rollcall', () => import('./members/rollcall/classic/rollcall-page.vue')),
   lessonPage('/contributions', 'contributions', () => import('./responses/posts/lesson-contributions.vue')),
   lessonPage(
     '/contribution/:id',

@@ -18,6 +18,7 @@ type Areas =
   | import('./media-library').Endpoints
   | import('./live').Endpoints
   | import('./meeting').Endpoints
+  | import('./members').Endpoints
   | import('./posts').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints

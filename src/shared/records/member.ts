@@ -18,16 +18,22 @@ export interface Member {
   participate?: boolean
 }
 
-/** The student whom the service picked in a roll call, with details from the member lists. */
-export interface RollcallPick {
+/** Somebody who can be called. A `Member` is one. */
+export interface RollcallStudent {
   uid: Id
-  /** The service's time of the pick, sent back unchanged. */
-  dt?: number
   name?: string
+  /** Shown when `name` is empty. */
   username?: string
   avatar?: string
-  sid?: string
+  /** Two names for the student number. */
+  sid?: Id
   schoolNumber?: string
+}
+
+/** The student whom the service picked in a roll call, with details from the member lists. */
+export interface RollcallPick extends RollcallStudent {
+  /** The service's time of the pick, sent back unchanged. */
+  dt?: number
 }
 
 /** An entry of the check-in list as the lesson socket reports it. */

@@ -1,4 +1,4 @@
-import type { RollcallModel, RollcallRange } from '@/shared/constants'
+import type { RollcallModel, RollcallRange, RollcallStatus } from '@/shared/constants'
 import { sameId } from '@/shared/records/id'
 import type { Member, RollcallPick, Signin } from '@/shared/records/member'
 import { setters } from '../setters'
@@ -8,8 +8,7 @@ export interface MembersState {
   signinList: Signin[]
   visibleMembers: boolean
   visibleRollcall: boolean
-  /** 0 not started, 1 rolling, 2 somebody is picked. */
-  rollcallStatus: number
+  rollcallStatus: RollcallStatus
   rollcallSelected: RollcallPick | null
   rollcallModel: RollcallModel
   isSmallRollcall: boolean
@@ -43,5 +42,9 @@ export const membersMutations = {
   /** Ignores a member who is already listed. */
   addMember(state: MembersState, member: Member) {
     if (!state.members.some(other => sameId(other?.id, member.id))) state.members.push(member)
+  },
+  /** Each replaces the member with its id, in place, or is appended. */
+  mergeMembers(state: MembersState, members: Member[]) {
+    state.members = [...new Map([...state.members, ...members].map(one => [String(one.id), one])).values()]
   },
 }

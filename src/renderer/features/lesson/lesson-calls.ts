@@ -70,7 +70,20 @@ export async function getCheckinList(meeting: boolean): Promise<Member[]> {
   return [...members.values()]
 }
 
-const memberOf = ({ identityId, ...person }: CheckedIn): Member => ({
+/** One page of the check-in list, counted from 1. Logs a failure and returns undefined. */
+export async function getCheckinPage(page: number, size: number, meeting: boolean) {
+  const reply = await callService('GET', API.teacher.get_checkin_list, {
+    page_size: size,
+    current_page: page,
+    meeting,
+  })
+  if (!reply.ok) console.error('[getCheckinList] exception:%s', reply.message)
+  if (!reply.data) return undefined
+  const { currentPage, totalNum, items } = reply.data
+  return { currentPage, totalNum, members: (items ?? []).filter(item => item.identityId).map(memberOf) }
+}
+
+export const memberOf = ({ identityId, ...person }: CheckedIn): Member => ({
   joined: false,
   video: false,
   audio: false,

@@ -9,7 +9,10 @@ import { useStore } from '@/store'
 
 /** After the last retry the list waits for the next reconnect. */
 const retryDelays = [3000, 6000, 12_000, 24_000, 48_000]
-const batchDelay = 100
+/** Milliseconds for which check-ins are collected before they are shown. */
+const batchDelay = { quiet: 100, rush: 700 }
+/** A batch of more students than this means that the class is rushing in. */
+const rushSize = 3
 
 /** Keeps the store's `members` equal to the service's check-in list. */
 export function useCheckedIn(): void {
@@ -40,10 +43,20 @@ export function useCheckedIn(): void {
 
   const pending: Member[] = []
 
-  /** A whole class checks in within seconds; rendering each arrival on its own would stall the page. */
+  let isRush = false
+
+  /**
+   * A whole class checks in within seconds. Loading and decoding a picture for each arrival would stall the page,
+   * so in a rush only the last few of a long batch reach the screen, and none is preloaded.
+   */
   function addSoon(member: Member): void {
     if (pending.push(member) > 1) return
-    after(batchDelay, () => pending.splice(0).forEach(next => dispatch('addMember', next)))
+    // Preloaded, so that the picture appears with the name.
+    if (member.avatar && !isRush) new Image().src = member.avatar
+    after(isRush ? batchDelay.rush : batchDelay.quiet, () => {
+      isRush = pending.length > rushSize
+      for (const next of pending.splice(0)) dispatch('addMember', next)
+    })
   }
 
   if (state.members.length > 0) dispatch('setMembers', [])
@@ -51,20 +64,19 @@ export function useCheckedIn(): void {
   onMessages({
     // Check-ins were missed while the socket was closed.
     hello: () => loadMembers(),
-    signin({ uid, name, nickname = '', avatar }) {
+    signin({ uid, name, nickname = '', avatar, sid }) {
       const user: Member = {
         id: uid,
         uid,
         name: name || nickname,
         avatar,
+        schoolNumber: sid?.toString(),
         role: 'student',
         joined: false,
         video: false,
         audio: false,
         active: false,
       }
-      // Preloaded, so that the picture appears with the name.
-      if (avatar) new Image().src = avatar
       eventBus.emit('ROLLCALL', { command: 'signin', val: { user } })
       arrivals?.push(user)
       addSoon(user)

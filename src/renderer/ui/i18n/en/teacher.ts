@@ -23,6 +23,8 @@ export default {
   notcheckedin: 'Unsigned({count})',
 
   // Muting the class and inviting to speak
+  mutemember: 'Mute',
+  notinmeeting: 'Not in the meeting',
   muteall: 'Mute all',
   invite: 'Invite',
   muteothers: 'Mute others',

@@ -21,6 +21,8 @@ export default {
   notcheckedin: '未签到({count})',
 
   // Muting the class and inviting to speak
+  mutemember: '静音',
+  notinmeeting: '未加入互动',
   muteall: '全员静音',
   invite: '邀请',
   muteothers: '静音其他成员',

@@ -1,0 +1,47 @@
+import { randomInt } from 'node:crypto'
+import { RollcallRange } from '@/shared/constants'
+import { sameId } from '@/shared/records/id'
+import type { MemberCall, Ops } from '../../core/ops'
+import { perLesson } from '../../core/state'
+import { addEvent } from '../timeline/timeline'
+import { checkedInStudents, wholeClass } from './members'
+
+/** The pick that the class screen has yet to confirm. */
+const rollcallOf = perLesson((): { pick?: ReturnType<typeof draw> } => ({}))
+
+/** Draws from the range that the presenting teacher has saved. Returns undefined if that is empty. */
+function draw({ world, sockets, lesson, person }: MemberCall) {
+  const { settings } = sockets.presenter(lesson.id)?.person ?? person
+  const isWholeClass = settings['rollCallRangeState'] === RollcallRange.ALLSTUDENTS
+  const students = (isWholeClass ? wholeClass : checkedInStudents)(world, lesson)
+  if (students.length === 0) return undefined
+  const { identityId: uid, name, avatar, schoolNumber: sid } = students[randomInt(students.length)]!
+  return { uid, name, avatar, sid, dt: Date.now() }
+}
+
+export function rollcallOps(ops: Ops): void {
+  for (const op of ['callwakeup', 'callstart'] as const) {
+    ops.teacher(op, ({ sockets, lesson, message }) => sockets.push(lesson.id, message, { role: 'addin' }))
+  }
+
+  ops.presenter('callstarted', ({ lesson, relay }) => {
+    delete rollcallOf(lesson).pick
+    relay()
+  })
+
+  /** Asking again before the pick is confirmed gives the same student. */
+  ops.teacher('callpause', call => {
+    const { sockets, lesson } = call
+    const pick = (rollcallOf(lesson).pick ??= draw(call))
+    if (pick) sockets.push(lesson.id, { op: 'callpause', lessonid: lesson.id, ...pick }, { role: 'addin' })
+  })
+
+  /** The phones learn the pick only now, so that none is ahead of the class screen. */
+  ops.presenter('callpaused', ({ lesson, message, relay }) => {
+    const { pick } = rollcallOf(lesson)
+    if (!pick || !sameId(pick.uid, message.uid)) return
+    delete rollcallOf(lesson).pick
+    const event = addEvent(lesson, 'RANDOM_PICK', pick.name, pick.sid ? ` ${pick.sid}` : '')
+    relay({ op: 'callpaused', lessonid: lesson.id, ...pick, event })
+  })
+}

@@ -1,0 +1,104 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { getCheckinPage, memberOf } from '@/renderer/features/lesson/lesson-calls'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { TabType } from '@/shared/constants'
+import type { Absentee } from '@/shared/endpoints/members'
+import type { Member } from '@/shared/records/member'
+import { useStore } from '@/store'
+import { computed, ref, shallowRef } from 'vue'
+
+const pageSize = 20
+
+/** The member list's two tabs and its search. The rows are derived, so a late reply cannot land in the wrong tab. */
+export function useMemberRows() {
+  const { state, dispatch } = useStore()
+  const { whileInLesson } = useLessonSession()
+  const { isInteractive } = useLessonView()
+  const tab = ref<TabType>(TabType.CheckIn)
+  const requests = ref(0)
+  const loading = computed(() => requests.value > 0)
+
+  async function showLoadingFor<T>(request: Promise<T>): Promise<T> {
+    requests.value++
+    const reply = await whileInLesson(request)
+    requests.value--
+    return reply
+  }
+
+  // Checked in
+  const totalNum = ref(0)
+  const checkedInCount = computed(() => Math.max(totalNum.value, state.members.length))
+  let page = 0
+
+  async function getCheckinList(wanted: number): Promise<void> {
+    const reply = await showLoadingFor(getCheckinPage(wanted, pageSize, isInteractive.value))
+    if (!reply) return
+    page = reply.currentPage ?? wanted
+    totalNum.value = reply.totalNum || totalNum.value
+    dispatch('mergeMembers', reply.members)
+  }
+
+  function loadNextPage(): void {
+    if (tab.value !== TabType.CheckIn || found.value || loading.value) return
+    if (page * pageSize < totalNum.value) void getCheckinList(page + 1)
+  }
+
+  const checkedIn = computed((): Member[] => {
+    const speakers = new Map(state.speakers.map(speaker => [String(speaker.id), speaker]))
+    return state.members.map(member => {
+      const speaker = speakers.get(String(member.id))
+      if (!speaker) return member
+      return { ...member, audio: speaker.audio, video: speaker.video, joined: speaker.joined ?? member.joined }
+    })
+  })
+
+  // Not checked in
+  const absence = shallowRef<{ totalNum: number; items: Absentee[] }>()
+
+  async function getUnCheckinList(): Promise<void> {
+    const { data } = await whileInLesson(callService('GET', API.teacher.get_uncheckin_list))
+    if (data) absence.value = { totalNum: data.totalNum ?? 0, items: data.items ?? [] }
+  }
+
+  /** Without those who have checked in since the list was fetched. */
+  const absentees = computed(() => {
+    const present = new Set(state.members.map(({ id }) => String(id)))
+    return absence.value?.items.filter(({ id }) => !present.has(String(id))) ?? []
+  })
+  const notCheckedInCount = computed(() => {
+    if (!absence.value) return Math.max((state.classroom.studentCount ?? 0) - state.members.length, 0)
+    const { totalNum, items } = absence.value
+    return totalNum - (items.length - absentees.value.length)
+  })
+
+  // Search
+  const found = shallowRef<Member[]>()
+  let latestSearch = 0
+
+  async function search(query: string): Promise<void> {
+    const own = ++latestSearch
+    const reply = await showLoadingFor(
+      callService('GET', API.teacher.search_member, { query, meeting: isInteractive.value }),
+    )
+    if (!reply.ok) return console.error('[handleSearch] exception:%s', reply.message)
+    if (own !== latestSearch) return
+    found.value = (reply.data?.items ?? []).map(item => ({ ...memberOf(item), audio: false, video: false }))
+  }
+
+  function chooseTab(chosen: TabType): void {
+    tab.value = chosen
+    found.value = undefined
+    latestSearch++
+    void (chosen === TabType.CheckIn ? getCheckinList(1) : getUnCheckinList())
+  }
+
+  const rows = computed((): (Member | Absentee)[] => {
+    const isFirstTab = tab.value === TabType.CheckIn
+    if (found.value) return found.value.filter(({ participate }) => Boolean(participate) === isFirstTab)
+    return isFirstTab ? checkedIn.value : absentees.value
+  })
+
+  return { tab, rows, loading, checkedInCount, notCheckedInCount, chooseTab, loadNextPage, getUnCheckinList, search }
+}

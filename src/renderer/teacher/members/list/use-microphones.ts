@@ -1,0 +1,58 @@
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { Id } from '@/shared/records/id'
+import type { Member } from '@/shared/records/member'
+import { useStore } from '@/store'
+
+/** The teacher mutes members of the meeting, or invites them to speak. The icons change when the service answers. */
+export function useMicrophones() {
+  const { state, dispatch } = useStore()
+  const { lessonId } = useLessonSession()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const confirm = useOwnConfirm()
+  const toast = useToast()
+
+  function mute(uid: Id[]): void {
+    dispatch('setSocketMsg', { op: 'controldevice', lessonid: lessonId.value, type: 'audio', value: false, uid })
+  }
+
+  function invite({ id }: Member): void {
+    dispatch('setSocketMsg', { op: 'openaudio', lessonid: lessonId.value, user_id: id })
+    after(500, () => toast({ type: 'success', message: t('teacher.requestssent') }))
+  }
+
+  function toggleMicrophone(member: Member): void {
+    if (member.audio) return mute([member.id])
+    if (!state.meeting.bandevice) return invite(member)
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message: t('teacher.invitetospeak', { name: member.name }),
+        confirmText: t('common.confirm'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+      },
+      confirm: () => invite(member),
+    })
+  }
+
+  function muteAll(): void {
+    const ids = state.speakers.map(({ id }) => id)
+    confirm({
+      data: {
+        title: t('teacher.membermute'),
+        message: t('teacher.membermutetip'),
+        confirmText: t('common.finishok'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+      },
+      confirm: () => mute(ids),
+    })
+  }
+
+  return { toggleMicrophone, muteAll }
+}

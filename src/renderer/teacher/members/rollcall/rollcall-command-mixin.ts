@@ -1,0 +1,56 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import { RollcallRange, RollcallStatus } from '@/shared/constants'
+import type { RollcallPick, RollcallStudent } from '@/shared/records/member'
+import { useStore } from '@/store'
+import { useIntervalFn } from '@vueuse/core'
+import { computed, onMounted, onScopeDispose, shallowRef } from 'vue'
+import type { ViewProps } from './students'
+
+interface View {
+  /** Milliseconds between two faces. */
+  speed: number
+  /** Draws the next face of the shuffle. */
+  shuffle: () => RollcallStudent | undefined
+  startCall?: () => void
+  pauseCall?: (pick: RollcallPick) => void
+}
+
+/** What the three views share: the current list, the shuffle's timer, and the container's commands. */
+export function rollcallCommandMixin(props: ViewProps, view: View) {
+  const { state } = useStore()
+  const isWholeClass = computed(() => state.rollcallRange === RollcallRange.ALLSTUDENTS)
+  const currentList = computed((): RollcallStudent[] => (isWholeClass.value ? props.allStudents : state.members))
+  /** A random student while rolling, then the pick. */
+  const user = shallowRef<RollcallStudent>()
+  const picked = computed(() => (state.rollcallStatus === RollcallStatus.end ? user.value : undefined))
+  const timer = useIntervalFn(() => (user.value = view.shuffle()), view.speed, { immediate: false })
+
+  function startCall(): void {
+    view.startCall?.()
+    timer.resume()
+  }
+
+  function pauseCall(pick: RollcallPick): void {
+    timer.pause()
+    user.value = pick
+    view.pauseCall?.(pick)
+  }
+
+  onScopeDispose(
+    eventBus.on('ROLLCALL', ({ command, val }) => {
+      if (command === 'start') startCall()
+      else if (command === 'end') pauseCall(val)
+    }),
+  )
+  // Views load on first use, so "start" may have come before this one.
+  onMounted(() => state.rollcallStatus === RollcallStatus.rolling && startCall())
+
+  return {
+    isWholeClass,
+    currentList,
+    user,
+    picked,
+    change: () => eventBus.emit('ROLLCALL', { command: 'change' }),
+    close: () => eventBus.emit('ROLLCALL', { command: 'close' }),
+  }
+}
