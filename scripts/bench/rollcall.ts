@@ -12,7 +12,10 @@ export async function measure(): Promise<Figure[]> {
     const lag = await timed(() =>
       page.waitForFunction(() => parseInt(document.querySelector('.checkin output')!.textContent!) >= 500),
     )
-    figures.push({ what: 'The waiting room after the last of 500 check-ins', measured: `${Math.round(lag)} ms behind` })
+    figures.push({
+      what: 'The waiting room after the last of 500 check-ins',
+      measured: `${Math.round(lag)} ms behind`,
+    })
     await rig.school.control('class/stop', { lessonId })
 
     async function chooseMode(name: string): Promise<void> {

@@ -26,7 +26,9 @@ it('divides the class into checked in and not, and searches both as plain text',
     all.map(one => one.identityId).sort(),
   )
   expect(await listed(caller, 'search-member?query=priya')).toMatchObject([{ participate: true }])
-  expect(await listed(caller, `search-member?query=${absent[0]!.name}`)).toMatchObject([{ participate: false }])
+  expect(await listed(caller, `search-member?query=${absent[0]!.name}`)).toMatchObject([
+    { participate: false },
+  ])
   expect(await listed(caller, 'search-member?query=c%2B%2B(')).toEqual([])
   expect((await student.caller.get('/api/v3/lesson/query-student-list')).code).not.toBe(0)
 })
@@ -50,7 +52,8 @@ it('picks a checked-in student once, and tells the phones when the class screen 
 it('lets a teacher mute others, and nobody switch on a device of somebody else', async () => {
   const teacher = await inLesson('陈志远', 'addin')
   const student = await inLesson('Priya Nair', 'student')
-  for (const { caller } of [teacher, student]) await caller.post('/api/v3/lesson/meeting/join', { audio: true })
+  for (const { caller } of [teacher, student])
+    await caller.post('/api/v3/lesson/meeting/join', { audio: true })
   const uid = student.hello.userid
 
   student.line.send({ op: 'controldevice', type: 'audio', value: false, uid: [teacher.hello.userid] })

@@ -11,5 +11,7 @@ export const wholeClass = (world: World, lesson: Lesson): Person[] => [
 /** In order of arrival. */
 export function checkedInStudents(world: World, lesson: Lesson): Person[] {
   const students = new Map(wholeClass(world, lesson).map(student => [student.id, student]))
-  return [...lesson.checkins].sort(([, one], [, other]) => one - other).flatMap(([id]) => students.get(id) ?? [])
+  return [...lesson.checkins]
+    .sort(([, one], [, other]) => one - other)
+    .flatMap(([id]) => students.get(id) ?? [])
 }

@@ -27,7 +27,9 @@ export function memberRoutes(routes: Router): void {
     return {
       currentPage: page,
       totalNum: here.length,
-      items: here.slice((page - 1) * size, page * size).map(student => memberEntry(lesson, student, flag('meeting'))),
+      items: here
+        .slice((page - 1) * size, page * size)
+        .map(student => memberEntry(lesson, student, flag('meeting'))),
     }
   })
 
@@ -41,7 +43,9 @@ export function memberRoutes(routes: Router): void {
   routes.teaching('GET', '/api/v3/lesson/search-member', ({ world, lesson, text, flag }) => {
     const query = text('query').trim().toLowerCase()
     const items = wholeClass(world, lesson)
-      .filter(({ name, schoolNumber }) => [name, schoolNumber].some(field => field?.toLowerCase().includes(query)))
+      .filter(({ name, schoolNumber }) =>
+        [name, schoolNumber].some(field => field?.toLowerCase().includes(query)),
+      )
       .map(student => ({
         ...memberEntry(lesson, student, flag('meeting')),
         participate: lesson.checkins.has(student.id),
@@ -50,6 +54,9 @@ export function memberRoutes(routes: Router): void {
   })
 
   routes.teaching('GET', '/api/v3/lesson/query-student-list', ({ world, lesson }) => ({
-    list: wholeClass(world, lesson).map(student => ({ identityId: student.identityId, ...detailsOf(student) })),
+    list: wholeClass(world, lesson).map(student => ({
+      identityId: student.identityId,
+      ...detailsOf(student),
+    })),
   }))
 }

@@ -47,7 +47,10 @@ export function useSpeakers(): void {
       else updateMember(uid, { [type]: value })
     },
     controldevice({ students }) {
-      toast({ type: 'success', message: t(students.length > 1 ? 'teacher.othermuted' : 'teacher.thismembermuted') })
+      toast({
+        type: 'success',
+        message: t(students.length > 1 ? 'teacher.othermuted' : 'teacher.thismembermuted'),
+      })
     },
   })
 }

@@ -50,7 +50,12 @@ export function useMemberRows() {
     return state.members.map(member => {
       const speaker = speakers.get(String(member.id))
       if (!speaker) return member
-      return { ...member, audio: speaker.audio, video: speaker.video, joined: speaker.joined ?? member.joined }
+      return {
+        ...member,
+        audio: speaker.audio,
+        video: speaker.video,
+        joined: speaker.joined ?? member.joined,
+      }
     })
   })
 
@@ -100,5 +105,15 @@ export function useMemberRows() {
     return isFirstTab ? checkedIn.value : absentees.value
   })
 
-  return { tab, rows, loading, checkedInCount, notCheckedInCount, chooseTab, loadNextPage, getUnCheckinList, search }
+  return {
+    tab,
+    rows,
+    loading,
+    checkedInCount,
+    notCheckedInCount,
+    chooseTab,
+    loadNextPage,
+    getUnCheckinList,
+    search,
+  }
 }

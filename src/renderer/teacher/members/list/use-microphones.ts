@@ -17,7 +17,13 @@ export function useMicrophones() {
   const toast = useToast()
 
   function mute(uid: Id[]): void {
-    dispatch('setSocketMsg', { op: 'controldevice', lessonid: lessonId.value, type: 'audio', value: false, uid })
+    dispatch('setSocketMsg', {
+      op: 'controldevice',
+      lessonid: lessonId.value,
+      type: 'audio',
+      value: false,
+      uid,
+    })
   }
 
   function invite({ id }: Member): void {

@@ -19,7 +19,9 @@ interface View {
 export function rollcallCommandMixin(props: ViewProps, view: View) {
   const { state } = useStore()
   const isWholeClass = computed(() => state.rollcallRange === RollcallRange.ALLSTUDENTS)
-  const currentList = computed((): RollcallStudent[] => (isWholeClass.value ? props.allStudents : state.members))
+  const currentList = computed((): RollcallStudent[] =>
+    isWholeClass.value ? props.allStudents : state.members,
+  )
   /** A random student while rolling, then the pick. */
   const user = shallowRef<RollcallStudent>()
   const picked = computed(() => (state.rollcallStatus === RollcallStatus.end ? user.value : undefined))

@@ -16,7 +16,9 @@ export class CardDeck {
     const { min, max } = RollcallCardRange
     this.known = new Set(students.map(({ uid }) => String(uid)))
     this.renderList =
-      students.length < min ? shuffled(Array.from({ length: min }, (_, n) => students[n])) : students.slice(0, max)
+      students.length < min
+        ? shuffled(Array.from({ length: min }, (_, n) => students[n]))
+        : students.slice(0, max)
     this.unRenderList = students.slice(max)
   }
 

@@ -39,8 +39,12 @@ export class CardRenderer {
     // Behind the camera, or passing it.
     if (centre.z < 2 * step) return void (style.opacity = '0')
 
-    const right = this.project(this.right.set(step, 0, 0)).sub(centre).divideScalar(step)
-    const down = this.project(this.down.set(0, -step, 0)).sub(centre).divideScalar(step)
+    const right = this.project(this.right.set(step, 0, 0))
+      .sub(centre)
+      .divideScalar(step)
+    const down = this.project(this.down.set(0, -step, 0))
+      .sub(centre)
+      .divideScalar(step)
     // 1 for a card that faces the camera, -1 for one that is seen from behind.
     const facing = (right.x * down.y - right.y * down.x) / (this.focalLength / centre.z) ** 2
     style.transform = `matrix(${right.x},${right.y},${down.x},${down.y},${centre.x},${centre.y})`
