@@ -24,6 +24,7 @@ export default {
 
   // Muting the class and inviting to speak
   mutemember: 'Mute',
+  searchmembers: 'Search',
   notinmeeting: 'Not in the meeting',
   muteall: 'Mute all',
   invite: 'Invite',

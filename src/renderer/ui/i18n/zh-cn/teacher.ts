@@ -22,6 +22,7 @@ export default {
 
   // Muting the class and inviting to speak
   mutemember: '静音',
+  searchmembers: '搜索',
   notinmeeting: '未加入互动',
   muteall: '全员静音',
   invite: '邀请',
