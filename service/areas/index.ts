@@ -1,4 +1,5 @@
 import type { Area } from '../core/area'
+import { analysis } from './analysis'
 import { captcha } from './captcha'
 import { classrooms } from './classrooms'
 import { serviceConsole } from './console'
@@ -9,6 +10,7 @@ import { lessons } from './lessons'
 import { mediaLibrary } from './media-library'
 import { meeting } from './meeting'
 import { members } from './members'
+import { papers } from './papers'
 import { people } from './people'
 import { phone } from './phone'
 import { pictures } from './pictures'
@@ -17,6 +19,7 @@ import { presentations } from './presentations'
 import { problems } from './problems'
 import { reservations } from './reservations'
 import { settings } from './settings'
+import { shortAnswers } from './short-answers'
 import { signIn } from './sign-in'
 import { simulatedClass } from './simulated-class'
 import { timeline } from './timeline'
@@ -31,6 +34,7 @@ export const areas: Area[] = [
   classrooms,
   lessons,
 
+  analysis,
   captcha,
   danmu,
   emoji,
@@ -38,6 +42,7 @@ export const areas: Area[] = [
   mediaLibrary,
   meeting,
   members,
+  papers,
   phone,
   pictures,
   posts,
@@ -46,6 +51,7 @@ export const areas: Area[] = [
   reservations,
   serviceConsole,
   settings,
+  shortAnswers,
   signIn,
   simulatedClass,
   timeline,

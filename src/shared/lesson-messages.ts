@@ -103,6 +103,10 @@ interface Sent {
   problemremarkshown: Marked & { prob: Id }
   sendremark: InLesson & { prob: Id; pres: Id; sid: Id }
   closequizresult: Marked & { quizid: Id }
+  // From the teacher's phone, to open a page on the class screen.
+  showsproblem: InLesson & { spid: Id; teamid?: Id; resultindex?: number }
+  showproblemremark: InLesson & { prob: Id }
+  postquizresult: InLesson & { quizid: Id }
 
   // What students say
   showdanmu: Marked & { danmu: string; danmuid: Id }
@@ -270,13 +274,13 @@ const received = {
   /** The teacher has shared a picture. */
   sendcapture: { share: object({ url: string, dt: number }) },
   showsproblem: { spid: id, teamid: optional(idOrEmpty), resultindex: optional(number) },
-  sendsproblem: { problem: object({ spid: optional(id) }) },
+  sendsproblem: { problem: object({ spid: optional(id), pid: optional(id) }) },
   showproblemremark: { prob: id },
   problemremark: { remark: object({ prob: id }) },
   newquiz: { quiz: object({ quiz: id, dt: number }) },
-  quizfinished: { quizid: id },
+  quizfinished: { quizid: id, ...withEvent },
   postquizresult: { quizid: id },
-  closequizresult: {},
+  closequizresult: { quizid: optional(id) },
 
   // What students say
   showdanmu: { ...danmu, danmuid: id },

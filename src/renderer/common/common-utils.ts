@@ -21,6 +21,13 @@ export function formatCountdown(seconds: number): string {
   return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`
 }
 
+/** Elapsed time as "mm:ss", from an hour on as "hh:mm:ss". Fractions of a second are dropped. */
+export function formatDuration(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds))
+  const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
+  return (whole < 3600 ? parts.slice(1) : parts).map(twoDigits).join(':')
+}
+
 /** "08:05" in local time; empty for an invalid date. */
 export function formatHourMinute(date: unknown): string {
   if (!(date instanceof Date) || Number.isNaN(date.getTime())) return ''

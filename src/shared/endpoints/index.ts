@@ -19,11 +19,13 @@ type Areas =
   | import('./live').Endpoints
   | import('./meeting').Endpoints
   | import('./members').Endpoints
+  | import('./papers').Endpoints
   | import('./posts').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints
   | import('./reservations').Endpoints
   | import('./settings').Endpoints
+  | import('./short-answers').Endpoints
   | import('./sign-in').Endpoints
   | import('./uploads').Endpoints
   | import('./web-site').Endpoints

@@ -43,6 +43,8 @@ export interface Slide {
 export interface Presentation {
   /** Absent until it is created on the service. */
   id?: Id
+  /** The same, as some sources name it. */
+  presentationId?: Id
   title?: string
   width?: number
   height?: number

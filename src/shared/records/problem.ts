@@ -1,5 +1,6 @@
 import { ProblemType } from '../constants'
 import type { Id } from './id'
+import type { RemarkShape } from './remark'
 
 export interface Box {
   width: number
@@ -15,6 +16,9 @@ export interface SlideProblem {
   problemType?: ProblemType
   /** Right answers: option labels, or the accepted texts. */
   answer?: string[]
+  /** The same in older records, as a list or as one text. */
+  answers?: string[]
+  Answer?: string
   /** Full score in points, and the same in hundredths of a point. */
   Score?: number
   score?: number
@@ -44,7 +48,7 @@ export interface SlideProblem {
   VoiceAllowed?: boolean
   hasRemark?: boolean
   remark?: string
-  remarkRich?: unknown
+  remarkRich?: { shapes?: RemarkShape[] }
   /** The problem's submit button on the slide. */
   submit?: Box
   /** Client-side state for this lesson; the service does not know these. */

@@ -1,0 +1,18 @@
+import type { Area } from '../../core/area'
+import { phoneRoutes, teacherRoutes } from './routes'
+import { seedPapers } from './seed'
+import { takingQuizzes } from './taking-quizzes'
+
+export const papers: Area = {
+  routes(routes) {
+    teacherRoutes(routes)
+    phoneRoutes(routes)
+  },
+  ops(ops) {
+    // Echoed to the sender too: the result page opens and closes on these.
+    ops.teacher('postquizresult', ({ broadcast }) => broadcast())
+    ops.teacher('closequizresult', ({ broadcast }) => broadcast())
+  },
+  seed: seedPapers,
+  behaviours: { takingQuizzes },
+}

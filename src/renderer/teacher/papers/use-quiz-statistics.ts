@@ -1,0 +1,67 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import type { QuizStatistics } from '@/shared/endpoints/papers'
+import { useStore } from '@/store'
+import { useIntervalFn } from '@vueuse/core'
+import { ref, shallowRef, watch } from 'vue'
+
+/** Outlasts the page, so that reopening it cannot send a second request. */
+let isCollecting = false
+
+/** Follows a quiz until it is collected. */
+export function useQuizStatistics(quizId: string) {
+  const { state } = useStore()
+  const isEnd = () => state.quizStatusMap[quizId]?.isEnd ?? false
+
+  const statistics = shallowRef<QuizStatistics>()
+  const collected = ref(isEnd())
+  /** Seconds since it was published, and for how many it ran. */
+  const elapsed = ref(0)
+  const duration = ref(0)
+
+  const running = { immediate: !collected.value }
+  const poll = useIntervalFn(getPaperResult, 3000, running)
+  const clock = useIntervalFn(() => elapsed.value++, 1000, running)
+
+  function endTimers(): void {
+    poll.pause()
+    clock.pause()
+  }
+
+  async function getPaperResult(): Promise<void> {
+    const { data } = await callService('GET', API.teacher.quiz_statistics, { quiz_id: quizId })
+    // A late reply from before the end must not replace the final result.
+    if (!data || (statistics.value?.quizFinished && !data.quizFinished)) return
+
+    const seconds = Math.floor((Date.now() - data.publishTime) / 1000)
+    if (Math.abs(elapsed.value - seconds) > 2) elapsed.value = seconds
+    if (data.quizFinished) {
+      collected.value = true
+      duration.value = (data.quizDeadline - data.publishTime) / 1000
+    }
+    if (collected.value) endTimers()
+    statistics.value = data
+  }
+
+  /** After a failure the teacher can confirm again. */
+  async function collectQuiz(): Promise<void> {
+    if (isCollecting || collected.value) return
+    isCollecting = true
+    const reply = await callService('POST', API.teacher.quiz_finish, { quizId })
+    isCollecting = false
+    if (!reply.data) return
+    duration.value ||= 1
+    finish()
+  }
+
+  function finish(): void {
+    collected.value = true
+    endTimers()
+    void getPaperResult()
+  }
+
+  watch(isEnd, ended => ended && finish())
+  void getPaperResult()
+
+  return { statistics, collected, elapsed, duration, collectQuiz }
+}
