@@ -12,6 +12,7 @@ import type { Behaviour } from '../simulated-class/student'
 export const answering: Behaviour = student => {
   const { dice, phone, options, lesson } = student
   const within = Number(options.answerWithin) || 9000
+  const sketch = `https://${phone.host}/sketches/${student.person.id}.svg`
   const skill = dice.between([0.45, 0.9])
 
   student.on('unlockproblem', ({ problem: { prob } }) => {
@@ -19,7 +20,7 @@ export const answering: Behaviour = student => {
     const problem = findSlide(lesson, prob)?.slide.problem
     if (!problem?.problemType) return
     const { problemType } = problem
-    const result = invent(problem, dice, skill)
+    const result = invent(problem, dice, skill, sketch)
     student.after([within / 10, within], () => {
       const record: AnswerRecord = { problemId: prob, problemType, dt: Date.now(), result }
       return phone.post('/api/v3/lesson/problem/answer', record)
@@ -27,10 +28,11 @@ export const answering: Behaviour = student => {
   })
 }
 
-function invent(problem: SlideProblem, dice: Dice, skill: number): AnswerRecord['result'] {
+function invent(problem: SlideProblem, dice: Dice, skill: number, sketch: string): AnswerRecord['result'] {
   if (problem.problemType === ProblemType.ShortAnswer) {
     const content = [openings, reasons, closings].map(parts => dice.pick(parts)).join('')
-    return { content, pics: [{ pic: '', thumb: '' }] }
+    const pic = dice.chance(0.35) ? sketch : ''
+    return { content: pic && dice.chance(0.3) ? '' : content, pics: [{ pic, thumb: pic }] }
   }
   if (problem.problemType === ProblemType.FillBlank) {
     return (problem.blanks ?? []).map(({ answers }) =>
