@@ -1,0 +1,98 @@
+import { slideNumbers } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import type { Rig } from '../support/rig'
+
+/** A show on the short-answer slide, whose problem the class has answered. */
+async function answered(rig: Rig, students: number, { inTeams = false } = {}) {
+  const client = await rig.inShow()
+  const problemId = await client.addin.goTo(slideNumbers.shortAnswer)
+  const { lessonId, inviteCode } = client
+  await rig.school.control('class', { lessonId, students, behaviours: ['answering'], answerWithin: 300 })
+
+  const teacher = await rig.school.checkIn('陈志远', inviteCode)
+  const groups = `/group/get_classroom_group_list/?classroom_id=${teacher.classroomId}`
+  const groupId = inTeams ? (await teacher.phone.get<{ id: number }[]>(groups)).data[0]!.id : undefined
+  await teacher.phone.post('/api/v3/lesson/problem/unlock', { problemId, limit: -1, groupId })
+  await expect.poll(() => client.requests('/api/v3/lesson/problem/answer')).toHaveLength(students)
+  return { client, teacher, problemId }
+}
+
+async function press({ page }: ClientUnderTest, ...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+it('pages through 100 answers, and enlarges one and sends it to the class', async ({ rig }) => {
+  const { client } = await answered(rig, 100)
+  const { page, button, inviteCode } = client
+  const student = await rig.phone('Priya Nair', { join: inviteCode })
+  await button('作答情况').click()
+
+  const cards = page.locator('.answer-card')
+  await expect.poll(() => cards.count()).toBe(20)
+  for (const count of [40, 60, 80, 100]) {
+    await page.locator('.wall').evaluate(wall => wall.scrollTo(0, wall.scrollHeight))
+    await expect.poll(() => cards.count()).toBe(count)
+  }
+
+  const card = cards.filter({ has: page.locator('.has-picture p') }).first()
+  const name = await card.locator('.name').innerText()
+  await card.click()
+  await page.locator('.answer-author', { hasText: name }).waitFor()
+  const picture = page.locator('.box img')
+  await expect.poll(async () => (await picture.boundingBox())?.width).toBe(800)
+  await button('放大').click()
+  await button('旋转').click()
+  await expect.poll(async () => Math.round((await picture.boundingBox())!.height)).toBe(1200)
+
+  await button('显示文字').click()
+  const text = await page.locator('.box').innerText()
+  // Backwards from the first control to the last, which sends; then confirm.
+  await press(client, 'ArrowUp', 'Enter')
+  await page.getByText('是否要将此答案发送给全班？').waitFor()
+  await press(client, 'Enter')
+  await button('已发全班').waitFor()
+  await student.locator('.shared-answer', { hasText: name }).getByText(text).waitFor()
+})
+
+it('shows no name until the setting is read, nor once names are hidden', async ({ rig }) => {
+  const { client } = await answered(rig, 3)
+  const { page, button, lessonId } = client
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  await page.route('**/api/v3/user/config*', route => held.then(() => route.continue()))
+  const names = () => page.locator('.answer-card .name').allInnerTexts()
+
+  await button('作答情况').click()
+  await expect.poll(names).toEqual(['匿名', '匿名', '匿名'])
+  release()
+  await expect.poll(names).not.toContain('匿名')
+  await rig.school.push(lessonId, { op: 'displayname', hide: true })
+  await expect.poll(names).toEqual(['匿名', '匿名', '匿名'])
+})
+
+it("follows the phone through a team's history and back to the teams' answers", async ({ rig }) => {
+  const { client, teacher, problemId } = await answered(rig, 15, { inTeams: true })
+  const { page, button, lessonId } = client
+  const { data } = await teacher.phone.get<{
+    resultList: { resultInfo: { index: number }; teamInfo: { teamId?: number; teamName: string } }[]
+  }>(`/api/v3/lesson/problem/subj-list?problem_id=${problemId}&last_index=-1&size=20`)
+  const at = data.resultList.findIndex(({ teamInfo }) => teamInfo.teamId)
+  const { resultInfo, teamInfo } = data.resultList[at]!
+  const author = () => page.locator('.answer-author .name').innerText()
+
+  const show = { op: 'showsproblem', spid: resultInfo.index }
+  await rig.school.push(lessonId, { ...show, teamid: teamInfo.teamId })
+  const newest = await author()
+  expect(await button('上一个').isDisabled()).toBe(true)
+  await button('下一个').click()
+  await expect.poll(author).not.toBe(newest)
+
+  await rig.school.push(lessonId, show)
+  await expect.poll(author).toBe(teamInfo.teamName)
+  await button('下一个').click()
+  await expect.poll(author).toBe(data.resultList[at + 1]!.teamInfo.teamName)
+
+  await button('关闭', page.locator('.subjective-detail')).click()
+  await expect.poll(client.route).toBe('#/teacher')
+})
