@@ -2,7 +2,6 @@ import QRCode from 'qrcode'
 import { ServiceError } from '../../core/errors'
 import { Raw, type Router } from '../../core/router'
 import { portrait } from './portraits'
-import { sketch } from './sketches'
 
 const qrPicture = async (content: string) =>
   new Raw(await QRCode.toBuffer(content, { width: 400, margin: 1 }), 'image/png')
@@ -29,8 +28,6 @@ export function pictureRoutes(routes: Router): void {
     if (!person) throw new ServiceError(404, 'nobody', { status: 404 })
     return new Raw(portrait(person), 'image/svg+xml')
   })
-
-  routes.open('GET', '/sketches/{id}.svg', ({ number }) => new Raw(sketch(number('id') ?? 0), 'image/svg+xml'))
 
   routes.open('GET', '/university.svg', ({ world }) => new Raw(portrait(world.university), 'image/svg+xml'))
 }
