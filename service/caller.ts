@@ -20,7 +20,7 @@ export class Caller {
   /** `host` chooses the edition, the main one if none is given. */
   constructor(
     private readonly address: string,
-    readonly host?: string,
+    private readonly host?: string,
   ) {}
 
   private url(path: string): string {

@@ -40,10 +40,11 @@ it('pages through 100 answers, and enlarges one and sends it to the class', asyn
   await card.click()
   await page.locator('.answer-author', { hasText: name }).waitFor()
   const picture = page.locator('.box img')
-  await expect.poll(async () => (await picture.boundingBox())?.width).toBe(800)
+  await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0)
+  const { width } = (await picture.boundingBox())!
   await button('放大').click()
   await button('旋转').click()
-  await expect.poll(async () => Math.round((await picture.boundingBox())!.height)).toBe(1200)
+  await expect.poll(async () => (await picture.boundingBox())!.height).toBeCloseTo(1.5 * width, 0)
 
   await button('显示文字').click()
   const text = await page.locator('.box').innerText()

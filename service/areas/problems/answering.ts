@@ -12,7 +12,7 @@ import type { Behaviour } from '../simulated-class/student'
 export const answering: Behaviour = student => {
   const { dice, phone, options, lesson } = student
   const within = Number(options.answerWithin) || 9000
-  const sketch = `https://${phone.host}/sketches/${student.person.id}.svg`
+  const sketch = new URL(`/sketches/${student.person.id}.svg`, student.person.avatar).href
   const skill = dice.between([0.45, 0.9])
 
   student.on('unlockproblem', ({ problem: { prob } }) => {
