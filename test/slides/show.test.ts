@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
+import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import type { School } from '../support/school'
 import { showPdf } from '../support/slides'
@@ -89,4 +90,24 @@ it('follows the teacher’s phone, shows on a student’s, and catches up after 
   await page.getByText('放映结束，再按一次退出').waitFor()
   await tap('下一页')
   await inLesson.button('全屏放映').waitFor()
+})
+
+it('offers the problem, the QR code and the thumbnails over the add-in’s show', async ({ screen, inShow }) => {
+  const { page, addin } = inShow
+  async function openMenu(): Promise<void> {
+    await screen.press('Ctrl+Shift+Alt+F9')
+    await page.getByRole('menu').waitFor()
+  }
+  await addin.goTo(slideNumbers.singleChoice)
+  await openMenu()
+  expect(await page.locator('[role=menuitem].active').innerText()).toContain('发送题目')
+  await page.getByRole('menuitem', { name: '二维码' }).click()
+  await page.locator('.teacher-index.QRFullScreen').waitFor()
+  await screen.press('Ctrl+Shift+Alt+F8')
+  await page.locator('.teacher-index.QRFullScreen').waitFor({ state: 'detached' })
+
+  await openMenu()
+  await page.getByRole('menuitem', { name: '缩略图' }).click()
+  await page.locator('.thumbnail li').first().click()
+  await expect.poll(() => addin.received('navtoslide')).toMatchObject([{ to: 1, msgid: 1234 }])
 })

@@ -11,7 +11,10 @@ export interface PdfOptions {
   name?: string
 }
 
-/** Opens a PDF in a client that is in a lesson. It does not wait for the document. */
+/**
+ * Opens a PDF in a client that is in a lesson, without waiting for the document. It writes to the page's store as
+ * the actions bar does, because the file chooser is a slow window and allows one file in five seconds.
+ */
 export async function openPdf({ page }: ClientUnderTest, options: PdfOptions = {}): Promise<void> {
   const { pages = 3, pdf = samplePdf(pages), name = '机械振动.pdf' } = options
   await page.evaluate(`(async () => {
