@@ -92,7 +92,10 @@ it('follows the teacher’s phone, shows on a student’s, and catches up after 
   await inLesson.button('全屏放映').waitFor()
 })
 
-it('offers the problem, the QR code and the thumbnails over the add-in’s show', async ({ screen, inShow }) => {
+it('offers the problem, the QR code and the thumbnails over the add-in’s show', async ({
+  screen,
+  inShow,
+}) => {
   const { page, addin } = inShow
   async function openMenu(): Promise<void> {
     await screen.press('Ctrl+Shift+Alt+F9')
