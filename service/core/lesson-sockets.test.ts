@@ -9,16 +9,16 @@ describe('the lesson socket', () => {
     const mia = await inLesson('王梓涵', 'student')
     const elsewhere = await inLesson('王梓涵', 'student', { host: pellow })
     for (let to = 1; to <= 50; to++) {
-      chen.line.send({ op: 'slidenav', lessonid: chen.hello.lessonid, to })
+      chen.line.send({ op: 'videocontrol', lessonid: chen.hello.lessonid, to })
     }
     chen.line.send({ op: 'showfinished', lessonid: chen.hello.lessonid })
     await mia.line.next('showfinished')
     await chen.caller.post('/api/v3/lesson/end')
     await mia.line.next('lessonfinished')
-    const seen = mia.line.messages.filter(({ op }) => op === 'slidenav').map(message => message['to'])
+    const seen = mia.line.messages.filter(({ op }) => op === 'videocontrol').map(message => message['to'])
     expect(seen).toEqual(Array.from({ length: 50 }, (_none, n) => n + 1))
     const others = [...chen.line.messages, ...elsewhere.line.messages].map(({ op }) => op)
-    expect(others).not.toContain('slidenav')
+    expect(others).not.toContain('videocontrol')
   })
 
   it('lets one client of a teacher speak: the one that checked in last, even when the other comes back', async () => {

@@ -38,7 +38,7 @@ it(`gives ${clients} people in one lesson ${perSecond} messages a second each, i
         socket.on('message', text => {
           const message = JSON.parse((text as Buffer).toString()) as { op: string; to: number }
           if (message.op === 'hello') resolve()
-          if (message.op === 'slidenav') listen(message.to)
+          if (message.op === 'videocontrol') listen(message.to)
         })
       })
       await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
@@ -64,7 +64,7 @@ it(`gives ${clients} people in one lesson ${perSecond} messages a second each, i
     const total = perSecond * seconds
     const started = Date.now()
     for (let to = 1; to <= total; to++) {
-      presenter.send(JSON.stringify({ op: 'slidenav', to, title: '第七讲 动量守恒'.repeat(10) }))
+      presenter.send(JSON.stringify({ op: 'videocontrol', to, title: '第七讲 动量守恒'.repeat(10) }))
       await new Promise(resolve => setTimeout(resolve, started + (to * 1000) / perSecond - Date.now()))
     }
     await expect.poll(() => got.every(count => count === total)).toBe(true)

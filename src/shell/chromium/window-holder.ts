@@ -1,9 +1,12 @@
 import type { XEvent } from 'x11'
 import { answer, type Desktop } from './desktop'
+import type { DevToolsSession } from './devtools'
 
 const atomType = 4
 const stringType = 31
 const revertToParent = 2
+const sizeCheckDelay = 300
+const maxSizeRetries = 5
 
 /**
  * An X window of the shell's own around a window of the alpha app. The window manager sees only the holder:
@@ -12,10 +15,12 @@ const revertToParent = 2
 export class WindowHolder {
   readonly wid: number
   private readonly colormap: number
+  private sizeCheck?: NodeJS.Timeout
 
   private constructor(
     private readonly desktop: Desktop,
     private readonly inner: number,
+    private readonly page: DevToolsSession,
     { depth, visual }: { depth: number; visual: number },
   ) {
     const { client, root, atoms } = desktop
@@ -33,12 +38,12 @@ export class WindowHolder {
   }
 
   /** Rejects if the window has closed meanwhile. */
-  static async around(desktop: Desktop, inner: number): Promise<WindowHolder> {
+  static async around(desktop: Desktop, inner: number, page: DevToolsSession): Promise<WindowHolder> {
     const [{ depth }, { visual }] = await Promise.all([
       answer<{ depth: number }>(reply => desktop.client.GetGeometry(inner, reply)),
       answer<{ visual: number }>(reply => desktop.client.GetWindowAttributes(inner, reply)),
     ])
-    return new WindowHolder(desktop, inner, { depth, visual })
+    return new WindowHolder(desktop, inner, page, { depth, visual })
   }
 
   /** `listener` gets the holder's events, and Chromium's requests to activate the inner window. */
@@ -60,10 +65,30 @@ export class WindowHolder {
 
   private onOwnEvent({ name, width, height, detail, mode }: XEvent): void {
     const { client } = this.desktop
-    if (name === 'ConfigureNotify') client.MoveResizeWindow(this.inner, 0, 0, width, height)
+    if (name === 'ConfigureNotify') this.resizeInner(width, height)
     // Ancestor, Inferior, Nonlinear: the holder itself has the focus. Mode 1 is only a keyboard grab.
     const holdsFocus = name === 'FocusIn' && (detail === 0 || detail === 2 || detail === 3) && mode !== 1
     if (holdsFocus) client.SetInputFocus(this.inner, revertToParent)
+  }
+
+  private resizeInner(width: number, height: number, retries = maxSizeRetries): void {
+    this.desktop.client.MoveResizeWindow(this.inner, 0, 0, width, height)
+    clearTimeout(this.sizeCheck)
+    if (retries === 0) return
+    // On a busy machine Chromium can miss a resize that follows the reparenting, and keeps its old size.
+    const check = setTimeout(async () => {
+      const missed = await this.pageDiffersFrom(width)
+      if (!missed || this.sizeCheck !== check) return
+      this.desktop.client.MoveResizeWindow(this.inner, 0, 0, width + 1, height)
+      this.resizeInner(width, height, retries - 1)
+    }, sizeCheckDelay).unref()
+    this.sizeCheck = check
+  }
+
+  /** A page that can't answer, as in the middle of a navigation, counts as different. */
+  private async pageDiffersFrom(width: number): Promise<boolean> {
+    const reply = await this.page.send('Runtime.evaluate', { expression: 'outerWidth' }).catch(() => {})
+    return !reply || Math.abs(Number(reply.result.value) * this.desktop.scale - width) > 2
   }
 
   private onInnerEvent({ name, atom, parent }: XEvent): void {
@@ -72,6 +97,8 @@ export class WindowHolder {
     // A window manager that saw the window first hands it back to the root when it notices the change.
     if (name === 'ReparentNotify' && parent === root) this.embed()
     if (name === 'DestroyNotify') {
+      clearTimeout(this.sizeCheck)
+      this.sizeCheck = undefined
       client.DestroyWindow(this.wid)
       client.FreeColormap(this.colormap)
     }

@@ -45,14 +45,14 @@ export class X11Frame implements WindowFrame {
     return this.wid
   }
 
-  attach({ wid, transparency }: OpenedPage): void {
+  attach({ wid, session, transparency }: OpenedPage): void {
     const onEvent = (event: XEvent) => void this.onEvent(event)
     void wid?.then(async own => {
       if (transparency !== 'alpha') {
         this.desktop.watch(own, onEvent)
         return this.adopt(own)
       }
-      const holder = await WindowHolder.around(this.desktop, own).catch(() => undefined) // closed meanwhile
+      const holder = await WindowHolder.around(this.desktop, own, session).catch(() => undefined) // closed meanwhile
       holder?.watch(onEvent)
       if (holder) this.adopt(holder.wid)
     })
