@@ -6,6 +6,7 @@ import type { MasterStore } from '@/store/master'
 import type { PipeServer } from './addin/pipe-server'
 import type { SystemEventHook } from './platform/input-hook'
 import type { MainWindow } from './windows/main-window'
+import type { WindowModule } from './windows/window-module'
 
 /** Who started the client; undefined when it was the teacher. */
 export type LaunchSource = 'addin' | 'macAddin' | undefined
@@ -52,10 +53,10 @@ export interface Lumo {
   /** The input hook's listeners have been added. */
   addiohook: boolean
   systemEventHook?: SystemEventHook
-  /** The overlays that lie above the slides, once a lesson can use them. */
+  /** The overlay that lies above the slides, once a lesson can use it. */
   danmuliveWin?: { resetPostion(): void }
-  laserWin?: { show(): void; toggleWinSize(size: { isSmall?: boolean; showMenu?: boolean }): void }
-  screenshotWin?: { show(): void }
+  /** The lecture companion's window, while it is open. */
+  companion?: Pick<WindowModule, 'show' | 'send'>
 }
 
 /** Set once, by the first lines of the main process. */

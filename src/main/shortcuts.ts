@@ -1,7 +1,8 @@
 import type { LaserToolTypes } from '@/shared/constants'
-import { platformProfile } from '@/shared/platform'
 import { globalShortcut } from '@/shell'
 import { lumo } from './lumo'
+import { laserWin } from './windows/laser-window'
+import { screenshotWin } from './windows/screenshot-windows'
 
 type Keys = Record<string, () => void>
 
@@ -19,7 +20,7 @@ const laserKeys: Keys = {
   'Ctrl+J': () => enableLaster('spotlight'),
 }
 
-const screenshotKeys: Keys = { 'Ctrl+Alt+A': () => lumo.screenshotWin?.show() }
+const screenshotKeys: Keys = { 'Ctrl+Alt+A': () => screenshotWin.show() }
 
 /** Registers the global shortcuts. They stay registered until the client quits. */
 export function registerShortcuts(): void {
@@ -54,20 +55,15 @@ function setKeyCodeValue(key: string): void {
 
 /** Pressing the active tool's key turns the tool off. */
 function enableLaster(tool: LaserToolTypes): void {
-  const { store, laserWin, windows } = lumo
-  if (!laserWin) return
+  const { store } = lumo
   const { enable, activeTool } = store.state.laster
   if (!enable) {
-    store.dispatch('setLaster', { visible: true, activeTool: tool, enable: true })
+    // First the window: a new one starts with the spotlight.
     laserWin.show()
-    if (platformProfile() !== 'darwin') return
-    // Brings the window to the workspace that the teacher looks at.
-    windows.laser?.setVisibleOnAllWorkspaces(false)
-    windows.laser?.setVisibleOnAllWorkspaces(true)
+    store.dispatch('setLaster', { visible: true, activeTool: tool, enable: true })
   } else if (activeTool !== tool) {
     store.dispatch('setLaster', { activeTool: tool })
   } else {
-    store.dispatch('setLaster', { visible: true, enable: false })
-    laserWin.toggleWinSize({ isSmall: true })
+    laserWin.fold()
   }
 }

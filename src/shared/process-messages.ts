@@ -4,6 +4,8 @@
  */
 import type { Id } from './records/id'
 
+export type AskAICommand = 'KnowledgeExplanation' | 'AskAI'
+
 interface ToMain {
   PublishInstructionTask: { instructionId: Id; taskName: string; hasEndBtn: 0; limit: -1 }
   /** A route of the lesson page. */
@@ -13,6 +15,8 @@ interface ToMain {
 interface ToLectureAssistant {
   /** A capture has started; the companion answers "hello". */
   ScreenshotReady: object
+  /** A picture to explain at once, or to attach to the teacher's question. Its size is in pixels. */
+  ASK_AI: { from: 'screenshot'; command: AskAICommand; url: string; size: { width: number; height: number } }
   /** The companion answers "currentAgent". */
   GetCurrentAgent: undefined
 }

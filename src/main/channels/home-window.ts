@@ -3,6 +3,7 @@ import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
 import { followScreenshotSetting } from '../shortcuts'
 import { setFullScreen } from '../windows/full-screen'
+import { screenshotWin } from '../windows/screenshot-windows'
 import { settingsWindow } from '../windows/settings-window'
 import { listen } from './answer'
 
@@ -12,6 +13,7 @@ export function answerHomeWindow(): void {
   listen('win-close', ({ page }) => {
     if (!page) return lumo.main.close()
     lumo.main.router('index')
+    screenshotWin.close()
     followScreenshotSetting(false)
   })
   listen('win-minimize', () => lumo.main.minimize())

@@ -6,6 +6,8 @@ import { openPresentation } from '../presentation-file'
 import { followScreenshotSetting } from '../shortcuts'
 import { moveToExternalScreen } from '../windows/external-screen'
 import { setFullScreen } from '../windows/full-screen'
+import { laserWin } from '../windows/laser-window'
+import { screenshotWin } from '../windows/screenshot-windows'
 import { settingsWindow } from '../windows/settings-window'
 import { webLessonWindow } from '../windows/web-lesson-window'
 import { answer, listen } from './answer'
@@ -28,10 +30,12 @@ export function answerLessonWindow(): void {
   listen('index-start-course', () => {
     main.router('teacher')
     followScreenshotSetting(true)
+    setTimeout(() => lumo.willQuitApp || laserWin.preLoad(), 3000)
   })
   listen('index-join-course', () => main.router('student'))
   listen('teacher-end-lesson', () => {
     main.router('index')
+    screenshotWin.close()
     followScreenshotSetting(false)
   })
   listen('lesson-ended', () => main.router('index'))
@@ -87,11 +91,7 @@ function enterFullScreen(flag: boolean): true {
 /** A global shortcut, because during a slide show another program usually has the focus. */
 function onEscape(): void {
   const { store, main } = lumo
-  if (store.state.laster.enable) {
-    store.dispatch('setLaster', { visible: true, enable: false })
-    lumo.laserWin?.toggleWinSize({ isSmall: true })
-    return
-  }
+  if (store.state.laster.enable) return laserWin.fold()
   store.dispatch('setFullscreen', false)
   main.setFullScreen(false)
   if (platformProfile() === 'win32') {

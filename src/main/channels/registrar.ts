@@ -1,10 +1,12 @@
 import { answerCourseware } from './courseware'
 import { answerDanmuWindow } from './danmu-window'
+import { answerCompanion } from './companion'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
 import { answerLogFiles } from './logs'
 import { answerPermissions } from './permissions'
+import { answerScreenTools } from './screen-tools'
 import { answerSettings } from './settings'
 import { answerSignIn } from './sign-in'
 import { answerSystemQuestions } from './system'
@@ -27,6 +29,8 @@ export function registerTeacherIPC(): void {
   answerWindowLayers()
   answerInputHook()
   answerDanmuWindow()
+  answerScreenTools()
+  answerCompanion()
   answerPermissions()
   answerSystemQuestions()
   answerUpdates()

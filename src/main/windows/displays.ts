@@ -1,10 +1,9 @@
-import { AddinStatusMap, LessonAllStatus } from '@/shared/constants'
+import { LessonAllStatus } from '@/shared/constants'
 import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import type { MainWindow } from './main-window'
-
-const isScreening = () => lumo.store.state.addinStatus === AddinStatusMap.SCREENING
+import { isScreening } from './slide-show'
 
 /** Updates the main window and the store when displays change. Returns a function that unsubscribes. */
 export function followDisplays(main: MainWindow): () => void {

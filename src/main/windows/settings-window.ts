@@ -1,10 +1,10 @@
 import type { SettingWindow } from '@/shared/channels/settings'
-import { AddinStatusMap } from '@/shared/constants'
 import { platformProfile } from '@/shared/platform'
 import type { BrowserWindow } from '@/shell'
 import { lumo } from '../lumo'
 import { loadPage } from '../pages'
 import { nativeHandle } from './native-handle'
+import { isScreening } from './slide-show'
 import { openWindow, windowModule } from './window-module'
 
 const sizes: Record<string, [width: number, height: number]> = {
@@ -15,7 +15,6 @@ const sizes: Record<string, [width: number, height: number]> = {
   help: [640, 560],
 }
 
-const isScreening = () => lumo.store.state.addinStatus === AddinStatusMap.SCREENING
 const isMac = () => platformProfile() === 'darwin'
 
 /** The spinner in front of the window until its page can be seen. */

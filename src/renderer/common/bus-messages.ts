@@ -86,7 +86,7 @@ export interface BusMessages {
 
   SCREENSHOT: Commands<{
     StartShot: void
-    NewBackground: { url: string; image: unknown }
+    NewBackground: { url: string; image: HTMLImageElement }
     Reset: void
   }>
 

@@ -9,11 +9,13 @@ import type { Platform } from '../platform'
 type Areas =
   | import('./courseware').Channels
   | import('./danmu-window').Channels
+  | import('./companion').Channels
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels
   | import('./logs').Channels
   | import('./permissions').Channels
+  | import('./screen-tools').Channels
   | import('./settings').Channels
   | import('./sign-in').Channels
   | import('./store').Channels

@@ -1,0 +1,42 @@
+import { platformProfile } from '@/shared/platform'
+import { desktopCapturer } from '@/shell'
+import { lumo } from '../lumo'
+import { laserWin } from '../windows/laser-window'
+import { screenshotWin } from '../windows/screenshot-windows'
+import { isScreening } from '../windows/slide-show'
+import { answer, listen } from './answer'
+
+/** Channels for the screenshot, the pointer tools and screen capture. */
+export function answerScreenTools(): void {
+  listen('enable-screenshot', () => screenshotWin.show())
+  listen('screenshot-has-ready', screenshotWin.ready)
+  listen('screenshot-focus', screenshotWin.setScreenFocus)
+  listen('screenshot-select-screen', display => screenshotWin.send('screenshot-select-screen', display))
+  listen('close-screenshot', options => screenshotWin.hide(options?.isRestoreLesson))
+  listen('send-msg-to-screenshot', message => {
+    if (message.op) screenshotWin.send('message-from-process', message)
+  })
+
+  listen('open-laser', () => laserWin.show())
+  listen('close-laser', () => laserWin.hide())
+  listen('toggle-laser', (size = {}) => {
+    laserWin.toggleWinSize(size)
+    const { win } = lumo.main
+    const returnsFocus = platformProfile() === 'darwin' && size.isSmall && isScreening()
+    if (returnsFocus && win?.isVisible() && !win.isFocused()) win.focus()
+  })
+  listen('endshow-laser', () => {
+    if (platformProfile() === 'win32') lumo.main.send('endshow')
+  })
+
+  answer('DESKTOP_CAPTURER_GET_SOURCES', async ({ types, thumbnailSize }) => {
+    const sources = await desktopCapturer.getSources({ types, thumbnailSize })
+    // A native image cannot cross the bridge into a sandboxed page.
+    return sources.map(({ id, name, display_id, thumbnail }) => ({
+      id,
+      name,
+      display_id,
+      thumbnail: thumbnail.isEmpty() ? '' : thumbnail.toDataURL(),
+    }))
+  })
+}

@@ -1,0 +1,105 @@
+import type { LaserSize } from '@/shared/channels/screen-tools'
+import { platformProfile } from '@/shared/platform'
+import { screen, type BrowserWindow, type Display } from '@/shell'
+import { lumo } from '../lumo'
+import { laserBounds } from './laser-bounds'
+import { focusSlideShow } from './slide-show'
+import { mainDisplay, windowModule } from './window-module'
+
+const isMac = () => platformProfile() === 'darwin'
+const areaOf = (display: Display) => (isMac() ? display.workArea : display.bounds)
+
+/** The window has moved since it last covered the display. */
+let move = false
+
+const overlay = windowModule<{ show: boolean }>({
+  name: 'laserWin',
+  key: 'laser',
+  level: 'screen-saver',
+  bounds: areaOf,
+  window: () => ({
+    frame: false,
+    transparent: true,
+    backgroundColor: '#00000000',
+    hasShadow: false,
+    movable: false,
+    skipTaskbar: true,
+    fullscreenable: false,
+  }),
+  address: () => ({ page: 'teacher', route: '/laser' }),
+  initEvent(win, { show = false }) {
+    const { store } = lumo
+    if (store.state.laster.activeTool !== 'spotlight') {
+      store.dispatch('setLaster', { activeTool: 'spotlight', visible: true, enable: show })
+    }
+    // Windows shrinks a new window to the work area.
+    overlay.resetPosition()
+    win.on('move', () => (move = true))
+    lockZoom(win)
+    // A reset turns the tool off, which would leave an invisible window over the whole display.
+    const unsubscribe = store.subscribe(({ type }) => type === 'reset' && overlay.hide())
+    return () => {
+      unsubscribe()
+      focusSlideShow()
+    }
+  },
+})
+
+/** A pinch is meant for the spotlight or the lens, not for the page. */
+function lockZoom({ webContents }: BrowserWindow): void {
+  webContents.on('did-finish-load', () => {
+    webContents.setZoomFactor(1)
+    webContents.setVisualZoomLevelLimits(1, 1).catch(error => console.error('Locking the zoom:', error))
+  })
+  webContents.on('zoom-changed', () => webContents.setZoomFactor(1))
+}
+
+function resize(win: BrowserWindow, size: LaserSize): void {
+  const isFolded = Boolean(size.isSmall || size.showMenu)
+  const moved = move && size.showMenu ? win.getBounds() : undefined
+  const display = moved ? screen.getDisplayMatching(moved) : mainDisplay()
+  win.setBounds(laserBounds(size, areaOf(display), moved))
+  win.setMovable(isFolded)
+  win.setAlwaysOnTop(true, 'screen-saver')
+  if (!isFolded) move = false
+}
+
+/**
+ * The window of the laser pointer, the spotlight and the magnifier. It never lets clicks through: while no tool is
+ * on, it shrinks to its button.
+ */
+export const laserWin = {
+  preLoad(): void {
+    overlay.preLoad({ show: false })
+  },
+
+  /** Shows the window over the whole display. */
+  show(): void {
+    laserWin.toggleWinSize({})
+    overlay.show({ show: true })
+    if (!isMac()) return
+    // Brings the window to the workspace that the teacher looks at.
+    overlay.win?.setVisibleOnAllWorkspaces(false)
+    overlay.win?.setVisibleOnAllWorkspaces(true)
+  },
+
+  hide(): void {
+    overlay.hide()
+    lumo.store.dispatch('setLaster', { enable: false })
+  },
+
+  toggleWinSize(size: LaserSize, { retry = true } = {}): void {
+    try {
+      if (overlay.win) resize(overlay.win, size)
+    } catch (error) {
+      console.error('toggleWinSize error:', error)
+      if (retry) laserWin.toggleWinSize(size, { retry: false })
+    }
+  },
+
+  /** Turns the tool off and leaves the button. */
+  fold(): void {
+    lumo.store.dispatch('setLaster', { visible: true, enable: false })
+    laserWin.toggleWinSize({ isSmall: true })
+  },
+}

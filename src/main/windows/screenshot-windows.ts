@@ -1,0 +1,139 @@
+import type { Notices, PayloadOf } from '@/shared/channels'
+import type { OnDisplay } from '@/shared/channels/screen-tools'
+import { platformProfile } from '@/shared/platform'
+import { screen, type Display } from '@/shell'
+import { lumo } from '../lumo'
+import { subscribe } from '../subscribe'
+import { focusSlideShow, isScreening } from './slide-show'
+import { mainDisplay, windowModule } from './window-module'
+import { windowsPerDisplay } from './windows-per-display'
+
+/** The display that held the main window at the lesson's first shot. Its window gets the focus. */
+let mainScreenId: number | undefined
+/** A shot is in progress. */
+let isShow = false
+let hideTimer: NodeJS.Timeout | undefined
+let stopDisplayLog: (() => void) | undefined
+
+const boundsOf = (displayId: number) => screen.getAllDisplays().find(({ id }) => id === displayId)?.bounds
+
+function captureWindow({ id: displayId }: Display) {
+  const module = windowModule({
+    name: 'screenshotWin',
+    level: 'screen-saver',
+    appears: 'inactive',
+    window: () => ({
+      ...boundsOf(displayId),
+      useContentSize: true,
+      ...(platformProfile() === 'win32' && { fullscreen: true }),
+      frame: false,
+      transparent: true,
+      backgroundColor: '#00000000',
+      hasShadow: false,
+      resizable: false,
+      movable: false,
+      minimizable: false,
+      maximizable: false,
+      enableLargerThanScreen: true,
+      skipTaskbar: platformProfile() !== 'darwin',
+    }),
+    address: () => ({ page: 'screenshot', query: { displayId } }),
+  })
+  return Object.assign(module, { displayId })
+}
+
+type CaptureWindow = ReturnType<typeof captureWindow>
+
+const captureWins = windowsPerDisplay(captureWindow)
+
+function windowOf({ displayId }: OnDisplay): CaptureWindow {
+  const found = captureWins.all().find(each => each.displayId === Number(displayId))
+  if (!found) throw new Error(`No screenshot window on display ${displayId}`)
+  return found
+}
+
+function reveal(capture: CaptureWindow): void {
+  capture.show()
+  // Escape must reach some window, even if the display that had the focus was unplugged.
+  const focusId = mainScreenId !== undefined && boundsOf(mainScreenId) ? mainScreenId : mainDisplay().id
+  if (capture.displayId === focusId) capture.win?.show()
+}
+
+/** A new window is revealed when its page is ready, and captures by itself. */
+function startShot(capture: CaptureWindow): void {
+  if (!capture.win) return void capture.preLoad()
+  // The display's resolution or place may have changed since the last shot.
+  capture.win.setBounds({ ...boundsOf(capture.displayId) })
+  reveal(capture)
+  capture.send('allow-screenshot')
+}
+
+function logDisplayEvents(): () => void {
+  const log = (event: string) => (_event: unknown, display: Display) =>
+    console.log(`[screenshot] ${event}:`, display.id)
+  return subscribe(screen, {
+    'display-added': log('display-added'),
+    'display-removed': log('display-removed'),
+    'display-metrics-changed': log('display-metrics-changed'),
+  })
+}
+
+function restoreLesson(isRestoreLesson: boolean): void {
+  setImmediate(() => lumo.main.send('screenshot-close'))
+  if (!isRestoreLesson || !isScreening()) return
+  lumo.main.show()
+  setTimeout(focusSlideShow, 100)
+}
+
+/** One transparent window on each display. They are made for the first shot and kept until the lesson ends. */
+export const screenshotWin = {
+  show(): void {
+    clearTimeout(hideTimer)
+    mainScreenId ??= mainDisplay().id
+    stopDisplayLog ??= logDisplayEvents()
+    isShow = true
+    for (const capture of captureWins.connected()) {
+      try {
+        startShot(capture)
+      } catch (error) {
+        console.error('[screenshot] exception:%s', error)
+      }
+    }
+    if (isScreening() && lumo.main.win?.isVisible()) lumo.main.send('screenshot-open')
+  },
+
+  /** A page has started. The shot may have ended on another display meanwhile. */
+  ready(display: OnDisplay): void {
+    const capture = windowOf(display)
+    if (!isShow) capture.send('screenshot-reset')
+    else if (!capture.isVisible()) reveal(capture)
+  },
+
+  setScreenFocus(display: OnDisplay): void {
+    if (isShow) windowOf(display).win?.show()
+  },
+
+  hide(isRestoreLesson = true): void {
+    if (captureWins.all().length === 0) return
+    screenshotWin.send('screenshot-reset')
+    isShow = false
+    clearTimeout(hideTimer)
+    // The pages clear themselves first, or the next shot would begin with the old picture.
+    hideTimer = setTimeout(() => {
+      for (const capture of captureWins.all()) capture.hide()
+      restoreLesson(isRestoreLesson)
+    }, 30)
+  },
+
+  close(): void {
+    clearTimeout(hideTimer)
+    captureWins.close()
+    stopDisplayLog?.()
+    stopDisplayLog = mainScreenId = undefined
+    isShow = false
+  },
+
+  send<N extends keyof Notices>(notice: N, ...payload: PayloadOf<Notices[N]>): void {
+    for (const capture of captureWins.all()) capture.send(notice, ...payload)
+  },
+}
