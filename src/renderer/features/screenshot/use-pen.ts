@@ -1,0 +1,50 @@
+import { useEventListener } from '@vueuse/core'
+import type { Ref } from 'vue'
+import { pixelRatio } from './capture'
+import { drawCurves, penColors, Stroke, type Curve, type PenPoint, type PenSettings } from './pen'
+
+/** Draws on the canvas while it gets pointer events. `drawCrop` puts the unmarked picture back, for an undo. */
+export function usePen(
+  canvas: Readonly<Ref<HTMLCanvasElement | null>>,
+  settings: Readonly<Ref<PenSettings>>,
+  drawCrop: () => void,
+) {
+  const strokes: Stroke[] = []
+  let open: { stroke: Stroke; pointerId: number } | undefined
+
+  const pointOf = ({ offsetX, offsetY, pressure }: PointerEvent): PenPoint => ({ x: offsetX, y: offsetY, pressure })
+
+  function draw({ color }: Stroke, curves: Curve[]): void {
+    const context = canvas.value?.getContext('2d')
+    if (context) drawCurves(context, curves, color, pixelRatio())
+  }
+
+  useEventListener(canvas, 'pointerdown', event => {
+    if (open || event.button !== 0) return
+    event.preventDefault()
+    // The stroke must end even if the pen is lifted outside the rectangle.
+    canvas.value?.setPointerCapture(event.pointerId)
+    const { lineWidth, fillStyle } = settings.value
+    open = { stroke: new Stroke(pointOf(event), lineWidth, penColors[fillStyle]), pointerId: event.pointerId }
+    strokes.push(open.stroke)
+  })
+
+  useEventListener(canvas, ['pointermove', 'pointerup'], event => {
+    if (open?.pointerId !== event.pointerId) return
+    event.preventDefault()
+    draw(open.stroke, open.stroke.add(pointOf(event), { isRelease: event.type === 'pointerup' }))
+  })
+
+  useEventListener(canvas, 'lostpointercapture', ({ pointerId }) => {
+    if (open?.pointerId === pointerId) open = undefined
+  })
+
+  /** Removes the newest stroke. */
+  function handleRestore(): void {
+    if (open || !strokes.pop()) return
+    drawCrop()
+    for (const stroke of strokes) draw(stroke, stroke.curves)
+  }
+
+  return { handleRestore }
+}
