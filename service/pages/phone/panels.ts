@@ -25,3 +25,8 @@ export const panels: Component[] = [
   PostsPanel,
   EventsPanel,
 ]
+import SharedPicturesPanel from './shared-pictures/shared-pictures-panel.vue'
+import SlidesPanel from './slides/slides-panel.vue'
+
+/** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
+export const panels: Component[] = [ProblemsPanel, SlidesPanel, SharedPicturesPanel, EventsPanel]

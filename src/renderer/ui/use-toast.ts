@@ -1,5 +1,5 @@
 import { createVNode, onUnmounted, type App, type ComponentPublicInstance } from 'vue'
-import { currentCaller, openBox, type Box, type Caller } from './boxes'
+import { closeBox, currentCaller, openBox, type Box, type Caller } from './boxes'
 import Toast from './toast.vue'
 
 export interface ToastOptions {
@@ -44,6 +44,12 @@ function toast(caller: Caller, { message, type, duration = 2000, noicon = false 
 export function useToast(): (options: ToastOptions) => void {
   const caller = currentCaller()
   return options => toast(caller, options)
+}
+
+/** Removes the calling component's toast before its time. */
+export function useDismissToast(): () => void {
+  const caller = currentCaller()
+  return () => closeBox(caller, 'toast')
 }
 
 /** Gives every component `$toast`. */

@@ -1,6 +1,5 @@
 /** Local files to teach from. */
 export interface Channels {
-  sends: { 'enable-screenshot': void }
   calls: {
     /** Shows the system's file chooser. Null if the teacher cancels. */
     'choose-courseware': (options: { title: string }) => ChosenFile | null
