@@ -6,5 +6,6 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   slides: () => import('./slides'),
   start: () => import('./start'),
   store: () => import('./store'),
+  tools: () => import('./tools'),
   windows: () => import('./windows'),
 }

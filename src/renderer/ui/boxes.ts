@@ -20,7 +20,8 @@ const handleBars = new WeakMap<Caller, HandleBar>()
 
 export const currentCaller = (): Caller => getCurrentInstance() ?? window
 
-export const closeBox = (caller: Caller, kind: keyof HandleBar): void => handleBars.get(caller)?.[kind]?.close()
+export const closeBox = (caller: Caller, kind: keyof HandleBar): void =>
+  handleBars.get(caller)?.[kind]?.close()
 
 /** Appends the content to the page's root element, replacing the caller's last box of that kind. */
 export function openBox(caller: Caller, kind: keyof HandleBar, content: VNode, cleanUp?: () => void): Box {

@@ -13,9 +13,15 @@ export interface FrozenFrame {
 export const pixelRatio = (): number => window.devicePixelRatio || 1
 
 /** Captures the display, whose size is given in CSS pixels. Rejects when `signal` aborts. */
-export async function captureDisplay(displayId: string, size: Size, signal: AbortSignal): Promise<FrozenFrame> {
+export async function captureDisplay(
+  displayId: string,
+  size: Size,
+  signal: AbortSignal,
+): Promise<FrozenFrame> {
   const stream = await openStream(await getScreenSource(displayId), size)
-  const video = Object.assign(document.createElement('video'), { muted: true, srcObject: stream })
+  const video = document.createElement('video')
+  video.muted = true
+  video.srcObject = stream
   const stop = () => {
     video.srcObject = null
     for (const track of stream.getTracks()) track.stop()
@@ -43,7 +49,8 @@ async function getScreenSource(displayId: string): Promise<CaptureSource> {
     types: ['screen'],
     thumbnailSize: { width: 0, height: 0 },
   })
-  const source = sources.length > 1 && displayId ? sources.find(each => each.display_id === displayId) : sources[0]
+  const source =
+    sources.length > 1 && displayId ? sources.find(each => each.display_id === displayId) : sources[0]
   if (!source) throw new Error(`No capture source for display ${displayId}`)
   return source
 }
@@ -80,5 +87,7 @@ export function drawImage(canvas: HTMLCanvasElement, { image }: FrozenFrame, rec
   const toPixels = (length: number) => Math.trunc(length * pixelRatio())
   const width = (canvas.width = toPixels(rect.width))
   const height = (canvas.height = toPixels(rect.height))
-  canvas.getContext('2d')?.drawImage(image, toPixels(rect.left), toPixels(rect.top), width, height, 0, 0, width, height)
+  canvas
+    .getContext('2d')
+    ?.drawImage(image, toPixels(rect.left), toPixels(rect.top), width, height, 0, 0, width, height)
 }

@@ -40,7 +40,11 @@ export function spanned(start: Point, pointer: Point, display: Size): Rect {
   }
 }
 
-export const moved = (rect: Rect, { x, y }: Point): Rect => ({ ...rect, left: rect.left + x, top: rect.top + y })
+export const moved = (rect: Rect, { x, y }: Point): Rect => ({
+  ...rect,
+  left: rect.left + x,
+  top: rect.top + y,
+})
 
 /** Moves the edges that the direction names, without limits. */
 export function resized({ left, top, width, height }: Rect, direction: Direction, { x, y }: Point): Rect {

@@ -82,7 +82,12 @@ export class Stroke {
   }
 }
 
-export function drawCurves(context: CanvasRenderingContext2D, curves: Curve[], color: string, ratio: number): void {
+export function drawCurves(
+  context: CanvasRenderingContext2D,
+  curves: Curve[],
+  color: string,
+  ratio: number,
+): void {
   context.strokeStyle = context.fillStyle = color
   context.lineCap = context.lineJoin = 'round'
   for (const { start, control, end, width } of curves) {

@@ -12,7 +12,11 @@ export function usePen(
   const strokes: Stroke[] = []
   let open: { stroke: Stroke; pointerId: number } | undefined
 
-  const pointOf = ({ offsetX, offsetY, pressure }: PointerEvent): PenPoint => ({ x: offsetX, y: offsetY, pressure })
+  const pointOf = ({ offsetX, offsetY, pressure }: PointerEvent): PenPoint => ({
+    x: offsetX,
+    y: offsetY,
+    pressure,
+  })
 
   function draw({ color }: Stroke, curves: Curve[]): void {
     const context = canvas.value?.getContext('2d')

@@ -38,7 +38,8 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
       error => signal.aborted || console.error('Capturing the screen failed:', error),
     )
     qiniuUploader.init()
-    if (variant.hasCompanion) bridge.send('send-msg-to-lecture-assistant', { op: 'ScreenshotReady', data: {} })
+    if (variant.hasCompanion)
+      bridge.send('send-msg-to-lecture-assistant', { op: 'ScreenshotReady', data: {} })
   }
 
   function reset(): void {
@@ -67,7 +68,8 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
   }
 
   function handlePress(event: PointerEvent): void {
-    if (frame.value && selection.handleStartRect(event)) bridge.send('screenshot-select-screen', { displayId })
+    if (frame.value && selection.handleStartRect(event))
+      bridge.send('screenshot-select-screen', { displayId })
   }
 
   /** Keys go to the display under the pointer. */

@@ -1,0 +1,99 @@
+import type { Page } from 'playwright-core'
+import { useTile } from '../support/actions-bar'
+import { expect, it } from '../support/fixtures'
+import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
+
+const whole = [0, 0, 1920, 1080]
+const button = [1806, 1006, 84, 44]
+const boundsOf = (page: Page) => () => page.evaluate('[screenX, screenY, innerWidth, innerHeight]')
+
+it('lights up, points at and enlarges another program’s window, by shortcut and by mouse', async ({
+  screen,
+  signedIn,
+  rig,
+}) => {
+  const sees = (x: number, y: number, color: number[], tolerance?: number) =>
+    expect.poll(async () => isNear((await screen.screenshot()).pixel(x, y), color, tolerance)).toBe(true)
+  await signedIn.send('toggle-laser-shortcut')
+  await showOtherProgram(rig, screen)
+
+  await screen.press('Ctrl+E')
+  const overlay = await signedIn.window('#/laser')
+  const bounds = boundsOf(overlay)
+  await overlay.locator('.lesson-laser').waitFor()
+  await overlay.getByText('按Esc退出', { exact: true }).waitFor()
+  // With the clock stopped the trail stays until it is captured.
+  await overlay.evaluate('window.now = Date.now; Date.now = () => 0')
+  await overlay.mouse.move(300, 300)
+  await overlay.mouse.down()
+  await overlay.mouse.move(700, 300, { steps: 10 })
+  await overlay.mouse.up()
+  await sees(500, 300, [255, 42, 26])
+  await overlay.evaluate('void (Date.now = now)')
+  await sees(500, 300, otherWindow.color)
+
+  await screen.press('Ctrl+J')
+  await overlay.locator('.lesson-spotlight').waitFor()
+  await screen.point(960, 540)
+  await sees(960 - 140, 540, otherWindow.color)
+  await sees(960 - 160, 540, dimmed(otherWindow.color))
+  await overlay.mouse.move(960, 540)
+  await overlay.mouse.wheel(0, -100)
+  await sees(960 - 155, 540, otherWindow.color)
+
+  await screen.press('Ctrl+L')
+  await overlay.locator('.lens').waitFor()
+  await screen.point(square.x + 20, square.y + 20)
+  await sees(square.x - 7, square.y + 20, square.color)
+  await sees(square.x - 14, square.y + 20, otherWindow.color)
+
+  await screen.press('Ctrl+L')
+  await expect.poll(bounds).toEqual(button)
+  await screen.drag([1814, 1028], [508, 422])
+  await expect.poll(bounds).toEqual([500, 400, 84, 44])
+  await screen.click(570, 422)
+  await expect.poll(bounds).toEqual([404, 180, 180, 264])
+  await overlay.getByRole('button', { name: '聚光灯' }).click()
+  await expect.poll(bounds).toEqual(whole)
+  await overlay.locator('.lesson-spotlight').waitFor()
+  await screen.press('Escape')
+  await expect.poll(bounds).toEqual(button)
+
+  await screen.click(1876, 1028)
+  await expect.poll(bounds).toEqual([1710, 786, 180, 264])
+  await screen.click(1300, 800) // the main window
+  await expect.poll(bounds).toEqual(button)
+
+  await signedIn.button('聚光灯').click()
+  await expect.poll(bounds).toEqual(whole)
+  await sees(250, 200, dimmed(otherWindow.color))
+  await signedIn.button('更多', overlay).click()
+  await signedIn.button('关闭浮窗', overlay).click()
+  await sees(250, 200, otherWindow.color)
+  expect((await signedIn.state())['laster']).toMatchObject({ visible: false, enable: false })
+})
+
+it('masks the show while a tool is on, closes the magnifier at a new slide, and ends the show from its button', async ({
+  screen,
+  inShow,
+}) => {
+  const overlay = await inShow.window('#/laser')
+  const mask = inShow.page.locator('.laser-mask')
+  await useTile(inShow, '课堂互动', '聚光灯')
+  await mask.waitFor()
+  await inShow.addin.goTo(2)
+  await overlay.locator('.lesson-spotlight').waitFor()
+
+  await screen.press('Ctrl+L')
+  await overlay.locator('.lens').waitFor()
+  await inShow.addin.goTo(3)
+  await mask.waitFor({ state: 'detached' })
+
+  await screen.press('Ctrl+E')
+  await overlay.locator('.lesson-laser').waitFor()
+  await overlay.keyboard.press('Escape')
+  await expect.poll(boundsOf(overlay)).toEqual(button)
+  expect(await inShow.addin.received('endshow')).toEqual([])
+  await overlay.keyboard.press('Escape')
+  await expect.poll(() => inShow.addin.received('endshow')).toHaveLength(1)
+})
