@@ -50,7 +50,7 @@ export class NewWindows {
     if (event.name === 'DestroyNotify') this.pending.delete(event.wid)
     else if (event.name === 'MapNotify') void this.onShown(event.wid, candidate)
     // If the window manager frames it before we listen to it, this is all we hear of its mapping.
-    else if (event.name === 'ReparentNotify') void this.onShown(event.wid, candidate)
+    else if (event.name === 'ReparentNotify') void this.onShown(event.wid, candidate, true)
     else if (event.name === 'PropertyNotify') void this.recognize(event.wid)
     else if (event.name === 'ConfigureNotify') this.onPlaced(event, candidate)
     return true
@@ -100,9 +100,11 @@ export class NewWindows {
     )
   }
 
-  private async onShown(wid: number, candidate: PendingWindow): Promise<void> {
+  private async onShown(wid: number, candidate: PendingWindow, isFramed = false): Promise<void> {
     // While this process is busy, a window can be mapped before its class has been read.
-    if (!candidate.held) await this.recognize(wid)
+    if (!candidate.held) await this.recognize(wid, true)
+    // Moving it off the screen would leave the window manager's empty frame behind.
+    if (candidate.unwanted && isFramed) return this.desktop.withdraw(wid)
     // Its first resize may have been missed as well.
     if (candidate.held) candidate.width = (await this.desktop.boundsOf(wid).catch(() => candidate)).width
     const { held, unwanted, width, at } = candidate
