@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { showPdf } from '../support/slides'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
 
 type Point = [x: number, y: number]
@@ -209,4 +210,20 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   await screen.click(500, 500)
   await inShow.button('发送全班', shot).waitFor()
   expect(await inShow.button('问AI', shot).count()).toBe(0)
+})
+
+it('closes when a PDF leaves full screen, and also runs as a route of the main window', async ({ screen, inLesson }) => {
+  await showPdf(inLesson)
+  await screen.press('Ctrl+Alt+A')
+  const shot = await frozen(inLesson)
+  await screen.press('Escape')
+  await ended(shot)
+
+  const { page } = inLesson
+  await inLesson.open('/screenshot?displayId=1')
+  await page.locator('.screenshot-background').waitFor()
+  await drag(page, [300, 100], [700, 300])
+  const before = (await page.getByRole('toolbar').boundingBox())!
+  await drag(page, [before.x + 3, before.y + 20], [before.x + 33, before.y + 20])
+  expect(await page.getByRole('toolbar').boundingBox()).toMatchObject({ x: before.x + 30 })
 })

@@ -9,6 +9,7 @@ import DanmuPanel from './responses/danmu-panel.vue'
 import EmojiPanel from './responses/emoji-panel.vue'
 import PostsPanel from './responses/posts-panel.vue'
 import ShortAnswersPanel from './short-answers/short-answers-panel.vue'
+import SharedPicturesPanel from './shared-pictures/shared-pictures-panel.vue'
 import SlidesPanel from './slides/slides-panel.vue'
 
 /** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
@@ -17,6 +18,7 @@ export const panels: Component[] = [
   SpeakingPanel,
   ProblemsPanel,
   SlidesPanel,
+  SharedPicturesPanel,
   PapersPanel,
   ShortAnswersPanel,
   AnalysisPanel,
@@ -25,8 +27,3 @@ export const panels: Component[] = [
   PostsPanel,
   EventsPanel,
 ]
-import SharedPicturesPanel from './shared-pictures/shared-pictures-panel.vue'
-import SlidesPanel from './slides/slides-panel.vue'
-
-/** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
-export const panels: Component[] = [ProblemsPanel, SlidesPanel, SharedPicturesPanel, EventsPanel]

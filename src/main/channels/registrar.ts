@@ -1,6 +1,6 @@
+import { answerCompanion } from './companion'
 import { answerCourseware } from './courseware'
 import { answerDanmuWindow } from './danmu-window'
-import { answerCompanion } from './companion'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'

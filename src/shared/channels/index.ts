@@ -7,9 +7,9 @@ import type { Platform } from '../platform'
 
 /** Each area exports `Channels` with any of `sends`, `calls` and `notices`. */
 type Areas =
+  | import('./companion').Channels
   | import('./courseware').Channels
   | import('./danmu-window').Channels
-  | import('./companion').Channels
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels
