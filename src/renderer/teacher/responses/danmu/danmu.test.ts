@@ -1,0 +1,34 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from 'vitest'
+import { danmuLook } from './danmu-looks'
+import { createDanmuQueue, speedOf } from './danmu-queue'
+
+afterEach(() => vi.useRealTimers())
+
+it('releases a burst at the interval of the speed at its start, and runs no timer in between', () => {
+  vi.useFakeTimers({ now: 0 })
+  const released: string[] = []
+  let speed = speedOf(undefined)!
+  const { add } = createDanmuQueue(
+    text => released.push(`${text}@${Date.now()}`),
+    () => speed,
+  )
+  const burst = (texts: string) => [...texts].forEach(add)
+
+  burst('ab')
+  speed = speedOf(0.115)!
+  vi.runAllTimers()
+  burst('cd')
+  vi.runAllTimers()
+  speed = speedOf(0.065)!
+  burst('e')
+  vi.runAllTimers()
+  expect(released).toEqual(['a@120', 'b@240', 'c@320', 'd@400', 'e@600'])
+})
+
+it('builds the cuboid from plain text, and mixes all three looks for an unknown mode', () => {
+  const text = '<img src=x onerror=alert(1)>'
+  expect(danmuLook(text, 3).render?.().textContent).toBe(text)
+  const sizes = Array.from({ length: 100 }, () => danmuLook(text, 9).style?.fontSize)
+  expect(new Set(sizes)).toEqual(new Set(['36px', '28px', undefined]))
+})

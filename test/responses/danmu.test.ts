@@ -1,0 +1,115 @@
+import { useTile } from '../support/actions-bar'
+import { expect, it } from '../support/fixtures'
+import { dispatchInPage } from '../support/page-store'
+import { numbered, speaker } from './students'
+
+const markup = '<img src=x onerror=alert(1)> c++('
+
+it('flies danmu over the slide show, which stays visible and takes the clicks', async ({
+  screen,
+  inShow,
+  school,
+}) => {
+  const { page, addin, inviteCode } = inShow
+  const student = await speaker(school, inviteCode)
+  const before = await screen.screenshot()
+  await useTile(inShow, '课堂互动', '弹幕')
+  await page.getByRole('switch', { name: '弹幕已关闭' }).click()
+
+  const overlay = await inShow.window('#/danmulive?show=1')
+  await overlay.getByText('老师已开启弹幕').waitFor()
+  expect(await overlay.evaluate('[screenX, screenY, innerWidth, innerHeight]')).toEqual([0, 0, 1920, 432])
+  expect((await screen.screenshot()).color(900, 420)).toBe(before.color(900, 420))
+
+  // Measured by the page's own clock: a comment covers the stage and its own width in (stage ÷ speed) seconds.
+  async function speedOf(text: string): Promise<number> {
+    await student.danmu(text)
+    return overlay.getByText(text).evaluate(async comment => {
+      const sample = async () =>
+        [await new Promise(requestAnimationFrame), comment.getBoundingClientRect().x] as const
+      const [start, from] = await sample()
+      await new Promise(done => setTimeout(done, 500))
+      const [end, to] = await sample()
+      return (((from - to) / (end - start)) * 1000 * innerWidth) / (innerWidth + comment.clientWidth)
+    })
+  }
+  expect(await speedOf(markup)).toBeCloseTo(180, -1)
+  await inShow.dispatch('setNormalSet', { SpeedRatio: 0.115 })
+  expect(await speedOf('faster')).toBeCloseTo(280, -1)
+
+  await screen.point(880, 200)
+  await expect
+    .poll(async () => {
+      await screen.click(900, 200)
+      return ((await inShow.state())['lesson'] as { si: number }).si
+    })
+    .toBeGreaterThan(1)
+  expect(await addin.received('next')).toEqual([])
+
+  await page.getByRole('switch', { name: '弹幕滚动开' }).click()
+  await expect.poll(() => overlay.isClosed()).toBe(true)
+  await page.getByRole('switch', { name: '弹幕滚动关' }).click()
+  const again = await inShow.window('#/danmulive?show=0')
+  await school.push(inShow.lessonId, { op: 'lessonfinished' })
+  await expect.poll(() => again.isClosed()).toBe(true)
+})
+
+it('pages the panel back without repeats, sends, and shows a danmu on screen', async ({
+  inLesson,
+  school,
+}) => {
+  const { page, button, inviteCode, lessonId } = inLesson
+  const student = await speaker(school, inviteCode)
+  await inLesson.dispatch('setRollDanmu', false)
+  await useTile(inLesson, '课堂互动', '弹幕')
+  await page.getByRole('switch', { name: '弹幕已关闭' }).click()
+  await page.getByRole('switch', { name: '弹幕已开启' }).waitFor()
+  await button('最小化', page.locator('.lesson-danmus')).click()
+  await student.danmu(...numbered(1, 30))
+  await expect.poll(async () => (await inLesson.state())['danmus']).toHaveLength(30)
+
+  await button('弹幕', page.locator('.danmu-button')).click()
+  const bubbles = page.locator('.bubbles li')
+  const texts = () => bubbles.allInnerTexts()
+  await expect.poll(texts).toEqual(numbered(11, 30))
+  // These shift the service's pages by more than one page.
+  await student.danmu(...numbered(31, 55))
+  await page.getByPlaceholder('请输入(最多50个字)').fill(` ${markup} `)
+  await page.keyboard.press('Enter')
+  await page.locator('.bubbles').getByText(markup).waitFor()
+  await page.locator('.bubbles').hover()
+  await expect.poll(() => page.mouse.wheel(0, -3000).then(texts)).toEqual([...numbered(1, 55), markup])
+
+  const bubble = page.locator('.speech-bubble')
+  for (let time = 0; time < 2; time++) {
+    await bubbles.last().dblclick()
+    expect(await bubble.innerText()).toBe(markup)
+    await button('返回').click()
+  }
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await bubble.innerText()).toBe('No. 55')
+
+  // Another cloud replaces the one that is shown, and each closes with one click.
+  await button('生成词云').click()
+  await page.locator('canvas.cloud').waitFor()
+  await school.push(lessonId, { op: 'showwordcloud', cat: 'post' })
+  await page.getByText('列表空空，无法生成词云').waitFor()
+  await page.keyboard.press('Enter')
+  await page.locator('canvas.cloud').waitFor()
+  await inLesson.open(`/wordclouddanmu?type=danmu&num=9&keyword=${encodeURIComponent('c++(')}`)
+  await page.getByText('“c++(”被提到了1次').waitFor()
+  expect(await page.locator('.danmu-row mark').innerText()).toBe('c++(')
+  expect(await page.locator('.danmu-row').innerText()).toBe(markup)
+})
+
+it('embeds the overlay on Windows 7 during a meeting', async ({ inLesson, school }) => {
+  const { page, lessonId } = inLesson
+  await dispatchInPage(inLesson, 'setIsWin7', true)
+  await dispatchInPage(inLesson, 'setEnableTXMeet', true)
+  await school.push(lessonId, { op: 'turnondanmu' })
+  await page.locator('.danmu-live').getByText('老师已开启弹幕').waitFor()
+  await dispatchInPage(inLesson, 'setEnableTXMeet', false)
+  await inLesson.window('#/danmulive?show=0')
+  expect(await page.locator('.danmu-live').count()).toBe(0)
+})

@@ -1,0 +1,136 @@
+import type { Page } from 'playwright-core'
+import { useTile } from '../support/actions-bar'
+import { expect, it } from '../support/fixtures'
+import { slideNumbers } from '../support/addin'
+import { numbered, speaker } from './students'
+
+const longTap = { up: 'Ctrl+Shift+Alt+F6', confirm: 'Ctrl+Shift+Alt+F9' }
+
+async function press(page: Page, ...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+it('scrolls in all posts while new ones arrive, none twice', async ({ inLesson, school }) => {
+  const { page, inviteCode, lessonId } = inLesson
+  const student = await speaker(school, inviteCode)
+  await student.post(...numbered(1, 45))
+  await useTile(inLesson, '课堂互动', '投稿')
+  const texts = () => page.locator('.post-card p').allInnerTexts()
+  await expect.poll(texts).toEqual(numbered(1, 20))
+
+  await page.locator('.post-card').nth(5).hover()
+  await expect.poll(() => page.mouse.wheel(0, 5000).then(texts)).toEqual(numbered(1, 45))
+  await school.fail('/api/v3/lesson/tougao/list', { delayMs: 300 })
+  await student.post(...numbered(46, 49))
+  await expect.poll(texts).toEqual(numbered(1, 49))
+  for (const n of [50, 51]) {
+    await student.post(`No. ${n}`)
+    await expect.poll(texts).toEqual(numbered(1, n))
+  }
+
+  expect(await page.locator('.post-card .name').first().innerText()).toBe('Priya Nair')
+  await school.push(lessonId, { op: 'displayname', hide: true })
+  await expect.poll(() => page.locator('.post-card .name').first().innerText()).toBe('匿名')
+})
+
+it('goes through wall, viewer and cloud with the remote alone', async ({ screen, inLesson, school, rig }) => {
+  const { page, button, inviteCode, route } = inLesson
+  const student = await speaker(school, inviteCode)
+  await student.post('函数的极限', '函数的导数')
+  const phone = await rig.phone('林晓燕', { join: inviteCode })
+  await useTile(inLesson, '课堂互动', '投稿')
+  await page.getByText('函数的导数').waitFor()
+
+  await press(page, 'ArrowDown', 'Enter')
+  const content = page.locator('.screen-page .content')
+  expect(await content.innerText()).toBe('函数的导数')
+  expect(await button('下一个').isDisabled()).toBe(true)
+  await press(page, 'ArrowDown', 'ArrowDown', 'Enter') // zoom in
+  await student.post('third')
+  await expect.poll(() => button('下一个').isDisabled()).toBe(false)
+  expect(await content.getAttribute('style')).toContain('--scaleVal: 1.5')
+
+  // A request that is lost changes nothing on screen.
+  await page.evaluate(`{ const { send } = WebSocket.prototype
+    WebSocket.prototype.send = function () { WebSocket.prototype.send = send } }`)
+  await press(page, 'ArrowDown', 'ArrowDown', 'Enter', 'Enter')
+  await page.waitForTimeout(300)
+  expect(await button('已发全班').count()).toBe(0)
+  await press(page, 'Enter', 'Enter')
+  await button('已发全班').waitFor()
+  await phone.getByText('函数的导数').waitFor()
+
+  await screen.press(longTap.up)
+  await page.locator('.post-card').first().waitFor()
+  await press(page, 'ArrowUp', 'Enter')
+  await page.locator('.wordcloud-btn[aria-disabled=false]').waitFor()
+  await press(page, 'Enter', 'Enter')
+  await page.getByText('发送成功').waitFor()
+  expect(await inLesson.requests('/api/v3/lesson/share/screenshot')).toHaveLength(1)
+  await phone.locator('img[src*="_host"]:not([src*=portraits])').first().waitFor()
+
+  // The largest word is in the middle.
+  await page.locator('canvas.cloud').click()
+  await page.getByText('“函数”被提到了2次').waitFor()
+  for (const next of ['#/wordcloud?', '#/contributions', '#/teacher']) {
+    await page.locator('.screen-page').waitFor()
+    await screen.press(longTap.confirm)
+    await expect.poll(route).toContain(next)
+  }
+})
+
+it('makes a cloud of short answers, whose words lead to the answers', async ({ inShow, school }) => {
+  const { page, addin, inviteCode } = inShow
+  const problemId = await addin.goTo(slideNumbers.shortAnswer)
+  const teacher = await school.checkIn('陈志远', inviteCode)
+  await teacher.phone.post('/api/v3/lesson/problem/unlock', { problemId, limit: -1 })
+  const { phone } = await speaker(school, inviteCode)
+  const result = { content: '振幅', pics: [{ pic: '', thumb: '' }] }
+  await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
+
+  await inShow.open(`/wordcloud?type=subject&id=${problemId}`)
+  await page.locator('.wordcloud-btn[aria-disabled=false]').waitFor()
+  await page.locator('canvas.cloud').click()
+  await page.locator('.post-card', { hasText: 'Priya Nair' }).click()
+  await expect.poll(inShow.route).toBe(`#/subjectivedetail/${problemId}?index=0`)
+})
+
+it('leaves no listener or interval behind when its pages are opened and left', async ({
+  inLesson,
+  school,
+}) => {
+  const { page, open, inviteCode } = inLesson
+  const { phone } = await speaker(school, inviteCode)
+  const { data } = await phone.post('/api/v3/lesson/tougao/add', { content: '函数的极限', picture: '' })
+  const pages = {
+    '/contributions': '.post-card',
+    [`/contribution/${String(data['tougaoId'])}`]: '.viewer-nav',
+    '/danmus': '.page__empty',
+    '/wordcloud?type=post': 'canvas.cloud',
+    '/wordcloudpost?type=post&keyword=函数': '.post-card',
+    '/wordclouddanmu?type=danmu&keyword=函数': '.rows',
+  }
+  await page.evaluate(`{ const { setInterval: set, clearInterval: clear } = window
+    window.intervals = new Set()
+    window.setInterval = (...args) => { const id = set(...args); intervals.add(id); return id }
+    window.clearInterval = id => { intervals.delete(id); clear(id) } }`)
+  const devtools = await page.context().newCDPSession(page)
+
+  async function visit(times: number) {
+    for (let time = 0; time < times; time++) {
+      for (const [path, shown] of Object.entries(pages)) {
+        await open(path)
+        await page.locator(shown).waitFor()
+        await page.locator('.screen-page .close').dispatchEvent('click')
+        await page.locator('.screen-page').waitFor({ state: 'detached' })
+      }
+    }
+    await devtools.send('HeapProfiler.collectGarbage')
+    const { jsEventListeners } = await devtools.send('Memory.getDOMCounters')
+    return { listeners: jsEventListeners, intervals: await page.evaluate<number>('intervals.size') }
+  }
+  const first = await visit(1)
+  const later = await visit(Number(process.env['VISITS'] ?? 3))
+  expect(later.intervals).toBe(first.intervals)
+  expect(later.listeners).toBeLessThanOrEqual(first.listeners)
+})
