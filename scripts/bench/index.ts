@@ -2,8 +2,8 @@ import type { Bench, Figure } from './measure'
 
 /** Every area of `npm run bench`, in alphabetical order. */
 export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promise<Figure[]> }>> = {
-  rollcall: () => import('./rollcall'),
   danmu: () => import('./danmu'),
+  rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
   start: () => import('./start'),
   store: () => import('./store'),

@@ -41,16 +41,14 @@ const classic = (text: string): DanmuLook => ({
     padding: '0 15px',
     color: pick(textColours),
     fontSize: '36px',
-    // The fill covers the inner half of the stroke, which leaves 1 px around the letters.
-    webkitTextStroke: '2px #fff',
-    paintOrder: 'stroke',
-    textShadow: '1px 0 1px #000',
+    fontWeight: '600',
+    // A white outline and a black shadow. A text stroke would eat into thin Chinese strokes.
+    textShadow: '-1px 0 #fff, 1px 0 #fff, 0 -1px #fff, 0 1px #fff, 2px 0 1px #000',
   },
 })
 
-const pureColour = (text: string): DanmuLook => ({
-  text,
-  style: {
+function pureColour(text: string): DanmuLook {
+  const style: Style = {
     ...boxed,
     padding: '0 20px',
     marginBottom: '5px',
@@ -58,8 +56,11 @@ const pureColour = (text: string): DanmuLook => ({
     background: translucent(pick(backgrounds)),
     boxShadow: '0 1px 1px rgba(0,0,0,0.2)',
     ...([...text].length === 1 && { padding: '0', letterSpacing: '0' }),
-  },
-})
+  }
+  // As an inner element, because the renderer ignores the margin of a comment's own style.
+  const pill = element(style, text)
+  return { text, render: () => pill }
+}
 
 function element(style: Style, ...children: (Node | string)[]): HTMLElement {
   const node = document.createElement('div')

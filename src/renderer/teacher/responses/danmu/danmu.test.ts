@@ -29,6 +29,6 @@ it('releases a burst at the interval of the speed at its start, and runs no time
 it('builds the cuboid from plain text, and mixes all three looks for an unknown mode', () => {
   const text = '<img src=x onerror=alert(1)>'
   expect(danmuLook(text, 3).render?.().textContent).toBe(text)
-  const sizes = Array.from({ length: 100 }, () => danmuLook(text, 9).style?.fontSize)
-  expect(new Set(sizes)).toEqual(new Set(['36px', '28px', undefined]))
+  const parts = Array.from({ length: 100 }, () => danmuLook(text, 9).render?.().childElementCount)
+  expect(new Set(parts)).toEqual(new Set([undefined, 0, 3]))
 })
