@@ -1,0 +1,73 @@
+import { encodeFrame } from '@/shared/addin-frames'
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, it } from '../support/fixtures'
+
+it('goes on when the add-in loses its link, dies, or has to start the client again', async ({ inShow, school }) => {
+  const { addin, lessonId } = inShow
+  const shows = (status: string) => inShow.page.locator(`.teacher-index.${status}`).waitFor()
+  await addin.goTo(3)
+
+  await addin.call('disconnect', {})
+  await shows('noaddin')
+  await addin.call('connect', {})
+  await shows('addin-screening')
+
+  await addin.kill()
+  await shows('noaddin')
+  await addin.start()
+  await addin.until(state => state.lessonId)
+  await addin.press('start-show')
+  await shows('addin-screening')
+  await addin.goTo(5)
+
+  await inShow.kill()
+  await inShow.reattach()
+  await inShow.page.getByRole('button', { name: /开始上课|继续/ }).click()
+  await shows('addin-screening')
+  expect((await inShow.state())['lesson']).toMatchObject({ lessonId, si: 5 })
+  const sid = await addin.goTo(6)
+  const student = await (await school.checkIn('Priya Nair', inShow.inviteCode)).connect('student')
+  await expect.poll(() => JSON.stringify(student.messages)).toContain(`"sid":"${sid}"`)
+})
+
+it('survives hostile frames, keeps the order of a flood, and writes no secret down', async ({ inShow, school }) => {
+  const { addin, page, lessonId: lessonid, inviteCode } = inShow
+  const { presentationId: presentation, slideIds } = await addin.state()
+  const hello = (await addin.received('helloexe'))[0] as unknown as { token: string; user: string }
+  const secrets = [hello.token, /sid=([^"]+)/.exec(hello.user)![1]!]
+
+  const echo = Buffer.from(encodeFrame('{"op":"xintiao","text":"简谐"}'))
+  await addin.raw(...[...echo].map(byte => Buffer.from([byte])))
+  const garbled = [Buffer.alloc(9), Buffer.alloc(9, 255), encodeFrame(`{"op":"a","x":"${secrets.join()}`)]
+  for (const [n, chunk] of garbled.entries()) {
+    await addin.raw(chunk)
+    await expect.poll(() => inShow.output.filter(line => line.includes('[receive data parse]'))).toHaveLength(n + 1)
+    await addin.raw(echo)
+    await expect.poll(async () => (await addin.received('xintiao')).filter(({ text }) => text === '简谐')).toHaveLength(n + 2)
+  }
+  await addin.send(
+    ...['slidenav', 'showpresentation', 'presentationcreated', 'slidesupdated', 'constructor'].map(op => ({ op })),
+    { op: 'presentationupdated', presentation: { presentationId: 1, slides: [null] } },
+    { op: 'presentationopened', path: {} },
+  )
+
+  const remote = await (await school.checkIn('赵敏', inviteCode)).connect('student')
+  await remote.next('hello')
+  const steps = Array.from({ length: 200 }, (_, step) => step)
+  const slides = steps.map(step => ({ to: (step % 3) + 1, slideid: slideIds[step % 3], step }))
+  await addin.send(...slides.map(slide => ({ op: 'slidenav', lessonid, presentation, ...slide, total: 200, im: true })))
+  const arrived = () => remote.messages.filter(({ im }) => im).map(({ slide }) => (slide as { step: number }).step)
+  await expect.poll(arrived).toEqual(steps)
+  await page.locator('#J_addin').waitFor()
+
+  await addin.stop()
+  await inShow.quit()
+  const logs = join(inShow.profile, 'Documents/Lumora')
+  const files = (await readdir(logs, { recursive: true })).filter(name => name.endsWith('.log')).map(name => join(logs, name))
+  expect(files).not.toEqual([])
+  for (const file of [...files, join(inShow.profile, 'client/store.json')]) {
+    const text = await readFile(file, 'utf8')
+    for (const secret of secrets) expect(text.includes(secret), file).toBe(false)
+  }
+})

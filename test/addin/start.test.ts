@@ -1,0 +1,94 @@
+import type { AddinUnderTest } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { isRequest } from '../support/school'
+import { confirmServer } from '../support/sign-in'
+
+/** From the class-opening page through the waiting room to the running show. */
+async function openClassAndShow(client: ClientUnderTest, addin: AddinUnderTest): Promise<void> {
+  const { page } = client
+  await expect.poll(client.route).toBe('#/class-opening?from=addin')
+  await expect.poll(() => page.locator('input').evaluateAll(all => all.map(one => (one as HTMLInputElement).value))).toContain('简谐运动')
+  await page.getByRole('combobox', { name: '课程' }).click()
+  await page.getByRole('option', { name: /离散/ }).click()
+  await client.button('开启授课').click()
+  await client.button('开始上课').click()
+  await page.locator('#J_addin').waitFor()
+  const ops = (await addin.received()).map(({ op }) => op)
+  const order = ['newlesson', 'updatelesson', 'tryfullscreen', 'showpresasync', 'tryshowpresentation']
+  expect([...new Set(ops.filter(op => order.includes(op)))]).toEqual(order)
+}
+
+it('starts a closed client, opens a class and shows the slides', async ({ signedIn: client, rig, school }) => {
+  await expect.poll(async () => (await client.state())['user']).toBeTruthy()
+  await client.quit()
+  const addin = await rig.addin(client)
+  await addin.press('start-lesson')
+  await client.reattach()
+  await openClassAndShow(client, addin)
+
+  const reports = JSON.stringify(await school.log())
+  expect(reports).toContain('"readyat"')
+  await expect.poll(async () => JSON.stringify(await school.log())).toContain('开启放映')
+
+  await addin.press('end-lesson')
+  await addin.until(state => !state.lessonId && !state.show)
+  await expect.poll(client.route).toBe('#/index')
+})
+
+it('signs the teacher in first, and goes on by itself', async ({ client, rig, school }) => {
+  await confirmServer(client)
+  const addin = await rig.addin(client)
+  await addin.until(state => state.linked)
+  await addin.press('start-lesson')
+  await expect.poll(() => addin.received('login')).toEqual([{ op: 'login', hwnd: expect.any(Number) }])
+  await school.control('confirm', { person: '林晓燕' })
+  await openClassAndShow(client, addin)
+})
+
+it('ends the lesson and signs out on the old server before it changes to another', async ({ inShow, school }) => {
+  const { addin, button, route, lessonId } = inShow
+  await addin.press('switch-server', { configindex: 5 })
+  await button('取消').click()
+  expect(await addin.received('switchconfigindex')).toEqual([])
+
+  await addin.press('switch-server', { configindex: 5 })
+  await button('确认').click()
+  await addin.until(state => state.configindex === 5 && !state.userName && !state.show)
+  await expect.poll(route).toBe('#/login?from=addin&si=5')
+  expect((await school.lesson(lessonId)).endedAt).not.toBeNull()
+  const logouts = (await school.log()).filter(isRequest).filter(({ path }) => path.includes('logout'))
+  expect(logouts).toMatchObject([{ host: 'www.lumora.example' }])
+})
+
+it('asks on a shared computer whose lesson the show is for', async ({ inLesson: client, rig }) => {
+  const addin = await rig.addin(client)
+  await addin.until(state => state.lessonId)
+  await client.dispatch('setNormalSet', { shareddesktop: true })
+  const dialog = client.page.locator('.shareddesktop')
+
+  await addin.press('start-show')
+  await client.button('关闭', dialog).click()
+  await addin.until(state => !state.show)
+  expect(await addin.received('showpresasync')).toEqual([])
+
+  await addin.press('start-show')
+  await dialog.locator('.button-blue').click()
+  await addin.until(state => state.show?.stage === 'ready')
+
+  await addin.press('start-show')
+  await dialog.locator('.buttton-normal').click()
+  await expect.poll(() => addin.received('login')).toHaveLength(1)
+  expect([client.route(), (await addin.state()).userName]).toEqual(['#/login?from=addin', undefined])
+})
+
+it('opens the settings, whose changes reach the add-in', async ({ signedIn: client, rig }) => {
+  const addin = await rig.addin(client)
+  await addin.until(state => state.linked)
+  await addin.send({ op: 'prepassistantpermission' })
+  await addin.press('settings')
+  const settings = await client.window('#/regular-set')
+  await settings.getByText('English').click()
+  await addin.until(state => state.settings.lang === 'en-US')
+  await expect.poll(async () => (await addin.received('prepassistantpermission')).at(-1)).toMatchObject({ showbtns: true })
+})
