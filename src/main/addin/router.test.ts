@@ -13,7 +13,7 @@ import { closeNamedPipeServer, initNamedPipeServer } from './router'
 let userData = ''
 vi.mock('@/shell', () => ({
   app: { getPath: () => userData, whenReady: async () => {} },
-  session: { defaultSession: { cookies: { get: async () => [{ name: 'sid', domain: 'www.lumora.example', value: 's1' }] } } },
+  session: { defaultSession: { cookies: { flushStore: async () => {}, get: async () => [{ name: 'sid', domain: 'www.lumora.example', value: 's1' }] } } },
 }))
 
 const main = { show: vi.fn(), waitCloseApp: vi.fn(), clearWaitCloseApp: vi.fn() }
