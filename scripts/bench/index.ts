@@ -5,6 +5,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   danmu: () => import('./danmu'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
+  addin: () => import('./addin'),
   start: () => import('./start'),
   store: () => import('./store'),
   tools: () => import('./tools'),

@@ -46,6 +46,11 @@ export function useAddinStatus(showAddinPPT: Ref<boolean>): void {
     { flush: 'sync' },
   )
   watch(() => state.addinStatus, onStatus)
+  // A show that was lost in a crash never reports its end, and must not keep the keys from a document of our own.
+  watch(
+    () => state.visibleLesson && state.visibleAddin && state.addinStatus <= AddinStatusMap.STARTING,
+    isLost => isLost && dispatch('setVisibleAddin', false),
+  )
   watch(
     () => state.QRFullScreen,
     isFull => {
