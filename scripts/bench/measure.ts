@@ -89,3 +89,18 @@ export async function processMemory(browser: Browser, type?: 'renderer'): Promis
       }),
   )
 }
+
+/** One frame at 60 a second, in milliseconds. */
+export const frameTime = 1000 / 60
+
+/** From the page to the service and back, on a socket that does nothing else. */
+export const bareRoundTrip = (page: Page, lessonid: string) =>
+  page.evaluate(async lessonid => {
+    const socket = new WebSocket('wss://www.lumora.example/wsapp/')
+    await new Promise(resolve => socket.addEventListener('open', resolve))
+    const sent = performance.now()
+    socket.send(JSON.stringify({ op: 'detectlesson', lessonid }))
+    await new Promise(resolve => socket.addEventListener('message', resolve))
+    socket.close()
+    return performance.now() - sent
+  }, lessonid)

@@ -4,12 +4,21 @@ import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../../test/support/client'
 import { Rig } from '../../test/support/rig'
 import { openPdf } from '../../test/support/slides'
-import { compare, countFrames, processMemory, ratio, timed, type Bench, type Figure } from './measure'
+import {
+  bareRoundTrip,
+  frameTime,
+  compare,
+  countFrames,
+  processMemory,
+  ratio,
+  timed,
+  type Bench,
+  type Figure,
+} from './measure'
 import type { LessonLine } from '../../service/caller'
 
 /** Before the third page is drawn: the wait after opening, and two pauses between pages. */
 const fixedWaits = 1500 + 2 * 300
-const frame = 1000 / 60
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
   const short = await teach(service, 25)
@@ -19,7 +28,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
     {
       what: "A key press reaches the teacher's phone",
       measured: `${key.toFixed(1)} ms (bare round trip ${roundTrip.toFixed(1)} ms)`,
-      wanted: `at most 3 round trips and a frame: ${(3 * roundTrip + frame).toFixed(1)} ms`,
+      wanted: `at most 3 round trips and a frame: ${(3 * roundTrip + frameTime).toFixed(1)} ms`,
     },
     {
       what: 'The lesson can start with 300 pages, against 25, without the fixed waits',
@@ -97,15 +106,3 @@ async function keyLatency(page: Page, phone: LessonLine, key: string): Promise<n
   await page.keyboard.press(key)
   return arrived
 }
-
-/** From the page to the service and back, on a socket that does nothing else. */
-const bareRoundTrip = (page: Page, lessonid: string) =>
-  page.evaluate(async lessonid => {
-    const socket = new WebSocket('wss://www.lumora.example/wsapp/')
-    await new Promise(resolve => socket.addEventListener('open', resolve))
-    const sent = performance.now()
-    socket.send(JSON.stringify({ op: 'detectlesson', lessonid }))
-    await new Promise(resolve => socket.addEventListener('message', resolve))
-    socket.close()
-    return performance.now() - sent
-  }, lessonid)

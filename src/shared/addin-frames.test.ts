@@ -27,8 +27,16 @@ it('counts the length in bytes, big-endian', () => {
 it.for<[string, Uint8Array[], unknown[]]>([
   ['byte by byte', [...join(frame(title), frame(ping))].map(byte => Buffer.from([byte])), [title, ping]],
   ['two in one chunk', [join(frame(title), frame(ping))], [title, ping]],
-  ['cut inside a character', [frame(title).subarray(0, -4), join(frame(title).subarray(-4), frame(ping))], [title, ping]],
-  ['values without an op', [join(frame(7), frame([]), frame({ op: '' }), frame({ op: 1 }), frame(ping))], [ping]],
+  [
+    'cut inside a character',
+    [frame(title).subarray(0, -4), join(frame(title).subarray(-4), frame(ping))],
+    [title, ping],
+  ],
+  [
+    'values without an op',
+    [join(frame(7), frame([]), frame({ op: '' }), frame({ op: 1 }), frame(ping))],
+    [ping],
+  ],
   ['a length of 0 alone', [Buffer.alloc(4)], []],
   ['a length of 0 before more', [join(Buffer.alloc(4), frame(title)), frame(ping)], ['garbled', ping]],
   ['a length of 4 GB', [join(fourGigabytes, Buffer.from('abc')), frame(ping)], ['garbled', ping]],

@@ -3,7 +3,10 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, it } from '../support/fixtures'
 
-it('goes on when the add-in loses its link, dies, or has to start the client again', async ({ inShow, school }) => {
+it('goes on when the add-in loses its link, dies, or has to start the client again', async ({
+  inShow,
+  school,
+}) => {
   const { addin, lessonId } = inShow
   const shows = (status: string) => inShow.page.locator(`.teacher-index.${status}`).waitFor()
   await addin.goTo(3)
@@ -23,7 +26,8 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
 
   await inShow.kill()
   await inShow.reattach()
-  await inShow.page.getByRole('button', { name: /开始上课|继续/ }).click()
+  await addin.until(state => state.show?.stage === 'ready')
+  await inShow.page.locator('.status-column .start').click()
   await shows('addin-screening')
   expect((await inShow.state())['lesson']).toMatchObject({ lessonId, si: 5 })
   const sid = await addin.goTo(6)
@@ -31,7 +35,10 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
   await expect.poll(() => JSON.stringify(student.messages)).toContain(`"sid":"${sid}"`)
 })
 
-it('survives hostile frames, keeps the order of a flood, and writes no secret down', async ({ inShow, school }) => {
+it('survives hostile frames, keeps the order of a flood, and writes no secret down', async ({
+  inShow,
+  school,
+}) => {
   const { addin, page, lessonId: lessonid, inviteCode } = inShow
   const { presentationId: presentation, slideIds } = await addin.state()
   const hello = (await addin.received('helloexe'))[0] as unknown as { token: string; user: string }
@@ -42,12 +49,18 @@ it('survives hostile frames, keeps the order of a flood, and writes no secret do
   const garbled = [Buffer.alloc(9), Buffer.alloc(9, 255), encodeFrame(`{"op":"a","x":"${secrets.join()}`)]
   for (const [n, chunk] of garbled.entries()) {
     await addin.raw(chunk)
-    await expect.poll(() => inShow.output.filter(line => line.includes('[receive data parse]'))).toHaveLength(n + 1)
+    await expect
+      .poll(() => inShow.output.filter(line => line.includes('[receive data parse]')))
+      .toHaveLength(n + 1)
     await addin.raw(echo)
-    await expect.poll(async () => (await addin.received('xintiao')).filter(({ text }) => text === '简谐')).toHaveLength(n + 2)
+    await expect
+      .poll(async () => (await addin.received('xintiao')).filter(({ text }) => text === '简谐'))
+      .toHaveLength(n + 2)
   }
   await addin.send(
-    ...['slidenav', 'showpresentation', 'presentationcreated', 'slidesupdated', 'constructor'].map(op => ({ op })),
+    ...['slidenav', 'showpresentation', 'presentationcreated', 'slidesupdated', 'constructor'].map(op => ({
+      op,
+    })),
     { op: 'presentationupdated', presentation: { presentationId: 1, slides: [null] } },
     { op: 'presentationopened', path: {} },
   )
@@ -56,15 +69,20 @@ it('survives hostile frames, keeps the order of a flood, and writes no secret do
   await remote.next('hello')
   const steps = Array.from({ length: 200 }, (_, step) => step)
   const slides = steps.map(step => ({ to: (step % 3) + 1, slideid: slideIds[step % 3], step }))
-  await addin.send(...slides.map(slide => ({ op: 'slidenav', lessonid, presentation, ...slide, total: 200, im: true })))
-  const arrived = () => remote.messages.filter(({ im }) => im).map(({ slide }) => (slide as { step: number }).step)
+  await addin.send(
+    ...slides.map(slide => ({ op: 'slidenav', lessonid, presentation, ...slide, total: 200, im: true })),
+  )
+  const arrived = () =>
+    remote.messages.filter(({ im }) => im).map(({ slide }) => (slide as { step: number }).step)
   await expect.poll(arrived).toEqual(steps)
   await page.locator('#J_addin').waitFor()
 
   await addin.stop()
   await inShow.quit()
   const logs = join(inShow.profile, 'Documents/Lumora')
-  const files = (await readdir(logs, { recursive: true })).filter(name => name.endsWith('.log')).map(name => join(logs, name))
+  const files = (await readdir(logs, { recursive: true }))
+    .filter(name => name.endsWith('.log'))
+    .map(name => join(logs, name))
   expect(files).not.toEqual([])
   for (const file of [...files, join(inShow.profile, 'client/store.json')]) {
     const text = await readFile(file, 'utf8')

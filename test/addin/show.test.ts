@@ -1,6 +1,7 @@
-import type { Page } from 'playwright-core'
+import type { Locator } from 'playwright-core'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
+import type { Screen } from '../support/screen'
 
 const titleSlide = '#12355b'
 const paper = '#fbf8f1'
@@ -16,7 +17,9 @@ it('keeps add-in, client and phones on the same slide, whoever turns it', async 
     const { slideIds } = await addin.until(({ slide }) => slide === si)
     const sid = slideIds[si - 1]
     for (const { messages } of [student, remote]) {
-      await expect.poll(() => messages.findLast(({ op }) => op === 'slidenav')?.['slide']).toMatchObject({ si, sid, step })
+      await expect
+        .poll(() => messages.findLast(({ op }) => op === 'slidenav')?.['slide'])
+        .toMatchObject({ si, sid, step })
     }
     await expect.poll(async () => (await state())['lesson']).toMatchObject({ si, sid })
   }
@@ -53,24 +56,28 @@ it('lets the slide show through, with the mouse on the slide and on the bar', as
   await addin.until(({ slide }) => slide === 2)
   await expect.poll(async () => (await screen.screenshot()).color(900, 60)).toBe(paper)
 
-  const [x, y] = await barButton(page)
-  await screen.point(x, y)
-  await expect.poll(() => page.locator('.J_touch_btn:hover').count()).toBeGreaterThan(0)
-  const clicks = await countClicks(page)
-  await screen.click(x, y)
-  await expect.poll(clicks).toBe(1)
+  await pointAt(screen, page.locator('.actions-bar .handle'))
+  await page.locator('.actions-bar:hover, .actions-bar :hover').first().waitFor()
+  const menuButton = inShow.button('课堂互动')
+  await expect.poll(() => pointAt(screen, menuButton).then(() => isHovered(menuButton))).toBe(true)
+  await screen.click(...(await middleOf(menuButton)))
+  await page.locator('.bar-menu').waitFor()
   expect(await addin.state()).toMatchObject({ slide: 2, step: 0 })
 })
 
 it('lies on the display of the show, at 150 %', async ({ rig }) => {
   const screen = await rig.screen('3840x1080')
-  const { addin, page } = await rig.inLesson({
-    args: ['--force-device-scale-factor=1.5'],
-    env: { LUMORA_DISPLAYS: '1280x720+0+0 1280x720+1280+0' },
-  }).then(async client => ({ page: client.page, addin: await rig.addin(client) }))
+  const { addin, page } = await rig
+    .inLesson({
+      args: ['--force-device-scale-factor=1.5'],
+      env: { LUMORA_DISPLAYS: '1280x720+0+0 1280x720+1280+0' },
+    })
+    .then(async client => ({ page: client.page, addin: await rig.addin(client) }))
   await addin.press('use-display', { display: 1 })
   await addin.startShow()
-  await expect.poll(() => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight])).toEqual([1280, 0, 1280, 720])
+  await expect
+    .poll(() => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight]))
+    .toEqual([1280, 0, 1280, 720])
 
   await addin.goTo(slideNumbers.video)
   await page.locator('video').evaluate((video: HTMLVideoElement) => (video.controls = false))
@@ -79,7 +86,7 @@ it('lies on the display of the show, at 150 %', async ({ rig }) => {
   const [left, top, right, bottom] = [1920 + 640, 260, 1920 + 1792, 908]
   await expect
     .poll(async () => {
-      const shot = await screen.screenshot('.cache/video.png')
+      const shot = await screen.screenshot()
       const isVideo = (x: number, y: number) => shot.pixel(x, y)[2] > 60 && shot.pixel(x, y)[0] < 100
       const inside = [isVideo(left + 2, top + 2), isVideo(right - 3, bottom - 3)]
       return [...inside, shot.color(left - 2, top - 2), shot.color(right + 1, bottom + 1)]
@@ -87,14 +94,19 @@ it('lies on the display of the show, at 150 %', async ({ rig }) => {
     .toEqual([true, true, paper, paper])
 })
 
-it('plays the media of a slide for the remote and the phone, and says when it cannot', async ({ inShow, school }) => {
+it('plays the media of a slide for the remote and the phone, and says when it cannot', async ({
+  inShow,
+  school,
+}) => {
   const { addin, page, lessonId } = inShow
   const isPaused = (kind: string) => page.locator(kind).evaluate((media: HTMLMediaElement) => media.paused)
 
   await addin.goTo(slideNumbers.video)
   await page.getByText('弹簧振子的运动').waitFor()
   await school.push(lessonId, { op: 'videocontrol', pptshapeid: 7 })
-  await expect.poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
+  await expect
+    .poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime))
+    .toBeGreaterThan(0)
   await expect.poll(async () => JSON.stringify(await school.log())).toContain('videostatuschanged')
   await school.push(lessonId, { op: 'videocontrol', pptshapeid: 7 })
   await expect.poll(() => isPaused('video')).toBe(true)
@@ -107,46 +119,49 @@ it('plays the media of a slide for the remote and the phone, and says when it ca
   await page.getByText('该音频无法播放').waitFor()
 })
 
-it('turns the slide on a swipe, and passes a tap through unless it is on a control', async ({ screen, inShow }) => {
+it('turns the slide on a swipe, and passes a tap through unless it is on a control', async ({
+  screen,
+  inShow,
+}) => {
   const { addin, page } = inShow
   const devtools = await page.context().newCDPSession(page)
-  const [x, y] = await barButton(page)
+  const play = page.locator('.library-video .play')
 
   async function touch(from: number, to: number): Promise<void> {
+    await addin.goTo(slideNumbers.video)
+    await play.waitFor()
     // The page gets touches only while click-through is off, as it is after a control has been used.
-    await screen.point(900, 300)
-    await screen.point(x, y)
-    await expect.poll(() => page.locator('.J_touch_btn:hover').count()).toBeGreaterThan(0)
-    await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: from, y: 300 }] })
-    await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: to, y: 300 }] })
+    await screen.point(300, 900)
+    await expect.poll(() => isHovered(page.locator('#J_addin'))).toBe(true)
+    await pointAt(screen, play)
+    await expect.poll(() => isHovered(play)).toBe(true)
+    await devtools.send('Input.dispatchTouchEvent', {
+      type: 'touchStart',
+      touchPoints: [{ x: from, y: 900 }],
+    })
+    await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: to, y: 900 }] })
     await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
   await expect.poll(() => addin.received('activate')).toHaveLength(2)
-  await touch(900, 700)
-  await addin.until(({ slide }) => slide === 2)
-  await touch(700, 900)
-  await addin.until(({ slide }) => slide === 1)
-  await touch(900, 900)
+  await touch(500, 300)
+  await addin.until(({ slide }) => slide === slideNumbers.video + 1)
+  await touch(300, 500)
+  await addin.until(({ slide }) => slide === slideNumbers.video - 1)
+  await touch(300, 300)
   await expect.poll(() => addin.received('activate')).toHaveLength(3)
 
   // The pointer has not moved, so like a finger it presses without the page knowing where it is.
-  const clicks = await countClicks(page)
-  await screen.click(x, y)
-  await expect.poll(clicks).toBe(1)
+  await screen.click(...(await middleOf(play)))
+  await expect
+    .poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.paused))
+    .toBe(false)
   expect(inShow.output.join('\n')).toContain('"type":"mouseclick"')
 })
 
-/** The middle of a button of the actions bar. */
-async function barButton(page: Page): Promise<[x: number, y: number]> {
-  const box = (await page.getByText('课堂互动', { exact: true }).boundingBox())!
+async function middleOf(element: Locator): Promise<[x: number, y: number]> {
+  const box = (await element.boundingBox())!
   return [Math.round(box.x + box.width / 2), Math.round(box.y + box.height / 2)]
 }
 
-async function countClicks(page: Page): Promise<() => Promise<number>> {
-  const counter = await page.evaluateHandle(() => {
-    const counter = { clicks: 0 }
-    addEventListener('click', ({ target }) => (target as Element).closest('.J_touch_btn') && counter.clicks++, true)
-    return counter
-  })
-  return () => counter.evaluate(({ clicks }) => clicks)
-}
+const pointAt = async (screen: Screen, element: Locator) => screen.point(...(await middleOf(element)))
+const isHovered = (element: Locator) => element.evaluate(one => one.matches(':hover'))

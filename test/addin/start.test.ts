@@ -8,7 +8,9 @@ import { confirmServer } from '../support/sign-in'
 async function openClassAndShow(client: ClientUnderTest, addin: AddinUnderTest): Promise<void> {
   const { page } = client
   await expect.poll(client.route).toBe('#/class-opening?from=addin')
-  await expect.poll(() => page.locator('input').evaluateAll(all => all.map(one => (one as HTMLInputElement).value))).toContain('简谐运动')
+  await expect
+    .poll(() => page.locator('input').evaluateAll(all => all.map(one => (one as HTMLInputElement).value)))
+    .toContain('简谐运动')
   await page.getByRole('combobox', { name: '课程' }).click()
   await page.getByRole('option', { name: /离散/ }).click()
   await client.button('开启授课').click()
@@ -19,7 +21,11 @@ async function openClassAndShow(client: ClientUnderTest, addin: AddinUnderTest):
   expect([...new Set(ops.filter(op => order.includes(op)))]).toEqual(order)
 }
 
-it('starts a closed client, opens a class and shows the slides', async ({ signedIn: client, rig, school }) => {
+it('starts a closed client, opens a class and shows the slides', async ({
+  signedIn: client,
+  rig,
+  school,
+}) => {
   await expect.poll(async () => (await client.state())['user']).toBeTruthy()
   await client.quit()
   const addin = await rig.addin(client)
@@ -46,7 +52,10 @@ it('signs the teacher in first, and goes on by itself', async ({ client, rig, sc
   await openClassAndShow(client, addin)
 })
 
-it('ends the lesson and signs out on the old server before it changes to another', async ({ inShow, school }) => {
+it('ends the lesson and signs out on the old server before it changes to another', async ({
+  inShow,
+  school,
+}) => {
   const { addin, button, route, lessonId } = inShow
   await addin.press('switch-server', { configindex: 5 })
   await button('取消').click()
@@ -88,7 +97,10 @@ it('opens the settings, whose changes reach the add-in', async ({ signedIn: clie
   await addin.send({ op: 'prepassistantpermission' })
   await addin.press('settings')
   const settings = await client.window('#/regular-set')
-  await settings.getByText('English').click()
+  await settings.getByRole('combobox').click()
+  await settings.getByRole('option', { name: 'English' }).click()
   await addin.until(state => state.settings.lang === 'en-US')
-  await expect.poll(async () => (await addin.received('prepassistantpermission')).at(-1)).toMatchObject({ showbtns: true })
+  await expect
+    .poll(async () => (await addin.received('prepassistantpermission')).at(-1))
+    .toMatchObject({ showbtns: true })
 })

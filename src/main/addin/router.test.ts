@@ -13,7 +13,14 @@ import { closeNamedPipeServer, initNamedPipeServer } from './router'
 let userData = ''
 vi.mock('@/shell', () => ({
   app: { getPath: () => userData, whenReady: async () => {} },
-  session: { defaultSession: { cookies: { flushStore: async () => {}, get: async () => [{ name: 'sid', domain: 'www.lumora.example', value: 's1' }] } } },
+  session: {
+    defaultSession: {
+      cookies: {
+        flushStore: async () => {},
+        get: async () => [{ name: 'sid', domain: 'www.lumora.example', value: 's1' }],
+      },
+    },
+  },
 }))
 
 const main = { show: vi.fn(), waitCloseApp: vi.fn(), clearWaitCloseApp: vi.fn() }
@@ -29,7 +36,8 @@ async function connectAddin() {
     for (let frame = reader.next(); frame?.message; frame = reader.next()) received.push(frame.message)
   })
   await once(socket, 'connect')
-  const send = (...messages: object[]) => socket.write(Buffer.concat(messages.map(one => encodeFrame(JSON.stringify(one)))))
+  const send = (...messages: object[]) =>
+    socket.write(Buffer.concat(messages.map(one => encodeFrame(JSON.stringify(one)))))
   /** Sends and waits for the next message. */
   async function ask(message: object): Promise<PipeMessage | undefined> {
     const { length } = received
@@ -46,7 +54,12 @@ describe.skipIf(process.platform === 'win32')('the add-in router', () => {
     vi.clearAllMocks()
     vi.spyOn(console, 'log').mockImplementation(() => {})
     userData = mkdtempSync(join(tmpdir(), 'router-'))
-    createLumo({ from: undefined, store: createMasterStore(), main: main as unknown as Lumo['main'], addinQueue: [] })
+    createLumo({
+      from: undefined,
+      store: createMasterStore(),
+      main: main as unknown as Lumo['main'],
+      addinQueue: [],
+    })
     lumo.isReady = true
     const ops: string[] = (committed = [])
     lumo.store.subscribe(({ type, payload }) => type === 'setAddinMsg' && ops.push(payload!.op))
@@ -91,7 +104,11 @@ describe.skipIf(process.platform === 'win32')('the add-in router', () => {
     first.socket.end()
     await once(first.socket, 'close')
     await second.ask({ op: 'xintiao' })
-    expect([committed, lumo.addin, lumo.store.state.addinStatus]).toEqual([['activated'], AddinLink.LINKED, 1])
+    expect([committed, lumo.addin, lumo.store.state.addinStatus]).toEqual([
+      ['activated'],
+      AddinLink.LINKED,
+      1,
+    ])
 
     second.send({ op: 'closeconnection' })
     await expect.poll(() => lumo.addin).toBe(AddinLink.CLOSING)

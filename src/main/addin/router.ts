@@ -75,7 +75,8 @@ export function registerAddin(server: PipeServer): void {
     try {
       // Cookies and stored credentials can be read only then.
       await app.whenReady()
-      if (store.state.user) await storeSession().catch(error => console.error('[cookies] exception:%s', error))
+      if (store.state.user)
+        await storeSession().catch(error => console.error('[cookies] exception:%s', error))
       message = helloReply(hello, store.state)
       server.send(JSON.stringify(message))
       mergeOpenPresentations(hello, store)

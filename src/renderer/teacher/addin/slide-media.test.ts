@@ -10,10 +10,13 @@ it.for([
   ['blbvvideo/id/BV1_2_99', 'https://player.bilibili.com/player.html?bvid=BV1&page=2&cid=99'],
 ])('plays %s at %s', ([path, src]) => expect(readMediaUrl(`lumo://${path}`)).toEqual({ kind: 'site', src }))
 
-it.for(['https://example.com/a.mp4', 'lumo://picture/id/1', 'lumo://newvideo/id/1', 'lumo://ykvideo/id/..', null])(
-  'draws nothing for %s',
-  url => expect(readMediaUrl(url)).toBeUndefined(),
-)
+it.for([
+  'https://example.com/a.mp4',
+  'lumo://picture/id/1',
+  'lumo://newvideo/id/1',
+  'lumo://ykvideo/id/..',
+  null,
+])('draws nothing for %s', url => expect(readMediaUrl(url)).toBeUndefined())
 
 it.for([
   [960, 540, 1920, 1200, { scaleRate: 2, offset: { x: 0, y: 60 } }],

@@ -15,15 +15,9 @@ export function toWindowPoint(
   return { x: fold(x, display.width), y: fold(y, display.height) }
 }
 
-/**
- * The elements with this class that contain the point, in page order. They are measured at the tap, so a panel that
- * has just opened or moved counts too.
- */
-export function markedAt(mark: 'J_touch_btn' | 'J_not_through', { x, y }: Point): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>(`.${mark}`)].filter(element => {
-    const { left, right, top, bottom } = element.getBoundingClientRect()
-    return (
-      left < x && x < right && top < y && y < bottom && element.checkVisibility({ visibilityProperty: true })
-    )
-  })
+/** The control or panel on top at this point. It is looked up at the tap, so one that has just opened or moved counts. */
+export function touchTargetAt({ x, y }: Point): { button?: HTMLElement | null; isOnPanel: boolean } {
+  const element = document.elementFromPoint(x, y)
+  const button = element?.closest<HTMLElement>('.J_touch_btn')
+  return { button, isOnPanel: Boolean(element?.closest('.J_not_through')) }
 }

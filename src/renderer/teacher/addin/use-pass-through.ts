@@ -11,7 +11,7 @@ import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, watch, type Ref } from 'vue'
 import { activate, next, prev } from '../common/addin/messages'
-import { markedAt, toWindowPoint, type Point } from './touch-targets'
+import { touchTargetAt, toWindowPoint, type Point } from './touch-targets'
 
 /** A touch that moves no further is a tap, in pixels. */
 const tapDistance = 5
@@ -66,8 +66,8 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
   function handleSystemMouseDown(onDesktop: Point): void {
     if (!isScreening.value) return
     const point = toWindowPoint(onDesktop, devicePixelRatio, { width: innerWidth, height: innerHeight })
-    const button = markedAt('J_touch_btn', point).at(-1)
-    if (button || markedAt('J_not_through', point).length > 0) handleSetNotIgnoreMouse('tap on a control')
+    const { button, isOnPanel } = touchTargetAt(point)
+    if (button || isOnPanel) handleSetNotIgnoreMouse('tap on a control')
     button?.click()
   }
 

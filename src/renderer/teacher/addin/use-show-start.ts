@@ -6,7 +6,7 @@ import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/c
 import { useStore } from '@/store'
 import { nextTick, onBeforeUnmount, ref } from 'vue'
 import { currentShow, showWinTop } from '../common/addin/messages'
-import { cancelFullscreenRetry } from '../common/addin/open-presentations'
+import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 type Begin = FromAddin<'beginslideshow'>
@@ -41,7 +41,7 @@ export function useShowStart(signOut: () => Promise<void>) {
 
   async function beginslideshow(message: Begin): Promise<void> {
     console.log('beginslideshow')
-    cancelFullscreenRetry()
+    cancelTryFullscreen()
     if (state.visibleLesson || state.pdfURL || state.visibleWPS || state.visibleCollection)
       await closeOwnView()
     hasCoveredShow = true
@@ -85,7 +85,7 @@ export function useShowStart(signOut: () => Promise<void>) {
 
   // The next page must not stay in full screen above everything else.
   onBeforeUnmount(() => {
-    cancelFullscreenRetry()
+    cancelTryFullscreen()
     if (!hasCoveredShow) return
     bridge.send('set-always-top', { alwaysOnTop: false })
     bridge.send('toggle-full-screen', false)

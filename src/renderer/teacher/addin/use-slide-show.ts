@@ -159,8 +159,10 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
       const { show, slide } = told
       const knowsShow = slideid && sameId(presentation, show.presentation)
       if (!knowsShow) dispatch('setSocketMsg', show)
-      if (slide && !(knowsShow && sameId(slideid, slide.slideid)))
-        dispatch('setSocketMsg', { ...slide, im: true })
+      if (!slide) return
+      if (!knowsShow || !sameId(slideid, slide.slideid)) dispatch('setSocketMsg', { ...slide, im: true })
+      // Students follow the repeat, and the hello does not tell whether that has arrived.
+      if (!slide.im) dispatch('setSocketMsg', slide)
     },
   })
 }

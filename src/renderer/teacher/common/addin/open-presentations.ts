@@ -4,12 +4,12 @@ import type { FromAddin } from '@/shared/addin-messages'
 import type { OpenPresentations } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { tryFullscreen } from './messages'
+import { cancelTryFullscreen, scheduleTryFullscreen } from './try-fullscreen-timer'
 
 const retryDelay = 5000
 
 /** A change that the main process has not echoed yet; the add-in's next message may come sooner. */
 let pending: OpenPresentations | undefined
-let tryTimer: number | undefined
 
 const current = () => pending ?? useStore().state.allPresentation
 
@@ -20,23 +20,16 @@ export function changeOpenPresentations(changes: Partial<OpenPresentations>): vo
   void dispatchShared('setAllPresentation', changed).then(() => pending === changed && (pending = undefined))
 }
 
-/** Asks for the slide show again in a while: a program that is still loading the file ignores the request. */
-export function retryFullscreen(path: string): void {
-  cancelFullscreenRetry()
-  tryTimer = window.setTimeout(() => tryFullscreen(path), retryDelay)
-}
-
-export const cancelFullscreenRetry = () => window.clearTimeout(tryTimer)
-
 export function presentationOpened({ path, name = '' }: FromAddin<'presentationopened'>): void {
-  cancelFullscreenRetry()
+  cancelTryFullscreen()
   const { currPath, list } = current()
   if (!path) {
     const last = list.at(-1)
     if (last?.from === 'exe' && Date.now() - last.openTime < retryDelay) tryFullscreen(last.path)
   } else if (path === currPath) {
     tryFullscreen(path)
-    retryFullscreen(path)
+    // A program that is still loading the file ignores the first request.
+    scheduleTryFullscreen(path, retryDelay)
     changeOpenPresentations({
       list: list.map(file => (file.path === path ? { ...file, from: undefined } : file)),
     })
