@@ -36,6 +36,10 @@ function installPackages() {
 const onPath = name =>
   (process.env.PATH ?? '').split(':').some(folder => folder && existsSync(join(folder, name)))
 
+/** Without ldconfig there is no telling, and the library counts as installed. */
+const hasLibrary = name =>
+  spawnSync('/sbin/ldconfig', ['-p'], { encoding: 'utf8' }).stdout?.includes(name) ?? true
+
 /** What Linux needs beside the packages: the Debian package, and a test for whether it is installed. */
 const systemNeeds = [
   { deb: 'chromium', there: () => ['chromium', 'google-chrome', 'chromium-browser'].some(onPath) },
@@ -44,6 +48,9 @@ const systemNeeds = [
   { deb: 'openbox', there: () => onPath('openbox') },
   { deb: 'xcompmgr', there: () => onPath('xcompmgr') },
   { deb: 'ffmpeg', there: () => onPath('ffmpeg') },
+  // For the input hook.
+  { deb: 'libxt6', there: () => hasLibrary('libXt.so.6') },
+  { deb: 'libxtst6', there: () => hasLibrary('libXtst.so.6') },
 ]
 
 function fontsForChinese() {

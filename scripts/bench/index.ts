@@ -2,10 +2,10 @@ import type { Bench, Figure } from './measure'
 
 /** Every area of `npm run bench`, in alphabetical order. */
 export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promise<Figure[]> }>> = {
+  addin: () => import('./addin'),
   danmu: () => import('./danmu'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
-  addin: () => import('./addin'),
   start: () => import('./start'),
   store: () => import('./store'),
   tools: () => import('./tools'),

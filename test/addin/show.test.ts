@@ -125,36 +125,32 @@ it('turns the slide on a swipe, and passes a tap through unless it is on a contr
 }) => {
   const { addin, page } = inShow
   const devtools = await page.context().newCDPSession(page)
-  const play = page.locator('.library-video .play')
+  await expect.poll(() => addin.received('activate')).toHaveLength(2)
+  await page.locator('.actions-bar .iconxiangxiazhankai').dispatchEvent('click')
+  const tab = page.locator('.actions-bar .tab')
 
   async function touch(from: number, to: number): Promise<void> {
-    await addin.goTo(slideNumbers.video)
-    await play.waitFor()
     // The page gets touches only while click-through is off, as it is after a control has been used.
-    await screen.point(300, 900)
+    await screen.point(300, 500)
     await expect.poll(() => isHovered(page.locator('#J_addin'))).toBe(true)
-    await pointAt(screen, play)
-    await expect.poll(() => isHovered(play)).toBe(true)
+    await expect.poll(() => pointAt(screen, tab).then(() => isHovered(tab))).toBe(true)
     await devtools.send('Input.dispatchTouchEvent', {
       type: 'touchStart',
-      touchPoints: [{ x: from, y: 900 }],
+      touchPoints: [{ x: from, y: 500 }],
     })
-    await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: to, y: 900 }] })
+    await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: to, y: 500 }] })
     await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
-  await expect.poll(() => addin.received('activate')).toHaveLength(2)
   await touch(500, 300)
-  await addin.until(({ slide }) => slide === slideNumbers.video + 1)
+  await addin.until(({ slide }) => slide === 2)
   await touch(300, 500)
-  await addin.until(({ slide }) => slide === slideNumbers.video - 1)
+  await addin.until(({ slide }) => slide === 1)
   await touch(300, 300)
   await expect.poll(() => addin.received('activate')).toHaveLength(3)
 
   // The pointer has not moved, so like a finger it presses without the page knowing where it is.
-  await screen.click(...(await middleOf(play)))
-  await expect
-    .poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.paused))
-    .toBe(false)
+  await screen.click(...(await middleOf(tab)))
+  await tab.waitFor({ state: 'detached' })
   expect(inShow.output.join('\n')).toContain('"type":"mouseclick"')
 })
 
