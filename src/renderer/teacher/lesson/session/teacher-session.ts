@@ -1,4 +1,3 @@
-import { indexIpc } from '@/renderer/common/index-ipc'
 import { provideLessonExit } from '@/renderer/features/lesson/lesson-exit'
 import { provideLessonSession, type LessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useStore } from '@/store'
@@ -26,7 +25,6 @@ export function provideTeacherSession(): LessonSession {
   useClassScreenMessages()
   useLessonBus()
 
-  indexIpc.sendStartCourse()
   void init()
   return host
 }
