@@ -1,6 +1,7 @@
 /** One slide for each type of problem, with the record that the add-in reports for it. */
 import { ProblemType } from '@/shared/constants'
 import type { SlideProblem } from '@/shared/records/problem'
+import { hundredths } from '@/shared/score'
 import { colors, page, rect, text } from './drawing'
 import type { DeckSlide } from './deck'
 
@@ -40,7 +41,7 @@ function problemSlide(
     hasRemark: Boolean(fields.remark),
     submit,
     ...(options.length > 0 && { options, bullets }),
-    ...(fields.Score && { score: fields.Score * 100 }),
+    ...(fields.Score && { score: hundredths(fields.Score) }),
     ...fields,
   }
   return { pictures: [page(heading, english, content.join(''))], problem }
