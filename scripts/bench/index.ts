@@ -6,6 +6,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   danmu: () => import('./danmu'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
+  problems: () => import('./problems'),
   start: () => import('./start'),
   store: () => import('./store'),
   tools: () => import('./tools'),

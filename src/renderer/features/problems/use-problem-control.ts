@@ -55,6 +55,11 @@ export function useProblemControl() {
 
   provideLessonCommands({ handleUnlock, yanshi, shouti })
   watch([problemId, isProblemPublished], handleProblemInfo, { immediate: true })
+  // An update of the presentation clears the run flags, also those of a running problem.
+  watch(
+    () => problem.value?.isPublished,
+    isPublished => isPublished || handleProblemInfo(),
+  )
   useLessonSession().onMessages({
     // The timing may have changed while the socket was closed.
     hello: handleProblemInfo,
