@@ -177,7 +177,7 @@ it('runs on when the service refuses to end it, and ends for everybody when it a
   const connected = () => school.connected(lessonId)
   const end = async () => {
     await button('关闭').click()
-    await button('结束授课').click()
+    await button('结束授课', page.getByRole('dialog')).click()
   }
   await school.fail('/api/v3/lesson/end', { code: 60000 })
   await end()

@@ -1,6 +1,7 @@
 import { samplePdf } from '../../scripts/sample-pdf'
 import type { ClientUnderTest } from './client'
 import type { Lesson } from './lesson'
+import { pageStore } from './page-store'
 import { School } from './school'
 import { waitFor } from './waiting'
 
@@ -18,9 +19,7 @@ export interface PdfOptions {
 export async function openPdf({ page }: ClientUnderTest, options: PdfOptions = {}): Promise<void> {
   const { pages = 3, pdf = samplePdf(pages), name = '机械振动.pdf' } = options
   await page.evaluate(`(async () => {
-    const scripts = [...document.querySelectorAll('link[rel=modulepreload]')]
-    const exported = (await Promise.all(scripts.map(link => import(link.href)))).flatMap(Object.values)
-    const { dispatch } = exported.find(value => typeof value === 'function' && /no store yet/.test(value))()
+    const { dispatch } = await ${pageStore}
     const url = URL.createObjectURL(await (await fetch('data:;base64,${pdf.toString('base64')}')).blob())
     dispatch('setPdfURL', { url, name: ${JSON.stringify(name)}, time: Date.now() })
     dispatch('setVisibleLesson', true)

@@ -1,0 +1,68 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { samplePdf } from '../../scripts/sample-pdf'
+import { useTile } from '../support/actions-bar'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+
+/** Types a path into the open file chooser; without one it cancels. */
+async function choose(client: ClientUnderTest, path?: string): Promise<void> {
+  const chooser = await client.window('dialog')
+  const closed = chooser.waitForEvent('close')
+  if (path) await chooser.getByRole('textbox').fill(path)
+  await chooser.getByRole('button', { name: path ? /^(选择|Choose)$/ : /^(取消|Cancel)$/ }).dispatchEvent('click').catch(() => {})
+  await closed
+}
+
+it('explains the first time, opens a PDF, and starts its show by keys', async ({ inLesson: client, rig, school }) => {
+  const { page, button, lessonId } = client
+  const file = join(await rig.folder(), '机械振动 Notes.PDF')
+  await writeFile(file, samplePdf(3))
+
+  await useTile(client, '课件', '本地课件')
+  await button('我知道了').click()
+  await choose(client)
+  await button('我知道了').click()
+  await choose(client, file)
+
+  await page.getByText('课件准备完毕').waitFor()
+  await page.getByRole('heading', { name: '机械振动 Notes.PDF' }).waitFor()
+  expect((await school.lesson(lessonId)).title).toBe('机械振动 notes')
+  expect((await client.state())['hasOpenedCourseware']).toBe(true)
+  await expect.poll(async () => JSON.stringify(await school.log()).match(/"qrcode":99/g)).toBeTruthy()
+
+  await page.keyboard.press('ArrowRight')
+  await page.locator('.qr-code.active').waitFor()
+  await page.keyboard.press('ArrowRight')
+  await page.locator('.start.active').waitFor()
+  await page.keyboard.press('Enter')
+  await page.locator('.teacher-index.lessoning').waitFor()
+  const clicks = async () => JSON.stringify(await client.requests('/video-log/log/track/'))
+  await expect.poll(clicks).toContain('"button_name":"选择新课件放映","courseware_type":"2"')
+})
+
+it('refuses other files without ending the show, and hands a presentation to its program', async ({ rig }) => {
+  const opened = await rig.fakeProgram('xdg-open')
+  const client = await rig.inShow()
+  const { page, addin } = client
+  const folder = await rig.folder()
+  const [program, slides] = [join(folder, 'x.ppt.exe'), join(folder, 'Lecture.PPTX')]
+  await Promise.all([writeFile(program, 'MZ'), writeFile(slides, 'PK')])
+  await client.dispatch('setHasOpenedCourseware', true)
+
+  for (const [path, message] of [
+    [program, '当前仅支持ppt、pptx或pdf格式，请重新选择文件'],
+    [join(folder, 'gone.pdf'), '无法读取该文件，请重新选择'],
+  ] as const) {
+    await useTile(client, '课件', '本地课件')
+    await Promise.all([page.getByText(message).waitFor(), choose(client, path)])
+  }
+  expect(await addin.received('endshow')).toEqual([])
+
+  await useTile(client, '课件', '本地课件')
+  await choose(client, slides)
+  await expect.poll(opened).toEqual([slides])
+  await expect.poll(() => addin.received('endshow')).toHaveLength(1)
+  await expect.poll(() => addin.received('tryfullscreen')).toContainEqual(expect.objectContaining({ path: slides }))
+  expect((await client.state())['lesson']).toMatchObject({ title: 'lecture' })
+})
