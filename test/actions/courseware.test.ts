@@ -26,7 +26,7 @@ it('explains the first time, opens a PDF, and starts its show by keys', async ({
   await choose(client, file)
 
   await page.getByText('课件准备完毕').waitFor()
-  await page.getByRole('heading', { name: '机械振动 Notes.PDF' }).waitFor()
+  await page.getByRole('complementary').getByRole('heading', { name: '机械振动 Notes.PDF' }).waitFor()
   expect((await school.lesson(lessonId)).title).toBe('机械振动 notes')
   expect((await client.state())['hasOpenedCourseware']).toBe(true)
   await expect.poll(async () => JSON.stringify(await school.log()).match(/"qrcode":99/g)).toBeTruthy()

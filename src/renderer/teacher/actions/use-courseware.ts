@@ -14,6 +14,7 @@ import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
 import { endshow } from '../common/addin/messages'
+import { changeOpenPresentations } from '../common/addin/open-presentations'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
 
@@ -84,7 +85,7 @@ export function useCourseware() {
     bridge.send('teacher-open-ppt', { name, path })
     const others = state.allPresentation.list.filter(other => other.path !== path)
     const list = [...others, { name, path, openTime: Date.now(), from: 'exe' }]
-    dispatch('setAllPresentation', { currPath: path, list })
+    changeOpenPresentations({ currPath: path, list })
     scheduleTryFullscreen(path)
   }
 
