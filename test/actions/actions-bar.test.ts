@@ -87,6 +87,8 @@ it('opens its tools, refuses a second broadcast, and ends the lesson', async ({ 
   await expect.poll(() => page.getByRole('timer').textContent()).toMatch(/^\d\d:\d\d:\d\d$/)
   await useTile(client, '课堂互动', '投稿')
   await expect.poll(client.route).toBe('#/contributions')
+  await useTile(client, '课堂互动', '板书')
+  await expect.poll(client.route).toBe('#/board?type=')
   await useTile(client, '更多', '成员')
   await expect.poll(client.route).toContain('#/teacher')
   await useTile(client, '课堂互动', '随机点名')

@@ -1,6 +1,8 @@
 import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { MeetingMode } from '@/shared/constants'
 import { useStore } from '@/store'
+import { watch } from 'vue'
 import { useRouter } from 'vue-router'
 
 /** Clears what covers the lesson page, before a tool opens. */
@@ -8,7 +10,22 @@ export function useMainPage() {
   const { state, dispatch } = useStore()
   const router = useRouter()
   const { after } = useTimers()
+  const { lessonId } = useLessonSession()
+  const isOnMainPage = () => router.currentRoute.value.name === 'teacher'
+  const historyPosition = () => Number(router.options.history.state.position)
+  /** Unknown after a reload under another page. */
+  let mainPosition: number | undefined
   let cancelBack = () => {}
+
+  watch(router.currentRoute, () => isOnMainPage() && (mainPosition = historyPosition()), { immediate: true })
+
+  /** Several may be open, such as a post over the list of posts. */
+  function closePages(): void {
+    if (isOnMainPage()) return
+    const steps = historyPosition() - (mainPosition ?? Infinity)
+    if (steps > 0) router.go(-steps)
+    else void router.replace({ name: 'teacher', query: { id: lessonId.value } })
+  }
 
   /** Leaves the meeting layouts that fill the window. */
   function handleResetMode(): void {
@@ -21,9 +38,9 @@ export function useMainPage() {
 
   function backToMainPage(): void {
     handleResetMode()
-    // One step too many would leave the lesson.
+    // Going back twice would leave the lesson.
     cancelBack()
-    cancelBack = after(100, () => router.currentRoute.value.name !== 'teacher' && router.back())
+    cancelBack = after(100, closePages)
   }
 
   return { handleResetMode, backToMainPage }
