@@ -5,7 +5,10 @@ import { expect, it } from '../support/fixtures'
 import { dispatchInPage, stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
 
-it('is dragged, folded and used with a real pointer, and stays in the window', async ({ screen, inLesson: client }) => {
+it('is dragged, folded and used with a real pointer, and stays in the window', async ({
+  screen,
+  inLesson: client,
+}) => {
   const { page, button } = client
   const bar = page.locator('.actions-bar')
   const menu = page.locator('.bar-menu')
@@ -82,7 +85,10 @@ it('reminds the class once, and again only after a failure', async ({ inLesson: 
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-it('opens its tools, refuses a second broadcast, and ends the lesson', async ({ inLesson: client, school }) => {
+it('opens its tools, refuses a second broadcast, and ends the lesson', async ({
+  inLesson: client,
+  school,
+}) => {
   const { page, button, lessonId } = client
   await expect.poll(() => page.getByRole('timer').textContent()).toMatch(/^\d\d:\d\d:\d\d$/)
   await useTile(client, '课堂互动', '投稿')
@@ -92,11 +98,15 @@ it('opens its tools, refuses a second broadcast, and ends the lesson', async ({ 
   await useTile(client, '更多', '成员')
   await expect.poll(client.route).toContain('#/teacher')
   await useTile(client, '课堂互动', '随机点名')
-  expect([await stateInPage(client, 'visibleMembers'), await stateInPage(client, 'visibleRollcall')]).toEqual([false, true])
+  expect([await stateInPage(client, 'visibleMembers'), await stateInPage(client, 'visibleRollcall')]).toEqual(
+    [false, true],
+  )
 
   await client.dispatch('setFeatureFlags', { vote: true })
   await useTile(client, '课堂互动', '表情已开启')
-  await expect.poll(async () => JSON.stringify(await client.requests('/api/v3/user/update-config'))).toContain('"show_emoji":0')
+  await expect
+    .poll(async () => JSON.stringify(await client.requests('/api/v3/user/update-config')))
+    .toContain('"show_emoji":0')
 
   await useTile(client, '课堂互动', '开启直播')
   await button('返回', page.locator('.bar-menu')).click()
@@ -115,7 +125,12 @@ it('switches the meeting’s devices and takes over a share', async ({ inLesson:
   const { page, button, lessonId } = client
   const meeting = async () => (await client.state())['meeting'] as object
   await client.dispatch('setLesson', { lessonId, type: LessonType.INTERACTIVE })
-  await client.dispatch('setMeeting', { ...(await meeting()), joined: true, canEnableCamera: false, otherscreen: true })
+  await client.dispatch('setMeeting', {
+    ...(await meeting()),
+    joined: true,
+    canEnableCamera: false,
+    otherscreen: true,
+  })
   await dispatchInPage(client, 'setShareInfo', { uid: 7, sharename: '马天佑' })
 
   await button('摄像头').and(page.locator(':not([aria-haspopup])')).click()

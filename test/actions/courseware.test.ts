@@ -10,11 +10,18 @@ async function choose(client: ClientUnderTest, path?: string): Promise<void> {
   const chooser = await client.window('dialog')
   const closed = chooser.waitForEvent('close')
   if (path) await chooser.getByRole('textbox').fill(path)
-  await chooser.getByRole('button', { name: path ? /^(选择|Choose)$/ : /^(取消|Cancel)$/ }).dispatchEvent('click').catch(() => {})
+  await chooser
+    .getByRole('button', { name: path ? /^(选择|Choose)$/ : /^(取消|Cancel)$/ })
+    .dispatchEvent('click')
+    .catch(() => {})
   await closed
 }
 
-it('explains the first time, opens a PDF, and starts its show by keys', async ({ inLesson: client, rig, school }) => {
+it('explains the first time, opens a PDF, and starts its show by keys', async ({
+  inLesson: client,
+  rig,
+  school,
+}) => {
   const { page, button, lessonId } = client
   const file = join(await rig.folder(), '机械振动 Notes.PDF')
   await writeFile(file, samplePdf(3))
@@ -41,7 +48,9 @@ it('explains the first time, opens a PDF, and starts its show by keys', async ({
   await expect.poll(clicks).toContain('"button_name":"选择新课件放映","courseware_type":"2"')
 })
 
-it('refuses other files without ending the show, and hands a presentation to its program', async ({ rig }) => {
+it('refuses other files without ending the show, and hands a presentation to its program', async ({
+  rig,
+}) => {
   const opened = await rig.fakeProgram('xdg-open')
   const client = await rig.inShow()
   const { page, addin } = client
@@ -63,6 +72,8 @@ it('refuses other files without ending the show, and hands a presentation to its
   await choose(client, slides)
   await expect.poll(opened).toEqual([slides])
   await expect.poll(() => addin.received('endshow')).toHaveLength(1)
-  await expect.poll(() => addin.received('tryfullscreen')).toContainEqual(expect.objectContaining({ path: slides }))
+  await expect
+    .poll(() => addin.received('tryfullscreen'))
+    .toContainEqual(expect.objectContaining({ path: slides }))
   expect((await client.state())['lesson']).toMatchObject({ title: 'lecture' })
 })

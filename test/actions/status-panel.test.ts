@@ -2,7 +2,10 @@ import { AddinStatusMap, LessonAllStatus } from '@/shared/constants'
 import { expect, it } from '../support/fixtures'
 import { dispatchInPage } from '../support/page-store'
 
-it('starts and closes the add-in’s show, and enters by itself when the show is begun again', async ({ inLesson: client, rig }) => {
+it('starts and closes the add-in’s show, and enters by itself when the show is begun again', async ({
+  inLesson: client,
+  rig,
+}) => {
   const { page, button } = client
   const addin = await rig.addin(client)
   await addin.until(state => state.lessonId)

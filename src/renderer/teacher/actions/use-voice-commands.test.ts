@@ -13,7 +13,8 @@ vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => toast }))
 await connectStore(inMemoryPage(createMasterStore()).bridge)
 vi.useFakeTimers()
 
-const say = (key: string) => eventBus.emit('LESSON', { command: 'ASSISTANT_SPEECH_CTRL_COMMAND', val: { key } })
+const say = (key: string) =>
+  eventBus.emit('LESSON', { command: 'ASSISTANT_SPEECH_CTRL_COMMAND', val: { key } })
 
 function listen() {
   const commands = { handleRollcall: vi.fn(), handleTurnDanmu: vi.fn() }
