@@ -21,8 +21,15 @@ import type { LessonLine } from '../../service/caller'
 const fixedWaits = 1500 + 2 * 300
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const short = await teach(service, 25)
-  const long = await teach(service, 300)
+  const starts = await inNewClient(service, client =>
+    compare(
+      () => startTime(client, 300),
+      () => startTime(client, 25),
+      3,
+    ),
+  )
+  const short = await inNewClient(service, (client, rig) => teach(client, rig, 25))
+  const long = await inNewClient(service, (client, rig) => teach(client, rig, 300))
   const { ours: key, baseline: roundTrip } = short.keyToPhone
   return [
     {
@@ -32,7 +39,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
     },
     {
       what: 'The lesson can start with 300 pages, against 25, without the fixed waits',
-      measured: ratio({ ours: long.start, baseline: short.start }),
+      measured: ratio(starts),
       wanted: 'at most 1.5 times',
     },
     {
@@ -48,37 +55,53 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
   ]
 }
 
-/** One lesson from a PDF of so many pages, in a new client. */
-async function teach(service: Bench['service'], pages: number) {
+type Client = Awaited<ReturnType<Rig['inLesson']>>
+
+async function inNewClient<Result>(
+  service: Bench['service'],
+  work: (client: Client, rig: Rig) => Promise<Result>,
+) {
   const rig = new Rig(service, reason => {
     throw new Error(reason)
   })
   try {
     await rig.school.control('reset')
-    const client = await rig.inLesson()
-    const { page, lessonId, inviteCode } = client
-    const phone = await (await rig.school.checkIn('赵敏', inviteCode)).connect('student')
-
-    await openPdf(client, { pages })
-    const start = (await timed(() => page.locator('.teacher-index.lesson-qr').waitFor())) - fixedWaits
-    await rig.school.push(lessonId, { op: 'tryshowpresentation' })
-    await phone.next('slidenav')
-
-    const framesDuring = await framesWhileTurning(page)
-    await allUploaded(client, pages)
-    const framesAfter = await framesWhileTurning(page)
-    const memory = (await processMemory(page.context().browser()!)).reduce((sum, size) => sum + size, 0)
-    let presses = 0
-    const keyToPhone = await compare(
-      () => keyLatency(page, phone, presses++ % 2 ? 'ArrowLeft' : 'ArrowRight'),
-      () => bareRoundTrip(page, lessonId),
-      21,
-    )
-    phone.socket.close()
-    return { start, memory, framesDuring, framesAfter, keyToPhone }
+    return await work(await rig.inLesson(), rig)
   } finally {
     await rig.stop()
   }
+}
+
+/** From opening a PDF until the lesson can start. */
+async function startTime(client: Client, pages: number): Promise<number> {
+  // Polled on every frame: a locator backs off to half a second.
+  const reaches = (status: string) =>
+    client.page.waitForFunction(status => document.querySelector(`.teacher-index.${status}`) !== null, status)
+  await openPdf(client, { pages })
+  return (await timed(() => reaches('lesson-waiting').then(() => reaches('lesson-qr')))) - fixedWaits
+}
+
+/** One lesson from a PDF of so many pages. */
+async function teach(client: Client, rig: Rig, pages: number) {
+  const { page, lessonId, inviteCode } = client
+  const phone = await (await rig.school.checkIn('赵敏', inviteCode)).connect('student')
+
+  await startTime(client, pages)
+  await rig.school.push(lessonId, { op: 'tryshowpresentation' })
+  await phone.next('slidenav')
+
+  const framesDuring = await framesWhileTurning(page)
+  await allUploaded(client, pages)
+  const framesAfter = await framesWhileTurning(page)
+  const memory = (await processMemory(page.context().browser()!)).reduce((sum, size) => sum + size, 0)
+  let presses = 0
+  const keyToPhone = await compare(
+    () => keyLatency(page, phone, presses++ % 2 ? 'ArrowLeft' : 'ArrowRight'),
+    () => bareRoundTrip(page, lessonId),
+    21,
+  )
+  phone.socket.close()
+  return { memory, framesDuring, framesAfter, keyToPhone }
 }
 
 async function allUploaded(client: ClientUnderTest, pages: number): Promise<void> {
