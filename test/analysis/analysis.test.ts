@@ -15,5 +15,5 @@ it("opens from the teacher's phone, goes to the class once, and closes with the 
   expect(JSON.stringify(await school.log()).match(/"op":"sendremark"/g)).toHaveLength(1)
 
   await addin.goTo(slideNumbers.multipleChoice)
-  await expect.poll(route).toBe('#/teacher')
+  await expect.poll(route).toContain('#/teacher?')
 })

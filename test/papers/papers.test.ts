@@ -40,7 +40,7 @@ it('publishes a paper, fills its ring, collects it and shares the result', async
 
   await school.push(lessonId, { op: 'closequizresult', quizid: 'another' })
   await button('关闭', page.locator('.quiz-result')).click()
-  await expect.poll(route).toBe('#/teacher')
+  await expect.poll(route).toContain('#/teacher?')
 })
 
 it('works by keys alone: folders, a cancelled publish, and a paper of polls', async ({ inShow, school }) => {
@@ -65,5 +65,5 @@ it('works by keys alone: folders, a cancelled publish, and a paper of polls', as
 
   await press('ArrowDown Enter', '全部投票题')
   await addin.goTo(2)
-  await expect.poll(route).toBe('#/teacher')
+  await expect.poll(route).toContain('#/teacher?')
 })

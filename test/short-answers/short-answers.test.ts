@@ -95,5 +95,5 @@ it("follows the phone through a team's history and back to the teams' answers", 
   await expect.poll(author).toBe(data.resultList[at + 1]!.teamInfo.teamName)
 
   await button('关闭', page.locator('.subjective-detail')).click()
-  await expect.poll(client.route).toBe('#/teacher')
+  await expect.poll(client.route).toContain('#/teacher?')
 })
