@@ -103,6 +103,8 @@ interface Sent {
   problemremarkshown: Marked & { prob: Id }
   sendremark: InLesson & { prob: Id; pres: Id; sid: Id }
   closequizresult: Marked & { quizid: Id }
+  /** From the teacher's phone. */
+  displayname: InLesson & { hide: boolean }
   // From the teacher's phone, to open a page on the class screen.
   showsproblem: InLesson & { spid: Id; teamid?: Id; resultindex?: number }
   showproblemremark: InLesson & { prob: Id }

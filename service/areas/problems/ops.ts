@@ -13,5 +13,10 @@ export function problemOps(ops: Ops): void {
   for (const op of ['postproblemresult', 'closeproblemresult', 'closemask'] as const) {
     ops.teacher(op, ({ broadcast }) => broadcast())
   }
-  ops.relayFrom('teacher', 'displayname')
+
+  // Stored too, because every page on the class screen reads the setting anew.
+  ops.teacher('displayname', ({ person, message, relay }) => {
+    person.settings.show_user_profile = !message.hide
+    relay()
+  })
 }
