@@ -1,7 +1,11 @@
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 
-it("opens from the teacher's phone, goes to the class once, and closes with the slide", async ({ inShow, rig, school }) => {
+it("opens from the teacher's phone, goes to the class once, and closes with the slide", async ({
+  inShow,
+  rig,
+  school,
+}) => {
   const { page, button, route, addin, inviteCode } = inShow
   const remote = await rig.phone('陈志远', { join: inviteCode })
   const student = await rig.phone('Priya Nair', { join: inviteCode })

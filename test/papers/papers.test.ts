@@ -6,7 +6,11 @@ async function openPaperList({ page, open }: ClientUnderTest): Promise<void> {
   await page.getByText('力学随堂测验').waitFor()
 }
 
-it('publishes a paper, fills its ring, collects it and shares the result', async ({ inShow, rig, school }) => {
+it('publishes a paper, fills its ring, collects it and shares the result', async ({
+  inShow,
+  rig,
+  school,
+}) => {
   const { page, button, route, lessonId, inviteCode } = inShow
   await school.control('class', { lessonId, students: 12, behaviours: ['takingQuizzes'], answerWithin: 2000 })
   const student = await rig.phone('Priya Nair', { join: inviteCode })
@@ -26,7 +30,10 @@ it('publishes a paper, fills its ring, collects it and shares the result', async
   await student.getByText('交卷', { exact: true }).click()
   await student.getByText('得分 13').waitFor()
 
-  await page.locator('.list-card', { hasText: /\d\d:\d\d\s*$/ }).getByText('力学随堂测验').click()
+  await page
+    .locator('.list-card', { hasText: /\d\d:\d\d\s*$/ })
+    .getByText('力学随堂测验')
+    .click()
   await expect.poll(() => page.locator('.score-ring td', { hasText: '/ 13' }).count()).toBe(5)
 
   await school.fail('/api/v3/lesson/quiz/finish', { code: 500 })
@@ -39,6 +46,8 @@ it('publishes a paper, fills its ring, collects it and shares the result', async
   expect(await button('发送全班').isDisabled()).toBe(true)
 
   await school.push(lessonId, { op: 'closequizresult', quizid: 'another' })
+  await button('缩小').click()
+  await page.locator('.score-bars').waitFor()
   await button('关闭', page.locator('.quiz-result')).click()
   await expect.poll(route).toContain('#/teacher?')
 })

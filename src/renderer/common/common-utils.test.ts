@@ -66,3 +66,7 @@ it('refuses remote scripts', async () => {
   await expect(utils.loadScript('https://files.lumora.example/x.js')).rejects.toThrow('Not a file')
   expect(document.querySelector('script')).toBeNull()
 })
+
+it('writes a duration with hours only from the first hour on', () => {
+  expect([-3, 90.7, 3599, 3600].map(utils.formatDuration)).toEqual(['00:00', '01:30', '59:59', '01:00:00'])
+})
