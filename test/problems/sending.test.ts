@@ -57,13 +57,22 @@ it('sends, extends and collects by mouse, and believes only the service', async 
   await page.getByText('作答结束').waitFor()
 })
 
-it('catches up with an extension that it missed while the socket was cut', async ({ inShow, school }) => {
+it("shows the service's time after a cut socket and after a crash", async ({ inShow, school }) => {
   const { page, lessonId, inviteCode } = inShow
   const problemId = await sendProblem(inShow, slideNumbers.singleChoice, '1 分钟')
   const { phone } = await school.checkIn('赵敏', inviteCode)
   await school.control('cut', { lessonId })
   await phone.post('/api/v3/lesson/problem/delay', { problemId, limit: 600 })
   await expect.poll(() => clock(page)).toBeGreaterThan(500)
+
+  // The add-in starts the client again.
+  const before = await clock(page)
+  await inShow.kill()
+  await inShow.reattach()
+  await inShow.addin.until(state => state.show?.stage === 'ready')
+  await inShow.page.locator('.status-column .start').click()
+  await inShow.button('作答情况').waitFor()
+  expect(await clock(inShow.page)).toSatisfy((seconds: number) => seconds > 500 && seconds < before)
 })
 
 it("sends by keys right after a mouse send, from a button on the slide's own pixels", async ({ rig }) => {
