@@ -3,9 +3,13 @@ import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { sendProblem } from '../support/problems'
 
-it('follows the class, reveals the answer and shares the page as a picture', async ({ inShow, school }) => {
+it('follows the class, reveals the answer and shares the page as a picture', async ({
+  inShow,
+  school,
+  rig,
+}) => {
   const { page, button, lessonId, inviteCode } = inShow
-  const { phone, connect } = await school.checkIn('陈志远', inviteCode)
+  const { phone } = await school.checkIn('陈志远', inviteCode)
   await phone.post('/api/v3/user/update-config', { problem_show_answer: false })
   await school.control('class', { students: 30, lessonId, behaviours: ['answering'], answerWithin: 3000 })
   const problemId = await sendProblem(inShow, slideNumbers.multipleChoice)
@@ -24,10 +28,17 @@ it('follows the class, reveals the answer and shares the page as a picture', asy
   await page.keyboard.press('Enter')
   await expect.poll(() => page.locator('.disc').allInnerTexts()).toEqual(['A', 'C'])
 
-  const line = await connect('student')
+  const student = await rig.phone('Priya Nair', { join: inviteCode })
   await button('发送全班').click()
   await button('已发全班').waitFor()
-  expect(await line.next('sendcapture')).toMatchObject({ share: { cat: 'capture' } })
+  const { url } = (await inShow.requests('/api/v3/lesson/share/screenshot'))[0]!.body as { url: string }
+  const picture = student.locator(`img[src*="${new URL(url).pathname}"]`)
+  await expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBe(await page.evaluate(() => innerWidth))
+
+  await page.reload()
+  await expect.poll(inShow.route).toMatch(/^#\/teacher/)
 })
 
 it('closes a result only on its own echo, or with its slide', async ({ inShow, school }) => {
