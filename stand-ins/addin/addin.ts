@@ -119,6 +119,8 @@ export class Addin extends EventEmitter<Events> {
     navtoslide: ({ to }) => this.state.show && this.show.goTo(to),
     endshow: ({ cleardataonly }) => (cleardataonly ? this.detachShow() : this.show.end()),
 
+    newlesson: ({ hwnd }) => hwnd && this.emit('raise', hwnd),
+    login: ({ hwnd }) => hwnd && this.emit('raise', hwnd),
     settopwnd: ({ hwnd }) => hwnd && this.emit('raise', hwnd),
     activate: ({ active }) => {
       if (active) this.emit('activate')

@@ -81,15 +81,15 @@ export class PipeServer extends EventEmitter<Events> {
   }
 
   private accept(socket: Socket): void {
-    const reader = new FrameReader()
+    const input = { reader: new FrameReader(), isGarbled: false }
     const admit = () => console.log('client connect, count: ', this.connections.add(socket).size)
     this.sockets.add(socket)
     if (trustsSilentPeers) admit()
     else socket.once('data', admit)
 
     socket.on('data', chunk => {
-      reader.push(chunk)
-      this.readFrames(reader)
+      input.reader.push(chunk)
+      this.readFrames(input)
     })
     socket.on('end', () => console.log('named pipe Server: on end'))
     socket.on('error', error => console.error('Connection client to server error: ', error.message))
@@ -99,15 +99,18 @@ export class PipeServer extends EventEmitter<Events> {
     })
   }
 
-  private readFrames(reader: FrameReader): void {
+  private readFrames(input: { reader: FrameReader; isGarbled: boolean }): void {
+    const { reader } = input
     for (let frame = reader.next(); frame; frame = reader.next()) {
       if (frame.garbled) {
-        console.error('[receive data parse] exception:%s', frame.problem)
+        // Only the first of a run, so that a flood of garbage does not fill the log.
+        if (!input.isGarbled) console.error('[receive data parse] exception:%s', frame.problem)
         if (frame.message) console.log('[矫正后的数据]:', frame.message.op.slice(0, 40))
       } else if (frame.message.op === 'closeconnection' && this.connections.size > 1) {
         // Another presentation program still needs the client.
         return
       }
+      input.isGarbled = frame.garbled
       if (frame.message) this.deliver(frame.message)
     }
   }

@@ -12,7 +12,7 @@ export interface DeckSlide {
 }
 
 export const videoBox = { left: 320, top: 130, width: 576, height: 324 }
-const audioBox = { left: 560, top: 400, width: 320, height: 40 }
+const audioBox = { left: 560, top: 400, width: 320, height: 27 }
 const officeMediaShape = 16
 
 const media = (PPTShapeId: number, URL: string, { left, top, width, height }: Box): SlideShape => ({
@@ -75,7 +75,7 @@ const slides = {
         'An oscillation you can hear',
         wave({ left: 60, top: 150, width: 840, height: 150 }, 12, colors.blue, 2.5) +
           bullets(370, ['音叉每秒振动 440 次', '阻尼使振幅逐渐减小']) +
-          rect(audioBox, colors.line, 20),
+          rect(audioBox, colors.line, 14),
       ),
     ],
     shapes: [media(9, 'lumo://ovaudio/id/1002', audioBox)],
