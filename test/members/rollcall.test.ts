@@ -1,0 +1,109 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { expect, it } from '../support/fixtures'
+import type { School } from '../support/school'
+
+const rosterPath = '/api/v3/lesson/query-student-list'
+/** The main button ignores a second press for this long. */
+const toggleLock = 500
+
+/** The socket messages of one op that reached the service ("in") or left it ("out"). */
+async function frames(school: School, kind: 'in' | 'out', op: string) {
+  const messages = (await school.log()).flatMap(entry =>
+    entry.kind === kind && 'message' in entry ? [entry.message as Record<string, unknown>] : [],
+  )
+  return messages.filter(message => message['op'] === op)
+}
+
+async function choose(page: Page, name: string): Promise<void> {
+  const option = page.getByRole('menuitemradio', { name, includeHidden: true })
+  await page.locator('.picker', { has: option }).hover()
+  await option.click()
+}
+
+async function callOne(page: Page): Promise<void> {
+  await page.getByRole('button', { name: /^(开始|继续点名)$/ }).click()
+  await sleep(toggleLock)
+  await page.getByRole('button', { name: '暂停' }).click()
+  await page.getByRole('button', { name: '继续点名' }).waitFor()
+}
+
+it('shows the pick of the service in every form', async ({ inLesson: { page, button, lessonId }, school }) => {
+  async function expectPick(): Promise<void> {
+    await callOne(page)
+    const { name } = (await frames(school, 'out', 'callpause')).at(-1)!
+    expect(await page.locator('.result .member-name').innerText()).toBe(name)
+  }
+  await page.locator('.checkin .all').click()
+  await button('随机点名', page.locator('.lesson-members')).click()
+  await page.locator('.lesson-members').waitFor({ state: 'detached' })
+  await expectPick()
+
+  await choose(page, '旋转星球')
+  const cards = page.locator('.member-item')
+  await expect.poll(() => cards.count()).toBe(54)
+  const place = () => cards.first().evaluate(card => card.style.transform)
+  await expect.poll(place).not.toBe(await place())
+  await expectPick()
+
+  await school.control('class', { students: 140, lessonId, behaviours: [] })
+  await choose(page, '全班学生')
+  await expect.poll(() => cards.count()).toBe(130)
+  await choose(page, '翻转卡牌')
+  await expect.poll(() => page.locator('.flip-card').count()).toBe(30)
+  await expectPick()
+
+  await button('最小化', page.locator('.rollcall')).click()
+  await expectPick()
+  expect(await page.locator('.picked-list li').count()).toBe(4)
+  await button('关闭', page.locator('.rollcall')).click()
+  await expect.poll(() => frames(school, 'in', 'closemask')).toMatchObject([{ type: 'call' }])
+  expect(await frames(school, 'in', 'callwokeup')).toHaveLength(1)
+  expect(await frames(school, 'in', 'callpaused')).toHaveLength(4)
+})
+
+it('follows the remote and the phone, and shows names as plain text', async ({ inLesson, school }) => {
+  const { page, button, lessonId } = inLesson
+  await school.push(lessonId, { op: 'callstart' })
+  await school.push(lessonId, { op: 'callwakeup' })
+  await button('暂停').waitFor()
+  await expect.poll(() => frames(school, 'in', 'callstarted')).toHaveLength(1)
+  expect(await frames(school, 'in', 'callwokeup')).toEqual([])
+
+  const name = '<img src=x onerror=alert(1)>'
+  await school.push(lessonId, { op: 'callpause', uid: 1, name: 'Overtaken', dt: 1 })
+  await school.push(lessonId, { op: 'callpause', uid: 2, name, dt: 2 })
+  await page.locator('.result').getByText(name).waitFor()
+  await expect.poll(() => frames(school, 'in', 'callpaused')).toMatchObject([{ uid: 2, dt: 2 }])
+
+  for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key)
+  await page.locator('.small-panel').waitFor()
+  await page.keyboard.press('Enter')
+  await button('暂停').waitFor()
+})
+
+it('falls back to those who checked in when the class cannot be read, and loads all of it later', async ({
+  inLesson: { page, lessonId, inviteCode },
+  school,
+}) => {
+  await school.push(lessonId, { op: 'callwakeup' })
+  await choose(page, '翻转卡牌')
+  await school.checkIn('Priya Nair', inviteCode)
+  await page.locator('.flip-card').getByText('Priya Nair').waitFor()
+  const checkedIn = await page.locator('.flip-card').count()
+
+  await school.fail(rosterPath, { code: 50000 })
+  await choose(page, '全班学生')
+  await page.getByText('请求超时，请稍后重试').waitFor()
+  await page.getByText('点名范围：已签到学生').waitFor()
+
+  await choose(page, '全班学生')
+  await expect.poll(() => page.locator('.flip-card').count()).toBeGreaterThan(checkedIn)
+})
+
+it('runs on the older route too', async ({ inLesson: { page, open }, school }) => {
+  await open('/rollcall')
+  await callOne(page)
+  const [pick] = await frames(school, 'out', 'callpause')
+  expect(await page.locator('.result .member-name').innerText()).toBe(pick!['name'])
+})
