@@ -2,7 +2,7 @@ import { LessonType } from '@/shared/constants'
 import { expect, it } from '../support/fixtures'
 
 it('pages through a large class without doubles, and searches both tabs', async ({ inLesson, school }) => {
-  const { page, lessonId, requests } = inLesson
+  const { page, lessonId } = inLesson
   const panel = page.locator('.lesson-members')
   const names = () => panel.locator('.name').allTextContents()
   await page.locator('.checkin .all').click()
@@ -20,8 +20,10 @@ it('pages through a large class without doubles, and searches both tabs', async 
   await expect.poll(names).toHaveLength(100)
   await expect
     .poll(async () => {
-      await panel.locator('ul').evaluate(list => (list.scrollTop = list.scrollHeight - 1000 - Math.random() * 200))
-      return JSON.stringify((await requests('/api/v3/lesson/checkin-list')).at(-1))
+      await panel
+        .locator('ul')
+        .evaluate(list => (list.scrollTop = list.scrollHeight - list.clientHeight - Math.random() * 200))
+      return JSON.stringify((await inLesson.requests('/api/v3/lesson/checkin-list')).at(-1))
     })
     .toMatch(/current_page\W+5/)
   expect(await names()).toHaveLength(100)

@@ -28,7 +28,10 @@ async function callOne(page: Page): Promise<void> {
   await page.getByRole('button', { name: '继续点名' }).waitFor()
 }
 
-it('shows the pick of the service in every form', async ({ inLesson: { page, button, lessonId }, school }) => {
+it('shows the pick of the service in every form', async ({
+  inLesson: { page, button, lessonId },
+  school,
+}) => {
   async function expectPick(): Promise<void> {
     await callOne(page)
     const { name } = (await frames(school, 'out', 'callpause')).at(-1)!
@@ -92,7 +95,7 @@ it('falls back to those who checked in when the class cannot be read, and loads 
   await page.locator('.flip-card').getByText('Priya Nair').waitFor()
   const checkedIn = await page.locator('.flip-card').count()
 
-  await school.fail(rosterPath, { code: 50000 })
+  await school.fail(rosterPath, { status: 503 })
   await choose(page, '全班学生')
   await page.getByText('请求超时，请稍后重试').waitFor()
   await page.getByText('点名范围：已签到学生').waitFor()

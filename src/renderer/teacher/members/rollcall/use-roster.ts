@@ -39,7 +39,7 @@ export function useRoster({ onFirstLoad, onUnavailable }: Options) {
     if (!scope.active) return
     loading.value = false
     if (!reply.ok) {
-      toast({ type: 'warning', message: t('teacher.requesttimedout') })
+      if (reply.reason !== 'signed-out') toast({ type: 'warning', message: t('teacher.requesttimedout') })
       return loaded.value ? chooseRange(RollcallRange.SIGNIN) : onUnavailable()
     }
     allStudents.value = rosterOf(reply.data?.list ?? [])

@@ -7,7 +7,10 @@ export interface Card {
 
 /** The length of the steps along a card's axes from which its transform is derived. */
 const step = 100
-const backOpacity = 0.25
+/** With more cards than this the far side hardly shows through, yet would be most of the work of a frame. */
+const maxCardsWithFarSide = 80
+/** Nearer than this the camera enters the sphere, and the far side is all that it sees. */
+const closeUp = 1200
 
 /**
  * Places page elements, centred in their host, in a perspective scene. Each gets a 2-D transform: a card is too
@@ -30,15 +33,14 @@ export class CardRenderer {
   /** The objects' world matrices must be up to date. */
   render(cards: Card[]): void {
     this.camera.updateMatrixWorld()
-    for (const card of cards) this.place(card)
+    const hidesFarSide = cards.length > maxCardsWithFarSide && this.camera.position.length() > closeUp
+    const backOpacity = hidesFarSide ? 0 : 0.25
+    for (const card of cards) this.place(card, backOpacity)
   }
 
-  private place({ object, element: { style } }: Card): void {
+  private place({ object, element: { style } }: Card, backOpacity: number): void {
     this.toCamera.multiplyMatrices(this.camera.matrixWorldInverse, object.matrixWorld)
     const centre = this.project(this.centre.set(0, 0, 0))
-    // Behind the camera, or passing it.
-    if (centre.z < 2 * step) return void (style.opacity = '0')
-
     const right = this.project(this.right.set(step, 0, 0))
       .sub(centre)
       .divideScalar(step)
@@ -47,8 +49,12 @@ export class CardRenderer {
       .divideScalar(step)
     // 1 for a card that faces the camera, -1 for one that is seen from behind.
     const facing = (right.x * down.y - right.y * down.x) / (this.focalLength / centre.z) ** 2
+    const isBehindCamera = centre.z < 2 * step
+    const opacity = isBehindCamera ? 0 : MathUtils.clamp(backOpacity + facing * 3, backOpacity, 1)
+    style.visibility = opacity > 0 ? '' : 'hidden'
+    if (opacity === 0) return
     style.transform = `matrix(${right.x},${right.y},${down.x},${down.y},${centre.x},${centre.y})`
-    style.opacity = MathUtils.clamp(backOpacity + facing * 2, backOpacity, 1).toFixed(2)
+    style.opacity = opacity.toFixed(2)
     style.zIndex = facing > 0 ? '1' : '0'
   }
 
