@@ -92,11 +92,11 @@ it('pages the panel back without repeats, sends, and shows a danmu on screen', a
 
   // Another cloud replaces the one that is shown, and each closes with one click.
   await button('生成词云').click()
-  await page.locator('canvas.cloud').waitFor()
+  await page.locator('.cloud canvas').waitFor()
   await school.push(lessonId, { op: 'showwordcloud', cat: 'post' })
   await page.getByText('列表空空，无法生成词云').waitFor()
   await page.keyboard.press('Enter')
-  await page.locator('canvas.cloud').waitFor()
+  await page.locator('.cloud canvas').waitFor()
   await inLesson.open(`/wordclouddanmu?type=danmu&num=9&keyword=${encodeURIComponent('c++(')}`)
   await page.getByText('“c++(”被提到了1次').waitFor()
   expect(await page.locator('.danmu-row mark').innerText()).toBe('c++(')

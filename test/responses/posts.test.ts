@@ -10,6 +10,14 @@ async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) await page.keyboard.press(key)
 }
 
+/** It is drawn in the middle. The pointer travels there, as a teacher's does. */
+async function clickLargestWord(page: Page): Promise<void> {
+  const { x, y, width, height } = (await page.locator('.cloud canvas').boundingBox())!
+  await page.mouse.move(x + width / 2 - 60, y + height / 2)
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 8 })
+  await page.mouse.click(x + width / 2, y + height / 2)
+}
+
 it('scrolls in all posts while new ones arrive, none twice', async ({ inLesson, school }) => {
   const { page, inviteCode, lessonId } = inLesson
   const student = await speaker(school, inviteCode)
@@ -69,8 +77,7 @@ it('goes through wall, viewer and cloud with the remote alone', async ({ screen,
   expect(await inLesson.requests('/api/v3/lesson/share/screenshot')).toHaveLength(1)
   await phone.locator('img[src*="_host"]:not([src*=portraits])').first().waitFor()
 
-  // The largest word is in the middle.
-  await page.locator('canvas.cloud').click()
+  await clickLargestWord(page)
   await page.getByText('“函数”被提到了2次').waitFor()
   for (const next of ['#/wordcloud?', '#/contributions', '#/teacher']) {
     await page.locator('.screen-page').waitFor()
@@ -90,7 +97,7 @@ it('makes a cloud of short answers, whose words lead to the answers', async ({ i
 
   await inShow.open(`/wordcloud?type=subject&id=${problemId}`)
   await page.locator('.wordcloud-btn[aria-disabled=false]').waitFor()
-  await page.locator('canvas.cloud').click()
+  await clickLargestWord(page)
   await page.locator('.post-card', { hasText: 'Priya Nair' }).click()
   await expect.poll(inShow.route).toBe(`#/subjectivedetail/${problemId}?index=0`)
 })
@@ -106,7 +113,7 @@ it('leaves no listener or interval behind when its pages are opened and left', a
     '/contributions': '.post-card',
     [`/contribution/${String(data['tougaoId'])}`]: '.viewer-nav',
     '/danmus': '.page__empty',
-    '/wordcloud?type=post': 'canvas.cloud',
+    '/wordcloud?type=post': '.cloud canvas',
     '/wordcloudpost?type=post&keyword=函数': '.post-card',
     '/wordclouddanmu?type=danmu&keyword=函数': '.rows',
   }
