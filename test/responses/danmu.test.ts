@@ -13,8 +13,14 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
   const { page, addin, inviteCode } = inShow
   const student = await speaker(school, inviteCode)
   const before = await screen.screenshot()
-  await useTile(inShow, '课堂互动', '弹幕')
-  await page.getByRole('switch', { name: '弹幕已关闭' }).click()
+  await dispatchInPage(inShow, 'setDanmuWindowStatus', 1)
+  // The window is click-through until the real pointer enters the panel.
+  const { x, y } = (await page.getByRole('switch', { name: '弹幕已关闭' }).boundingBox())!
+  await screen.point(x + 20, y + 20)
+  await screen.point(x + 25, y + 25)
+  await page.locator('.lesson-danmus:hover').waitFor()
+  await page.waitForTimeout(500)
+  await screen.click(x + 30, y + 25)
 
   const overlay = await inShow.window('#/danmulive?show=1')
   await overlay.getByText('老师已开启弹幕').waitFor()

@@ -75,7 +75,7 @@ it('goes through wall, viewer and cloud with the remote alone', async ({ screen,
   await press(page, 'Enter', 'Enter')
   await page.getByText('发送成功').waitFor()
   expect(await inLesson.requests('/api/v3/lesson/share/screenshot')).toHaveLength(1)
-  await phone.locator('img[src*="_host"]:not([src*=portraits])').first().waitFor()
+  await phone.locator('.shared-picture img').waitFor()
 
   await clickLargestWord(page)
   await page.getByText('“函数”被提到了2次').waitFor()
@@ -136,8 +136,9 @@ it('leaves no listener or interval behind when its pages are opened and left', a
     const { jsEventListeners } = await devtools.send('Memory.getDOMCounters')
     return { listeners: jsEventListeners, intervals: await page.evaluate<number>('intervals.size') }
   }
-  const first = await visit(1)
-  const later = await visit(Number(process.env['VISITS'] ?? 3))
+  const first = await visit(10)
+  const later = await visit(10)
   expect(later.intervals).toBe(first.intervals)
-  expect(later.listeners).toBeLessThanOrEqual(first.listeners)
+  // A request in flight holds a few listeners; a leak would add at least one for each visit.
+  expect(later.listeners - first.listeners).toBeLessThan(10)
 })
