@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
+import { clickTile } from './click-tile'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
 
 const whole = [0, 0, 1920, 1080]
@@ -22,12 +22,12 @@ it('lights up, points at and enlarges another program’s window, by shortcut an
   const bounds = boundsOf(overlay)
   await overlay.locator('.lesson-laser').waitFor()
   await overlay.getByText('按Esc退出', { exact: true }).waitFor()
+  await expect.poll(bounds).toEqual(whole)
   // With the clock stopped the trail stays until it is captured.
   await overlay.evaluate('window.now = Date.now; Date.now = () => 0')
-  await overlay.mouse.move(300, 300)
-  await overlay.mouse.down()
-  await overlay.mouse.move(700, 300, { steps: 10 })
-  await overlay.mouse.up()
+  // Each drag has two moves, and a trail takes three points.
+  await screen.drag([100, 300], [700, 300])
+  await screen.drag([100, 350], [700, 350])
   await sees(500, 300, [255, 42, 26])
   await overlay.evaluate('void (Date.now = now)')
   await sees(500, 300, otherWindow.color)
@@ -79,7 +79,7 @@ it('masks the show while a tool is on, closes the magnifier at a new slide, and 
 }) => {
   const overlay = await inShow.window('#/laser')
   const mask = inShow.page.locator('.laser-mask')
-  await useTile(inShow, '课堂互动', '聚光灯')
+  await clickTile(inShow, screen, '聚光灯')
   await mask.waitFor()
   await inShow.addin.goTo(2)
   await overlay.locator('.lesson-spotlight').waitFor()

@@ -2,10 +2,10 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { showPdf } from '../support/slides'
+import { clickTile } from './click-tile'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
 
 type Point = [x: number, y: number]
@@ -17,6 +17,7 @@ const red = [255, 63, 0]
 async function frozen(client: ClientUnderTest, displayId = ''): Promise<Page> {
   const page = await client.window(`/screenshot/index.html?displayId=${displayId}`)
   await page.locator('.screenshot-background').waitFor()
+  await page.waitForFunction(() => innerWidth > 500) // a new window gets its size a moment later
   return page
 }
 
@@ -175,7 +176,7 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
 }) => {
   const activations = async () => (await inShow.addin.received('activate')).length
   const mask = inShow.page.locator('.screenshot-mask')
-  await useTile(inShow, '课堂互动', '截图')
+  await clickTile(inShow, screen, '截图')
   const shot = await frozen(inShow)
   await mask.waitFor()
   await screen.click(500, 500)

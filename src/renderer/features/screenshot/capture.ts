@@ -12,13 +12,9 @@ export interface FrozenFrame {
 
 export const pixelRatio = (): number => window.devicePixelRatio || 1
 
-/** Captures the display, whose size is given in CSS pixels. Rejects when `signal` aborts. */
-export async function captureDisplay(
-  displayId: string,
-  size: Size,
-  signal: AbortSignal,
-): Promise<FrozenFrame> {
-  const stream = await openStream(await getScreenSource(displayId), size)
+/** Rejects when `signal` aborts. A new window may not have its size yet, so nothing here depends on that. */
+export async function captureDisplay(displayId: string, signal: AbortSignal): Promise<FrozenFrame> {
+  const stream = await openStream(await getScreenSource(displayId))
   const video = document.createElement('video')
   video.muted = true
   video.srcObject = stream
@@ -34,7 +30,7 @@ export async function captureDisplay(
     await new Promise(requestAnimationFrame)
     await sleep(200)
     signal.throwIfAborted()
-    const url = getScreenCover(video, size)
+    const url = getScreenCover(video)
     const image = Object.assign(new Image(), { src: url })
     await image.decode()
     signal.throwIfAborted()
@@ -55,9 +51,9 @@ async function getScreenSource(displayId: string): Promise<CaptureSource> {
   return source
 }
 
-function openStream({ id }: CaptureSource, size: Size): Promise<MediaStream> {
-  const width = Math.round(size.width * pixelRatio())
-  const height = Math.round(size.height * pixelRatio())
+function openStream({ id }: CaptureSource): Promise<MediaStream> {
+  const width = Math.round(screen.width * pixelRatio())
+  const height = Math.round(screen.height * pixelRatio())
   // Electron's own constraints, which the DOM's types don't know.
   const video = {
     cursor: 'never',
@@ -73,21 +69,19 @@ function openStream({ id }: CaptureSource, size: Size): Promise<MediaStream> {
   return navigator.mediaDevices.getUserMedia({ audio: false, video })
 }
 
-function getScreenCover(video: HTMLVideoElement, size: Size): string {
-  const height = (video.videoHeight * size.width) / video.videoWidth || size.height
+function getScreenCover(video: HTMLVideoElement): string {
   const canvas = document.createElement('canvas')
-  canvas.width = Math.round(size.width * pixelRatio())
-  canvas.height = Math.round(height * pixelRatio())
-  canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height)
+  canvas.width = video.videoWidth
+  canvas.height = video.videoHeight
+  canvas.getContext('2d')?.drawImage(video, 0, 0)
   return canvas.toDataURL('image/jpeg')
 }
 
 /** Replaces the canvas's content with the part of the frame under the rectangle, at full resolution. */
-export function drawImage(canvas: HTMLCanvasElement, { image }: FrozenFrame, rect: Rect): void {
-  const toPixels = (length: number) => Math.trunc(length * pixelRatio())
-  const width = (canvas.width = toPixels(rect.width))
-  const height = (canvas.height = toPixels(rect.height))
-  canvas
-    .getContext('2d')
-    ?.drawImage(image, toPixels(rect.left), toPixels(rect.top), width, height, 0, 0, width, height)
+export function drawImage(canvas: HTMLCanvasElement, { image }: FrozenFrame, rect: Rect, display: Size): void {
+  canvas.width = Math.trunc(rect.width * pixelRatio())
+  canvas.height = Math.trunc(rect.height * pixelRatio())
+  const inFrame = (length: number) => Math.trunc((length * image.naturalWidth) / display.width)
+  const region = [inFrame(rect.left), inFrame(rect.top), inFrame(rect.width), inFrame(rect.height)] as const
+  canvas.getContext('2d')?.drawImage(image, ...region, 0, 0, canvas.width, canvas.height)
 }

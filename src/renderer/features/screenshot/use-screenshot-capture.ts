@@ -33,7 +33,7 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
     reset()
     isShown = true
     const { signal } = (shot = new AbortController())
-    captureDisplay(displayId, display, signal).then(
+    captureDisplay(displayId, signal).then(
       captured => (frame.value = captured),
       error => signal.aborted || console.error('Capturing the screen failed:', error),
     )
