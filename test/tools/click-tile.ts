@@ -12,7 +12,6 @@ export async function clickTile({ page, button }: ClientUnderTest, screen: Scree
   }
   const menuButton = button('课堂互动')
   await waitFor(async () => {
-    await screen.point(960, 1000)
     await screen.point(960, 1070)
     await screen.point(960, 1066)
     return menuButton.isVisible()

@@ -12,8 +12,8 @@ it('lights up, points at and enlarges another program’s window, by shortcut an
   signedIn,
   rig,
 }) => {
-  const sees = (x: number, y: number, color: number[], tolerance?: number) =>
-    expect.poll(async () => isNear((await screen.screenshot()).pixel(x, y), color, tolerance)).toBe(true)
+  const sees = (x: number, y: number, color: number[]) =>
+    expect.poll(async () => isNear((await screen.screenshot()).pixel(x, y), color)).toBe(true)
   await signedIn.send('toggle-laser-shortcut')
   await showOtherProgram(rig, screen)
 
@@ -25,10 +25,9 @@ it('lights up, points at and enlarges another program’s window, by shortcut an
   await expect.poll(bounds).toEqual(whole)
   // With the clock stopped the trail stays until it is captured.
   await overlay.evaluate('window.now = Date.now; Date.now = () => 0')
-  // Each drag has two moves, and a trail takes three points.
-  await screen.drag([100, 300], [700, 300])
-  await screen.drag([100, 350], [700, 350])
-  await sees(500, 300, [255, 42, 26])
+  // A busy machine merges moves, and a trail takes three of them.
+  const dragAndLook = () => screen.drag([100, 300], [700, 300]).then(() => screen.screenshot())
+  await expect.poll(async () => (await dragAndLook()).color(500, 300)).toBe('#ff2a1a')
   await overlay.evaluate('void (Date.now = now)')
   await sees(500, 300, otherWindow.color)
 
@@ -59,6 +58,7 @@ it('lights up, points at and enlarges another program’s window, by shortcut an
   await screen.press('Escape')
   await expect.poll(bounds).toEqual(button)
 
+  await overlay.locator('.bar').waitFor()
   await screen.click(1876, 1028)
   await expect.poll(bounds).toEqual([1710, 786, 180, 264])
   await screen.click(1300, 800) // the main window
