@@ -4,7 +4,11 @@ import type { Screen } from '../support/screen'
 import { waitFor } from '../support/waiting'
 
 /** Clicks a tile of the interaction menu with the real mouse, which the bar over a slide show follows. */
-export async function clickTile({ page, button }: ClientUnderTest, screen: Screen, name: string): Promise<void> {
+export async function clickTile(
+  { page, button }: ClientUnderTest,
+  screen: Screen,
+  name: string,
+): Promise<void> {
   async function centreOf(target: Locator): Promise<[x: number, y: number]> {
     await target.scrollIntoViewIfNeeded() // waits until it has stopped moving
     const { x, y, width, height } = (await target.boundingBox())!

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { clickTile } from './click-tile'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
+import { useRealFocus } from './real-focus'
 
 const whole = [0, 0, 1920, 1080]
 const button = [1806, 1006, 84, 44]
@@ -19,6 +20,7 @@ it('lights up, points at and enlarges another program’s window, by shortcut an
 
   await screen.press('Ctrl+E')
   const overlay = await signedIn.window('#/laser')
+  await useRealFocus(overlay)
   const bounds = boundsOf(overlay)
   await overlay.locator('.lesson-laser').waitFor()
   await overlay.getByText('按Esc退出', { exact: true }).waitFor()

@@ -7,6 +7,7 @@ import { expect, it } from '../support/fixtures'
 import { showPdf } from '../support/slides'
 import { clickTile } from './click-tile'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
+import { useRealFocus } from './real-focus'
 
 type Point = [x: number, y: number]
 
@@ -145,8 +146,10 @@ it('crops on one of several displays at its own pixel ratio, and follows display
   await plug([first, '2:720x800+1200+0@1.5'])
   await shoot()
   const two = await frozen(client, '2')
-  await screen.point(1500, 300)
-  await expect.poll(() => two.evaluate('document.hasFocus()')).toBe(true)
+  await useRealFocus(two)
+  const isFocusedAt = (x: number) => screen.point(x, 300).then(() => two.evaluate('document.hasFocus()'))
+  await expect.poll(() => isFocusedAt(1500).then(() => isFocusedAt(600))).toBe(false)
+  await expect.poll(() => isFocusedAt(1500)).toBe(true)
   await screen.press('Escape')
   await Promise.all([ended(one), ended(two)])
 
@@ -213,7 +216,10 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   expect(await inShow.button('问AI', shot).count()).toBe(0)
 })
 
-it('closes when a PDF leaves full screen, and also runs as a route of the main window', async ({ screen, inLesson }) => {
+it('closes when a PDF leaves full screen, and also runs as a route of the main window', async ({
+  screen,
+  inLesson,
+}) => {
   await showPdf(inLesson)
   await screen.press('Ctrl+Alt+A')
   const shot = await frozen(inLesson)

@@ -78,7 +78,12 @@ function getScreenCover(video: HTMLVideoElement): string {
 }
 
 /** Replaces the canvas's content with the part of the frame under the rectangle, at full resolution. */
-export function drawImage(canvas: HTMLCanvasElement, { image }: FrozenFrame, rect: Rect, display: Size): void {
+export function drawImage(
+  canvas: HTMLCanvasElement,
+  { image }: FrozenFrame,
+  rect: Rect,
+  display: Size,
+): void {
   canvas.width = Math.trunc(rect.width * pixelRatio())
   canvas.height = Math.trunc(rect.height * pixelRatio())
   const inFrame = (length: number) => Math.trunc((length * image.naturalWidth) / display.width)
