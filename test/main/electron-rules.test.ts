@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientUnderTest } from '../support/client'
 import { deadControls } from '../support/drag-regions'
 import { expect, it } from '../support/fixtures'
@@ -21,9 +22,15 @@ async function killAllProcesses(client: ClientUnderTest): Promise<void> {
 }
 
 it('after a power cut the teacher is still signed in, except on a shared computer', async ({
-  signedIn: client,
+  client,
+  school,
 }) => {
-  await client.restart() // the session is on disk now
+  // The home page never gets the user, so only the sign-in itself can have saved the cookie.
+  await client.page.route('**/user/basic-info*', () => {})
+  await confirmServer(client)
+  await school.control('confirm', { person: '林晓燕' })
+  await expect.poll(client.route).toBe('#/index')
+  await sleep(1000)
   await killAllProcesses(client)
   await client.start()
   await client.button('林晓燕').waitFor()

@@ -6,6 +6,7 @@ import { lumo } from '../lumo'
 import { answer, listen } from './answer'
 
 export function answerSignIn(): void {
+  listen('signed-in', storeSession)
   listen('login-user-info', user => {
     lumo.user = { ...lumo.user, ...user }
     return storeSession()

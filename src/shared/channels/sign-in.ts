@@ -7,6 +7,8 @@ export interface Channels {
   sends: {
     /** The main window's page is ready. */
     'main-renderer-ready': void
+    /** The service has just set the session cookie. */
+    'signed-in': void
     'login-user-info': User
     'user-logout': void
     /** Which AI agents the signed-in teacher has, and whether the add-in may show the assistant's buttons. */

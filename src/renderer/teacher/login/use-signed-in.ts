@@ -27,6 +27,7 @@ export function useSignedIn(isForAddin: () => boolean): () => Promise<void> {
   }
 
   return async () => {
+    bridge.send('signed-in')
     if (!isForAddin()) return void (await router.push('/index'))
     await returnToAddin().catch(error => console.error('[routerChange] exception:%s', error))
   }
