@@ -8,7 +8,7 @@ import { WindowGeometry } from './window-geometry'
 
 type Level = NonNullable<Parameters<BrowserWindow['setAlwaysOnTop']>[1]>
 
-/** Windows on top of all others keep this order among themselves. */
+/** Always-on-top levels, from lowest to highest. */
 const levels: Level[] = [
   'normal',
   'floating',
@@ -40,6 +40,7 @@ export class ShellBrowserWindow extends WindowGeometry {
   private level: Level = 'normal'
   private readonly title: string
   private readonly transparent: boolean
+  private readonly parent?: ShellBrowserWindow
   private destroyed = false
   private pointer = { x: 0, y: 0 }
   private forwarding?: NodeJS.Timeout
@@ -49,17 +50,19 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.webContents = new ShellWebContents(options.webPreferences ?? {}, this)
     this.title = options.title ?? ''
     this.transparent = options.transparent ?? false
+    this.parent = findWindow(win => win.id === options.parent?.id) ?? undefined
     this.readyWhenPainted()
     this.webContents.on('unresponsive', () => this.emit('unresponsive'))
     this.webContents.on('responsive', () => this.emit('responsive'))
     openWindows.add(this)
     shellEvents.emit('browser-window-created', {}, this)
 
+    if (this.parent) this.applyLevel()
     if (options.alwaysOnTop) this.setAlwaysOnTop(true)
     if (options.skipTaskbar) this.setSkipTaskbar(true)
     if (options.fullscreen) this.changeFullScreen(true)
     if (options.show !== false) this.show()
-    // Most windows are told what to load in the same breath: then they can open with it at once.
+    // Most callers load a URL in the same tick; the window then opens directly on it.
     setImmediate(() => this.destroyed || void this.open())
   }
 
@@ -77,7 +80,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     })
   }
 
-  /** 'ready-to-show' comes once, when there is something to see; a page without a pixel is ready too. */
+  /** Emits 'ready-to-show' once: at the first paint, or after loading if the page paints nothing. */
   private readyWhenPainted(): void {
     let ready = false
     const tell = () => {
@@ -161,7 +164,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.emit(minimized ? 'minimize' : 'restore')
   }
 
-  /** Only a frame has a button that this would take away. */
+  /** No effect: frameless windows have no minimise button. */
   setMinimizable(): void {}
 
   // ── Stacking
@@ -173,10 +176,24 @@ export class ShellBrowserWindow extends WindowGeometry {
   setAlwaysOnTop(onTop: boolean, level: Level = 'floating'): void {
     const before = this.isAlwaysOnTop()
     this.level = onTop ? level : 'normal'
-    this.frame.setAbove(onTop)
-    this.frame.setAboveFullScreen(levels.indexOf(this.level) >= levels.indexOf('pop-up-menu'))
+    this.applyLevel()
     if (onTop !== before) this.emit('always-on-top-changed', {}, onTop)
     this.keepLevels()
+  }
+
+  getChildWindows(): ShellBrowserWindow[] {
+    return [...openWindows].filter(win => win.parent === this)
+  }
+
+  /** The index in `levels` at which the window is stacked. A child is never below its parent. */
+  private rank(): number {
+    return Math.max(levels.indexOf(this.level), this.parent?.rank() ?? 0)
+  }
+
+  private applyLevel(): void {
+    this.frame.setAbove(this.rank() > 0)
+    this.frame.setAboveFullScreen(this.rank() >= levels.indexOf('pop-up-menu'))
+    for (const child of this.getChildWindows()) child.applyLevel()
   }
 
   moveTop(): void {
@@ -184,13 +201,12 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.keepLevels()
   }
 
-  /** A desktop knows only "on top"; which of those windows is topmost is kept here. */
+  /** X has a single always-on-top layer, so the order of levels and of child windows is restored here. */
   private keepLevels(): void {
-    const onTop = [...openWindows].filter(win => win.visible && win.isAlwaysOnTop())
-    const order = (win: ShellBrowserWindow) => levels.indexOf(win.level)
-    const highest = Math.max(...onTop.map(order))
-    if (onTop.every(win => order(win) === highest)) return
-    for (const win of onTop.sort((a, b) => order(a) - order(b))) win.frame.raise()
+    for (const child of this.getChildWindows()) if (child.visible) child.frame.raise()
+    const onTop = [...openWindows].filter(win => win.visible && win.rank() > 0)
+    if (new Set(onTop.map(win => win.rank())).size < 2) return
+    for (const win of onTop.sort((a, b) => a.rank() - b.rank())) win.frame.raise()
   }
 
   setSkipTaskbar(skip: boolean): void {
@@ -258,6 +274,7 @@ export class ShellBrowserWindow extends WindowGeometry {
   private onClosed(): void {
     if (this.destroyed) return
     this.destroyed = true
+    for (const child of this.getChildWindows()) child.destroy()
     this.stopResting()
     clearInterval(this.forwarding)
     this.frame.hide() // at once; the page may take its time
