@@ -4,7 +4,7 @@
  */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import x11, { type XDisplay } from 'x11'
 import { answer } from '@/shell/chromium/desktop'
@@ -63,7 +63,7 @@ let devFolder: string | undefined
 if (values.dev) devFolder = await (await import('./dev-server')).startDevServer()
 else await buildAll()
 
-const dataFolder = values.profile ?? join(homedir(), '.lumora')
+const dataFolder = resolve(values.profile ?? join(homedir(), '.lumora'))
 const serviceData = join(dataFolder, 'service')
 const service = values.service
   ? await joinService(values.service).catch(() => refuse(`No service answers at ${values.service}`))
@@ -73,7 +73,9 @@ console.log(service.greeting.join('\n'))
 const sampleFile = join(dataFolder, 'sample.pdf')
 mkdirSync(dataFolder, { recursive: true })
 writeFileSync(sampleFile, samplePdf())
-console.log(`4. Open a PDF from the lesson's actions bar. Here is one: ${sampleFile}`)
+console.log(
+  `4. Open a PDF with the first button of the bar at the lesson's bottom. Here is one: ${sampleFile}`,
+)
 
 const client = await launchClient({
   program: devFolder ? clientIn(devFolder) : undefined,

@@ -68,6 +68,8 @@ export class LessonSockets {
       entry.refused = true
       console.error(`op "${message.op}" failed:`, error)
     }
+    // A hello identifies its sender only once it has been accepted.
+    if (member.person) entry.people = [member.person.identityId]
   }
 
   /** Returns false if the member may not send this message. */

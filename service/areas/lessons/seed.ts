@@ -36,10 +36,13 @@ export function seedLessons(world: World, now: number): void {
     })
   }
 
+  // The lessons that a newcomer opens first are still empty, so that any phone's check-in shows on the screen.
+  const empty = () => ({ checkins: new Map<number, number>() })
+
   // The first account sees only a lesson of its own. The special cases belong to the other teachers.
-  add('GSMA03', '第八讲 不定积分', '林晓燕', 'GS8E6')
+  add('GSMA03', '第八讲 不定积分', '林晓燕', 'GS8E6', empty())
   add('DXWL01', '第七讲 动量守恒', '陈志远', 'WL7A2')
-  add('AEWA01', 'Week 6: Building an argument', 'Emma Clarke', 'EW6B3')
+  add('AEWA01', 'Week 6: Building an argument', 'Emma Clarke', 'EW6B3', empty())
   add('DXWL02', '第三讲 热力学', '陈志远', 'WL3C4', {
     cloneClassroomIds: [classroomByCode(world, 'DXWL03').id],
     startedAt: now - 40 * minute,
