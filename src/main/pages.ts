@@ -75,7 +75,7 @@ export const isOwnOrigin = (url: string): boolean => `${url}/`.startsWith(`${pag
 export async function openInBrowser(address: string): Promise<void> {
   const url = URL.canParse(address) ? new URL(address) : undefined
   if (url?.protocol !== 'https:' && url?.protocol !== 'http:') {
-    console.warn('Not a web address, so it is not opened:', url?.protocol)
+    console.error('Not a web address, so it is not opened:', url?.protocol)
     return
   }
   await shell.openExternal(readableAddress(url))

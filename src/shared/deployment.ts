@@ -31,7 +31,7 @@ export const deployment = {
     /** For slide pictures, after the host that the service names: two of one region, then one of another. */
     slideUploadHosts: ['upload.lumora.example', 'upload-2.lumora.example', 'upload-south.lumora.example'],
   },
-  /** Stands for a page that is not drawn yet. */
+  /** The placeholder for a page that is not rendered yet. */
   slidePlaceholder: 'https://files.lumora.example/slides/placeholder.png',
   logos: {
     colour: 'https://files.lumora.example/logo.png',

@@ -29,7 +29,7 @@ it('reads the server that the computer was set up for, and keeps the teacher’s
   await expect.poll(() => client.invoke('get-default-server')).toBe(-1)
 })
 
-it('opens a presentation by its name as it stands, and nothing else, and warns of an old add-in', async ({
+it('opens a presentation by its literal name, and nothing else, and warns of an old add-in', async ({
   rig,
 }) => {
   const opened = await rig.fakeProgram('xdg-open')

@@ -3,15 +3,15 @@ import { once } from 'node:events'
 import { ensureCompositor } from '../../scripts/compositor'
 
 export interface TestDisplay {
-  /** Give this to the client. Where there is no Xvfb the client runs without a display. */
+  /** Pass this to the client. Without Xvfb, DISPLAY is empty. */
   env: { DISPLAY: string }
   stop(): void
 }
 
-/** Ends the program when its own input ends, which it does at the latest with the test. */
+/** Kills the program when stdin closes, at the latest when the test process exits. */
 const guarded = '"$@" & read _; kill $!'
 
-/** A screen of its own with a window manager and a compositor, on a number that is free. */
+/** Starts Xvfb on a free display number, with a window manager and a compositor. */
 export async function startDisplay(size = '1920x1080', { compositor = true } = {}): Promise<TestDisplay> {
   const programs: ChildProcess[] = []
   let stopCompositor = () => {}
@@ -20,7 +20,7 @@ export async function startDisplay(size = '1920x1080', { compositor = true } = {
     for (const program of programs.splice(0).reverse()) program.stdin?.end()
   }
 
-  /** Starts a program and gives the first thing it says. */
+  /** Starts a program and returns its first output. */
   const start = async (display: string, ...command: string[]): Promise<string> => {
     const program = spawn('sh', ['-c', guarded, 'sh', ...command], {
       env: { ...process.env, DISPLAY: display },
@@ -29,7 +29,7 @@ export async function startDisplay(size = '1920x1080', { compositor = true } = {
     programs.push(program)
     const [text = ''] = (await Promise.race([
       once(program.stdout, 'data'),
-      once(program.stdout, 'close'), // there is no such program
+      once(program.stdout, 'close'), // the program is not installed
     ])) as (Buffer | undefined)[]
     return text.toString().trim()
   }

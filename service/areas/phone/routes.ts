@@ -65,7 +65,7 @@ export function phoneRoutes(routes: Router): void {
     return scanState(findCode(call))
   })
 
-  /** Joins the class of a scheduled lesson ahead of time; nothing when the code is no reservation's. */
+  /** Joins the class of a scheduled lesson ahead of time; returns undefined if no reservation has that code. */
   routes.signedIn('POST', '/phone/calls/join-class', ({ world, person, text }) => {
     const reservation = [...reservationsOf(world).values()].find(({ code }) => code === text('code'))
     if (!reservation) return {}

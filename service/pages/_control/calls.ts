@@ -30,7 +30,7 @@ export interface State {
   update: { version: 'none' | 'minor' | 'major'; number: string }
 }
 
-/** The console of an edition lies beside its other paths. */
+/** Each edition's console is under that edition's base path. */
 const base = location.href.replace(/\/_control\/.*$/, '/_control')
 
 export const consoleOf = (host: string) => `${location.origin}/_host/${host}/_control/`

@@ -1,4 +1,4 @@
-/** The service's own CAPTCHA page: it tells the page around it the token of a person who clicked. */
+/** The service's own CAPTCHA page: after a click it posts a token to the parent page. */
 const english = new URLSearchParams(location.search).get('lang') === 'en'
 document.querySelector('#title')!.textContent = english ? 'Security check' : '安全验证'
 const button = document.querySelector<HTMLButtonElement>('#verify')!

@@ -9,7 +9,7 @@ export interface PlayablePerson {
   id: number
   name: string
   avatar: string
-  /** 1 teaches, 2 learns. */
+  /** 1 is a teacher, 2 a student. */
   occupation: number
   note: string
 }

@@ -97,5 +97,5 @@ function describeMachine(): void {
 export const writePageLine = ({ level, text }: Sends['renderer-log']): void =>
   files?.renderer.write(level === 'error' ? 'error' : 'info', String(text))
 
-/** Once updates are looked for, the main process's log leaves out debug lines. */
+/** After the first update check, the main process's log leaves out debug lines. */
 export const leaveOutDebugLines = (): void => files?.main.setLevel('info')

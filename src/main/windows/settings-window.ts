@@ -17,7 +17,7 @@ const sizes: Record<string, [width: number, height: number]> = {
 
 const isMac = () => platformProfile() === 'darwin'
 
-/** The spinner in front of the window until its page can be seen. */
+/** The spinner that covers the window until its page has rendered. */
 let loadingView: BrowserWindow | undefined
 
 /** Settings, about, help and the like: one such window at a time, each with a fresh page. */
@@ -92,7 +92,7 @@ function coverWithSpinner(win: BrowserWindow): BrowserWindow {
   return view
 }
 
-/** The settings page can be seen now. */
+/** The settings page has rendered. */
 export function stopLoadingView(): void {
   setImmediate(() => loadingView?.destroy())
 }

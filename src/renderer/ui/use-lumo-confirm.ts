@@ -22,7 +22,7 @@ interface DialogLook {
   enterConfirms?: boolean
   /** Confirm left, cancel right. */
   reverse?: boolean
-  /** For windows whose panel stands 20 pixels inside a see-through window. */
+  /** For windows whose panel is inset by 20 pixels in a transparent window. */
   noshadow?: boolean
   /** "del" makes the confirm button red. */
   confirmClass?: string

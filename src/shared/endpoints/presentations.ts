@@ -36,7 +36,7 @@ export interface LessonTags {
 export interface Endpoints {
   'POST /api/v3/lesson/presentation/new': {
     request: { title: string; width: number; height: number; version: '5.0'; slides: SlideContent[] }
-    /** One text for each slide; its id stands before the first colon. */
+    /** One text for each slide; its id comes before the first colon. */
     reply: { id: Id; slides: string[] }
   }
   'POST /api/v3/lesson/presentation/update-slides': {

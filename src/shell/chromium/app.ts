@@ -33,7 +33,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   private acceleration = true
   private started = false
   private ready = false
-  /** What is going on: a quit asks every window, an exit asks nobody. */
+  /** How the app is ending: a quit can be cancelled by a window, an exit can't. */
   private leaving: 'no' | 'quitting' | 'exiting' = 'no'
   private exitCode = 0
   private next?: RelaunchOptions
@@ -41,7 +41,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   constructor() {
     super()
     this.setMaxListeners(0)
-    // Whoever only imports this module, a test for instance, gets no browser.
+    // Importing this module, as a test does, must not start a browser.
     this.on('newListener', event => event === 'ready' && this.start())
   }
 
@@ -55,7 +55,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     shellEvents.on('close-prevented', () => (this.leaving = 'no'))
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
     if (process.connected) process.on('disconnect', () => this.onLauncherEnded())
-    // The client's first file is read to its end before anything happens: it still sets switches and folders.
+    // Let the entry module finish first: it may still set switches and paths.
     setImmediate(() => void this.launch())
   }
 
@@ -90,7 +90,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     })
   }
 
-  /** macOS hands a link to the program by an event, the other systems on its command line. */
+  /** macOS delivers a deep link as an event; other systems put it on the command line. */
   private openLink(argv: string[]): void {
     const link = argv.find(item => /^[a-z]+:\/\//.test(item))
     if (link && platformProfile() === 'darwin') this.emit('open-url', preventable(), link)
@@ -100,7 +100,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     return this.lock.held
   }
 
-  /** A desktop learns of schemes from what is installed, not from a program that runs. */
+  /** On Linux, URL schemes are registered at install time, not at run time. */
   setAsDefaultProtocolClient(): boolean {
     return false
   }
@@ -154,7 +154,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     process.exit(this.exitCode)
   }
 
-  /** Nobody is left who could insist, should a window refuse to close or only hide. */
+  /** No user can repeat this quit, so it must succeed even if a window refuses to close or only hides. */
   private onLauncherEnded(): void {
     this.quit()
     setTimeout(() => this.exit(1), 5000)
@@ -208,7 +208,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   }
 }
 
-/** A launcher that keeps a channel to this process starts the next one itself, so that it can end that too. */
+/** With an IPC channel, the launcher starts the next process itself, so that it can stop that one too. */
 async function startAgain({ execPath, args = process.argv.slice(1) }: RelaunchOptions): Promise<void> {
   const command = execPath ? [execPath, ...args] : [process.execPath, ...process.execArgv, ...args]
   if (process.send) {

@@ -24,7 +24,7 @@ export interface BrowserOptions {
 export interface OpenedPage {
   session: DevToolsSession
   targetId: string
-  /** The number of its X window, as soon as that can be used. */
+  /** The id of its X window, once that is usable. */
   wid?: Promise<number>
   /** What a window that asked for transparency got. Without a display it makes no difference. */
   transparency?: 'alpha' | 'unavailable'
@@ -43,7 +43,7 @@ export interface WindowRequest {
  */
 export class Browser {
   readonly devtools: DevToolsConnection
-  /** Resolves when the process has ended, whatever ended it. */
+  /** Resolves when the process has exited, for any reason. */
   readonly ended: Promise<void>
   private readonly process: ChildProcess
   /** The page that opens all others. */
@@ -66,7 +66,7 @@ export class Browser {
     this.process = spawn(findChromium(), switches(options, this.alphaApp), {
       stdio: ['ignore', 'ignore', process.env['SHELL_VERBOSE'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
       env: { ...process.env, ...this.alphaApp?.env, BREAKPAD_DUMP_LOCATION: options.crashDumps },
-      // Ctrl+C in a terminal is for the client, which then closes the browser in good order.
+      // Ctrl+C in a terminal is for the client, which then closes the browser gracefully.
       detached: true,
     })
     this.ended = new Promise(done => {
@@ -219,7 +219,7 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
   ]
 }
 
-/** Settings that Chromium reads from its profile only, and traces of a client that was killed. */
+/** Writes the settings that Chromium reads only from its profile, and cleans up after a killed client. */
 function prepareProfile(profile: string): void {
   const file = join(profile, 'Default', 'Preferences')
   mkdirSync(join(profile, 'Default'), { recursive: true })
@@ -237,7 +237,7 @@ function prepareProfile(profile: string): void {
     ...preferences['profile'],
     exit_type: 'Normal',
     password_manager_enabled: false,
-    // To the browser the service is a third party of every page of ours.
+    // The service's cookies are third-party cookies for all of our pages.
     cookie_controls_mode: 0,
     block_third_party_cookies: false,
   }

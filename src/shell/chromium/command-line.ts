@@ -1,6 +1,6 @@
 import type { CommandLine } from 'electron'
 
-/** Splits `--name=value` items; whatever else stands on the command line is the client's own affair. */
+/** Parses `--name=value` items and ignores all other arguments. */
 function readSwitches(items: readonly string[]): Map<string, string> {
   const switches = new Map<string, string>()
   for (const item of items) {

@@ -26,7 +26,7 @@ export class ShellCookies extends Emitter implements Partial<Omit<Cookies, keyof
 
   async remove(url: string, name: string): Promise<void> {
     const found = await this.get({ url, name })
-    // A cookie that has long expired takes the place of the old one, and goes.
+    // Overwriting a cookie with an expired one deletes it.
     const cookies = found.map(({ domain, path, secure }) => ({
       url,
       name,
@@ -79,7 +79,7 @@ function fits(cookie: Cookie, filter: CookiesGetFilter): boolean {
   return exact.every(key => filter[key] === undefined || filter[key] === cookie[key])
 }
 
-/** Reads a `Set-Cookie` header as the browser would have, had it come from the service like this. */
+/** Parses a `Set-Cookie` header into a DevTools cookie. */
 export function readSetCookie(header: string, url: string): Protocol.Network.CookieParam | undefined {
   const [pair = '', ...attributes] = header.split(';').map(part => part.trim())
   const equals = pair.indexOf('=')

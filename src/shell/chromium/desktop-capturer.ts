@@ -17,7 +17,7 @@ import { runtime } from './runtime'
 import { screen } from './screen'
 import { session } from './session'
 
-/** A display's place in device pixels, which is what screenshots and recordings use. */
+/** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => scaled(bounds, runtime().desktop?.scale ?? 1)
 
 async function thumbnailOf(area: Rectangle, limits: Size): Promise<ShellImage> {
@@ -27,7 +27,7 @@ async function thumbnailOf(area: Rectangle, limits: Size): Promise<ShellImage> {
     const pixels = await desktop.pixelsOf(area)
     return pixels.width > 0 ? encodePng(pixels, fitInto(pixels, limits)) : new ShellImage()
   }
-  // Without a display the window in front is the nearest thing to a screen.
+  // Without a display, the topmost window substitutes for the screen.
   const front = ShellBrowserWindow.getAllWindows().findLast(win => win.isVisible())
   return front ? front.webContents.capturePage() : new ShellImage()
 }
@@ -81,7 +81,7 @@ async function locate(source: string): Promise<CaptureArea> {
 ipcMain.handle(captureChannel, async (event, source: string) => {
   const area = await locate(source)
   runtime().desktop?.newWindows.hideCapturePrompts()
-  // Chromium captures only for someone who has just clicked; Electron does not mind.
+  // Chromium requires a user gesture for capture; Electron does not.
   await event.sender.executeJavaScript('0', true)
   return area
 })

@@ -63,12 +63,12 @@ export class Desktop {
     readonly atoms: Record<AtomName, number>,
     readonly shape: Shape,
     readonly hasWindowManager: boolean,
-    /** The part of a window's number that differs within one program. */
+    /** The bits of a window id that vary within one X client. */
     readonly numberMask: number,
     readonly scale: number,
   ) {
     client.on('event', event => this.onEvent(event))
-    // A window may be gone before the request about it arrives; nothing else is asked for that can fail.
+    // The only expected error is a request for a window that has just been destroyed.
     client.on('error', () => {})
     const events = eventMask.substructure | eventMask.structure | eventMask.property
     client.ChangeWindowAttributes(root, { eventMask: events })
@@ -125,7 +125,7 @@ export class Desktop {
     return Array.from({ length: Math.floor(data.length / 4) }, (_, index) => data.readInt32LE(index * 4))
   }
 
-  /** One display for each monitor, less what panels and docks take of it, in Electron's units. */
+  /** One display per monitor, with its work area, in Electron's units. */
   async displays(): Promise<{ id: number; bounds: Rectangle; workArea: Rectangle; scaleFactor: number }[]> {
     const [monitors, root, [x = 0, y = 0, width = 0, height = 0]] = await Promise.all([
       answer<Xinerama>(reply => this.client.require('xinerama', reply)).then(
@@ -150,7 +150,7 @@ export class Desktop {
     }
   }
 
-  /** Where a window is on the screen; its own idea of that is relative to the manager's frame. */
+  /** A window's screen bounds. Its own geometry is relative to the window manager's frame. */
   async boundsOf(wid: number): Promise<Rectangle> {
     const [{ width, height }, { destX: x, destY: y }] = await Promise.all([
       answer<{ width: number; height: number }>(reply => this.client.GetGeometry(wid, reply)),
@@ -179,7 +179,7 @@ export class Desktop {
       const [title, bounds] = await Promise.all([this.text(wid, '_NET_WM_NAME'), this.boundsOf(wid)])
       return { wid, title, bounds }
     })
-    const found = await Promise.allSettled(windows) // some close while they are asked
+    const found = await Promise.allSettled(windows) // some close during the query
     return found.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []))
   }
 
@@ -191,7 +191,7 @@ export class Desktop {
     return { x: Math.floor(rootX / this.scale), y: Math.floor(rootY / this.scale) }
   }
 
-  /** Takes keys for this program, whoever has the focus. False when another program has them. */
+  /** Grabs a key combination globally. Returns false if another program has grabbed it. */
   async grabKeys({ modifiers, symbol }: Keys, locks: number[], pressed: () => void): Promise<boolean> {
     const code = await this.keyCode(symbol)
     this.grabbed.set(`${modifiers}:${code}`, pressed)
@@ -213,7 +213,7 @@ export class Desktop {
     for (const lock of locks) this.client.UngrabKey(this.root, code, modifiers | lock)
   }
 
-  /** The key that has this symbol on the keyboard that is plugged in. */
+  /** The keycode of this keysym in the current layout. */
   private async keyCode(symbol: number): Promise<number> {
     const first = 8
     this.keyboard ??= answer<number[][]>(reply => this.client.GetKeyboardMapping(first, 248, reply))
@@ -232,7 +232,7 @@ export class Desktop {
     this.client.SendClientMessage(this.root, wid, this.atoms[what], 32, data)
   }
 
-  /** Takes a window from the screen in the way that window managers expect. */
+  /** Unmaps a window as ICCCM prescribes. */
   withdraw(wid: number): void {
     this.client.UnmapWindow(wid)
     const event = { name: 'UnmapNotify', event: this.root, wid, fromConfigure: false }
@@ -277,7 +277,7 @@ export function answer<T>(ask: (reply: (error: Error | null, value: T) => void) 
     ask((error, value) => {
       if (error) failed(error)
       else done(value)
-      return true // an error that is answered here is not to be raised again
+      return true // handled: the package must not emit it again
     })
   })
 }

@@ -17,7 +17,7 @@ interface Message {
 /** A DevTools session with one page, or with the browser itself. */
 export class DevToolsSession {
   private readonly events = new EventEmitter().setMaxListeners(0)
-  /** Resolves when the page has closed, or when nobody is interested in it any more. */
+  /** Resolves when the page has closed, or the session is disposed. */
   readonly ended = new Promise<void>(done => this.events.once('ended', done))
 
   constructor(
@@ -32,7 +32,7 @@ export class DevToolsSession {
     return this.connection.send(method, params[0], this.id) as Promise<Commands[M]['returnType']>
   }
 
-  /** Sends without waiting for the outcome: the page may be closing at this very moment. */
+  /** Sends and ignores the result, because the page may be closing. */
   tell<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void {
     this.send(method, ...params).catch(() => {})
   }
@@ -42,7 +42,7 @@ export class DevToolsSession {
     return () => this.events.off(event, listener)
   }
 
-  /** The session of a part of this page that has its own process. */
+  /** The session of a child target, such as an out-of-process frame. */
   child(id: string): DevToolsSession {
     return this.connection.session(id)
   }
@@ -59,7 +59,7 @@ export class DevToolsSession {
 
 /**
  * While requests are watched, every message of every socket is reported as well. Those are many and large,
- * and nobody wants them twice.
+ * so they are dropped unparsed.
  */
 const noise = Buffer.from('{"method":"Network.webSocketFrame')
 
@@ -90,7 +90,7 @@ export class DevToolsConnection {
         unfinished = []
         start = end + 1
         if (text.subarray(0, noise.length).equals(noise)) continue
-        // Each by itself: where a listener fails, the other messages of this piece still arrive.
+        // Dispatched separately, so that a throwing listener does not lose the rest of the chunk.
         queueMicrotask(() => this.receive(JSON.parse(text.toString()) as Message))
       }
       unfinished.push(piece.subarray(start))

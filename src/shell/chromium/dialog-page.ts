@@ -6,7 +6,7 @@ export interface DialogContent {
   checkbox?: { label: string; checked: boolean }
   /** For dialogs about files: the entries of the folder that is open. */
   folder?: { path: string; entries: { name: string; folder: boolean }[] }
-  /** What is typed in already. */
+  /** The input's initial text. */
   name?: string
   buttons: string[]
   defaultButton: number
@@ -33,7 +33,7 @@ interface Node {
 }
 declare const document: { title: string; body: Node; createElement(name: string): Node }
 
-/** Runs in the dialog's page: shows the content and resolves with what the person does next. */
+/** Runs in the dialog's page: shows the content and resolves with the user's next action. */
 export function showDialog(content: DialogContent): Promise<DialogAnswer> {
   const make = (name: string, properties: object, ...children: (Node | string)[]): Node => {
     const node = Object.assign(document.createElement(name), properties)

@@ -16,7 +16,7 @@ import { showDialog, type DialogAnswer, type DialogContent } from './dialog-page
 import { callInPage } from './page-script'
 import { dialogPage } from './page-server'
 
-/** A dialog is a window like others, so tests can answer it as a person does. */
+/** A dialog is an ordinary window, so tests can operate it like a user. */
 async function ask<T>(
   parent: ShellBrowserWindow | undefined,
   title: string,
@@ -45,7 +45,7 @@ async function ask<T>(
 const inChinese = () => app.getLocale().startsWith('zh')
 const cancel = () => (inChinese() ? '取消' : 'Cancel')
 
-/** Both forms of Electron's calls: with the window that asks, and without. */
+/** Accepts both of Electron's overloads: with and without a parent window. */
 function readArguments<Options>(args: unknown[]): [ShellBrowserWindow | undefined, Options] {
   const [first, second] = args
   return first instanceof ShellBrowserWindow ? [first, second as Options] : [undefined, first as Options]
@@ -136,7 +136,7 @@ async function showMessageBox(...args: unknown[]): Promise<MessageBoxReturnValue
   return { response: answer?.button ?? cancelId, checkboxChecked: answer?.checked ?? checkboxChecked }
 }
 
-/** `alert` has one button, `confirm` and `prompt` have a second one to say no. */
+/** `alert` has one button, `confirm` and `prompt` also have Cancel. */
 export async function askForPage(win: ShellBrowserWindow, type: string, message: string): Promise<boolean> {
   const yes = inChinese() ? '确定' : 'OK'
   const buttons = type === 'alert' ? [yes] : [cancel(), yes]

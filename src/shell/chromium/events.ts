@@ -18,8 +18,8 @@ export function preventable<T extends object>(details?: T): T & Preventable {
 }
 
 /**
- * The base of all that has events. Electron can do more than this shell, and the types are Electron's: to
- * call what is missing says so.
+ * Base class of the shell's emitters. Electron's types declare more than this shell implements; calling a
+ * missing member throws a clear error.
  */
 export class Emitter extends EventEmitter {}
 Object.setPrototypeOf(
@@ -39,13 +39,13 @@ Object.setPrototypeOf(
 export const shellEvents = new EventEmitter()
 
 /**
- * Whoever still uses a window after it has closed gets an error in Electron, which ends the client. It is
- * the same here, so that the mistake is found on every system.
+ * Electron throws when a destroyed window is used. So does this shell, so that the mistake is found on
+ * every system.
  */
 export function retire(object: EventEmitter): void {
   const former = Object.getPrototypeOf(object) as object
   const alive = new Set<string | symbol>(['isDestroyed', ...Object.keys(EventEmitter.prototype)])
-  // The desktop still reports to `onFocus` and the like while it clears the window away.
+  // X events still reach `onFocus` and similar handlers during teardown.
   const isAlive = (key: string | symbol) => alive.has(key) || /^(on[A-Z]|constructor$)/.test(String(key))
   const destroyed = () => {
     throw new TypeError('Object has been destroyed')

@@ -20,7 +20,7 @@ export function resolveHost(rules: string, host: string, port: string): { host: 
   return { host, port }
 }
 
-/** A certificate that `--ignore-certificate-errors-spki-list` names is as good for us as for the pages. */
+/** Trusts the certificates listed in `--ignore-certificate-errors-spki-list`, as pages do. */
 function isTrusted(socket: TLSSocket): boolean {
   if (socket.authorized) return true
   const certificate = new X509Certificate(socket.getPeerCertificate(true).raw)

@@ -5,7 +5,7 @@ interface Shortcut extends Keys {
   action(): void
 }
 
-/** A lock key that is on must not switch the shortcuts off. */
+/** Shortcuts must also work with Caps Lock or Num Lock on. */
 const locks = [0, 2 /* caps */, 16 /* num */, 18]
 
 const shortcuts = new Map<string, Shortcut>()
@@ -21,8 +21,8 @@ function find(accelerator: string): Shortcut | undefined {
 }
 
 /**
- * Keys that act whichever program has the focus. Another program may hold one of them already; the X server
- * says so later than Electron's API could pass on, so then it is only logged.
+ * System-wide shortcuts. The X server reports a conflict with another program asynchronously, too late for
+ * `register` to return false, so it is only logged.
  */
 export const globalShortcut = {
   register(accelerator: string, action: () => void): boolean {

@@ -27,7 +27,7 @@ const parts: Record<string, unknown> = {
   session,
 }
 
-/** A part of Electron that is not here says so when it is used; importing it does no harm. */
+/** An unimplemented Electron module throws when it is used, not when it is imported. */
 function missing(name: string): unknown {
   const complain = (_target: unknown, member?: unknown) => {
     const what = typeof member === 'string' ? `${name}.${member}` : name

@@ -11,13 +11,13 @@ export interface SecondInstance {
 }
 
 /**
- * One running client for each user-data folder. The lock is a socket name, which the kernel forgets with
- * the process: a killed client leaves nothing behind that could be in the way. A later instance tells its
+ * One running client for each user-data folder. The lock is a socket name, which the kernel releases with
+ * the process, so a killed client leaves no stale lock. A later instance sends its
  * command line over a second socket whose name only the folder's owner can read.
  */
 export class InstanceLock {
   private sockets: Server[] = []
-  /** The later instance must not end before it has said why it was started. */
+  /** The later instance must not exit before it has sent its command line. */
   told: Promise<void> = Promise.resolve()
 
   get held(): boolean {

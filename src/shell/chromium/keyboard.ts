@@ -1,4 +1,4 @@
-/** A combination of keys as X knows it. */
+/** A key combination in X terms. */
 export interface Keys {
   modifiers: number
   symbol: number
@@ -37,7 +37,7 @@ const symbols: Record<string, number> = {
   plus: 0x2b,
 }
 
-/** Reads Electron's way to write shortcuts, such as "CommandOrControl+Shift+l". */
+/** Parses an Electron accelerator, such as "CommandOrControl+Shift+l". */
 export function readAccelerator(accelerator: string): Keys | undefined {
   const parts = accelerator.toLowerCase().split('+')
   const key = parts.pop() ?? ''

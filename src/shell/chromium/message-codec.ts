@@ -1,5 +1,5 @@
 export interface MessageCodec {
-  /** Text when everything fits into it, else bytes. */
+  /** A string, or bytes if the message holds binary data. */
   encode(message: unknown): string | Uint8Array<ArrayBuffer>
   decode(data: string | ArrayBuffer | Uint8Array): unknown
   /** Several encoded texts as one; decoding it gives them as a list. */
@@ -132,7 +132,7 @@ export function createMessageCodec(isProxy: (value: object) => boolean = () => f
       const bytes: Uint8Array[] = []
       const text = JSON.stringify(pack(message, bytes))
       if (bytes.length === 0) return text
-      // How long the text is, the text, then all the bytes in the order in which the text names them.
+      // Layout: the text's length, the text, then the binary parts in order of reference.
       const encoded = new TextEncoder().encode(text)
       const size = bytes.reduce((sum, part) => sum + part.byteLength, 4 + encoded.byteLength)
       const whole = new Uint8Array(size)

@@ -6,7 +6,7 @@ export interface Pixels extends Size {
   data: Buffer
 }
 
-/** A picture in PNG. */
+/** A PNG image. */
 export class ShellImage implements Partial<NativeImage> {
   constructor(private readonly png: Buffer = Buffer.alloc(0)) {}
 
@@ -23,14 +23,14 @@ export class ShellImage implements Partial<NativeImage> {
   }
 
   getSize(): Size {
-    // The size stands at a fixed place of every PNG.
+    // The PNG header has the size at a fixed offset.
     return this.isEmpty()
       ? { width: 0, height: 0 }
       : { width: this.png.readUInt32BE(16), height: this.png.readUInt32BE(20) }
   }
 }
 
-/** The largest size with the same sides that fits. */
+/** The largest size that fits and keeps the aspect ratio. */
 export function fitInto({ width, height }: Size, limits: Size): Size {
   const scale = Math.min(1, limits.width / width, limits.height / height)
   return { width: Math.round(width * scale), height: Math.round(height * scale) }

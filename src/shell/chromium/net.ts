@@ -3,7 +3,7 @@ import type { Net } from 'electron'
 /** Requests of the main process, which follow the same resolver and certificate rules as the pages'. */
 export const net = {
   async fetch(...request: Parameters<typeof import('./fetch').fetchAsPages>) {
-    const { fetchAsPages } = await import('./fetch') // only a few clients get here, and none at its start
+    const { fetchAsPages } = await import('./fetch') // rarely needed, and never at start-up
     return fetchAsPages(...request)
   },
 } as unknown as Pick<Net, 'fetch'>

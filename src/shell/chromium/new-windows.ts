@@ -6,11 +6,11 @@ const offScreen = -20_000
 
 interface PendingWindow {
   width: number
-  /** Where the browser meant to put it. */
+  /** The position that the browser requested. */
   at: [x: number, y: number]
-  /** Kept from the screen. */
+  /** Held off screen. */
   held: boolean
-  /** Stays there for good: it would be in the picture when a page captures the screen. */
+  /** Never shown: it would appear in screen captures. */
   unwanted: boolean
 }
 
@@ -34,12 +34,12 @@ export class NewWindows {
     return new Promise(found => this.expected.push({ width, found }))
   }
 
-  /** For a moment keeps the browser from asking what to capture, and from saying that it does. */
+  /** Temporarily hides the browser's capture picker and its sharing notice. */
   hideCapturePrompts(): void {
     this.hidePromptsUntil = Date.now() + 3000
   }
 
-  /** Says whether the event concerned a window that is still on its way. */
+  /** Returns true if the event was for a window that is still being opened. */
   onEvent(event: XEvent): boolean {
     if (event.name === 'CreateNotify') {
       if (event.parent === this.desktop.root && !event.overrideRedirect) this.track(event)
@@ -70,7 +70,7 @@ export class NewWindows {
     setTimeout(() => void this.recognize(wid, true), 10)
   }
 
-  /** The browser's real windows have their class from the first moment on, its questions and notices never. */
+  /** The browser's real windows have a WM_CLASS from the start; its prompts and notices have none. */
   private async recognize(wid: number, settled = false): Promise<void> {
     const [name, className] = (await this.desktop.text(wid, 'WM_CLASS')).split('\0')
     const candidate = this.pending.get(wid)
@@ -82,7 +82,7 @@ export class NewWindows {
     if (isOurs || candidate.unwanted) this.hold(wid, candidate)
   }
 
-  /** The window manager leaves such a window alone: nobody draws a frame around it or gives it the focus. */
+  /** Override-redirect: the window manager neither frames nor focuses it. */
   private hold(wid: number, candidate: PendingWindow): void {
     candidate.held = true
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
@@ -117,7 +117,7 @@ export class NewWindows {
     else this.showUnexpected(wid, at)
   }
 
-  /** Windows of one program have numbers that begin alike. */
+  /** The window ids of one X client share their high bits. */
   private isOfBrowser(wid: number): boolean {
     const beginning = (number: number) => number & ~this.desktop.numberMask
     return beginning(wid) === beginning(this.lastOurs)

@@ -8,24 +8,24 @@ import { programFolder } from './paths'
 
 const withoutHash = (address = '') => address.replace(/#.*/, '')
 
-/** Which page a window shows, and how it gets from one to the next. */
+/** A window's current URL and its navigations. */
 export abstract class PageLoading
   extends Emitter
   implements Partial<Omit<WebContents, keyof EventEmitter | 'session' | 'capturePage'>>
 {
   protected url = ''
   protected loading = false
-  /** Between the moment at which the page begins to leave and the one at which the next is there. */
+  /** True from the start of a navigation until it commits. */
   protected leaving = false
   private page?: DevToolsSession
-  /** Asked for before there was a window to show it. */
+  /** Requested before the window existed. */
   private waitingUrl?: string
-  /** What the main process has asked for; it is not asked whether the page may go there. */
+  /** The URL that the main process requested. It does not trigger 'will-navigate'. */
   private ownNavigation?: string
 
   loadURL(url: string): Promise<void> {
     const loaded = this.untilLoaded(url)
-    loaded.catch(() => {}) // whoever does not wait for the page listens to 'did-fail-load'
+    loaded.catch(() => {}) // callers that don't await it listen to 'did-fail-load'
     this.loading = true
     if (this.page) this.navigate(url)
     else this.waitingUrl = url
@@ -62,7 +62,7 @@ export abstract class PageLoading
     return this.loadURL(url.href)
   }
 
-  /** What a window that is about to open should open with. */
+  /** The initial URL of a window that is about to open. */
   addressToOpen(): string | undefined {
     const url = this.waitingUrl
     this.waitingUrl = undefined
@@ -105,7 +105,7 @@ export abstract class PageLoading
     return !event.defaultPrevented
   }
 
-  /** Another document begins; what was known of the one before it holds no longer. */
+  /** Resets the state for a new document. */
   protected abstract onNewDocument(): void
 
   protected follow(page: DevToolsSession, mainFrameId: string, isAppWindow: boolean): void {
@@ -154,7 +154,7 @@ export abstract class PageLoading
 
   private startLoading(page: DevToolsSession): void {
     this.page = page
-    // Asked for while the window was opening with something else.
+    // Requested while the window was opening another URL.
     const url = this.addressToOpen()
     if (url) this.navigate(url)
   }

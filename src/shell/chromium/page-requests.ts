@@ -6,25 +6,25 @@ import { changeRequestHeaders, changeResponseHeaders, heldBack, rulesChanged } f
 type Paused = Protocol.Fetch.RequestPausedEvent
 type Entry = Protocol.Fetch.HeaderEntry
 
-/** What a page wants to know about its own requests. */
+/** Callbacks about a page's requests. */
 export interface RequestWatcher {
   readonly id: number
-  /** Whether anyone wants to be asked before the page goes to another address. */
+  /** Whether 'will-navigate' has a listener. */
   asksToNavigate?(): boolean
   mayNavigate?(url: string, frameId: string): boolean
-  /** A certificate that the browser does not trust: use it all the same? */
+  /** Decides whether to accept an untrusted certificate. */
   acceptCertificate(url: string, problem: string): Promise<boolean>
-  /** False while the page is on its way to another one: the number may still be the old one's. */
+  /** False during a navigation, when the process id may still be the old document's. */
   onProcess?(pid: number): boolean
 }
 
 /** Intercepts the requests of a page, or of a frame with a process of its own, as far as there are rules for them. */
 export class PageRequests {
   private watchesNetwork = false
-  /** Cookies are missing in the paused response; they come by another way, sooner or later. */
+  /** A paused response has no cookies; they arrive in a separate event, before or after it. */
   private readonly rawHeaders = new Map<string, string[]>()
   private readonly awaited = new Map<string, () => void>()
-  /** Requests that have left the machine. What comes from the cache has no cookies to wait for. */
+  /** Requests that went to the network. Cached responses have no cookies to wait for. */
   private readonly sent = new Set<string>()
 
   constructor(
@@ -69,7 +69,7 @@ export class PageRequests {
     else this.session.tell('Fetch.disable')
   }
 
-  /** A new document may run in another process. Nothing tells which, but the numbers of its requests do. */
+  /** A new document may run in another process. Only its request ids reveal the process id. */
   expectProcess(): void {
     if (this.watcher.onProcess) this.watchNetwork(true)
   }
@@ -77,7 +77,7 @@ export class PageRequests {
   private learnProcess(requestId: string): void {
     const [, process] = /^(\d+)\.\d+$/.exec(requestId) ?? []
     if (!process) return
-    const pid = Number(process) % 1_000_000_000 // in a sandbox it stands behind a billion
+    const pid = Number(process) % 1_000_000_000 // the sandbox adds an offset of one billion
     if (this.watcher.onProcess?.(pid)) this.watchNetwork(false)
   }
 
@@ -149,12 +149,12 @@ export class PageRequests {
     if (this.sent.has(networkId) && !this.rawHeaders.has(networkId)) {
       await new Promise<void>(done => {
         this.awaited.set(networkId, done)
-        setTimeout(done, 1000) // rather without its cookies than never
+        setTimeout(done, 1000) // continue without the cookies
       })
       this.awaited.delete(networkId)
     }
     const cookies = this.rawHeaders.get(networkId) ?? []
-    this.forget(networkId) // a redirect goes on under the same number
+    this.forget(networkId) // a redirect reuses the request id
     return cookies
   }
 
@@ -163,7 +163,7 @@ export class PageRequests {
     this.sent.delete(networkId)
   }
 
-  /** The browser has judged the cookies as they came; what a rule has made of them is put there by hand. */
+  /** The browser has already processed the original cookies, so those that a rule changed are set explicitly. */
   private async storeCookies(url: string, before: Entry[], after: Entry[]): Promise<void> {
     if (text(before) === text(after)) return
     const wanted = after.map(({ value }) => readSetCookie(value, url))

@@ -2,7 +2,7 @@ import { captureSources, type ChosenSource, type CaptureArea } from './screen-ca
 import { createMessageCodec, type MessageCodec } from './message-codec'
 import { blockBrowserDefaults, moveByTitleBar, reportKeys } from './page-window'
 
-// This file is built with the main process, whose types know no pages: what it uses of them stands here.
+// This file is compiled with the main process, which has no DOM types; the few it needs are declared here.
 declare const window: object
 declare const location: { readonly host: string; readonly href: string }
 declare const reportError: (error: unknown) => void
@@ -17,7 +17,7 @@ declare const WebSocket: {
   }
 }
 
-/** What a page and the main process say to each other over the message socket. */
+/** A message on the socket between a page and the main process. */
 export type PageMessage =
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
@@ -31,7 +31,7 @@ export type MainMessage =
   | { kind: 'failure'; id: number; message: string }
 
 export interface PageSettings {
-  /** Where pages of the program come from; nothing else gets a preload. */
+  /** The origin of our pages; no other gets the preload. */
   origin: string
   /** Path of this page's message socket. It holds a secret that only this script sees. */
   socket: string
@@ -157,7 +157,7 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
   preload(require, module, module.exports, process)
 }
 
-// Run from its TypeScript source the shell has helper calls in its functions that a page does not know.
+// Under tsx, functions contain calls to a helper that the page lacks.
 const helpers = 'const __name = value => value;'
 
 /** Source text that calls a function of ours in a page; it must not use anything from outside itself. */

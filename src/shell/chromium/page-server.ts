@@ -31,7 +31,7 @@ export class PageServer {
     this.http.on('upgrade', (request: IncomingMessage, stream, head) => {
       const url = new URL(request.url ?? '/', pageOrigin)
       const accept = this.sockets.get(url.pathname)
-      // Other programs and other sites can reach this port too. They know neither the path nor our origin.
+      // Other programs and other sites can reach this port too. They have neither the path nor our origin.
       if (!accept || request.headers.origin !== pageOrigin) return stream.destroy()
       upgrader.handleUpgrade(request, stream, head, socket => {
         accept(socket, url.searchParams.get('page') ?? '')
@@ -42,7 +42,7 @@ export class PageServer {
     return (this.http.address() as AddressInfo).port
   }
 
-  /** Gives the path at which `accept` takes message sockets, and a way to stop. */
+  /** Returns the path at which `accept` receives message sockets, and a function that unregisters it. */
   takeSockets(secret: string, accept: (socket: WebSocket, pageUrl: string) => void): [string, () => void] {
     const path = `${shellPath}messages/${secret}`
     this.sockets.set(path, accept)
@@ -51,7 +51,7 @@ export class PageServer {
 
   private answer(request: IncomingMessage, response: ServerResponse): void {
     const refuse = (status: number) => response.writeHead(status).end()
-    // A site could point its own name at this port; then it is not our pages that ask.
+    // Guards against DNS rebinding.
     if (request.headers.host !== host) return void refuse(403)
     const url = new URL(request.url ?? '/', pageOrigin)
     if (url.pathname.startsWith(shellPath)) {

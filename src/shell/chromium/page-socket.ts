@@ -8,7 +8,7 @@ import { runtime } from './runtime'
 const codec = createMessageCodec(types.isProxy)
 
 interface Listener {
-  /** A new document of ours has begun. */
+  /** One of our documents has connected. */
   onPage(url: string): void
   onMessage(message: PageMessage): void
 }

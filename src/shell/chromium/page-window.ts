@@ -1,6 +1,6 @@
 import type { PageMessage } from './page-script'
 
-// These functions run in pages, though they are built with the main process, whose types know no pages. They
+// These functions run in pages, though they are built with the main process, which has no DOM types. They
 // are sent there as text and use nothing from outside themselves.
 interface PageEvent {
   readonly button: number
@@ -114,7 +114,7 @@ export function blockBrowserDefaults(): void {
     if (ofBrowser.test(key) && !inText) event.preventDefault()
   })
   if (self !== top) return
-  // Closing a window must be a question, as only questions reach the main process. Leaving the page is none.
+  // Closing must raise a beforeunload prompt, because only that reaches the main process. Navigating must not.
   let leaving = false
   navigation.addEventListener('navigate', event => (leaving = !event.hashChange))
   window.addEventListener('beforeunload', event => {

@@ -26,7 +26,7 @@ function userFolder(kind: 'DESKTOP' | 'DOCUMENTS' | 'DOWNLOAD', usual: string): 
     const listed = new RegExp(`^XDG_${kind}_DIR="(.+)"$`, 'm').exec(list)?.[1]
     if (listed) return listed.replace('$HOME', home)
   } catch {
-    // No desktop has written the list: the usual place it is.
+    // There is no user-dirs file: use the default.
   }
   return join(home, usual)
 }

@@ -1,6 +1,6 @@
 /**
- * Parts of Electron with nothing behind them here. What the client asks of them is remembered, so that the
- * code above runs and its effect can be read back.
+ * Electron modules that have no effect on Linux. They record their calls, so that the client's code runs and
+ * tests can read the result.
  */
 import type { CrashReporterStartOptions, Menu as ElectronMenu, MenuItemConstructorOptions } from 'electron'
 import { spawn } from 'node:child_process'
@@ -39,7 +39,7 @@ function open(target: string): Promise<void> {
 
 export const shell = {
   openExternal: open,
-  /** Resolves with what went wrong, as a text; empty on success. */
+  /** Resolves with an error message, or an empty string on success. */
   openPath: (path: string) => open(path).then(() => '', String),
   showItemInFolder: (path: string) => void open(dirname(path)).catch(console.error),
 }

@@ -9,7 +9,7 @@ import { screen } from './screen'
 export interface Runtime {
   browser: Browser
   server: PageServer
-  /** None when there is no display; then the browser runs headless. */
+  /** Undefined without a display; the browser then runs headless. */
   desktop?: Desktop
 }
 
@@ -35,7 +35,7 @@ export async function startRuntime(options: {
   return (current = { browser, server, desktop })
 }
 
-/** What windows and sessions work with; they can be made only once the application is ready. */
+/** The browser and desktop that windows and sessions use. Available once the app is ready. */
 export function runtime(): Runtime {
   if (!current) throw new Error('Cannot do this before app is ready')
   return current

@@ -67,7 +67,7 @@ export class ShellWebContents extends PageLoading {
   }
 
   private onMessage(message: PageMessage): void {
-    if (this.destroyed) return // it came together with the one that has closed the window
+    if (this.destroyed) return // batched with a message that closed the window
     if (message.kind === 'drag') return this.window.drag(message.phase, message.x, message.y)
     if (message.kind === 'close') return this.window.onCloseRequest()
     if (message.kind === 'key') return onPageKey(message.accelerator)
@@ -86,7 +86,7 @@ export class ShellWebContents extends PageLoading {
     const { id } = message
     answerInvoke(message.channel, event, message.args)
       .then(value => this.destroyed || this.socket.send({ kind: 'answer', id, value }))
-      // Only the message: the stack of the main process is nobody else's business.
+      // Only the message: pages must not see the main process's stack.
       .catch(error => this.destroyed || this.socket.send({ kind: 'failure', id, message: String(error) }))
   }
 
@@ -124,7 +124,7 @@ export class ShellWebContents extends PageLoading {
     this.devtools = session
     this.targetId = targetId
     session.on('Page.frameStartedNavigating', () => this.requests?.expectProcess())
-    // A window that nobody has clicked yet would close without a question.
+    // Without user activation, a window closes without the beforeunload prompt.
     session.on('Page.domContentEventFired', () => {
       session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     })
@@ -212,7 +212,7 @@ export class ShellWebContents extends PageLoading {
     })
   }
 
-  /** A page that does not answer for half a minute hangs, and nobody but the main process can tell. */
+  /** A page that does not answer a ping within 30 s is reported as unresponsive. */
   private watchForHangs(session: DevToolsSession): void {
     let hangs = false
     const ask = () => {

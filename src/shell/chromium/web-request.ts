@@ -15,7 +15,7 @@ type Entry = { name: string; value: string }
 type ResourceType = Protocol.Network.ResourceType
 type TypeName = NonNullable<WebRequestFilter['types']>[number]
 
-/** Electron's names for what a request is for; what is missing here goes by 'other'. */
+/** Electron's resource types; any that is not listed is 'other'. */
 const typeNames: Partial<Record<ResourceType, TypeName>> = {
   Document: 'mainFrame',
   Stylesheet: 'stylesheet',
@@ -55,7 +55,7 @@ class ShellWebRequest implements Partial<WebRequest> {
 /** A request is intercepted only if a rule matches its URL. */
 export const webRequest = new ShellWebRequest()
 
-/** Electron takes a listener, a filter with a listener, or nothing at all to take the rule back. */
+/** Electron takes a listener, a filter with a listener, or null to remove the rule. */
 function readRule(args: unknown[]): Rule<never, never> | undefined {
   const listener = args.find(arg => typeof arg === 'function') as Rule<never, never>['listener'] | undefined
   const filter = args.find(arg => typeof arg === 'object' && arg !== null) as WebRequestFilter | undefined
@@ -104,7 +104,7 @@ export interface RequestInfo {
   webContentsId: number
 }
 
-/** What the rule wants to be different; undefined if the rule does not match. */
+/** The rule's changes, or undefined if it does not match. */
 async function ask<Details, Response>(
   rule: Rule<Details, Response> | undefined,
   request: RequestInfo,
@@ -114,7 +114,7 @@ async function ask<Details, Response>(
   return new Promise<Response>(done => rule.listener(details, done))
 }
 
-/** The headers to send, or none when the request is not to be made. */
+/** The headers to send, or undefined if the request is cancelled. */
 export async function changeRequestHeaders(
   request: RequestInfo,
   headers: Record<string, string>,
@@ -124,7 +124,7 @@ export async function changeRequestHeaders(
   return cancel ? undefined : (requestHeaders as Record<string, string>)
 }
 
-/** The status and headers that the page is to see, or none when the response is refused. */
+/** The status and headers that the page is to see, or undefined if the response is cancelled. */
 export async function changeResponseHeaders(
   request: RequestInfo,
   statusCode: number,

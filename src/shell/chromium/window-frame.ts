@@ -1,7 +1,7 @@
 import type { Rectangle } from 'electron'
 import type { OpenedPage } from './browser'
 
-/** What happens to a window from outside: the teacher, the window manager or the browser did it. */
+/** Window events caused by the user, the window manager or the browser. */
 export interface FrameListener {
   onBounds(bounds: Rectangle): void
   onFocus(focused: boolean): void
@@ -20,7 +20,7 @@ export interface FrameOptions {
   focusable: boolean
 }
 
-/** A window as the desktop sees it. What is asked before the window exists is done when it does. */
+/** The native side of a window. Calls made before it exists are queued. */
 export interface WindowFrame {
   attach(page: OpenedPage): void
   place(bounds: Rectangle, limits: SizeLimits): void
@@ -39,6 +39,6 @@ export interface WindowFrame {
   setSkipTaskbar(skip: boolean): void
   setOnAllWorkspaces(on: boolean): void
   setClickThrough(on: boolean): void
-  /** The number by which other programs know the window. */
+  /** The native window id. */
   readonly handle: number
 }

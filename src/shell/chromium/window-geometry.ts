@@ -8,7 +8,7 @@ import { screen } from './screen'
 import type { FrameListener, WindowFrame } from './window-frame'
 import { X11Frame } from './x11-frame'
 
-/** How long a window must rest before it counts as moved or resized. */
+/** Debounce delay of the events that end a move or resize. */
 const restTime = 100
 
 /** Where a window is and how large: its bounds, its limits, full screen and the maximized state. */
@@ -18,7 +18,7 @@ export abstract class WindowGeometry
 {
   protected readonly frame: WindowFrame
   private bounds: Rectangle
-  /** What the listeners have been told. */
+  /** The bounds last reported to listeners. */
   private told: Rectangle
   /** Where to return to from full screen and from the maximized state. */
   private normal: Rectangle
@@ -123,7 +123,7 @@ export abstract class WindowGeometry
 
   // ── Limits
 
-  /** Electron gives a window that is made too small its smallest size. */
+  /** Like Electron, clamps the size to the minimum. */
   private withinLimits(length: number, side: 0 | 1): number {
     const maximum = this.maximum[side] || Infinity
     return Math.round(Math.max(Math.min(length, maximum), this.minimum[side], 1))

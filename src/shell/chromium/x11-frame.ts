@@ -218,7 +218,7 @@ export class X11Frame implements WindowFrame {
     return scaled(this.withinBorder(bounds), 1 / this.desktop.scale)
   }
 
-  /** Electron speaks of the whole window, X of what is inside the manager's border, in device pixels. */
+  /** Electron's bounds include the window manager's border; X's exclude it and are in device pixels. */
   private withinBorder(bounds: Rectangle): Rectangle {
     const { x, y, width, height } = scaled(bounds, this.desktop.scale)
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border
@@ -265,7 +265,7 @@ export class X11Frame implements WindowFrame {
         return this.report()
       case 'FocusIn':
       case 'FocusOut':
-        // 5 and above: the pointer's way of having the focus, not the window's.
+        // Details 5 and above are about pointer focus, not the window's.
         // 2: between the holder and the window inside it.
         if (byKeyGrab || event.detail === 2 || (event.detail ?? 0) >= 5) return
         this.focused = event.name === 'FocusIn'
@@ -297,7 +297,7 @@ export class X11Frame implements WindowFrame {
     }
   }
 
-  /** Tells where the window really is, once the manager has had time to do what it was asked. */
+  /** Reports the actual bounds once the window manager has had time to apply the request. */
   private async report(): Promise<void> {
     const inner = await this.desktop.boundsOf(this.wid).catch(() => undefined)
     if (!inner || !this.mapped) return

@@ -27,7 +27,7 @@ export interface PresentationsState {
   slideIndex: number
   /** Build step of the current slide; -1 when it has none. */
   step: number
-  /** The add-in's show stands on the black page after its last slide. */
+  /** The add-in's show is on the black page after its last slide. */
   isEnd: boolean
   /** How many students find a slide unclear, by slide index. */
   presentationTag: number[]

@@ -1,5 +1,5 @@
 /**
- * The smallest client there is: it does in its main process whatever a test sends it. The test's functions
+ * A minimal client that runs in its main process whatever a test sends it. The test's functions
  * arrive as source text and get the shell as their first argument.
  */
 import * as shell from '@/shell'
@@ -7,7 +7,7 @@ import * as shell from '@/shell'
 const { app } = shell
 const name = <T>(value: T): T => value // the build names functions by this helper
 
-/** Whoever has started this client may be gone. */
+/** The parent process may have exited. */
 const tell = (message: object) => void (process.connected && process.send?.(message))
 
 process.on('message', async ({ id, code, argument }: { id: number; code: string; argument: unknown }) => {

@@ -12,7 +12,7 @@ type Message = { id?: number; value?: unknown; problem?: string; event?: string;
 export interface Fixture {
   /** Runs a function in the main process. It sees nothing of the test but its argument. */
   run<T, A>(code: (shell: Shell, argument: A) => T, argument?: A): Promise<Awaited<T>>
-  /** What `app` has told since the start. */
+  /** The events that `app` has emitted so far. */
   events: string[]
   argvOfSecond: string[][]
   process: ChildProcess

@@ -17,7 +17,7 @@ export const checkin = (lessonId: Id, source: number) =>
 export const checkinByCode = (inviteCode: string, source: number) =>
   callService('POST', API.index.lesson_checkin, { source, inviteCode, joinIfNotIn: true })
 
-// These return nothing if the request fails.
+// These return undefined if the request fails.
 export const getLesson = async () => (await callService('GET', API.teacher.get_lesson)).data
 export const getUniversity = async () => (await callService('GET', API.teacher.get_university)).data
 export const getInvitation = async () => (await callService('GET', API.teacher.get_invitation)).data

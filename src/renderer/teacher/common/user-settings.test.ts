@@ -16,7 +16,7 @@ const configs: [string, Record<string, unknown>, object][] = [
     },
   ],
   [
-    'groups, and what stands at the top',
+    'groups and top-level fields',
     {
       joinWithAudio: true,
       show_presentation: 'film',
