@@ -9,6 +9,8 @@ it('lets a student scan a lesson, and keeps the student in it over a reload', as
   await phone.getByRole('button', { name: '扫一扫' }).click()
   await phone.getByRole('link').click()
   await phone.getByText('已进入课堂').waitFor()
+  // A dynamic code would have expired by the time of a reload.
+  await expect.poll(() => phone.url()).not.toContain('join=')
 
   await phone.reload()
   await phone.getByText('已进入课堂').waitFor()

@@ -137,6 +137,29 @@ onX11('a transparent window can refuse to close, reloads itself and keeps local 
   await expect.poll(state, soon).toEqual(['yes', 'undefined', 1])
 })
 
+onX11('a child window stays above its always-on-top parent, and closes with it', async () => {
+  const { client, person, pixel } = await openOverlay()
+  await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
+  await client.run(async ({ BrowserWindow }, page) => {
+    const [parent] = BrowserWindow.getAllWindows()
+    const bounds = { x: 250, y: 50, width: 300, height: 150 }
+    await new BrowserWindow({ ...bounds, parent, frame: false, focusable: false }).loadFile(page)
+  }, page)
+  await expect.poll(() => pixel(300, 130), soon).toEqual(green)
+  await person.click(150, 220)
+  await call(client, 'moveTop')
+  await wait(300)
+  await expect.poll(() => pixel(300, 130), soon).toEqual(green)
+
+  const left = await client.run(({ BrowserWindow }) => {
+    const [parent] = BrowserWindow.getAllWindows()
+    new BrowserWindow({ show: false }) // keeps the app running
+    parent!.destroy()
+    return BrowserWindow.getAllWindows().length
+  })
+  expect(left).toBe(1)
+})
+
 onX11('without a compositor the window is opaque and its page is told to drop the margin', async () => {
   const { client, pixel } = await openOverlay({ compositor: false })
   await expect.poll(() => pixel(700, 150), soon).toEqual([255, 255, 255])

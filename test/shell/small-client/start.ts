@@ -42,8 +42,8 @@ export function newFolder(): string {
 
 /** The browser of a killed client needs a moment to notice, and to write its last files. */
 export async function removeFolders(): Promise<void> {
-  const patiently = { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }
-  await Promise.all(folders.splice(0).map(folder => rm(folder, patiently)))
+  const withRetries = { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }
+  await Promise.all(folders.splice(0).map(folder => rm(folder, withRetries)))
 }
 
 /** Starts the fixture client. `folder` keeps its user data; without one it gets a fresh folder. */
