@@ -37,8 +37,10 @@ it.each([
     keys: [right, enter],
     acts: ['slides next', 'result confirm'],
   },
+  { scene: Scene.OBJECTIVEDETAIL, isSmall: true, noShow: true, keys: [right], acts: ['result next'] },
   { scene: Scene.PDFQUIT, keys: ['longTapConfirm'], acts: [] },
-])('in scene $scene (small: $isSmall) the keys $keys do $acts', ({ scene, isSmall = false, keys, acts }) => {
+])('in scene $scene (small: $isSmall) the keys $keys do $acts', row => {
+  const { scene, isSmall = false, noShow = false, keys, acts } = row
   const done: string[] = []
   function host(name: string, currScene: Scene): void {
     const act = (what: string) => () => done.push(`${name} ${what}`)
@@ -61,6 +63,8 @@ it.each([
   }
   const page = mount({ setup }, { global: { plugins: [router] } })
   onTestFinished(() => page.unmount())
+  dispatch('setPdfURL', { url: 'blob:lecture', name: 'lecture.pdf' })
+  dispatch('setFullscreen', !noShow)
   dispatch('setScene', scene)
   dispatch('setIsSmallWindow', isSmall)
 

@@ -27,17 +27,15 @@ const upDownCode = [...prevKeys, ...nextKeys]
 /** Hands each key of the keyboard, the remote or the light-sensing board to exactly one host. */
 export function useKeyDelivery(): void {
   const { state, dispatch, subscribe } = useStore()
-  const { handleSetMainPage } = useMainScene()
+  const { mainScene, handleSetMainPage } = useMainScene()
   const router = useRouter()
 
   function hostFor(key: Key): KeyHost | undefined {
     const { scene } = state
     if (scene === Scene.DEFAULT || scene === Scene.UNLOCKPROBLEMFROMMOUSE) return undefined
-    const hosts = keyHosts()
-    const movesSlides = upDownCode.includes(key) && state.isSmallWindow && smallScene.has(scene)
-    const slides = movesSlides ? hosts.filter(host => screeningScenes.has(toValue(host.currScene))) : []
-    // The add-in's layer is always mounted, so a view of our own goes first.
-    return slides.at(-1) ?? hosts.find(host => toValue(host.currScene) === scene)
+    const isOverShow = state.isSmallWindow && smallScene.has(scene) && screeningScenes.has(mainScene.value)
+    const target = isOverShow && upDownCode.includes(key) ? mainScene.value : scene
+    return keyHosts().find(host => toValue(host.currScene) === target)
   }
 
   function handleKeyCode(key: Key, host: KeyHost): void {

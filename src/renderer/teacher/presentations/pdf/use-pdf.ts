@@ -44,7 +44,9 @@ export function usePdf({ url, name }: PdfFile, { onUnusable, onWarning }: Report
   function onCreated(ok: boolean): void {
     visibleLoading.value = false
     if (!ok) onWarning(t('teacher.pdfnotcreated'))
-    else if (!state.fullscreen) dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+    // The show was started early, and may be past the first pages by now.
+    else if (state.fullscreen) upload?.recheck(state.slideIndex)
+    else dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
   dispatch('setPresentation', null)
