@@ -1,4 +1,4 @@
-import { once } from 'node:events'
+import { on } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../../test/support/client'
@@ -21,25 +21,19 @@ import type { LessonLine } from '../../service/caller'
 const fixedWaits = 1500 + 2 * 300
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const starts = await inNewClient(service, client =>
-    compare(
-      () => startTime(client, 300),
-      () => startTime(client, 25),
-      3,
-    ),
-  )
-  const short = await inNewClient(service, (client, rig) => teach(client, rig, 25))
-  const long = await inNewClient(service, (client, rig) => teach(client, rig, 300))
-  const { ours: key, baseline: roundTrip } = short.keyToPhone
+  const short = await inNewClient(service, shortLesson)
+  const long = await inNewClient(service, longLesson)
   return [
+    keyFigure("the teacher's phone", short.keyToTeacher),
+    keyFigure("a student's phone, with delayed slide sending off", short.keyToStudent),
     {
-      what: "A key press reaches the teacher's phone",
-      measured: `${key.toFixed(1)} ms (bare round trip ${roundTrip.toFixed(1)} ms)`,
-      wanted: `at most 3 round trips and a frame: ${(3 * roundTrip + frameTime).toFixed(1)} ms`,
+      what: "The lesson can start with 300 pages, against 25, without the fixed waits: a client's first PDF, once",
+      measured: ratio({ ours: long.start, baseline: short.start }),
+      wanted: 'at most 1.5 times',
     },
     {
-      what: 'The lesson can start with 300 pages, against 25, without the fixed waits',
-      measured: ratio(starts),
+      what: 'The same for later PDFs',
+      measured: ratio(short.laterStarts),
       wanted: 'at most 1.5 times',
     },
     {
@@ -54,6 +48,12 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
     },
   ]
 }
+
+const keyFigure = (target: string, { ours, baseline }: { ours: number; baseline: number }): Figure => ({
+  what: `A key press reaches ${target}`,
+  measured: `${ours.toFixed(1)} ms (bare round trip ${baseline.toFixed(1)} ms)`,
+  wanted: `at most 3 round trips and a frame: ${(3 * baseline + frameTime).toFixed(1)} ms`,
+})
 
 type Client = Awaited<ReturnType<Rig['inLesson']>>
 
@@ -81,27 +81,42 @@ async function startTime(client: Client, pages: number): Promise<number> {
   return (await timed(() => reaches('lesson-waiting').then(() => reaches('lesson-qr')))) - fixedWaits
 }
 
-/** One lesson from a PDF of so many pages. */
-async function teach(client: Client, rig: Rig, pages: number) {
-  const { page, lessonId, inviteCode } = client
-  const phone = await (await rig.school.checkIn('赵敏', inviteCode)).connect('student')
-
-  await startTime(client, pages)
+async function startShow({ page, lessonId }: Client, rig: Rig): Promise<void> {
   await rig.school.push(lessonId, { op: 'tryshowpresentation' })
-  await phone.next('slidenav')
+  await page.locator('.teacher-index.lessoning').waitFor()
+}
 
-  const framesDuring = await framesWhileTurning(page)
-  await allUploaded(client, pages)
-  const framesAfter = await framesWhileTurning(page)
-  const memory = (await processMemory(page.context().browser()!)).reduce((sum, size) => sum + size, 0)
-  let presses = 0
-  const keyToPhone = await compare(
-    () => keyLatency(page, phone, presses++ % 2 ? 'ArrowLeft' : 'ArrowRight'),
-    () => bareRoundTrip(page, lessonId),
-    21,
+const clientMemory = async (page: Page) =>
+  (await processMemory(page.context().browser()!)).reduce((sum, size) => sum + size, 0)
+
+async function shortLesson(client: Client, rig: Rig) {
+  const start = await startTime(client, 25)
+  await startShow(client, rig)
+  await allUploaded(client, 25)
+  const memory = await clientMemory(client.page)
+
+  const keyToTeacher = await keyToPhone(client, rig, '赵敏')
+  await client.dispatch('setNormalSet', { SlideNavInterval: 0 })
+  const keyToStudent = await keyToPhone(client, rig, '王梓涵')
+
+  await rig.school.push(client.lessonId, { op: 'endshow' })
+  await client.button('全屏放映').waitFor()
+  const laterStarts = await compare(
+    () => startTime(client, 300),
+    () => startTime(client, 25),
+    3,
   )
-  phone.socket.close()
-  return { memory, framesDuring, framesAfter, keyToPhone }
+  return { start, memory, keyToTeacher, keyToStudent, laterStarts }
+}
+
+/** Takes two minutes, most of them the fixed pauses between pages. */
+async function longLesson(client: Client, rig: Rig) {
+  const start = await startTime(client, 300)
+  await startShow(client, rig)
+  const framesDuring = await framesWhileTurning(client.page)
+  await allUploaded(client, 300)
+  const framesAfter = await framesWhileTurning(client.page)
+  return { start, framesDuring, framesAfter, memory: await clientMemory(client.page) }
 }
 
 async function allUploaded(client: ClientUnderTest, pages: number): Promise<void> {
@@ -123,9 +138,25 @@ async function framesWhileTurning(page: Page): Promise<number> {
   return perSecond
 }
 
-async function keyLatency(page: Page, phone: LessonLine, key: string): Promise<number> {
-  await sleep(200)
-  const arrived = timed(() => once(phone.socket, 'message'))
-  await page.keyboard.press(key)
-  return arrived
+/** Turns from the first page to the second and back, an even number of times. */
+async function keyToPhone({ page, lessonId, inviteCode }: Client, rig: Rig, name: string) {
+  const phone = await (await rig.school.checkIn(name, inviteCode)).connect('student')
+  let si = 1
+  async function latency(): Promise<number> {
+    await sleep(200)
+    si = si === 1 ? 2 : 1
+    const arrived = timed(() => slideArrives(phone, si))
+    await page.keyboard.press(si === 2 ? 'ArrowRight' : 'ArrowLeft')
+    return arrived
+  }
+  const times = await compare(latency, () => bareRoundTrip(page, lessonId), 21)
+  phone.socket.close()
+  return times
+}
+
+async function slideArrives(phone: LessonLine, si: number): Promise<void> {
+  for await (const [data] of on(phone.socket, 'message', { signal: AbortSignal.timeout(10_000) })) {
+    const { op, slide } = JSON.parse(String(data)) as { op: string; slide?: { si: number } }
+    if (op === 'slidenav' && slide?.si === si) return
+  }
 }
