@@ -39,7 +39,7 @@ it.each([
   },
   { scene: Scene.OBJECTIVEDETAIL, isSmall: true, noShow: true, keys: [right], acts: ['result next'] },
   { scene: Scene.PDFQUIT, keys: ['longTapConfirm'], acts: [] },
-])('in scene $scene (small: $isSmall) the keys $keys do $acts', row => {
+])('in scene $scene (small: $isSmall) the keys $keys do $acts', async row => {
   const { scene, isSmall = false, noShow = false, keys, acts } = row
   const done: string[] = []
   function host(name: string, currScene: Scene): void {
@@ -65,6 +65,7 @@ it.each([
   onTestFinished(() => page.unmount())
   dispatch('setPdfURL', { url: 'blob:lecture', name: 'lecture.pdf' })
   dispatch('setFullscreen', !noShow)
+  await expect.poll(() => state.fullscreen).toBe(!noShow)
   dispatch('setScene', scene)
   dispatch('setIsSmallWindow', isSmall)
 
