@@ -19,8 +19,12 @@ const styles = {
   alpha: `html::after {
     content: ''; position: fixed; inset: 0; pointer-events: none; -webkit-app-region: no-drag
   }`,
-  // The margin for a card's shadow would be a white slab over whatever lies beneath.
-  unavailable: ':root { --window-margin: 0px !important }',
+  // The margin for a card's shadow would be a white slab over whatever lies beneath. A hairline takes the
+  // shadow's place, or one white card on another would have no edge.
+  unavailable: `:root { --window-margin: 0px !important }
+  html::after {
+    content: ''; position: fixed; inset: 0; z-index: calc(infinity); border: 1px solid #8888; pointer-events: none
+  }`,
 }
 
 /** Adapts the pages of a window that asked for transparency to what it got. */
