@@ -67,6 +67,7 @@ const lessonPages = [
   lessonPage('/screen-source', 'screen-source'),
   lessonPage('/live-screen-options', 'live-screen-options'),
   lessonPage('/summary', 'summary'),
+  lessonPage('/lesson-nonsupport', 'lesson-nonsupport'),
   lessonPage('/instruction-task-detail/:taskid', 'instruction-task-detail'),
 ]
 

@@ -1,5 +1,5 @@
 import { useTimers } from '@/renderer/common/use-timers'
-import { shallowRef } from 'vue'
+import { computed, reactive, shallowRef, type ComputedRef } from 'vue'
 
 /** In milliseconds. They let a click inside a menu land before the menu goes. */
 export interface CloseDelays {
@@ -7,7 +7,7 @@ export interface CloseDelays {
   blur: number
 }
 
-/** The pop-up menus of a bar, of which one at most is open. */
+/** The pop-up menus of a bar, of which one at most is open. Each name is also a flag of the result. */
 export function useBarMenus<Name extends string>(delays: Record<Name, CloseDelays>) {
   const { after } = useTimers()
   const current = shallowRef<Name>()
@@ -26,8 +26,10 @@ export function useBarMenus<Name extends string>(delays: Record<Name, CloseDelay
     cancelClose = after(delays[name][cause], () => open(undefined))
   }
 
-  const isOpen = (name: Name) => current.value === name
-  const toggle = (name: Name) => (isOpen(name) ? close(name, 'click') : open(name))
+  const toggle = (name: Name) => (current.value === name ? close(name, 'click') : open(name))
+  const flags = Object.fromEntries(
+    Object.keys(delays).map(name => [name, computed(() => current.value === name)]),
+  ) as Record<Name, ComputedRef<boolean>>
 
-  return { isOpen, open, close, toggle }
+  return reactive({ ...flags, open, close, toggle })
 }

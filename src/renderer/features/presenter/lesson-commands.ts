@@ -18,7 +18,7 @@ export interface LessonCommands {
   /** Asks whether to end the lesson. */
   handleVisibleEnd: () => void
 
-  // The courseware library and the cloud presentation, while open: each shows its chooser.
+  // The layers of the courseware library and the cloud presentation: each shows the chooser of its open view.
   handleVisibleCollections: () => void
   handleVisibleFileSelector: () => void
 

@@ -17,11 +17,11 @@ function createLessonActions() {
   const guard = useLiveGuard()
   return reactive({
     menus: useBarMenus({
-      courseware: { click: 150, blur: 400 },
-      interactive: { click: 200, blur: 350 },
-      liveOptions: { click: 0, blur: 350 },
-      more: { click: 200, blur: 350 },
-      control: { click: 0, blur: 0 },
+      visibleMoreCourseware: { click: 150, blur: 400 },
+      visibleInteractive: { click: 200, blur: 350 },
+      visibleLiveOptions: { click: 0, blur: 350 },
+      visibleMore: { click: 200, blur: 350 },
+      visibleControl: { click: 0, blur: 0 },
     }),
     guard,
     classroom: useClassroomActions(),

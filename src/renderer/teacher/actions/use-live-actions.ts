@@ -3,6 +3,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { indexIpc } from '@/renderer/common/index-ipc'
+import { barParts } from '@/renderer/features/actions-bar/bar-parts'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
@@ -14,6 +15,7 @@ import { useStore } from '@/store'
 import { nextTick, onScopeDispose, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from './use-question'
+import { useUnsupported } from './use-unsupported'
 
 const audioSettings = { id: 303 }
 
@@ -24,15 +26,18 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { t } = useI18n()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
+  const showUnsupported = useUnsupported()
   const visiblePublishAddress = ref(false)
   let pushLiveId: Id = ''
 
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
+    const getLiveParams = lessonCommand('getLiveParams')
+    if (!getLiveParams) return showUnsupported()
     if (requestPending.value) return
     requestPending.value = true
     showLoading(2000, t('live.TurningOnLive'))
     try {
-      const params = await whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
+      const params = await whileInLesson(getLiveParams())
       if (!params) return
       const watermark = params.watermark ?? null
       dispatch('live/setLiveParams', { ...params, watermark, streamType, liveStatus: LiveStatus.INIT })
@@ -80,6 +85,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   function handleVisiblePublishAddress(flag: boolean): void {
     // On Windows it is reached through the live options, which have checked already.
     if (flag && bridge.platform === 'darwin' && !mayStart()) return
+    if (flag && !barParts['publish-address']) return showUnsupported()
     visiblePublishAddress.value = flag
   }
 

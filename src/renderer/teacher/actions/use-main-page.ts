@@ -40,7 +40,7 @@ export function useMainPage() {
     handleResetMode()
     // Going back twice would leave the lesson.
     cancelBack()
-    cancelBack = after(100, closePages)
+    if (!isOnMainPage()) cancelBack = after(100, closePages)
   }
 
   return { handleResetMode, backToMainPage }

@@ -1,4 +1,5 @@
 import { useTimers } from '@/renderer/common/use-timers'
+import { barParts } from '@/renderer/features/actions-bar/bar-parts'
 import { meetingDevices } from '@/renderer/features/actions-bar/meeting-devices'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
@@ -13,6 +14,7 @@ import { ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from './use-question'
+import { useUnsupported } from './use-unsupported'
 
 /** Starts and ends the interactive meeting, and switches its devices and the screen share. */
 export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
@@ -24,6 +26,7 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   const router = useRouter()
   const toast = useToast()
   const ask = useQuestion()
+  const showUnsupported = useUnsupported()
   const visibleInteractiveStart = ref(false)
   const visibleSetting = ref(false)
   const settingTab = ref<1 | 2>(1)
@@ -40,7 +43,9 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   )
 
   function handleVisibleInteractiveStart(): void {
-    if (mayStart()) visibleInteractiveStart.value = !visibleInteractiveStart.value
+    if (!mayStart()) return
+    if (!barParts['dialog-live-start']) return showUnsupported()
+    visibleInteractiveStart.value = !visibleInteractiveStart.value
   }
 
   function handleStartMeeting(): void {
@@ -68,6 +73,7 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   }
 
   function handleSet(tab: 1 | 2 = 1): void {
+    if (!barParts.setting) return showUnsupported()
     settingTab.value = tab
     visibleSetting.value = true
   }
