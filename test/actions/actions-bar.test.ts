@@ -62,6 +62,32 @@ it('is dragged, folded and used with a real pointer, and stays in the window', a
   await expect.poll(async () => Math.min((await box(bar)).x, (await box(bar)).y)).toBeGreaterThanOrEqual(0)
 })
 
+it('closes the menu when a pointer tool is chosen', async ({ inLesson: client }) => {
+  await useTile(client, '课堂互动', '聚光灯')
+  await client.window('#laser')
+  expect(await client.page.locator('.bar-menu').count()).toBe(0)
+})
+
+it('says which tools this version lacks, and returns to the same lesson', async ({ inLesson: client }) => {
+  const { page, button } = client
+  const lessonRoute = await client.route()
+  await client.dispatch('setFeatureFlags', { externalLive: true })
+  for (const [menu, tile, option] of [
+    ['课件', '课件库'],
+    ['课件', '金山文档'],
+    ['更多', '切换为学生'],
+    ['课堂互动', '开启直播', '语音直播'],
+    ['课堂互动', '开启直播', '互动直播'],
+    ['课堂互动', '开启直播', '外部推流直播'],
+  ] as const) {
+    await useTile(client, menu, tile)
+    if (option) await button(option).click()
+    await button('返回', page.locator('.nonsupport')).click()
+    await expect.poll(client.route).toBe(lessonRoute)
+    await page.locator('.actions-bar.active').waitFor()
+  }
+})
+
 it('reminds the class once, and again only after a failure', async ({ inLesson: client, school }) => {
   const { page, button, inviteCode } = client
   const path = '/api/v3/lesson/start-lesson-notify'

@@ -216,7 +216,7 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   expect(await inShow.button('问AI', shot).count()).toBe(0)
 })
 
-it('closes when a PDF leaves full screen, and also runs as a route of the main window', async ({
+it('closes by Escape without ending a PDF’s show, and also runs as a route of the main window', async ({
   screen,
   inLesson,
 }) => {
@@ -225,6 +225,7 @@ it('closes when a PDF leaves full screen, and also runs as a route of the main w
   const shot = await frozen(inLesson)
   await screen.press('Escape')
   await ended(shot)
+  expect((await inLesson.state())['fullscreen']).toBe(true)
 
   const { page } = inLesson
   await inLesson.open('/screenshot?displayId=1')

@@ -91,6 +91,7 @@ function enterFullScreen(flag: boolean): true {
 /** A global shortcut, because during a slide show another program usually has the focus. */
 function onEscape(): void {
   const { store, main } = lumo
+  if (screenshotWin.isShown()) return screenshotWin.hide()
   if (store.state.laster.enable) return laserWin.fold()
   store.dispatch('setFullscreen', false)
   main.setFullScreen(false)

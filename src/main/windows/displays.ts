@@ -1,7 +1,9 @@
 import { LessonAllStatus } from '@/shared/constants'
+import { platformProfile } from '@/shared/platform'
 import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
+import { isFullScreen } from './full-screen'
 import type { MainWindow } from './main-window'
 import { isScreening } from './slide-show'
 
@@ -28,8 +30,21 @@ export function followDisplays(main: MainWindow): () => void {
     })
   }
 
-  function onChanged(_event: unknown, { bounds }: Display): void {
-    if (!main.win || !isScreening()) return
+  /** The resolution changed during a show of our own, so the size to return to may be too large. */
+  let changedInFullScreen = false
+  const unsubscribe = lumo.store.subscribe(({ type, payload }) => {
+    if (type !== 'setFullscreen' || payload || !changedInFullScreen) return
+    changedInFullScreen = false
+    whenSettled(() => keepLessonOnDisplay(main))
+  })
+
+  function onChanged(_event: unknown, { bounds }: Display, metrics: string[]): void {
+    if (!main.win) return
+    if (!isScreening()) {
+      if (!metrics.includes('bounds')) return
+      changedInFullScreen ||= isFullScreen(main.win)
+      return keepLessonOnDisplay(main)
+    }
     const own = screen.getDisplayMatching(main.win.getBounds()).bounds
     if (own.x !== bounds.x || own.y !== bounds.y || own.width !== bounds.width) return
     main.setBounds(bounds)
@@ -43,7 +58,22 @@ export function followDisplays(main: MainWindow): () => void {
   })
   return () => {
     stop()
+    unsubscribe()
     for (const timer of timers) clearTimeout(timer)
+  }
+}
+
+/** The actions bar is at the window's bottom edge, which a lower resolution would put out of reach. */
+function keepLessonOnDisplay(main: MainWindow): void {
+  const { win } = main
+  if (!win || !lumo.store.state.lesson || win.isMinimized()) return
+  const own = win.getBounds()
+  const { bounds, workArea } = screen.getDisplayMatching(own)
+  if (isFullScreen(win)) {
+    // macOS resizes a full-screen window itself.
+    if (platformProfile() !== 'darwin') main.setBounds(bounds)
+  } else if (own.x + own.width > bounds.x + bounds.width || own.y + own.height > bounds.y + bounds.height) {
+    main.setBounds(workArea)
   }
 }
 

@@ -87,6 +87,8 @@ function restoreLesson(isRestoreLesson: boolean): void {
 
 /** One transparent window on each display. They are made for the first shot and kept until the lesson ends. */
 export const screenshotWin = {
+  isShown: () => isShow,
+
   show(): void {
     clearTimeout(hideTimer)
     mainScreenId ??= mainDisplay().id

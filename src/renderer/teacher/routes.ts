@@ -34,8 +34,16 @@ const lessonPages = [
     'objectiveresult',
     () => import('./problems/result/objective-result.vue'),
   ),
-  lessonPage('/subjectiveresult/:problemid', 'subjectiveresult', () => import('./short-answers/subjective-result.vue')),
-  lessonPage('/subjectivedetail/:problemid', 'subjectivedetail', () => import('./short-answers/subjective-detail.vue')),
+  lessonPage(
+    '/subjectiveresult/:problemid',
+    'subjectiveresult',
+    () => import('./short-answers/subjective-result.vue'),
+  ),
+  lessonPage(
+    '/subjectivedetail/:problemid',
+    'subjectivedetail',
+    () => import('./short-answers/subjective-detail.vue'),
+  ),
   lessonPage('/wordcloud', 'wordcloud', () => import('./responses/word-cloud/lesson-wordcloud.vue')),
   lessonPage(
     '/wordclouddanmu',

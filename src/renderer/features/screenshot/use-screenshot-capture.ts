@@ -100,7 +100,7 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
   useEventListener('pointerdown', handlePress)
   useEventListener('pointerover', handleHover)
   useEventListener('keydown', ({ key }) => key === 'Escape' && handleClose())
-  // In full screen Escape is a global shortcut and never reaches this page.
+  // The show that was captured has ended.
   watch(
     () => state.fullscreen,
     fullscreen => !fullscreen && isShown && handleClose(),
