@@ -64,7 +64,7 @@ it('is dragged, folded and used with a real pointer, and stays in the window', a
 
 it('closes the menu when a pointer tool is chosen', async ({ inLesson: client }) => {
   await useTile(client, '课堂互动', '聚光灯')
-  await client.window('#laser')
+  await client.window('#/laser')
   expect(await client.page.locator('.bar-menu').count()).toBe(0)
 })
 

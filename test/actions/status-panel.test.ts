@@ -1,6 +1,6 @@
 import { AddinStatusMap, LessonAllStatus } from '@/shared/constants'
 import { expect, it } from '../support/fixtures'
-import { dispatchInPage } from '../support/page-store'
+import { dispatchInPage, stateInPage } from '../support/page-store'
 
 it('starts and closes the add-in’s show, and enters by itself when the show is begun again', async ({
   inLesson: client,
@@ -16,6 +16,8 @@ it('starts and closes the add-in’s show, and enters by itself when the show is
   expect(await addin.received('lumopadactive')).toContainEqual(expect.objectContaining({ active: true }))
 
   async function beginAgain(): Promise<void> {
+    // A show sets this a second after its start, which would undo the next line.
+    await expect.poll(() => stateInPage(client, 'lessonStatus')).toBe(LessonAllStatus.lessoning)
     await dispatchInPage(client, 'setLessonStatus', LessonAllStatus.waiting)
     await client.dispatch('setAddinStatus', AddinStatusMap.INIT)
     await page.getByText('Lumora已启动，正在准备中...').waitFor()
