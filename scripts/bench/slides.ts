@@ -66,6 +66,8 @@ async function inNewClient<Result>(
   })
   try {
     await rig.school.control('reset')
+    // Pages are drawn to the screen's size, which a headless page takes for 800 by 600.
+    if (process.platform === 'linux') await rig.screen()
     return await work(await rig.inLesson(), rig)
   } finally {
     await rig.stop()

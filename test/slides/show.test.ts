@@ -71,8 +71,8 @@ it('follows the teacher’s phone, shows on a student’s, and catches up after 
   await expect
     .poll(() => student.locator('.slide img').evaluate((img: HTMLImageElement) => img.naturalWidth))
     .toBeGreaterThan(0)
-  await inLesson.button('不懂', student).click()
-  await student.getByRole('button', { pressed: true }).waitFor()
+  await inLesson.button('不懂', student.locator('.slides')).click()
+  await student.locator('.slides').getByRole('button', { pressed: true }).waitFor()
 
   await school.control('cut', { lessonId })
   await page.keyboard.press('ArrowRight')
