@@ -29,7 +29,7 @@ it('publishes a paper once, scores what is handed in, and takes nothing after th
   expect(await early.caller.post('/phone/calls/hand-in', sheet)).toMatchObject({ code: 50028 })
   await caller.post(`${path}/finish`, { quizId: String(quizId) })
   expect(await line.next('quizfinished')).toMatchObject({ quizid: quizId })
-  expect(await late.caller.post('/phone/calls/hand-in', sheet)).toMatchObject({ code: 50029 })
+  expect(await late.caller.post('/phone/calls/hand-in', sheet)).toMatchObject({ code: 50026 })
 
   const result = await statistics(quizId)
   expect(result).toMatchObject({ total: 1, quizFinished: true, isAllPoll: false })

@@ -86,13 +86,13 @@ it('takes no answer after the time is up or the collection, until it is extended
     30,
   )
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 30_000 })
-  expect(await answer(0, ['A'])).toBe(50029)
+  expect(await answer(0, ['A'])).toBe(50026)
   await call('delay', { limit: 45 })
   expect(await line.next('extendtime')).toMatchObject({ problem: { prob: problemId, limit: 45 } })
   expect(await answer(0, ['A'])).toBe(0)
 
   await call('finish')
-  expect(await answer(1, ['A'])).toBe(50029)
+  expect(await answer(1, ['A'])).toBe(50026)
   line.send({ op: 'probleminfo', lessonid, problemid: problemId, msgid: 1 })
   expect(await line.next('probleminfo')).toMatchObject({ limit: 0 })
 })

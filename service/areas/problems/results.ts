@@ -56,7 +56,7 @@ export function histogram({ problem, answers }: SentProblem, checkInCount: numbe
 
 function blankCounts(problem: SlideProblem, given: Answer[]) {
   const { blanks = [], orderInsensitive = false } = problem
-  const graph = blanks.map(blank => ({ label: blank.answers.join(' / '), count: 0 }))
+  const graph = blanks.map(blank => ({ label: blank.answers.join('; '), count: 0 }))
   const answerDistribution: Record<string, LabelCount[]> = {}
   for (const texts of given.map(textsOf)) {
     for (const [position, blank] of matchBlanks(problem, texts).entries()) {

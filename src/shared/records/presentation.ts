@@ -40,6 +40,10 @@ export interface Slide {
   tags?: Record<string, unknown>
 }
 
+/** A problem has the id of its slide, which records made before the upload do not hold yet. */
+export const problemIdOf = (slide?: Slide | null): Id | undefined =>
+  slide?.problem && (slide.problem.problemId || slide.id || slide.slideId)
+
 export interface Presentation {
   /** Absent until it is created on the service. */
   id?: Id

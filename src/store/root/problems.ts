@@ -1,4 +1,5 @@
 import { sameId, type Id } from '@/shared/records/id'
+import { problemIdOf } from '@/shared/records/presentation'
 import type { ProblemTiming, QuizStatus, SlideProblem, SubjectiveAnswerType } from '@/shared/records/problem'
 import { setters } from '../setters'
 import type { PresentationsState } from './presentations'
@@ -49,9 +50,7 @@ export const problemsMutations = {
   setProblemFlags(state: PresentationsState, { problemId, ...flags }: RunFlags & { problemId: Id }) {
     const presentations = [state.presentation, state.exePresentation, ...Object.values(state.presentationMap)]
     for (const slide of [state.slide, ...presentations.flatMap(one => one?.slides ?? [])]) {
-      if (!slide?.problem) continue
-      const id = slide.problem.problemId || slide.id || slide.slideId
-      if (sameId(id, problemId)) Object.assign(slide.problem, flags)
+      if (slide?.problem && sameId(problemIdOf(slide), problemId)) Object.assign(slide.problem, flags)
     }
   },
   setSendsProblemList(state: ProblemsState, answer: string) {

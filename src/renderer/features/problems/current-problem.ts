@@ -1,5 +1,6 @@
 import { AddinStatusMap, ProblemType } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
+import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { computed } from 'vue'
 
@@ -14,7 +15,6 @@ export function useCurrentProblem() {
     const [own, reported] = [slide.value?.problem, exeSlide.value?.problem]
     return state.addinStatus === AddinStatusMap.SCREENING ? (reported ?? own) : (own ?? reported)
   })
-  /** A problem has the id of its slide, which records made before the upload do not hold yet. */
   const problemId = computed(
     () => problem.value && (problem.value.problemId || slide.value?.id || exeSlide.value?.slideId),
   )
@@ -32,5 +32,5 @@ export function findProblem(id: Id) {
   const { state } = useStore()
   return [state.presentation, state.exePresentation, ...Object.values(state.presentationMap)]
     .flatMap(presentation => presentation?.slides ?? [])
-    .find(slide => sameId(slide.problem?.problemId || slide.id || slide.slideId, id))?.problem
+    .find(slide => sameId(problemIdOf(slide), id))?.problem
 }

@@ -6,18 +6,16 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { ref, toValue, type MaybeRefOrGetter } from 'vue'
 
-/** Sends a picture of the page to every student, once. After a failure the teacher can press again. */
+/** Sends a picture of the page to every student. Each press shares one, until a share has succeeded. */
 export function useSendAll(page: MaybeRefOrGetter<HTMLElement | null | undefined>) {
   const { t } = useI18n()
   const toast = useToast()
   const hasSendAll = ref(false)
-  let isSending = false
   qiniuUploader.init()
 
   async function handleSendAll(): Promise<void> {
     const element = toValue(page)
-    if (hasSendAll.value || isSending || !element) return
-    isSending = true
+    if (hasSendAll.value || !element) return
     try {
       const url = await uploadPicture(await drawElement(element))
       unwrap(await callService('POST', API.teacher.share_screenshot, { url }))
@@ -26,7 +24,6 @@ export function useSendAll(page: MaybeRefOrGetter<HTMLElement | null | undefined
     } catch (error) {
       console.error('handleSendAll:', error)
     }
-    isSending = false
   }
 
   return { hasSendAll, handleSendAll }

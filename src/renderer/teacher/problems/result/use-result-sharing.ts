@@ -3,6 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { sameId } from '@/shared/records/id'
+import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { computed, onUnmounted, watch } from 'vue'
 
@@ -49,8 +50,7 @@ export function useResultSharing(problemid: string) {
   watch(
     () => state.slide,
     slide => {
-      const shown = slide?.problem && (slide.problem.problemId || slide.id || slide.slideId)
-      if (!sameId(shown, problemid)) goBack()
+      if (!sameId(problemIdOf(slide), problemid)) goBack()
     },
   )
   onUnmounted(() => {
