@@ -229,9 +229,9 @@ export default {
   // Answer time and answer screens
   selanswertime: 'Select answer time',
   minutes: 'min',
-  seconds: 'sec',
-  notimelimit: 'No limit',
-  selfsettime: 'Custom time',
+  seconds: 's',
+  notimelimit: 'No Limit',
+  selfsettime: 'Customized time',
   answerstatus: 'Answer Details',
   sendproblem: 'Send',
   avatar: 'Avatar',
