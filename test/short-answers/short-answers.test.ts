@@ -93,6 +93,9 @@ it("follows the phone through a team's history and back to the teams' answers", 
   await expect.poll(author).toBe(teamInfo.teamName)
   await button('下一个').click()
   await expect.poll(author).toBe(data.resultList[at + 1]!.teamInfo.teamName)
+  // The address still names this answer, but the page has moved on.
+  await rig.school.push(lessonId, show)
+  await expect.poll(author).toBe(teamInfo.teamName)
 
   await button('关闭', page.locator('.subjective-detail')).click()
   await expect.poll(client.route).toContain('#/teacher?')

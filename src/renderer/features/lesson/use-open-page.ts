@@ -7,7 +7,8 @@ export function useOpenPage() {
   const router = useRouter()
 
   return (to: { path: string; query?: Record<string, string | number> }): void => {
-    if (router.resolve(to).name === router.currentRoute.value.name) void router.replace(to)
+    // Forced, because the page may have moved on from what its unchanged address names.
+    if (router.resolve(to).name === router.currentRoute.value.name) void router.replace({ ...to, force: true })
     else dispatch('setRouterInfo', to)
   }
 }
