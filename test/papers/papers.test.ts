@@ -1,5 +1,7 @@
+import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { sendProblem } from '../support/problems'
 
 async function openPaperList({ page, open }: ClientUnderTest): Promise<void> {
   await open('/paperlist')
@@ -75,4 +77,18 @@ it('works by keys alone: folders, a cancelled publish, and a paper of polls', as
   await press('ArrowDown Enter', '全部投票题')
   await addin.goTo(2)
   await expect.poll(route).toContain('#/teacher?')
+})
+
+it("returns to a problem's small result, under which the keys still turn the slides", async ({ inShow, school }) => {
+  const { page, button, lessonId, addin } = inShow
+  await sendProblem(inShow, slideNumbers.singleChoice)
+  await button('作答情况').click()
+  const card = page.locator('.result-frame.small')
+  await card.waitFor()
+
+  await school.push(lessonId, { op: 'postquizresult', quizid: 1 })
+  await button('关闭', page.locator('.quiz-result')).click()
+  await card.waitFor()
+  await page.keyboard.press('ArrowDown')
+  await expect.poll(() => addin.received('next')).toHaveLength(1)
 })

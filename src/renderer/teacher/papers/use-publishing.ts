@@ -34,7 +34,7 @@ export function usePublishing(onPublished: () => void) {
     pendStatus.value = PendStatus.SENDING
     session.isCancel = true
     const reply = await callService('POST', API.teacher.paper_publish, { paperId: paper.value.paperId })
-    if (!reply.ok) return console.warn('paper_publish:', reply.message)
+    if (!reply.ok) return console.log('paper_publish:', reply.message)
     if (!reply.data) return
     pendStatus.value = PendStatus.SENT
     timer.resume()
