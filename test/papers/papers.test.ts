@@ -79,7 +79,10 @@ it('works by keys alone: folders, a cancelled publish, and a paper of polls', as
   await expect.poll(route).toContain('#/teacher?')
 })
 
-it("returns to a problem's small result, under which the keys still turn the slides", async ({ inShow, school }) => {
+it("returns to a problem's small result, under which the keys still turn the slides", async ({
+  inShow,
+  school,
+}) => {
   const { page, button, lessonId, addin } = inShow
   await sendProblem(inShow, slideNumbers.singleChoice)
   await button('作答情况').click()

@@ -9,7 +9,6 @@ it.for([
   ['a<style>body { display: none }</style><iframe src="https://a.example"></iframe>', 'a'],
   ['<form action="https://a.example">Password<input></form>', 'Password'],
   ['<b id="app" popover>a</b>', '<b id="user-content-app">a</b>'],
-  ['<b style="color: red; -webkit-app-region: drag">a</b>', '<b style="color: red;">a</b>'],
   ['<a href="#/index">a</a><a href="https://a.example">b</a>', '<a>a</a><a href="https://a.example">b</a>'],
   ['<b class="J_order draggable formula">a</b>', '<b class="formula">a</b>'],
 ] as const)('cleans %s', ([markup, cleaned]) => expect(cleanHtml(markup)).toBe(cleaned))

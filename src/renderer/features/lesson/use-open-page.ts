@@ -8,7 +8,8 @@ export function useOpenPage() {
 
   return (to: { path: string; query?: Record<string, string | number> }): void => {
     // Forced, because the page may have moved on from what its unchanged address names.
-    if (router.resolve(to).name === router.currentRoute.value.name) void router.replace({ ...to, force: true })
+    if (router.resolve(to).name === router.currentRoute.value.name)
+      void router.replace({ ...to, force: true })
     else dispatch('setRouterInfo', to)
   }
 }
