@@ -57,7 +57,9 @@ export const useSlideNavigation = createSharedComposable(() => {
       sendRepeat = undefined
       dispatch('setSocketMsg', { ...message, im: false })
     }
-    cancelPending = after(interval, sendRepeat)
+    // Even a timer of 0 would keep the students waiting until the new slide is painted here.
+    if (interval > 0) cancelPending = after(interval, sendRepeat)
+    else sendRepeat()
     remember({ si, sid })
   }
 
