@@ -182,6 +182,8 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
   const wanted = commandLine.withDefaults({
     'host-resolver-rules': `MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${serverPort}`,
     'auto-select-desktop-capture-source': desktop ? 'Entire screen' : undefined,
+    // Pages size their pictures by the screen, which headless Chromium reports as 800 x 600.
+    'screen-info': desktop ? undefined : '{1920x1080}',
     // Otherwise WebRTC never connects on a machine that has only a loopback interface.
     'allow-loopback-in-peer-connection': '',
     'autoplay-policy': 'no-user-gesture-required',
