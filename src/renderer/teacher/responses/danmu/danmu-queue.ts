@@ -4,6 +4,8 @@ export const defaultSpeed = 180
 const speeds: Record<number, number> = { 0.065: 144, 0.095: defaultSpeed, 0.115: 280 }
 /** Milliseconds between two comments, by speed. */
 const intervals: Record<number, number> = { 144: 200, 280: 80 }
+/** A minute's worth at the default speed. In a longer flood the oldest are skipped; the panel still lists them. */
+const maxWaiting = 500
 
 /** Undefined for a ratio that the settings do not offer. */
 export const speedOf = (ratio?: number): number | undefined => speeds[ratio ?? 0.095]
@@ -28,6 +30,7 @@ export function createDanmuQueue(emit: (text: string) => void, currentSpeed: () 
   function add(text: string): void {
     if (texts.length === 0) pollingDanmuQueue()
     texts.push(text)
+    if (texts.length > maxWaiting) texts.shift()
   }
 
   return { add, stop }

@@ -2,6 +2,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { danmuLook } from './danmu-looks'
 import { createDanmuQueue, speedOf } from './danmu-queue'
+import { DanmuRenderer } from './danmu-renderer'
 
 afterEach(() => vi.useRealTimers())
 
@@ -24,6 +25,34 @@ it('releases a burst at the interval of the speed at its start, and runs no time
   burst('e')
   vi.runAllTimers()
   expect(released).toEqual(['a@120', 'b@240', 'c@320', 'd@400', 'e@600'])
+})
+
+it('falls no more than a minute behind in a flood', () => {
+  vi.useFakeTimers({ now: 0 })
+  let delay = 0
+  const { add } = createDanmuQueue(
+    sentAt => (delay = Math.max(delay, Date.now() - Number(sentAt))),
+    () => 180,
+  )
+  while (Date.now() < 600_000) {
+    add(String(Date.now()))
+    vi.advanceTimersByTime(60)
+  }
+  expect(delay).toBeLessThanOrEqual(60_000)
+})
+
+it('shows every comment and keeps none that has started', async () => {
+  const container = document.createElement('div')
+  Object.defineProperty(container, 'offsetWidth', { value: 1920 })
+  const comments: { text: string }[] = []
+  const renderer = new DanmuRenderer({ container, comments, speed: 1 })
+  for (const pair of ['ab', 'cd']) {
+    for (const text of pair) renderer.emit({ text })
+    await expect.poll(() => container.textContent).toContain(pair)
+  }
+  expect(container.textContent).toBe('abcd')
+  expect(comments.map(({ text }) => text)).toEqual(['c', 'd'])
+  renderer.destroy()
 })
 
 it('builds the cuboid from plain text, and mixes all three looks for an unknown mode', () => {
