@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
+import { DanmuStyle } from '@/shared/service-constants'
 import { useTile } from '../../test/support/actions-bar'
 import { Rig } from '../../test/support/rig'
 import { countFrames, median, type Bench, type Figure } from './measure'
@@ -7,7 +8,10 @@ import { countFrames, median, type Bench, type Figure } from './measure'
 const minute = 60_000
 const perMinute = 1000
 
-/** Takes ten minutes. Students' danmu go through the service, the lesson page and the store to the overlay. */
+/**
+ * Takes ten minutes. Students' danmu go through the service, the lesson page and the store to the overlay. The
+ * default speed puts the most on screen, and its queue lets only half of them in. The cuboid has the most elements.
+ */
 export async function measure({ service }: Bench): Promise<Figure[]> {
   const rig = new Rig(service, reason => {
     throw new Error(reason)
@@ -17,7 +21,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
     if (process.platform === 'linux') await rig.screen()
     const client = await rig.inLesson()
     const { phone } = await rig.school.checkIn('Priya Nair', client.inviteCode)
-    await client.dispatch('setNormalSet', { DanmuMode: 4 })
+    await client.dispatch('setNormalSet', { DanmuMode: DanmuStyle.COLORFUL })
     await useTile(client, '课堂互动', '弹幕')
     await client.page.getByRole('switch', { name: '弹幕已关闭' }).click()
     await client.button('关闭', client.page.locator('.lesson-danmus')).click()
@@ -41,18 +45,22 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
 
     return [
       {
+        what: 'Danmu sent a minute, and those on screen at once (default speed, cuboids)',
+        measured: `${Math.round(sent / 10)} and ${late.flying}`,
+      },
+      {
         what: 'Frames of the overlay at 1,000 danmu a minute, against an empty overlay',
         measured: `${Math.round((100 * busy) / empty)} % (${Math.round(busy)} to ${Math.round(empty)} a second)`,
         wanted: 'at least 90 %',
       },
       {
-        what: 'Its elements after ten minutes and after one',
-        measured: `${late.elements} and ${early.elements}`,
+        what: 'Its DOM nodes, detached ones included, after ten minutes and after one',
+        measured: `${late.nodes} and ${early.nodes}`,
         wanted: 'no more',
       },
       {
-        what: 'Its heap after ten minutes and after one',
-        measured: `${late.megabytes.toFixed(1)} and ${early.megabytes.toFixed(1)} MB`,
+        what: 'Its heap, waiting danmu included, after ten minutes and after one',
+        measured: `${late.megabytes.toFixed(2)} and ${early.megabytes.toFixed(2)} MB`,
         wanted: 'no more',
       },
     ]
@@ -72,6 +80,8 @@ async function holdings(overlay: Page) {
   const devtools = await overlay.context().newCDPSession(overlay)
   await devtools.send('HeapProfiler.collectGarbage')
   const { usedSize } = await devtools.send('Runtime.getHeapUsage')
+  const { nodes } = await devtools.send('Memory.getDOMCounters')
   await devtools.detach()
-  return { elements: await overlay.locator('body *').count(), megabytes: usedSize / 2 ** 20 }
+  const flying = await overlay.evaluate<number>(`document.querySelector('.stage > div').childElementCount`)
+  return { nodes, flying, megabytes: usedSize / 2 ** 20 }
 }
