@@ -109,6 +109,21 @@ it('pages the panel back without repeats, sends, and shows a danmu on screen', a
   expect(await page.locator('.danmu-row').innerText()).toBe(markup)
 })
 
+it('switches danmu only on the echo', async ({ inLesson }) => {
+  const { page } = inLesson
+  await useTile(inLesson, '课堂互动', '弹幕')
+  await page.evaluate(`{ const { send } = WebSocket.prototype
+    WebSocket.prototype.send = function (message) {
+      if (message.includes('turnondanmu')) window.release = () => send.call(this, message)
+      else send.call(this, message)
+    } }`)
+  await page.getByRole('switch', { name: '弹幕已关闭' }).click()
+  await page.waitForTimeout(300)
+  expect(await page.getByRole('switch', { name: '弹幕已开启' }).count()).toBe(0)
+  await page.evaluate('release()')
+  await page.getByRole('switch', { name: '弹幕已开启' }).waitFor()
+})
+
 it('embeds the overlay on Windows 7 during a meeting', async ({ inLesson, school }) => {
   const { page, lessonId } = inLesson
   await dispatchInPage(inLesson, 'setIsWin7', true)
