@@ -1,5 +1,6 @@
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
+import { dispatchInPage } from '../support/page-store'
 
 it("opens from the teacher's phone, goes to the class once, and closes with the slide", async ({
   inShow,
@@ -20,4 +21,18 @@ it("opens from the teacher's phone, goes to the class once, and closes with the 
 
   await addin.goTo(slideNumbers.multipleChoice)
   await expect.poll(route).toContain('#/teacher?')
+})
+
+it("does not let a remark's markup make the page a drag region", async ({ inLesson, school }) => {
+  const html = '<b style="-webkit-app-region: drag">a</b><b class="draggable">b</b>'
+  const problem = { problemId: '1', remarkRich: { shapes: [{ paragraphs: [{ lines: [{ html }] }] }] } }
+  await dispatchInPage(inLesson, 'setPresentation', { slides: [{ id: '1', problem }] })
+  await school.push(inLesson.lessonId, { op: 'showproblemremark', prob: '1' })
+
+  const boxes = inLesson.page.locator('.rich-remark b')
+  await expect.poll(() => boxes.count()).toBe(2)
+  const regions = boxes.evaluateAll(all =>
+    all.map(box => getComputedStyle(box).getPropertyValue('app-region')),
+  )
+  expect(await regions).not.toContain('drag')
 })
