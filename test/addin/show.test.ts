@@ -119,6 +119,69 @@ it('plays the media of a slide for the remote and the phone, and says when it ca
   await page.getByText('该音频无法播放').waitFor()
 })
 
+it('gives an outside player the clicks on it, and keeps the keys', async ({ screen, inShow, school }) => {
+  const { addin, page, lessonId: lessonid } = inShow
+  await page.route('https://player.youku.com/**', route =>
+    route.fulfill({
+      contentType: 'text/html',
+      body: '<!doctype html><input type="checkbox" style="width:90vw;height:90vh">',
+    }),
+  )
+  const { presentationId: presentation } = await addin.state()
+  const shapes = [{ URL: 'lumo://ykvideo/id/a', PPTShapeId: 1, Left: 200, Top: 100, Width: 400, Height: 300 }]
+  await expect.poll(() => addin.received('activate')).toHaveLength(2)
+  // The add-in's repeat of its own slide would replace ours.
+  await expect.poll(async () => JSON.stringify(await school.log())).toContain('"im":false')
+  await addin.send(
+    { op: 'showpresasync', presentation: { presentationId: presentation, slides: [{ id: 1, shapes }] } },
+    { op: 'slidenav', lessonid, presentation, to: 1, slideid: 1, total: 0, im: true },
+  )
+  const play = page.frameLocator('iframe').getByRole('checkbox')
+  await play.waitFor()
+
+  await screen.point(100, 100)
+  await page.locator('iframe.click-through').waitFor()
+  await screen.point(790, 500)
+  await page.locator('iframe:not(.click-through)').waitFor()
+  await expect
+    .poll(() => screen.point(790 + Math.round(Math.random() * 20), 510).then(() => isHovered(play)))
+    .toBe(true)
+  await screen.click(800, 500)
+  await expect.poll(() => play.isChecked()).toBe(true)
+  expect(await addin.state()).toMatchObject({ slide: 1 })
+
+  await page.waitForFunction(() => document.activeElement === document.body)
+  await screen.press('PageDown')
+  await addin.until(({ slide }) => slide === 2)
+})
+
+it('takes a tap on a control only from the display of the show, whatever its size', async ({ rig }) => {
+  const screen = await rig.screen('3200x1080')
+  const client = await rig.inLesson({ env: { LUMORA_DISPLAYS: '1920x1080+0+0 1280x720+1920+0' } })
+  const { page } = client
+  const addin = await rig.addin(client)
+  await addin.press('use-display', { display: 1 })
+  await addin.startShow()
+  await expect.poll(() => page.evaluate(() => [screenX, innerWidth])).toEqual([1920, 1280])
+  await expect.poll(() => addin.received('activate')).toHaveLength(2)
+  await page.locator('.actions-bar .iconxiangxiazhankai').dispatchEvent('click')
+  const tab = page.locator('.actions-bar .tab')
+  const clicks = () => client.output.filter(line => line.includes('"type":"mouseclick"'))
+
+  // A finger does not hover, so the page gets no pointer moves.
+  await client.send('set-ignore-mouse-events', { ignore: true })
+  await client.send('add-iohook')
+  await expect.poll(() => screen.click(1500, 900).then(clicks)).not.toEqual([])
+  await tab.evaluate(one => Promise.all(one.parentElement!.getAnimations().map(({ finished }) => finished)))
+  const [x, y] = await middleOf(tab)
+  await screen.click(x, y)
+  await expect.poll(() => clicks().at(-1)).toContain(`"x":${x},`)
+  expect(await tab.count()).toBe(1)
+
+  await screen.click(1920 + x, y)
+  await tab.waitFor({ state: 'detached' })
+})
+
 it('turns the slide on a swipe, and passes a tap through unless it is on a control', async ({
   screen,
   inShow,

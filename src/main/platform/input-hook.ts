@@ -1,6 +1,6 @@
 /** The system-wide mouse hook. It tells the page of clicks that went through its window to the slide show. */
 import { platformProfile } from '@/shared/platform'
-import { app } from '@/shell'
+import { app, screen } from '@/shell'
 import type { UiohookMouseEvent } from 'uiohook-napi'
 import { lumo } from '../lumo'
 
@@ -16,8 +16,12 @@ export async function loadSystemEventHook() {
   let isDelivering = false
 
   function onClick(event: UiohookMouseEvent): void {
-    if (!isDelivering || !lumo.isPenetrate) return
-    const click = { ...event, type: 'mouseclick' as const }
+    const { win } = lumo.main
+    if (!isDelivering || !lumo.isPenetrate || !win) return
+    // Only the main process can convert the point when displays differ in size or scale.
+    const { x, y } = screen.screenToDipPoint({ x: event.x, y: event.y })
+    const origin = win.getContentBounds()
+    const click = { ...event, type: 'mouseclick' as const, clientX: x - origin.x, clientY: y - origin.y }
     lumo.main.send('mouse-down-point', click)
     console.log(JSON.stringify(click))
   }

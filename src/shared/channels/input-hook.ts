@@ -8,7 +8,10 @@ export interface Channels {
     'unload-hook': void
   }
   notices: {
-    /** A click anywhere on the desktop while click-through is on, in physical pixels. */
-    'mouse-down-point': { type: 'mouseclick'; x: number; y: number }
+    /**
+     * A click anywhere on the desktop while click-through is on. `x` and `y` are the desktop's physical pixels;
+     * `clientX` and `clientY` are the same point in the page, and outside it for a click on another display.
+     */
+    'mouse-down-point': { type: 'mouseclick'; x: number; y: number; clientX: number; clientY: number }
   }
 }

@@ -7,11 +7,11 @@ import {
   isTouchScreen,
 } from '@/renderer/features/lesson/click-through'
 import { AddinStatusMap, sceneStatusMap } from '@/shared/constants'
+import type { Notices } from '@/shared/channels'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, watch, type Ref } from 'vue'
 import { activate, next, prev } from '../common/addin/messages'
-import { touchTargetAt, toWindowPoint, type Point } from './touch-targets'
 
 /** A touch that moves no further is a tap, in pixels. */
 const tapDistance = 5
@@ -63,12 +63,13 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
   }
 
   /** A finger does not hover, so its tap on a control goes through the window and only the hook sees it. */
-  function handleSystemMouseDown(onDesktop: Point): void {
+  function handleSystemMouseDown({ clientX, clientY }: Notices['mouse-down-point']): void {
     if (!isScreening.value) return
-    const point = toWindowPoint(onDesktop, devicePixelRatio, { width: innerWidth, height: innerHeight })
-    const { button, isOnPanel } = touchTargetAt(point)
-    if (button || isOnPanel) handleSetNotIgnoreMouse('tap on a control')
-    button?.click()
+    // Looked up at the tap, so that a control counts that has just opened or moved.
+    const target = document.elementFromPoint(clientX, clientY)
+    if (!target || target === area.value) return
+    handleSetNotIgnoreMouse('tap on a control')
+    target.closest<HTMLElement>('.J_touch_btn, button')?.click()
   }
 
   useEventListener(document, 'touchstart', handleDocumentPointerDown, { capture: true, passive: true })
