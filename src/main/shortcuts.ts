@@ -33,7 +33,7 @@ export const followLaserSetting = (): void =>
   (lumo.store.state.normalSet.enableShortcuts ? hold : release)(laserKeys)
 
 /** The screenshot key is registered during lessons, if the setting is on. */
-export function followScreenshotSetting(isInLesson = lumo.store.state.lesson !== null): void {
+export function followScreenshotSetting(isInLesson: boolean): void {
   const isWanted = isInLesson && lumo.store.state.normalSet.screenshotShortcuts
   ;(isWanted ? hold : release)(screenshotKeys)
 }

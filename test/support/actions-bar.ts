@@ -1,4 +1,13 @@
+import type { Locator } from 'playwright-core'
 import type { ClientUnderTest } from './client'
+import type { Screen } from './screen'
+import { waitFor } from './waiting'
+
+async function centreOf(target: Locator): Promise<[x: number, y: number]> {
+  await target.scrollIntoViewIfNeeded() // waits until it has stopped moving
+  const { x, y, width, height } = (await target.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
 
 /** Clicks a button of the actions bar's row, after revealing the bar if it hides itself. */
 export async function pressBar({ page }: ClientUnderTest, name: string): Promise<void> {
@@ -10,11 +19,31 @@ export async function pressBar({ page }: ClientUnderTest, name: string): Promise
   await bar.getByRole('button', { name, exact: true }).click()
 }
 
-/** Opens a menu of the actions bar and clicks one of its tiles. */
-export async function useTile(client: ClientUnderTest, menu: string, tile: string): Promise<void> {
+/** Like `pressBar`, with the real mouse. The window must cover the screen. */
+async function clickBar({ page }: ClientUnderTest, name: string, screen: Screen): Promise<void> {
+  const button = page.locator('.actions-bar').getByRole('button', { name, exact: true })
+  await waitFor(async () => {
+    await screen.point(960, 1070)
+    await screen.point(960, 1066)
+    return button.isVisible()
+  }, 'the actions bar')
+  await screen.click(...(await centreOf(button)))
+}
+
+/**
+ * Opens a menu of the actions bar and clicks one of its tiles. Pass `screen` over an add-in's show in real windows:
+ * there the bar follows the real mouse.
+ */
+export async function useTile(
+  client: ClientUnderTest,
+  menu: string,
+  tile: string,
+  screen?: Screen,
+): Promise<void> {
   const openMenu = client.page.locator('.bar-menu')
   // The last one may still be closing.
   await openMenu.waitFor({ state: 'detached' })
-  await pressBar(client, menu)
-  await openMenu.getByRole('button', { name: tile, exact: true }).click()
+  await (screen ? clickBar(client, menu, screen) : pressBar(client, menu))
+  const button = openMenu.getByRole('button', { name: tile, exact: true })
+  await (screen ? screen.click(...(await centreOf(button))) : button.click())
 }

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
+import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
-import { clickTile } from './click-tile'
+import { useRealFocus } from '../support/real-focus'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
-import { useRealFocus } from './real-focus'
 
 const whole = [0, 0, 1920, 1080]
 const button = [1806, 1006, 84, 44]
@@ -81,8 +81,9 @@ it('masks the show while a tool is on, closes the magnifier at a new slide, and 
 }) => {
   const overlay = await inShow.window('#/laser')
   const mask = inShow.page.locator('.laser-mask')
-  await clickTile(inShow, screen, '聚光灯')
+  await useTile(inShow, '课堂互动', '聚光灯', screen)
   await mask.waitFor()
+  await inShow.page.locator('.bar-menu').waitFor({ state: 'detached' })
   await inShow.addin.goTo(2)
   await overlay.locator('.lesson-spotlight').waitFor()
 

@@ -2,12 +2,12 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
+import { useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { useRealFocus } from '../support/real-focus'
 import { showPdf } from '../support/slides'
-import { clickTile } from './click-tile'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
-import { useRealFocus } from './real-focus'
 
 type Point = [x: number, y: number]
 
@@ -179,7 +179,7 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
 }) => {
   const activations = async () => (await inShow.addin.received('activate')).length
   const mask = inShow.page.locator('.screenshot-mask')
-  await clickTile(inShow, screen, '截图')
+  await useTile(inShow, '课堂互动', '截图', screen)
   const shot = await frozen(inShow)
   await mask.waitFor()
   await screen.click(500, 500)

@@ -17,7 +17,9 @@ export function answerSettings(): void {
   answer('stop-loading-view', () => stopLoadingView())
   listen('index-update-normalset', settings => lumo.store.dispatch('setNormalSet', settings))
   listen('toggle-laser-shortcut', followLaserSetting)
-  listen('toggle-screenshot-shortcut', () => followScreenshotSetting())
+  listen('toggle-screenshot-shortcut', () => {
+    if (lumo.store.state.lesson) followScreenshotSetting(true)
+  })
   answer('get-default-server', getDefaultServer, -1)
   listen('change-default-server', ({ defaultServer }) => {
     if (platformProfile() === 'win32') return setDefaultServer(defaultServer)

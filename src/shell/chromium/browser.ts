@@ -99,9 +99,9 @@ export class Browser {
     return opening
   }
 
-  /** Each window opens with a width of its own, by which its X window is recognized. */
+  /** Each window opens with a width of its own, by which its X window is recognized. The steps allow for rounding. */
   private expectWindow(): { width: number; wid?: Promise<number> } {
-    const width = 200 + (this.opened++ % 300)
+    const width = 200 + 4 * (this.opened++ % 100)
     return { width, wid: this.options.desktop?.newWindows.next(width) }
   }
 

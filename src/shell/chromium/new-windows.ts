@@ -95,8 +95,9 @@ export class NewWindows {
 
   /** The latest match, because an earlier window may have been closed before it got here. */
   private expectedIndex(width: number): number {
+    // At a fractional scale Chromium rounds both edges outwards.
     return this.expected.findLastIndex(
-      expected => expected.width === undefined || Math.abs(expected.width * this.desktop.scale - width) < 1,
+      expected => expected.width === undefined || Math.abs(width / this.desktop.scale - expected.width) < 2,
     )
   }
 

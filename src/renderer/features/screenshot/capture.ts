@@ -14,7 +14,11 @@ export const pixelRatio = (): number => window.devicePixelRatio || 1
 
 /** Rejects when `signal` aborts. A new window may not have its size yet, so nothing here depends on that. */
 export async function captureDisplay(displayId: string, signal: AbortSignal): Promise<FrozenFrame> {
-  const stream = await openStream(await getScreenSource(displayId))
+  return handleStream(await openStream(await getScreenSources(displayId)), signal)
+}
+
+/** Takes one frame and stops the stream. */
+async function handleStream(stream: MediaStream, signal: AbortSignal): Promise<FrozenFrame> {
   const video = document.createElement('video')
   video.muted = true
   video.srcObject = stream
@@ -40,7 +44,8 @@ export async function captureDisplay(displayId: string, signal: AbortSignal): Pr
   }
 }
 
-async function getScreenSource(displayId: string): Promise<CaptureSource> {
+/** Asks for all screens and returns this display's. */
+async function getScreenSources(displayId: string): Promise<CaptureSource> {
   const sources = await bridge.invoke('DESKTOP_CAPTURER_GET_SOURCES', {
     types: ['screen'],
     thumbnailSize: { width: 0, height: 0 },

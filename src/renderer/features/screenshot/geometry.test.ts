@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { clipped, fitted, moved, resized, spanned, type Direction } from './geometry'
+import { checkToolVisible, clipped, fitted, moved, resized, spanned, type Direction } from './geometry'
 
 const display = { width: 1000, height: 800 }
 const rectOf = ([left = 0, top = 0, width = 0, height = 0]: number[]) => ({ left, top, width, height })
@@ -29,4 +29,13 @@ it.for<[Direction, number, number, number[]]>([
 
 it('keeps a moved rectangle wholly on the display', () => {
   expect(fitted(moved(selected, { x: 900, y: -105 }), display)).toEqual(rectOf([800, 0, 200, 50]))
+})
+
+it.for([
+  { name: 'below the rectangle', rect: { left: 400, top: 100, width: 300, height: 200 }, at: [450, 310] },
+  { name: 'inside a low one', rect: { left: 400, top: 500, width: 300, height: 250 }, at: [450, 505] },
+  { name: 'on the display, in its corner', rect: { left: 0, top: 780, width: 20, height: 20 }, at: [0, 715] },
+])('places the tool bar $name', ({ rect, at }) => {
+  const { x, y } = checkToolVisible(rect, { width: 250, height: 80 }, { width: 1200, height: 800 })
+  expect([rect.left + x, rect.top + y]).toEqual(at)
 })

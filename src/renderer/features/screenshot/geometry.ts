@@ -80,3 +80,19 @@ export function fitted(rect: Rect, display: Size, minimum = 0): Rect {
 /** How far the rectangle reaches beyond the display; 0 or less if it does not. */
 export const overhang = ({ left, top, width, height }: Rect, display: Size): number =>
   Math.max(-left, -top, left + width - display.width, top + height - display.height)
+
+/** The tool bar's row and the pen's panel need this much below the rectangle. */
+const roomForTools = 90
+
+/**
+ * The tool bar's top-left corner, relative to the rectangle: below it and right-aligned, or inside its top if there
+ * is no room. It stays on the display even beside a tiny rectangle in a corner.
+ */
+export function checkToolVisible({ left, top, width, height }: Rect, tools: Size, display: Size): Point {
+  const isInside = top + height > display.height - roomForTools
+  const x = width - tools.width
+  return {
+    x: left + x < -10 ? -left : x,
+    y: isInside ? Math.min(5, display.height - 5 - tools.height - top) : height + 10,
+  }
+}

@@ -90,17 +90,22 @@ export function drawCurves(
 ): void {
   context.strokeStyle = context.fillStyle = color
   context.lineCap = context.lineJoin = 'round'
-  for (const { start, control, end, width } of curves) {
-    context.beginPath()
-    if (start === end) {
-      // A canvas may skip a line without length.
-      context.arc(end.x * ratio, end.y * ratio, width / 2, 0, 2 * Math.PI)
-      context.fill()
-      continue
-    }
-    context.lineWidth = width
-    context.moveTo(start.x * ratio, start.y * ratio)
-    context.quadraticCurveTo(control.x * ratio, control.y * ratio, end.x * ratio, end.y * ratio)
-    context.stroke()
+  for (const curve of curves) drawCurve(context, curve, ratio)
+}
+
+function drawCurve(
+  context: CanvasRenderingContext2D,
+  { start, control, end, width }: Curve,
+  ratio: number,
+): void {
+  context.beginPath()
+  if (start === end) {
+    // A canvas may skip a line without length.
+    context.arc(end.x * ratio, end.y * ratio, width / 2, 0, 2 * Math.PI)
+    return context.fill()
   }
+  context.lineWidth = width
+  context.moveTo(start.x * ratio, start.y * ratio)
+  context.quadraticCurveTo(control.x * ratio, control.y * ratio, end.x * ratio, end.y * ratio)
+  context.stroke()
 }

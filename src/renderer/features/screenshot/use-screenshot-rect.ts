@@ -75,12 +75,10 @@ export function useScreenshotRect(display: Size) {
   function handleAnchorMousedown(press: PointerEvent, direction: Direction): void {
     const from = selectedFor(press)
     if (!from) return
-    drag = {
-      press,
-      move: offset => (preview.value = resized(from, direction, offset)),
-      end: offset =>
-        updateRect(fitted(clipped(resized(from, direction, offset), display), display, minimumResized)),
-    }
+    const handleResize = (offset: Point) => (preview.value = resized(from, direction, offset))
+    const handleResizeEnd = (offset: Point) =>
+      updateRect(fitted(clipped(resized(from, direction, offset), display), display, minimumResized))
+    drag = { press, move: handleResize, end: handleResizeEnd }
   }
 
   /** Undefined for a pointer that is not dragging, such as a second finger. */

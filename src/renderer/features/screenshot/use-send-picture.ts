@@ -51,11 +51,12 @@ export function useSendPicture(
     visibleLoading.value = false
   }
 
-  const handleSave = () =>
-    send(5000, async url => {
-      unwrap(await callService('POST', API.teacher.share_screenshot, { url }))
-      if (!isClosed) onSent('class')
-    })
+  async function sendToStudents(url: string): Promise<void> {
+    unwrap(await callService('POST', API.teacher.share_screenshot, { url }))
+    if (!isClosed) onSent('class')
+  }
+
+  const handleSave = () => send(5000, sendToStudents)
 
   const handleAskAI = (command: AskAICommand) =>
     send(3000, (url, { width, height }) => {

@@ -19,19 +19,27 @@ export function useToolsDrag(
   displacement: Ref<Point>,
   isEnabled: () => boolean,
 ): void {
-  let drag: { press: Point; before: Point } | undefined
+  /** The drag under way. */
+  let toolsState: { press: Point; before: Point } | undefined
 
-  useEventListener(tools, 'pointerdown', ({ clientX, clientY }) => {
-    if (isEnabled()) drag = { press: { x: clientX, y: clientY }, before: displacement.value }
-  })
+  function handleToolDown({ clientX, clientY }: PointerEvent): void {
+    if (isEnabled()) toolsState = { press: { x: clientX, y: clientY }, before: displacement.value }
+  }
 
-  useEventListener(tools, 'pointermove', ({ clientX, clientY }) => {
-    if (!drag || !tools.value) return
-    const offset = { x: clientX - drag.press.x, y: clientY - drag.press.y }
+  function handleToolsMove({ clientX, clientY }: PointerEvent): void {
+    if (!toolsState || !tools.value) return
+    const { press, before } = toolsState
+    const offset = { x: clientX - press.x, y: clientY - press.y }
     if (Math.abs(offset.x) + Math.abs(offset.y) <= threshold) return
-    if (!checkToolBounds(tools.value.getBoundingClientRect(), offset)) drag = undefined
-    else displacement.value = { x: drag.before.x + offset.x, y: drag.before.y + offset.y }
-  })
+    if (!checkToolBounds(tools.value.getBoundingClientRect(), offset)) return handleToolsMoveEnd()
+    displacement.value = { x: before.x + offset.x, y: before.y + offset.y }
+  }
 
-  useEventListener(tools, ['pointerup', 'pointerleave'], () => (drag = undefined))
+  function handleToolsMoveEnd(): void {
+    toolsState = undefined
+  }
+
+  useEventListener(tools, 'pointerdown', handleToolDown)
+  useEventListener(tools, 'pointermove', handleToolsMove)
+  useEventListener(tools, ['pointerup', 'pointerleave'], handleToolsMoveEnd)
 }

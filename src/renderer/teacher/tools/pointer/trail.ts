@@ -22,6 +22,21 @@ export function dropExpired(points: TrailPoint[], now: number): void {
   points.splice(0, firstAlive < 0 ? points.length : firstAlive)
 }
 
+/** In CSS pixels. A multiple of 4, so that it is whole device pixels at 125 % and 150 % too. */
+const grid = 64
+
+/** The area that the drawn trail covers. It is rounded outwards to a grid, so that it seldom changes. */
+export function trailArea(points: TrailPoint[]) {
+  function extent(values: number[]): [start: number, length: number] {
+    const start = Math.floor((Math.min(...values) - glow.lineWidth) / grid) * grid
+    const end = Math.ceil((Math.max(...values) + glow.lineWidth) / grid) * grid
+    return [start, end - start]
+  }
+  const [left, width] = extent(points.map(({ x }) => x))
+  const [top, height] = extent(points.map(({ y }) => y))
+  return { left, top, width, height }
+}
+
 const midpoint = (a: TrailPoint, b: TrailPoint) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 })
 
 /** Each point gives a curve between the midpoints to its neighbours. They meet without overlap, so they can fade. */

@@ -4,13 +4,14 @@ import { pixelRatio } from './capture'
 import { drawCurves, penColors, Stroke, type Curve, type PenPoint, type PenSettings } from './pen'
 
 /** Draws on the canvas while it gets pointer events. `drawCrop` puts the unmarked picture back, for an undo. */
-export function usePen(
+export function initCanvasEvent(
   canvas: Readonly<Ref<HTMLCanvasElement | null>>,
   settings: Readonly<Ref<PenSettings>>,
   drawCrop: () => void,
 ) {
   const strokes: Stroke[] = []
-  let open: { stroke: Stroke; pointerId: number } | undefined
+  /** The stroke under way. */
+  let drawOpen: { stroke: Stroke; pointerId: number } | undefined
 
   const pointOf = ({ offsetX, offsetY, pressure }: PointerEvent): PenPoint => ({
     x: offsetX,
@@ -24,28 +25,31 @@ export function usePen(
   }
 
   useEventListener(canvas, 'pointerdown', event => {
-    if (open || event.button !== 0) return
+    if (drawOpen || event.button !== 0) return
     event.preventDefault()
     // The stroke must end even if the pen is lifted outside the rectangle.
     canvas.value?.setPointerCapture(event.pointerId)
     const { lineWidth, fillStyle } = settings.value
-    open = { stroke: new Stroke(pointOf(event), lineWidth, penColors[fillStyle]), pointerId: event.pointerId }
-    strokes.push(open.stroke)
+    drawOpen = {
+      stroke: new Stroke(pointOf(event), lineWidth, penColors[fillStyle]),
+      pointerId: event.pointerId,
+    }
+    strokes.push(drawOpen.stroke)
   })
 
   useEventListener(canvas, ['pointermove', 'pointerup'], event => {
-    if (open?.pointerId !== event.pointerId) return
+    if (drawOpen?.pointerId !== event.pointerId) return
     event.preventDefault()
-    draw(open.stroke, open.stroke.add(pointOf(event), { isRelease: event.type === 'pointerup' }))
+    draw(drawOpen.stroke, drawOpen.stroke.add(pointOf(event), { isRelease: event.type === 'pointerup' }))
   })
 
   useEventListener(canvas, 'lostpointercapture', ({ pointerId }) => {
-    if (open?.pointerId === pointerId) open = undefined
+    if (drawOpen?.pointerId === pointerId) drawOpen = undefined
   })
 
   /** Removes the newest stroke. */
   function handleRestore(): void {
-    if (open || !strokes.pop()) return
+    if (drawOpen || !strokes.pop()) return
     drawCrop()
     for (const stroke of strokes) draw(stroke, stroke.curves)
   }
