@@ -74,9 +74,12 @@ export class NewWindows {
   private async recognize(wid: number, settled = false): Promise<void> {
     const [name, className] = (await this.desktop.text(wid, 'WM_CLASS')).split('\0')
     const candidate = this.pending.get(wid)
-    if (!candidate || candidate.held) return
+    if (!candidate) return
     // It also has small windows for the clipboard and the like, which go by this name.
     const isOurs = className === this.className && name !== 'chromium'
+    // On a busy machine a real window can get its class so late that it was taken for a prompt.
+    if (isOurs) candidate.unwanted = false
+    if (candidate.held) return
     candidate.unwanted = settled && !className && Date.now() < this.hidePromptsUntil && this.isOfBrowser(wid)
     if (isOurs) this.lastOurs = wid
     if (isOurs || candidate.unwanted) this.hold(wid, candidate)
@@ -87,10 +90,15 @@ export class NewWindows {
     candidate.held = true
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
     this.desktop.client.MoveWindow(wid, offScreen, offScreen)
-    // If Chromium had already asked for it to be mapped, the window manager drops that request now.
-    const isStuck = () =>
-      this.pending.has(wid) && !candidate.unwanted && this.expectedIndex(candidate.width) >= 0
-    setTimeout(() => isStuck() && this.desktop.client.MapWindow(wid), 3000).unref()
+    setTimeout(() => void this.mapIfStuck(wid, candidate), 3000).unref()
+  }
+
+  /** If Chromium had asked for the window to be mapped before it was held, the window manager drops that request. */
+  private async mapIfStuck(wid: number, candidate: PendingWindow): Promise<void> {
+    // Its first resize may have come before we listened to it.
+    const { width } = await this.desktop.boundsOf(wid).catch(() => candidate)
+    const isStuck = this.pending.has(wid) && !candidate.unwanted && this.expectedIndex(width) >= 0
+    if (isStuck) this.desktop.client.MapWindow(wid)
   }
 
   /** The latest match, because an earlier window may have been closed before it got here. */
