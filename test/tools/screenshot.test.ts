@@ -216,7 +216,7 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   expect(await inShow.button('问AI', shot).count()).toBe(0)
 })
 
-it('closes by Escape without ending a PDF’s show, and also runs as a route of the main window', async ({
+it('closes by Escape or with a PDF’s show, and also runs as a route of the main window', async ({
   screen,
   inLesson,
 }) => {
@@ -226,6 +226,11 @@ it('closes by Escape without ending a PDF’s show, and also runs as a route of 
   await screen.press('Escape')
   await ended(shot)
   expect((await inLesson.state())['fullscreen']).toBe(true)
+
+  await screen.press('Ctrl+Alt+A')
+  await frozen(inLesson)
+  await inLesson.dispatch('setFullscreen', false)
+  await ended(shot)
 
   const { page } = inLesson
   await inLesson.open('/screenshot?displayId=1')
