@@ -60,7 +60,10 @@ it('goes through wall, viewer and cloud with the remote alone', async ({ screen,
 
   // A request that is lost changes nothing on screen.
   await page.evaluate(`{ const { send } = WebSocket.prototype
-    WebSocket.prototype.send = function () { WebSocket.prototype.send = send } }`)
+    WebSocket.prototype.send = function (message) {
+      if (message.includes('sendpost')) WebSocket.prototype.send = send
+      else send.call(this, message)
+    } }`)
   await press(page, 'ArrowDown', 'ArrowDown', 'Enter', 'Enter')
   await page.waitForTimeout(300)
   expect(await button('已发全班').count()).toBe(0)

@@ -4,6 +4,10 @@ import { danmuLook } from './danmu-looks'
 import { createDanmuQueue, speedOf } from './danmu-queue'
 import { DanmuRenderer } from './danmu-renderer'
 
+// Frame times in jsdom are on another clock than `performance.now`. Without frames the renderer uses a timer.
+vi.hoisted(() =>
+  vi.stubGlobal('requestAnimationFrame', undefined).stubGlobal('cancelAnimationFrame', undefined),
+)
 afterEach(() => vi.useRealTimers())
 
 it('releases a burst at the interval of the speed at its start, and runs no timer in between', () => {
