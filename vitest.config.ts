@@ -15,7 +15,14 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: testFolders.unit.map(folder => `${folder}/**/*.test.ts`) },
+        test: {
+          name: 'unit',
+          include: testFolders.unit.map(folder => `${folder}/**/*.test.ts`),
+          // They run beside the type checks and the build, which leave them little of the machine.
+          expect: { poll: { timeout, interval } },
+          testTimeout: 6 * timeout,
+          hookTimeout: 3 * timeout,
+        },
       },
       {
         // Each journey starts the real client, which keeps about two cores busy.

@@ -46,4 +46,4 @@ async function killTen(file: string): Promise<number> {
 it('finds a whole state, never an older one, each of 50 times that a writing process was killed', async () => {
   const counts = await Promise.all([1, 2, 3, 4, 5].map(lane => killTen(join(folder, `${lane}.json`))))
   expect(Math.max(...counts)).toBeGreaterThan(0)
-}, 60_000)
+})
