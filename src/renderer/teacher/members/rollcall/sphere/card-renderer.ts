@@ -11,6 +11,8 @@ const step = 100
 const maxCardsWithFarSide = 80
 /** Nearer than this the camera enters the sphere, and the far side is all that it sees. */
 const closeUp = 1200
+/** A change of opacity to or from exactly 1 makes the browser rebuild its layers. */
+const maxOpacity = 0.999
 
 /**
  * Places page elements, centred in their host, in a perspective scene. Each gets a 2-D transform: a card is too
@@ -34,11 +36,11 @@ export class CardRenderer {
   render(cards: Card[]): void {
     this.camera.updateMatrixWorld()
     const hidesFarSide = cards.length > maxCardsWithFarSide && this.camera.position.length() > closeUp
-    const backOpacity = hidesFarSide ? 0 : 0.25
-    for (const card of cards) this.place(card, backOpacity)
+    for (const card of cards) this.place(card, hidesFarSide)
   }
 
-  private place({ object, element: { style } }: Card, backOpacity: number): void {
+  /** Transform and opacity need no repaint. The stacking order does, so it is constant without a far side. */
+  private place({ object, element: { style } }: Card, hidesFarSide: boolean): void {
     this.toCamera.multiplyMatrices(this.camera.matrixWorldInverse, object.matrixWorld)
     const centre = this.project(this.centre.set(0, 0, 0))
     const right = this.project(this.right.set(step, 0, 0))
@@ -50,12 +52,12 @@ export class CardRenderer {
     // 1 for a card that faces the camera, -1 for one that is seen from behind.
     const facing = (right.x * down.y - right.y * down.x) / (this.focalLength / centre.z) ** 2
     const isBehindCamera = centre.z < 2 * step
-    const opacity = isBehindCamera ? 0 : MathUtils.clamp(backOpacity + facing * 3, backOpacity, 1)
-    style.visibility = opacity > 0 ? '' : 'hidden'
+    const backOpacity = hidesFarSide ? 0 : 0.25
+    const opacity = isBehindCamera ? 0 : MathUtils.clamp(backOpacity + facing * 3, backOpacity, maxOpacity)
+    style.opacity = opacity.toFixed(3)
     if (opacity === 0) return
     style.transform = `matrix(${right.x},${right.y},${down.x},${down.y},${centre.x},${centre.y})`
-    style.opacity = opacity.toFixed(2)
-    style.zIndex = facing > 0 ? '1' : '0'
+    style.zIndex = hidesFarSide || facing > 0 ? '1' : '0'
   }
 
   /** From a point of the current card to pixels from the host's centre, with its distance as `z`. */
