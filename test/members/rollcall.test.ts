@@ -40,6 +40,8 @@ it('shows the pick of the service in every form', async ({
   await page.locator('.checkin .all').click()
   await button('随机点名', page.locator('.lesson-members')).click()
   await page.locator('.lesson-members').waitFor({ state: 'detached' })
+  // A start before the check-in list has arrived would replace this message.
+  await expect.poll(() => frames(school, 'in', 'callwokeup')).toHaveLength(1)
   await expectPick()
 
   await choose(page, '旋转星球')

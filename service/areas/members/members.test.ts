@@ -45,6 +45,8 @@ it('picks a checked-in student once, and tells the phones when the class screen 
   expect((await listed(caller, 'checkin-list?page_size=1000')).map(one => one.identityId)).toContain(uid)
   expect(student.line.messages.map(({ op }) => op)).toEqual(['hello'])
 
+  // A class screen whose check-in list arrives late announces its start again.
+  line.send({ op: 'callstarted', lessonid })
   line.send({ op: 'callpaused', lessonid, uid, dt })
   expect(await student.line.next('callpaused')).toMatchObject({ uid, name, event: { code: 'RANDOM_PICK' } })
 })

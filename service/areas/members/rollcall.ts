@@ -6,8 +6,8 @@ import { perLesson } from '../../core/state'
 import { addEvent } from '../timeline/timeline'
 import { checkedInStudents, wholeClass } from './members'
 
-/** The pick that the class screen has yet to confirm. */
-const rollcallOf = perLesson((): { pick?: ReturnType<typeof draw> } => ({}))
+/** The pick that the class screen has yet to confirm, and whether a shuffle has started since it was drawn. */
+const rollcallOf = perLesson((): { pick?: ReturnType<typeof draw>; restarted?: boolean } => ({}))
 
 /** Draws from the range that the presenting teacher has saved. Returns undefined if that is empty. */
 function draw({ world, sockets, lesson, person }: MemberCall) {
@@ -24,15 +24,19 @@ export function rollcallOps(ops: Ops): void {
     ops.teacher(op, ({ sockets, lesson, message }) => sockets.push(lesson.id, message, { role: 'addin' }))
   }
 
+  /** A slow class screen announces its start twice, so a pick that is on its way stays valid. */
   ops.presenter('callstarted', ({ lesson, relay }) => {
-    delete rollcallOf(lesson).pick
+    rollcallOf(lesson).restarted = true
     relay()
   })
 
   /** Asking again before the pick is confirmed gives the same student. */
   ops.teacher('callpause', call => {
     const { sockets, lesson } = call
-    const pick = (rollcallOf(lesson).pick ??= draw(call))
+    const rollcall = rollcallOf(lesson)
+    if (rollcall.restarted) delete rollcall.pick
+    rollcall.restarted = false
+    const pick = (rollcall.pick ??= draw(call))
     if (pick) sockets.push(lesson.id, { op: 'callpause', lessonid: lesson.id, ...pick }, { role: 'addin' })
   })
 
