@@ -3,12 +3,20 @@ import { expect, it } from '../support/fixtures'
 import type { Screen } from '../support/screen'
 
 /** Whether a key reaches the focused program, here the client's own page. A registered shortcut doesn't. */
-async function isFree({ page }: ClientUnderTest, screen: Screen, accelerator: string): Promise<boolean> {
+async function isFree(client: ClientUnderTest, screen: Screen, accelerator: string): Promise<boolean> {
+  const { page } = client
   await page.evaluate(`window.keys = []; window.onkeydown = ({ key }) => void keys.push(key)`)
   await screen.press(accelerator)
   // Keys arrive in order, so once this one is there the shortcut is not merely late.
-  await screen.press('F9')
-  await expect.poll(() => page.evaluate(`keys.includes('F9')`)).toBe(true)
+  await expect
+    .poll(async () => {
+      // A screenshot that the shortcut has started takes the focus.
+      await client.send('close-screenshot')
+      await client.send('show-main-win')
+      await screen.press('F9')
+      return page.evaluate(`keys.includes('F9')`)
+    })
+    .toBe(true)
   return page.evaluate<boolean>('keys.some(key => key.length === 1)')
 }
 
