@@ -12,7 +12,6 @@ const preload = 'test/shell/small-client/preload.cjs'
 const green = [204, 255, 204]
 const barOverGreen = [41, 51, 41]
 const onX11 = it.skipIf(process.platform !== 'linux')
-const soon = { timeout: 10_000 }
 
 afterAll(removeFolders)
 
@@ -82,12 +81,12 @@ onX11(
       await win.webContents.executeJavaScript(`clicks = 0; addEventListener('click', () => clicks++)`)
     }, page)
     const barAndCorner = () => Promise.all([pixel(300, 130), pixel(101, 101)])
-    await expect.poll(barAndCorner, soon).toEqual([green, green])
+    await expect.poll(barAndCorner).toEqual([green, green])
 
     await call(client, 'setAlwaysOnTop', true, 'screen-saver')
-    await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
+    await expect.poll(barAndCorner).toEqual([barOverGreen, green])
     await person.click(150, 220)
-    await expect.poll(() => call(client, 'isFocused'), soon).toBe(true)
+    await expect.poll(() => call(client, 'isFocused')).toBe(true)
     await person.press('A')
     await expect
       .poll(() => inPage(client, `[clicks, document.querySelector('input').value]`))
@@ -96,8 +95,8 @@ onX11(
     await call(client, 'setIgnoreMouseEvents', true, { forward: true })
     await inPage(client, 'moves = 0')
     await person.click(700, 150)
-    await expect.poll(() => inPage(slides, 'clicks'), soon).toBe(1)
-    await expect.poll(() => inPage(client, '[clicks, moves > 0]'), soon).toEqual([1, true])
+    await expect.poll(() => inPage(slides, 'clicks')).toBe(1)
+    await expect.poll(() => inPage(client, '[clicks, moves > 0]')).toEqual([1, true])
     expect(await call(slides, 'isFocused')).toBe(true)
     expect(await barAndCorner()).toEqual([barOverGreen, green])
 
@@ -106,16 +105,15 @@ onX11(
       ['minimize', 'restore'],
     ] as const) {
       await call(client, away)
-      await expect.poll(barAndCorner, soon).toEqual([green, green])
-      await wait(300)
+      await expect.poll(barAndCorner).toEqual([green, green])
       await call(client, back)
-      await expect.poll(barAndCorner, soon).toEqual([barOverGreen, green])
+      await expect.poll(barAndCorner).toEqual([barOverGreen, green])
     }
 
     await call(client, 'setAlwaysOnTop', false)
     await wait(1000)
     await person.click(700, 150)
-    await expect.poll(barAndCorner, soon).toEqual([green, green])
+    await expect.poll(barAndCorner).toEqual([green, green])
   },
 )
 
@@ -127,14 +125,14 @@ onX11('a transparent window can refuse to close, reloads itself and keeps local 
       process.send?.({ event: 'close' })
     })
   })
-  await expect.poll(() => call(client, 'isFocused'), soon).toBe(true)
+  await expect.poll(() => call(client, 'isFocused')).toBe(true)
   await person.press('Alt+F4')
   await inPage(client, 'window.close()')
-  await expect.poll(() => client.events, soon).toEqual(['ready', 'close', 'close'])
+  await expect.poll(() => client.events).toEqual(['ready', 'close', 'close'])
 
   await inPage(client, `localStorage.kept = 'yes'; window.old = true; setTimeout(() => location.reload())`)
   const state = () => inPage(client, '[localStorage.kept, typeof old, history.length]')
-  await expect.poll(state, soon).toEqual(['yes', 'undefined', 1])
+  await expect.poll(state).toEqual(['yes', 'undefined', 1])
 })
 
 onX11('a child window stays above its always-on-top parent, and closes with it', async () => {
@@ -145,11 +143,11 @@ onX11('a child window stays above its always-on-top parent, and closes with it',
     const bounds = { x: 250, y: 50, width: 300, height: 150 }
     await new BrowserWindow({ ...bounds, parent, frame: false, focusable: false }).loadFile(page)
   }, page)
-  await expect.poll(() => pixel(300, 130), soon).toEqual(green)
+  await expect.poll(() => pixel(300, 130)).toEqual(green)
   await person.click(150, 220)
   await call(client, 'moveTop')
   await wait(300)
-  await expect.poll(() => pixel(300, 130), soon).toEqual(green)
+  await expect.poll(() => pixel(300, 130)).toEqual(green)
 
   const left = await client.run(({ BrowserWindow }) => {
     const [parent] = BrowserWindow.getAllWindows()
@@ -162,7 +160,7 @@ onX11('a child window stays above its always-on-top parent, and closes with it',
 
 onX11('without a compositor the window is opaque and its page is told to drop the margin', async () => {
   const { client, pixel } = await openOverlay({ compositor: false })
-  await expect.poll(() => pixel(700, 150), soon).toEqual([255, 255, 255])
+  await expect.poll(() => pixel(700, 150)).toEqual([255, 255, 255])
   expect(await inPage(client, `getComputedStyle(document.body).getPropertyValue('--window-margin')`)).toBe(
     '0px',
   )
@@ -180,7 +178,7 @@ onX11('windows that open while the main process is busy get their place all the 
     clearInterval(busy)
   }, page)
   const colors = () => Promise.all([350, 650, 950].map(x => pixel(x, 680)))
-  await expect.poll(colors, soon).toEqual([green, green, green])
+  await expect.poll(colors).toEqual([green, green, green])
 })
 
 // An attached Playwright would resume them and hide the fault.

@@ -37,6 +37,8 @@ export class ShellBrowserWindow extends WindowGeometry {
   private visible = false
   private focused = false
   private minimized = false
+  /** The window manager has yet to minimize the window, and what is to follow when it has. */
+  private afterMinimizing?: 'stay' | 'restore'
   private level: Level = 'normal'
   private readonly title: string
   private readonly transparent: boolean
@@ -150,18 +152,23 @@ export class ShellBrowserWindow extends WindowGeometry {
   }
 
   minimize(): void {
+    if (this.visible && !this.minimized) this.afterMinimizing = 'stay'
     this.frame.minimize()
   }
 
   restore(): void {
     if (this.minimized) this.frame.restore()
+    else if (this.afterMinimizing) this.afterMinimizing = 'restore'
     else if (this.isMaximized()) this.unmaximize()
   }
 
   onMinimized(minimized: boolean): void {
     if (minimized === this.minimized || this.destroyed) return
     this.minimized = minimized
+    const restores = minimized && this.afterMinimizing === 'restore'
+    this.afterMinimizing = undefined
     this.emit(minimized ? 'minimize' : 'restore')
+    if (restores) this.restore()
   }
 
   /** No effect: frameless windows have no minimise button. */
