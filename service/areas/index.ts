@@ -1,5 +1,6 @@
 import type { Area } from '../core/area'
 import { analysis } from './analysis'
+import { boards } from './boards'
 import { captcha } from './captcha'
 import { classrooms } from './classrooms'
 import { serviceConsole } from './console'
@@ -35,6 +36,7 @@ export const areas: Area[] = [
   lessons,
 
   analysis,
+  boards,
   captcha,
   danmu,
   emoji,

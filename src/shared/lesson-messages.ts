@@ -167,6 +167,8 @@ const student = {
 /** Only the `type` is checked, so that one odd entry does not cost the whole history. Its reader checks the rest. */
 const timelineEntry = object({ type: string }) as Shape<TimelineEntry>
 const withEvent = { event: optional(timelineEntry as Shape<TimelineEntry<'event'>>) }
+const withBoard = { board: object({ boardid: id }) as Shape<TimelineEntry<'board'>> }
+const boardStroke = object({ coords: array(object({})) }) as Shape<TimelineEntry<'draw'>>
 const danmu = { danmuid: optional(id), danmu: optional(string) }
 
 /**
@@ -308,6 +310,13 @@ const received = {
   callstarted: {},
   callpaused: { ...student, ...withEvent },
   closemask: { type: string },
+
+  // Blackboard
+  newboard: withBoard,
+  boardnav: withBoard,
+  boardclear: withBoard,
+  boardclose: { boardid: optional(id) },
+  touchdata: { draw: boardStroke },
 
   // Tasks of the lecture companion
   sendinstr: { it: object({ task: id }) },

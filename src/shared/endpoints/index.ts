@@ -11,6 +11,7 @@ import type { Merged } from '../merged'
  * - `refusal`: the data that comes with a refusal
  */
 type Areas =
+  | import('./boards').Endpoints
   | import('./classrooms').Endpoints
   | import('./danmu').Endpoints
   | import('./home').Endpoints

@@ -12,13 +12,22 @@ export interface StrokePoint {
   s?: 0 | 1 | 2
 }
 
+export interface BoardStroke {
+  action: 'write' | 'erase'
+  coords: StrokePoint[]
+  color: string
+  /** The size of the canvas that it was drawn on, which changes with the teacher's window. */
+  devwidth?: number
+  devheight?: number
+}
+
 /** A blackboard of the lesson: its last picture and the strokes since then. */
 export interface BoardRecord {
   lessonId: Id
   boardId: Id
   devwidth: number
   devheight: number
-  coords: unknown[]
+  coords: BoardStroke[]
   cover?: string
   /** Milliseconds since the epoch. */
   createtime: number

@@ -1,4 +1,4 @@
-import type { StrokePoint } from './board'
+import type { BoardStroke } from './board'
 import type { Id } from './id'
 
 /** A line of text. With a `code`, clients show their own text for it and fill its placeholders from `replace`. */
@@ -44,7 +44,7 @@ export type TimelineContent =
       devheight?: number
       url?: string
     }
-  | { type: 'draw'; boardid: Id; coords: StrokePoint[]; color: string; action: 'write' | 'erase' }
+  | ({ type: 'draw'; boardid: Id; duration?: number } & BoardStroke)
 
 /**
  * An item of a lesson's timeline, the history from which students build their cards. Live pushes carry the same
