@@ -318,6 +318,17 @@ const received = {
   boardclose: { boardid: optional(id) },
   touchdata: { draw: boardStroke },
 
+  // For students only
+  redpacket: { event: timelineEntry as Shape<TimelineEntry<'redpacket' | 'updateredpacket'>> },
+  updateredpacket: { event: timelineEntry as Shape<TimelineEntry<'redpacket' | 'updateredpacket'>> },
+  /** `teamid`: the receiver's team, if there is one yet. */
+  launchgroup: { group: object({ groupid: id }), teamid: optional(idOrEmpty) },
+  cancelgroup: { groupid: id, ...withEvent },
+  finishgroup: { groupid: id, teamid: optional(idOrEmpty) },
+  launchreview: { review: object({ reviewid: id, prob: id }) },
+  shareboard: { board: object({ url: string }) },
+  notification: { notifications: array(object({ content: optional(string) })) },
+
   // Tasks of the lecture companion
   sendinstr: { it: object({ task: id }) },
   instrfinished: { task: id, dt: number },

@@ -27,6 +27,8 @@ interface Fixtures {
   inLesson: ClientUnderTest & Lesson
   /** The same over the stand-in add-in's slide show, with `addin`. */
   inShow: ClientUnderTest & Show
+  /** A client that attends `seededLesson` as its `student`. */
+  asStudent: ClientUnderTest & Lesson
 }
 
 /** Vitest's `it` with our fixtures. A journey gets those that it names, in the order of this list. */
@@ -58,6 +60,7 @@ export const it = test.extend<Fixtures>({
   signedIn: async ({ rig }, use) => use(await rig.signedIn()),
   inLesson: async ({ rig }, use) => use(await rig.inLesson()),
   inShow: async ({ rig }, use) => use(await rig.inShow()),
+  asStudent: async ({ rig }, use) => use(await rig.asStudent()),
 })
 
 /** Keeps screenshots and logs of a failed journey. */

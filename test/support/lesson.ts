@@ -3,7 +3,7 @@ import { School } from './school'
 import { waitFor } from './waiting'
 
 /** A running lesson of the seeded school. The colleague may teach it too. */
-export const seededLesson = { inviteCode: 'WL7A2', teacher: '陈志远', colleague: '赵敏' }
+export const seededLesson = { inviteCode: 'WL7A2', teacher: '陈志远', colleague: '赵敏', student: '王梓涵' }
 
 export interface Lesson {
   lessonId: string
@@ -23,3 +23,18 @@ export async function enterLesson(
   await waitFor(async () => (await school.connected(lessonId, 'addin')).length > 0, 'the lesson socket')
   return { lessonId, inviteCode }
 }
+
+/** Attends a running lesson by its card on the home page, and waits until the lesson's history is shown. */
+export async function attendLesson(
+  client: ClientUnderTest,
+  inviteCode = seededLesson.inviteCode,
+): Promise<Lesson> {
+  const { id: lessonId, classroom } = await new School(client.service).lesson(inviteCode)
+  await client.page.getByRole('listitem').filter({ hasText: classroom }).first().click()
+  await waitForTimeline(client)
+  return { lessonId, inviteCode }
+}
+
+/** Waits until the student's page has built the history and made its first selection. */
+export const waitForTimeline = ({ page }: ClientUnderTest) =>
+  page.locator('.student-index[aria-busy=false]').waitFor()

@@ -8,7 +8,7 @@ import { AddinUnderTest, type Show } from './addin'
 import { setup as buildIfChanged } from './built-client'
 import { ClientUnderTest, type StartOptions } from './client'
 import { startDisplay } from './display'
-import { enterLesson, seededLesson, type Lesson } from './lesson'
+import { attendLesson, enterLesson, seededLesson, type Lesson } from './lesson'
 import { sitDownAt } from './person'
 import { School } from './school'
 import { captureScreen, type Screen } from './screen'
@@ -81,6 +81,12 @@ export class Rig {
   async inLesson(options: SignInOptions & { inviteCode?: string } = {}): Promise<ClientUnderTest & Lesson> {
     const client = await this.signedIn({ as: seededLesson.teacher, ...options })
     return Object.assign(client, await enterLesson(client, options.inviteCode))
+  }
+
+  /** A client that attends a running lesson in student mode. A colleague of the teacher observes it. */
+  async asStudent(options: SignInOptions & { inviteCode?: string } = {}): Promise<ClientUnderTest & Lesson> {
+    const client = await this.signedIn({ as: seededLesson.student, ...options })
+    return Object.assign(client, await attendLesson(client, options.inviteCode))
   }
 
   /** The stand-in presentation program, linked to this client. It has windows if there is a screen. */

@@ -195,6 +195,11 @@ export interface BusMessages {
     PUBLICATIONErrorConfirm: { liveParams: Partial<LiveParams> }
   }>
 
+  // The answer clock, from the student's lesson page to its answering pages
+  'exercise.setTiming': { problemid: Id; leaveTime: number; limit: number }
+  'exercise.extendTime': { problem: Extension }
+  'exercise.closed': { problemid: Id }
+
   /** The meeting's camera was changed outside the actions bar. */
   'update-current-device': void
 

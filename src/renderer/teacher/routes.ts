@@ -79,21 +79,22 @@ const lessonPages = [
   lessonPage('/instruction-task-detail/:taskid', 'instruction-task-detail'),
 ]
 
+/** The pages of the student's cards. `index` is the card's position in the timeline. */
 const studentPages = [
-  route('/student/ppt/:index', 'ppt-page'),
-  route('/student/exercise/:index', 'exercise-page'),
-  route('/student/subjective/:index', 'subjective-page'),
-  route('/student/blank/:index', 'blank-page'),
-  route('/student/hongbao/:index', 'hongbao'),
-  route('/student/subjective_share/:index', 'subjective-share'),
-  route('/student/submission_share/:index', 'submission-detail'),
-  route('/student/analysis/:index', 'analysis'),
-  route('/student/board/:index', 'board'),
-  route('/student/webview/:index', 'stu-webview'),
-  route('/student/evaluation/:index', 'mutual-evaluation'),
-  route('/student/quiz/:index', 'quiz'),
-  route('/stusharingoptions', 'stusharingOptions'),
-  route('/student/bind', 'bind-txmeet'),
+  lessonPage('/student/ppt/:index', 'ppt-page'),
+  lessonPage('/student/exercise/:index', 'exercise-page'),
+  lessonPage('/student/subjective/:index', 'subjective-page'),
+  lessonPage('/student/blank/:index', 'blank-page'),
+  lessonPage('/student/hongbao/:index', 'hongbao'),
+  lessonPage('/student/subjective_share/:index', 'subjective-share'),
+  lessonPage('/student/submission_share/:index', 'submission-detail'),
+  lessonPage('/student/analysis/:index', 'analysis'),
+  lessonPage('/student/board/:index', 'board'),
+  lessonPage('/student/webview/:index', 'stu-webview'),
+  lessonPage('/student/evaluation/:index', 'mutual-evaluation'),
+  lessonPage('/student/quiz/:index', 'quiz'),
+  lessonPage('/stusharingoptions', 'stusharingOptions'),
+  lessonPage('/student/bind', 'bind-txmeet'),
 ]
 
 const routes: RouteRecordRaw[] = [
@@ -127,8 +128,7 @@ const routes: RouteRecordRaw[] = [
   route('/danmulive', 'danmuLive', () => import('./responses/danmu/danmu-live.vue')),
   route('/laser', 'laser', () => import('./tools/pointer/lesson-laser-pointer.vue')),
   route('/screenshot', 'screenshot', () => import('./tools/lesson-screenshot.vue')),
-  route('/student', 'student'),
-  ...studentPages,
+  route('/student', 'student', () => import('./student/student-page.vue'), studentPages),
   route('/studentv2', 'student-v2'),
   route('/nonsupport', 'nonsupport', nonsupport),
   ...galleryRoutes,

@@ -28,6 +28,7 @@ type Areas =
   | import('./settings').Endpoints
   | import('./short-answers').Endpoints
   | import('./sign-in').Endpoints
+  | import('./student-lesson').Endpoints
   | import('./uploads').Endpoints
   | import('./web-site').Endpoints
   | import('./word-clouds').Endpoints

@@ -24,6 +24,10 @@ export interface Lesson {
   teacher?: LessonTeacher
   /** Milliseconds since the epoch. */
   startTime?: number
+  /** Greater than 0 once the lesson has ended. */
+  endTime?: number
+  /** The user attends through a classroom that follows another one's lesson. */
+  clone?: boolean
   /** A test lesson. */
   informal?: boolean
   /** The invitation's QR code changes every few seconds. */
@@ -70,6 +74,7 @@ export interface OnLessonClassroom {
 
 export interface Classroom {
   id?: Id
+  classroomId?: Id
   name?: string
   courseName?: string
   studentCount?: number

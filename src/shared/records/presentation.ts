@@ -38,6 +38,9 @@ export interface Slide {
   note?: string
   WPSSlideId?: string
   tags?: Record<string, unknown>
+  /** 1 if the student has marked it as unclear, as a favourite. */
+  question?: 0 | 1
+  store?: 0 | 1
 }
 
 /** A problem has the id of its slide, which records made before the upload do not hold yet. */

@@ -1,15 +1,36 @@
 import type { ProblemType } from '../constants'
 import type { Id } from './id'
+import type { Slide } from './presentation'
 import type { Box, SlideProblem } from './problem'
+import type { TimelineEntry } from './timeline'
+
+export const CardType = {
+  MESSAGE: 1,
+  SLIDE: 2,
+  PROBLEM: 3,
+  QUIZ: 4,
+  RED_PACKET: 5,
+  POST: 6,
+  ANSWER: 7,
+  GROUP: 8,
+  REVIEW: 9,
+  SCREENSHOT: 10,
+  SHARED_BOARD: 11,
+  BOARD: 12,
+  ANALYSIS: 13,
+} as const
+export type CardType = TimelineCard['type']
 
 /** What every card of the student's timeline has. */
 interface Card {
-  /** Its index in the timeline; messages, groups, screenshots and shared boards have none. */
-  index?: number
+  /** Identifies the card for as long as the page lives, whatever its position. */
+  key: number
+  /** Its position in the timeline. It changes when an earlier card is removed. */
+  index: number
   /** The service's time of the event, in milliseconds since the epoch. */
   time?: number
   /** The message it was built from. */
-  event?: Record<string, unknown>
+  event?: TimelineEntry
   /** Built from a replay of the whole timeline. */
   isFetch?: boolean
   /** Announced while the lesson runs. */
@@ -167,6 +188,49 @@ export type TimelineCard =
   | SharedBoardCard
   | BoardCard
   | AnalysisCard
+
+export type CardOf<Type extends CardType> = Extract<TimelineCard, { type: Type }>
+
+/** A binary search: keys ascend along the timeline, which can have thousands of cards. */
+export function findCard<Card extends { key: number }>(cards: Card[], key: number): Card | undefined {
+  let [low, high] = [0, cards.length - 1]
+  while (low <= high) {
+    const middle = (low + high) >> 1
+    const card = cards[middle]!
+    if (card.key === key) return card
+    if (card.key < key) low = middle + 1
+    else high = middle - 1
+  }
+  return undefined
+}
+
+/** What may be written to an existing card. */
+export type CardChanges<Card = TimelineCard> = Card extends unknown
+  ? Partial<Omit<Card, 'key' | 'index' | 'type'>>
+  : never
+
+/** A problem that was sent: its slide, with the size of its presentation. */
+export interface ProblemEntry extends Slide {
+  problem: SlideProblem
+  Width?: number
+  Height?: number
+  /** Seconds left at the service's last report. */
+  leaveTime?: number
+}
+
+export type BoardStroke = TimelineEntry<'draw'>
+
+/** What a blackboard shows: the picture of its last autosave, then the strokes since. */
+export interface BoardEntry {
+  boardid: Id
+  devwidth: number
+  devheight: number
+  /** The student has marked it as unclear, as a favourite. */
+  doubt: boolean
+  emphasis: boolean
+  url?: string
+  lines: BoardStroke[]
+}
 
 /** A live stream's addresses in each definition; the three lists are in the same order. */
 export interface StreamDefinitions {

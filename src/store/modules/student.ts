@@ -1,5 +1,12 @@
 import type { Id } from '@/shared/records/id'
-import type { StreamDefinitions, TimelineCard } from '@/shared/records/student'
+import {
+  CardType,
+  findCard,
+  type CardChanges,
+  type StreamDefinitions,
+  type TimelineCard,
+} from '@/shared/records/student'
+import type { TimelineEntry } from '@/shared/records/timeline'
 import { setters } from '../setters'
 
 /** The client taking part in a lesson as a student. */
@@ -34,7 +41,7 @@ export interface StudentState {
   rightType: '' | 'subject' | 'blank' | 'tougao' | 'evaluation'
   liveId: Id
   /** The last stroke on the teacher's blackboard, or that it was cleared. */
-  boardMsg: Record<string, unknown> | null
+  boardMsg: TimelineEntry<'draw' | 'board'> | null
   /** A teacher or collaborator of the lesson who only observes. */
   observerMode: boolean
   /** The next change of `slideIndex` follows the teacher, so the video stays full screen. */
@@ -108,6 +115,29 @@ export const studentMutations = {
     'student/setDefinitionData': 'definitionData',
     'student/setCurrDefinition': 'currDefinition',
   }),
+  'student/addCard'(state: StudentState, card: TimelineCard) {
+    state.cards.push(card)
+  },
+  /** Does nothing if the card has been removed. */
+  'student/updateCard'(state: StudentState, { key, changes }: { key: number; changes: CardChanges }) {
+    const card = findCard(state.cards, key)
+    if (card) Object.assign(card, changes)
+  },
+  /** The later cards move up, and the selection with them. A removed selection passes to the card before. */
+  'student/removeCard'(state: StudentState, key: number) {
+    const index = findCard(state.cards, key)?.index
+    if (index === undefined) return
+    state.cards.splice(index, 1)
+    for (const card of state.cards.slice(index)) card.index--
+    for (const field of ['currSlide', 'cannotbeclosedMsg', 'canbeclosedMsg'] as const) {
+      if (state[field]?.key === key) state[field] = null
+    }
+    if (state.slideIndex > index) state.slideIndex--
+    else if (state.slideIndex === index) {
+      const previous = state.cards.findLast(card => card.index < index && card.type !== CardType.MESSAGE)
+      state.slideIndex = previous?.index ?? 0
+    }
+  },
   'student/stuReset'(state: StudentState) {
     Object.assign(state, studentState())
   },

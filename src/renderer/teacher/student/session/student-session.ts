@@ -1,0 +1,30 @@
+import { bridge } from '@/renderer/common/bridge'
+import { provideLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useStore } from '@/store'
+import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { useRoute } from 'vue-router'
+import { createStudentLesson, provideStudentLesson } from '../student-lesson'
+import { useLeaving } from './use-leaving'
+import { useLessonStart } from './use-lesson-start'
+
+/** Starts the session of the student's lesson page and provides it to the layers and the cards' pages. */
+export function provideStudentSession(lessonId: string) {
+  const { dispatch } = useStore()
+  const { query } = useRoute()
+  const host = provideLessonSession(lessonId)
+  provideStudentLesson(createStudentLesson(host.lessonId, String(query['from'] ?? '')))
+  dispatch('student/stuReset')
+  onBeforeUnmount(() => dispatch('student/stuReset'))
+  onMounted(() => bridge.send('show-main-win'))
+
+  const functionTips = ref('')
+  host.onMessages({
+    notification({ notifications: [first] }) {
+      if (first?.content) functionTips.value = first.content
+    },
+  })
+
+  const { closeLesson, leaveEndedLesson } = useLeaving(host)
+  const { isLoading } = useLessonStart(host, leaveEndedLesson)
+  return { ...host, isLoading, functionTips, closeLesson }
+}

@@ -1,0 +1,108 @@
+import { bridge } from '@/renderer/common/bridge'
+import { sleep } from '@/renderer/common/common-utils'
+import { indexIpc } from '@/renderer/common/index-ipc'
+import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { InteractiveStatus } from '@/shared/constants'
+import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
+import { useStore } from '@/store'
+import { onBeforeRouteLeave, useRouter } from 'vue-router'
+import { settopwnd } from '../../common/addin/messages'
+import { useAddinMessages } from '../../common/addin/use-addin-messages'
+import { CheckinSource } from '../../common/lesson-entry'
+import { requestLogout } from '../../common/sign-out'
+import { useExpiredLogin } from '../../common/use-expired-login'
+import { useLessonLink } from '../../common/use-lesson-link'
+
+/** The ways out of the student's lesson page, other than a take-over. */
+export function useLeaving(host: LessonHost) {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const router = useRouter()
+  const confirm = useOwnConfirm()
+
+  onBeforeRouteLeave(async () => {
+    // The meeting needs a moment to hang up.
+    const hangUp = state.student.hasJoined && sleep(1000)
+    await Promise.all([host.runLeaveSteps('exit'), hangUp])
+  })
+
+  async function closeLesson(): Promise<void> {
+    await router.replace('/index')
+    bridge.send('win-close', { page: 'student' })
+  }
+
+  async function leaveEndedLesson(): Promise<void> {
+    await router.replace('/index')
+    bridge.send('lesson-ended')
+  }
+
+  function handleLeaveInteractive(): void {
+    dispatch('student/setHasJoined', false)
+    dispatch('setMeeting', { ...state.meeting, status: InteractiveStatus.HONGUP, otherscreen: false })
+  }
+
+  /** If the service can't be told, the user stays signed in, unless the session `hasExpired` anyway. */
+  async function handleLogout({ hasExpired = false } = {}): Promise<void> {
+    if (state.student.hasJoined) handleLeaveInteractive()
+    try {
+      await requestLogout()
+    } catch (error) {
+      console.error('[handleLogout] exception:%s', error)
+      if (!hasExpired) return
+    }
+    dispatch('setUser', null)
+    await router.replace('/login')
+    bridge.send('close-all-window')
+    bridge.send('set-always-top', { alwaysOnTop: false })
+  }
+  useExpiredLogin(() => void handleLogout({ hasExpired: true }), { noshadow: true })
+
+  function enter(lesson: JoinedLesson): void {
+    if (isOldLesson(lesson)) {
+      void closeLesson().then(() => indexIpc.openWebview({ lessonId: lesson.lesson_id }))
+      return
+    }
+    const query = { id: lesson.lessonId, source: CheckinSource.LINK, clone: lesson.clone ? 'true' : '' }
+    void host.runLeaveSteps('exit').then(() => router.replace({ path: '/student', query }))
+  }
+  useLessonLink({
+    // Not before the lesson's own check-in, whose token the link's check-in would replace.
+    isReady: () => Boolean(host.readyLesson.value),
+    lessonId: () => host.lessonId.value,
+    enter,
+    signIn: () => void handleLogout(),
+  })
+
+  const ask = (message: string, answers: { confirm: () => void; cancel?: () => void }) =>
+    confirm({
+      data: {
+        title: t('student.tip'),
+        message,
+        confirmText: t('common.finishok'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+      },
+      ...answers,
+    })
+
+  useAddinMessages({
+    newlesson() {
+      settopwnd()
+      ask(t('student.confirmleavelesson'), {
+        confirm: () => void router.replace('/class-opening').then(() => bridge.send('open-lesson')),
+      })
+    },
+    logoff: () => handleLogout(),
+    relogin() {
+      bridge.send('set-always-top', { alwaysOnTop: true })
+      ask(t('index.logoutconfirmtips'), {
+        confirm: () => void handleLogout(),
+        cancel: () => bridge.send('set-always-top', { alwaysOnTop: false }),
+      })
+    },
+  })
+
+  return { closeLesson, leaveEndedLesson }
+}

@@ -1,0 +1,102 @@
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { session } from '@/renderer/common/session'
+import { useTimers } from '@/renderer/common/use-timers'
+import { checkin, getClassroom, getLesson } from '@/renderer/features/lesson/lesson-calls'
+import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { Roles, teaches } from '@/shared/constants'
+import { isOldLesson } from '@/shared/endpoints/lessons'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { ref } from 'vue'
+import { useRoute } from 'vue-router'
+
+const lessonEnded = 50004
+const needsDynamicCode = 50070
+
+/** Checks in, reads the lesson, opens the socket and says hello on every connect. */
+export function useLessonStart(host: LessonHost, goHome: () => void) {
+  const { lessonId, socket, whileInLesson } = host
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const confirm = useOwnConfirm()
+  const { query } = useRoute()
+  const source = Number(query['source']) || 0
+  // After a reload under a card's route, only the store knows.
+  const clone = Boolean(query['id'] ? query['clone'] : state.lesson?.clone)
+  const isLoading = ref(true)
+
+  function refuse(message: string): void {
+    isLoading.value = false
+    confirm({ data: { title: t('student.tip'), message, confirmText: t('common.iknown') }, confirm: goHome })
+  }
+
+  async function checkIn(): Promise<boolean> {
+    const reply = await whileInLesson(checkin(lessonId.value, source))
+    if (!reply.ok) {
+      console.error('[checkin] exception:%s', reply.message)
+      if (reply.code === lessonEnded) refuse(t('student.lessonend'))
+      if (reply.code === needsDynamicCode) refuse(t('code.50070'))
+      return false
+    }
+    if (isOldLesson(reply.data)) return false
+    const role = reply.data.role ?? Roles.STUDENT
+    Object.assign(host.checkin, reply.data)
+    dispatch('setAuth', session.Authorization)
+    dispatch('setRole', role)
+    dispatch('student/setObserverMode', teaches(role))
+    return true
+  }
+
+  async function initLesson(): Promise<void> {
+    if (!(await checkIn())) return
+    const record = await whileInLesson(getLesson())
+    if (!record) return console.error('[getLesson] the lesson could not be read')
+    const lesson = { ...record, clone }
+    await whileInLesson(dispatchShared('setLesson', lesson))
+    if (lesson.endTime) return refuse(t('student.lessonend'))
+
+    lessonId.value = lesson.lessonId
+    if (lesson.teacher) dispatch('setTeacher', lesson.teacher)
+    storeIdentity()
+    if (lesson.classroomId) void readClassroom(lesson.classroomId)
+    host.readyLesson.value = lesson
+    after(20, socket.initws)
+  }
+
+  function storeIdentity(): void {
+    const { user } = state
+    const { identityId, identityName, identityNumber } = host.checkin
+    if (!user || !identityId) return
+    dispatch('setUser', {
+      ...user,
+      identityId,
+      identityName: identityName || user.name,
+      identityNumber: identityNumber || user.schoolNumber,
+    })
+  }
+
+  async function readClassroom(classroomId: Id): Promise<void> {
+    const classroom = await whileInLesson(getClassroom(classroomId))
+    if (classroom) dispatch('setClassroom', { ...classroom, classroomId })
+    else console.error('[getClassroom] the classroom could not be read')
+  }
+
+  socket.onOpen(() =>
+    socket.sendMsg({
+      op: 'hello',
+      userid: host.checkin.identityId ?? state.user?.id ?? '',
+      role: 'student',
+      auth: host.checkin.lessonToken ?? '',
+      lessonid: lessonId.value,
+      version: 5,
+    }),
+  )
+  socket.onMessages({ hello: () => void after(300, () => (isLoading.value = false)) })
+
+  after(5000, () => (isLoading.value = false))
+  if (lessonId.value) void initLesson()
+  return { isLoading }
+}

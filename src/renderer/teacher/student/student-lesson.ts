@@ -1,0 +1,46 @@
+import type { LessonGroup, ReviewStatus } from '@/shared/endpoints/student-lesson'
+import type { Id } from '@/shared/records/id'
+import type { Presentation } from '@/shared/records/presentation'
+import type { BoardEntry, ProblemEntry } from '@/shared/records/student'
+import { useStore } from '@/store'
+import { injectLocal, provideLocal } from '@vueuse/core'
+import { reactive, ref, shallowReactive, type InjectionKey, type Ref } from 'vue'
+
+/** What the student's lesson page knows besides the cards. Every map is keyed by `String(id)`. */
+export function createStudentLesson(lessonId: Readonly<Ref<Id>>, from = '') {
+  const { dispatch } = useStore()
+  return {
+    /** "teacher" if the user has just left the teacher's page by choice. */
+    from,
+    presentationMap: new Map<string, Presentation>(),
+    /** The presentation being taught. */
+    presentationID: ref<Id>(0),
+    /** The problems that were sent. The answering pages keep the student's answer in `problem.result`. */
+    problemMap: reactive(new Map<string, ProblemEntry>()),
+    quizMap: new Map<string, { answered: true }>(),
+    groupMap: new Map<string, LessonGroup>(),
+    groupReviewMap: new Map<string, ReviewStatus>(),
+    /** An entry is replaced by a copy at every change. */
+    boardMap: shallowReactive(new Map<string, BoardEntry>()),
+    /** The teacher is broadcasting, and the status line over the video. */
+    isLive: ref(false),
+    liveStatusTips: ref(''),
+
+    /** Asks for a problem's time. The reply comes as the bus topic "exercise.setTiming". */
+    startTiming({ problemID, msgid }: { problemID: Id; msgid: number }): void {
+      dispatch('setSocketMsg', { op: 'probleminfo', lessonid: lessonId.value, problemid: problemID, msgid })
+    },
+  }
+}
+
+export type StudentLesson = ReturnType<typeof createStudentLesson>
+
+const key: InjectionKey<StudentLesson> = Symbol('student lesson')
+
+export const provideStudentLesson = (lesson: StudentLesson) => provideLocal(key, lesson)
+
+export function useStudentLesson(): StudentLesson {
+  const lesson = injectLocal(key)
+  if (!lesson) throw new Error("useStudentLesson() works only inside the student's lesson page.")
+  return lesson
+}
