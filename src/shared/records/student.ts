@@ -218,8 +218,6 @@ export interface ProblemEntry extends Slide {
   leaveTime?: number
 }
 
-export type BoardStroke = TimelineEntry<'draw'>
-
 /** What a blackboard shows: the picture of its last autosave, then the strokes since. */
 export interface BoardEntry {
   boardid: Id
@@ -229,7 +227,7 @@ export interface BoardEntry {
   doubt: boolean
   emphasis: boolean
   url?: string
-  lines: BoardStroke[]
+  lines: TimelineEntry<'draw'>[]
 }
 
 /** A live stream's addresses in each definition; the three lists are in the same order. */
