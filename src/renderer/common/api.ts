@@ -319,5 +319,8 @@ export const API = withApiHost({
   /** Digital pens */
   device: {
     get_dot_matrix_address_file_url: '/v/dot_matrix/get_dot_matrix_address_file_url',
+    get_pen_user_info_list: '/v/dot_matrix/get_pen_user_info_list',
+    answer_lesson_problem: '/api/v3/vote-machine/answer-lesson-problem',
+    send_emoji: '/api/v3/vote-machine/send-emoji',
   },
 })

@@ -9,6 +9,7 @@ import type { Id } from '@/shared/records/id'
 import type { LiveDevice, VideoPreset } from '@/shared/records/live'
 import type { LiveParams } from '@/store/modules/live'
 import type { RollcallPick, RollcallStudent } from '@/shared/records/member'
+import type { SlideProblem } from '@/shared/records/problem'
 import type { RouteLocationRaw } from 'vue-router'
 
 /** Turns `{ start: void; end: { uid: Id } }` into the messages `{ command: 'start' } | { command: 'end', val }`. */
@@ -41,6 +42,11 @@ export interface BusMessages {
     CloseNetworkTip: void
   }>
 
+  DIGITAL_PEN: Commands<{
+    /** A stroke that is in the pen's log already. `coordinates` is the JSON of its points. */
+    draw: { penSerial: string; pageSerial: string; coordinates: string; problemId: string }
+  }>
+
   DIGITAL_PEN_TOOL: Commands<{
     write: Enabled
     style: { color: string }
@@ -60,7 +66,13 @@ export interface BusMessages {
     prev: void
     next: void
     cancel: { uid: Id }
+    /** Every open problem was collected, because the presentation is replaced. */
+    shouti: { auto: boolean }
+    'subject-problem-visible-change': { visible: boolean; problemId?: Id }
   }>
+
+  /** A pen page has collected a problem. */
+  SHOUTI: { val: { problem: SlideProblem; auto: boolean; subjectDigitalPenAfter: boolean } }
 
   // For the answer clocks: a problem's time was extended, or its answers were collected.
   'pro-msg.yanshilecturer': Extension

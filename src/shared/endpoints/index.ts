@@ -21,6 +21,7 @@ type Areas =
   | import('./meeting').Endpoints
   | import('./members').Endpoints
   | import('./papers').Endpoints
+  | import('./pens').Endpoints
   | import('./posts').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints

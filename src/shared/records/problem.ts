@@ -58,6 +58,8 @@ export interface SlideProblem {
   result?: unknown
 }
 
+export type RunFlags = Pick<SlideProblem, 'isPublished' | 'isFinished' | 'isLimit'>
+
 /** Timer of the running problem: seconds left (elapsed, if there is no limit) and the limit, -1 for none. */
 export interface ProblemTiming {
   leaveTime: number

@@ -1,6 +1,12 @@
 import { sameId, type Id } from '@/shared/records/id'
 import { problemIdOf } from '@/shared/records/presentation'
-import type { ProblemTiming, QuizStatus, SlideProblem, SubjectiveAnswerType } from '@/shared/records/problem'
+import type {
+  ProblemTiming,
+  QuizStatus,
+  RunFlags,
+  SlideProblem,
+  SubjectiveAnswerType,
+} from '@/shared/records/problem'
 import { setters } from '../setters'
 import type { PresentationsState } from './presentations'
 
@@ -14,7 +20,7 @@ export interface ProblemsState {
   /** Answers shared with the class: problem id, underscore, answer id. Nothing clears them. */
   sendsProblemList: string[]
   /** State of answering on paper, by problem id. */
-  presentationProblemsStatus: Record<string, unknown>
+  presentationProblemsStatus: Record<string, RunFlags & Pick<SlideProblem, 'problemType'>>
   quizStatusMap: Record<string, QuizStatus>
   subjectiveAnswerType: SubjectiveAnswerType
   /** Students' names are hidden on the class screen. */
@@ -34,8 +40,6 @@ export const problemsState = (): ProblemsState => ({
   anonymous: null,
   analysisShareList: [],
 })
-
-type RunFlags = Pick<SlideProblem, 'isPublished' | 'isFinished' | 'isLimit'>
 
 export const problemsMutations = {
   ...setters<ProblemsState>()({

@@ -35,10 +35,16 @@ export function closedProblem(problemId: Id): void {
   eventBus.emit('pro-msg.shoutilecturer', { problemid: problemId })
 }
 
-/** Ends the answering. Without a confirmation the problem may or may not be running, so the service is asked. */
-export async function collectAnswers(problemId: Id): Promise<void> {
+/**
+ * Ends the answering, and returns whether the service confirmed it. Without a confirmation the problem may or may
+ * not be running, so the service is asked.
+ */
+export async function collectAnswers(problemId: Id): Promise<boolean> {
   const reply = await callService('POST', API.problem.finish, { problemId })
-  if (reply.ok) return closedProblem(problemId)
-  console.error('problem.finish:', reply.message)
-  askProblemInfo(problemId)
+  if (reply.ok) closedProblem(problemId)
+  else {
+    console.error('problem.finish:', reply.message)
+    askProblemInfo(problemId)
+  }
+  return reply.ok
 }

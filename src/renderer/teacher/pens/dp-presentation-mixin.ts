@@ -1,0 +1,112 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import { findProblem } from '@/renderer/features/problems/current-problem'
+import { askProblemInfo, collectAnswers, setProblem } from '@/renderer/features/problems/problem-calls'
+import { clearUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
+import { sameId, type Id } from '@/shared/records/id'
+import { problemIdOf, type Slide } from '@/shared/records/presentation'
+import type { RunFlags, SlideProblem } from '@/shared/records/problem'
+import { useStore } from '@/store'
+import { computed } from 'vue'
+import { useRoute } from 'vue-router'
+
+type Problem = Readonly<SlideProblem>
+
+/**
+ * The problems of the lesson's presentation as the pen pages see them. Sending a problem and opening its result
+ * are the same as in any lesson: see `useProblemControl`.
+ */
+export function dpPresentationMixin() {
+  const { state, dispatch } = useStore()
+  const route = useRoute()
+  const dpPresentationSlides = computed(() => state.presentation?.slides ?? [])
+
+  /** A copy with its id and its status, which outlasts an update of the presentation. */
+  function withStatus(problem: Problem | undefined, problemId: Id | undefined): SlideProblem {
+    return problem && problemId
+      ? { ...problem, problemId, ...state.presentationProblemsStatus[problemId] }
+      : {}
+  }
+
+  /** Returns an empty record if there is no such problem. */
+  function dpPresentationGetProblem(by: {
+    problemId?: Id
+    slideIndex?: number
+    slide?: Slide
+  }): SlideProblem {
+    if (by.problemId) return withStatus(findProblem(by.problemId), by.problemId)
+    const slide = dpPresentationSlides.value[by.slideIndex ?? -1] ?? by.slide
+    return withStatus(slide?.problem, problemIdOf(slide))
+  }
+
+  /** The problem that the route names, else the current slide's. */
+  const dpPresentationCurrentProblem = computed(() => {
+    const named = route.params.problemid || route.query.problemId
+    return dpPresentationGetProblem(named ? { problemId: String(named) } : { slideIndex: state.slideIndex })
+  })
+
+  function dpPresentationGetProblemIsPublished(problem: Problem): boolean {
+    const { isPublished, problemId } = withStatus(problem, problem.problemId)
+    return Boolean(isPublished) || state.unlockproblem.some(id => sameId(id, problemId))
+  }
+
+  const dpPresentationGetProblemIsFinished = (problem: Problem): boolean =>
+    Boolean(withStatus(problem, problem.problemId).isFinished)
+
+  function dpPresentationSetProblem({ problem }: { problem: Problem }, flags: Required<RunFlags>): void {
+    const { problemId, problemType } = problem
+    if (!problemId) return
+    setProblem(problemId, flags.isPublished, flags.isFinished, flags.isLimit)
+    dispatch('setPresentationProblemsStatus', {
+      ...state.presentationProblemsStatus,
+      [problemId]: { problemType, ...flags },
+    })
+  }
+
+  /** Forgets which problems were sent and collected. */
+  function dpPresentationClearStatus(): void {
+    dispatch('setPresentationProblemsStatus', {})
+    clearUnlockedProblems()
+  }
+
+  /** Collects a problem, which also stops its clocks. If the service does not confirm, it stays open. */
+  async function dpPresentationShouti({
+    problem = dpPresentationCurrentProblem.value,
+    auto = false,
+    subjectDigitalPenAfter = false,
+  }: { problem?: Problem; auto?: boolean; subjectDigitalPenAfter?: boolean } = {}): Promise<void> {
+    if (!problem.problemId || !(await collectAnswers(problem.problemId))) return
+    dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: true, isLimit: false })
+    eventBus.emit('SHOUTI', { val: { problem, auto, subjectDigitalPenAfter } })
+  }
+
+  /** Collects every open problem of these slides, one after the other. True if there was one. */
+  async function dpPresentationAutoShouti(slides = dpPresentationSlides.value): Promise<boolean> {
+    const problemsPublishedNotFinished = slides
+      .map(slide => dpPresentationGetProblem({ slide }))
+      .filter(one => dpPresentationGetProblemIsPublished(one) && !dpPresentationGetProblemIsFinished(one))
+    if (problemsPublishedNotFinished.length === 0) return false
+    for (const problem of problemsPublishedNotFinished) await dpPresentationShouti({ problem, auto: true })
+    dpPresentationClearStatus()
+    eventBus.emit('DIGITAL_PEN_PROBLEM', { command: 'shouti', val: { auto: false } })
+    return true
+  }
+
+  /** Asks for the problem's timing, which starts its clocks. */
+  function dpPresentationSetSocketMsgProblemInfo(
+    problem: Problem = dpPresentationCurrentProblem.value,
+  ): void {
+    if (problem.problemId) askProblemInfo(problem.problemId, problem.problemType)
+  }
+
+  return {
+    dpPresentationCurrentProblem,
+    dpPresentationGetProblem,
+    dpPresentationGetProblemIsPublished,
+    dpPresentationGetProblemIsFinished,
+    dpPresentationSetProblem,
+    dpPresentationClearStatus,
+    dpPresentationShouti,
+    dpPresentationAutoShouti,
+    dpPresentationSetSocketMsgProblemInfo,
+  }
+}
