@@ -1,3 +1,4 @@
+import { deployment } from '@/shared/deployment'
 import { serverList } from '@/shared/service-constants'
 import { session, type Cookie } from '@/shell'
 import { lumo } from './lumo'
@@ -46,10 +47,16 @@ export async function signOutIfShared(): Promise<void> {
   await clearUserLoginCookies()
 }
 
+/** The `wpsdoc` session: the teacher's sign-in to the cloud document service, which is not ours to end. */
+const inWpsdoc = ({ domain = '' }: Cookie) => `.${domain}`.endsWith(`.${deployment.wpsDocumentHost}`)
+
 export async function clearUserCookies(): Promise<void> {
   console.log('登出清理本地cookie')
   const { cookies } = await getAllCookies()
-  await remove(cookies, '清理本地cookie: ')
+  await remove(
+    cookies.filter(cookie => !inWpsdoc(cookie)),
+    '清理本地cookie: ',
+  )
 }
 
 async function remove(cookies: Cookie[], label: string): Promise<void> {

@@ -43,6 +43,8 @@ export function webPreferences(): WebPreferences {
     sandbox: true,
     contextIsolation: true,
     nodeIntegration: false,
+    // In a sandboxed page this only runs the preload in frames too, for the embedded pages' bridge script.
+    nodeIntegrationInSubFrames: true,
     webSecurity: true,
     additionalArguments: [`--platform=${platformProfile()}`],
   }

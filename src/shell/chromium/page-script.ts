@@ -47,6 +47,7 @@ interface Parts {
   moveByTitleBar: typeof moveByTitleBar
   reportKeys: typeof reportKeys
   captureSources: typeof captureSources
+  runPreload: typeof runPreload
 }
 type Preload = (require: unknown, module: unknown, exports: unknown, process: unknown) => void
 
@@ -130,22 +131,6 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
     },
   }
 
-  const contextBridge = {
-    exposeInMainWorld(name: string, api: unknown) {
-      if (name in window)
-        throw new Error(`Cannot bind an API on top of an existing property on the window object`)
-      Object.defineProperty(window, name, { value: Object.freeze(api), enumerable: true })
-    },
-  }
-
-  const modules: Record<string, unknown> = { electron: { contextBridge, ipcRenderer } }
-  const require = (name: string) => {
-    if (name in modules) return modules[name]
-    throw new Error(`module not found: ${name}`)
-  }
-  const process = { argv: settings.argv, env: {}, platform: 'linux', type: 'renderer', versions: {} }
-  const module = { exports: {} }
-
   parts.moveByTitleBar(post)
   parts.reportKeys(post)
   // A transparent window would close without the 'close' event.
@@ -154,6 +139,26 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
     source => ipcRenderer.invoke(settings.captureChannel, source) as Promise<CaptureArea>,
     withAudio => ipcRenderer.invoke(`${settings.captureChannel}/choose`, withAudio) as Promise<ChosenSource>,
   )
+  parts.runPreload(preload, { ipcRenderer }, settings.argv)
+}
+
+/** Runs in a page or a frame. `electron` is what the preload gets of that module besides `contextBridge`. */
+function runPreload(preload: Preload, electron: object, argv: string[]): void {
+  const contextBridge = {
+    exposeInMainWorld(name: string, api: unknown) {
+      if (name in window)
+        throw new Error(`Cannot bind an API on top of an existing property on the window object`)
+      Object.defineProperty(window, name, { value: Object.freeze(api), enumerable: true })
+    },
+  }
+
+  const modules: Record<string, unknown> = { electron: { contextBridge, ...electron } }
+  const require = (name: string) => {
+    if (name in modules) return modules[name]
+    throw new Error(`module not found: ${name}`)
+  }
+  const process = { argv, env: {}, platform: 'linux', type: 'renderer', versions: {} }
+  const module = { exports: {} }
   preload(require, module, module.exports, process)
 }
 
@@ -176,8 +181,19 @@ if (self === top && location.origin === ${JSON.stringify(settings.origin)})
   moveByTitleBar: ${moveByTitleBar},
   reportKeys: ${reportKeys},
   captureSources: ${captureSources},
+  runPreload: ${runPreload},
 }, function (require, module, exports, process) {
 ${preload}
 });
+}`
+}
+
+/** The preload for frames. It shares its world with an outside page here, so it gets no `ipcRenderer`. */
+export function framePreloadScript(preload: string): string {
+  return `{ ${helpers}
+if (self !== top)
+(${runPreload})(function (require, module, exports, process) {
+${preload}
+}, {}, []);
 }`
 }

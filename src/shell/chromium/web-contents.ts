@@ -11,7 +11,13 @@ import { ShellImage } from './native-image'
 import { PageSocket } from './page-socket'
 import { PageLoading } from './page-loading'
 import { PageRequests } from './page-requests'
-import { captureChannel, browserDefaultsScript, preloadScript, type PageMessage } from './page-script'
+import {
+  browserDefaultsScript,
+  captureChannel,
+  framePreloadScript,
+  preloadScript,
+  type PageMessage,
+} from './page-script'
 import { pageOrigin } from './page-server'
 import { runtime } from './runtime'
 import { styleTransparentPage } from './transparent-page'
@@ -41,6 +47,7 @@ export class ShellWebContents extends PageLoading {
   private targetId = ''
   /** 0 until the page makes its first request; pages of ours do so at their very start. */
   private processId = 0
+  private preloadSource = ''
   private crashed = false
   private destroyed = false
   private openHandler?: OpenHandler
@@ -148,6 +155,7 @@ export class ShellWebContents extends PageLoading {
         return !this.leaving
       },
     })
+    this.preloadSource = this.readPreload()
     this.watchFrames(session)
     this.watchForHangs(session)
     session.tell('Inspector.enable')
@@ -164,6 +172,8 @@ export class ShellWebContents extends PageLoading {
   /** Frames from other sites have their own process and session. */
   private watchFrames(page: DevToolsSession): void {
     page.tell('Page.addScriptToEvaluateOnNewDocument', { source: browserDefaultsScript() })
+    if (this.preferences.nodeIntegrationInSubFrames)
+      page.tell('Page.addScriptToEvaluateOnNewDocument', { source: framePreloadScript(this.preloadSource) })
     page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const child = page.child(sessionId)
       if (targetInfo.type === 'iframe') this.attachFrame(child)
@@ -186,21 +196,24 @@ export class ShellWebContents extends PageLoading {
     frame.tell('Runtime.runIfWaitingForDebugger')
   }
 
-  private preload(): string {
-    const { preload, additionalArguments = [] } = this.preferences
-    let source = ''
+  private readPreload(): string {
+    const { preload } = this.preferences
+    if (!preload) return ''
     try {
-      if (preload) {
-        source = readFileSync(preload, 'utf8')
-        new Script(`(function () {${source}\n})`, { filename: preload })
-      }
+      const source = readFileSync(preload, 'utf8')
+      new Script(`(function () {${source}\n})`, { filename: preload })
+      return source
     } catch (error) {
       console.error('Unable to load preload script:', preload, error)
       this.emit('preload-error', {}, preload, error)
-      source = ''
+      return ''
     }
-    const argv = [process.execPath, ...additionalArguments]
-    return preloadScript({ origin: pageOrigin, socket: this.socket.path, argv, captureChannel }, source)
+  }
+
+  private preload(): string {
+    const argv = [process.execPath, ...(this.preferences.additionalArguments ?? [])]
+    const settings = { origin: pageOrigin, socket: this.socket.path, argv, captureChannel }
+    return preloadScript(settings, this.preloadSource)
   }
 
   private readonly acceptCertificate = (url: string, problem: string): Promise<boolean> => {

@@ -1,0 +1,29 @@
+import { isChannelMessage, type ChannelMessage } from '@/shared/embedded-bridge'
+import { contextBridge } from 'electron'
+
+/**
+ * Gives an embedded page `$brige`, with which it talks to the page around it. The service's pages expect the
+ * names and signatures of `ipcRenderer`, but these are window messages: nothing reaches the main process.
+ */
+export function exposeEmbeddedBridge(): void {
+  console.log('$brig')
+  // The page's own scripts may replace these later.
+  const host = window.parent
+  const listen = window.addEventListener.bind(window)
+
+  const ipcRenderer = {
+    on(channel: string, listener: (event: object, message: unknown) => void): void {
+      listen('message', ({ source, data }: MessageEvent<unknown>) => {
+        if (source === host && isChannelMessage(data) && data.$brige === channel) listener({}, data.message)
+      })
+    },
+    sendToHost(channel: string, message: unknown): void {
+      host.postMessage({ $brige: channel, message } satisfies ChannelMessage, '*')
+    },
+  }
+  try {
+    contextBridge.exposeInMainWorld('$brige', { ipcRenderer })
+  } catch (error) {
+    console.error(error)
+  }
+}
