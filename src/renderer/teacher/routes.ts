@@ -64,7 +64,7 @@ const lessonPages = [
   ),
   lessonPage('/danmus', 'danmus', () => import('./responses/danmu/danmu-list-page.vue')),
   lessonPage('/sharingoptions', 'sharingOptions'),
-  lessonPage('/board', 'tboard'),
+  lessonPage('/board', 'tboard', () => import('./board/lesson-board.vue')),
   lessonPage('/quizresult/:quizid', 'quizResult', () => import('./papers/quiz-result.vue')),
   lessonPage('/thumbnail', 'thumbnail', () => import('./presenter/thumbnail.vue')),
   lessonPage('/paperlist', 'paperlist', () => import('./papers/paper-list.vue')),

@@ -4,11 +4,17 @@ import { reactive, type Ref } from 'vue'
 /** A press that moves no more pixels than this is a click. */
 const threshold = 5
 
+interface DragOptions {
+  disabled?: () => boolean
+  /** A drag has ended; a click does not count. */
+  onDrop?: () => void
+}
+
 /**
  * Lets a floating panel be dragged by any point, its buttons included, within the window. Returns the offset
  * from its home position, for the panel to `translate` by.
  */
-export function useDraggablePanel(panel: Readonly<Ref<HTMLElement | null>>) {
+export function useDraggablePanel(panel: Readonly<Ref<HTMLElement | null>>, { disabled, onDrop }: DragOptions = {}) {
   const offset = reactive({ x: 0, y: 0 })
   const home = { x: 0, y: 0 }
   let moved = false
@@ -16,15 +22,20 @@ export function useDraggablePanel(panel: Readonly<Ref<HTMLElement | null>>) {
   useDraggable(panel, {
     containerElement: document.documentElement,
     onStart() {
+      moved = false
+      if (disabled?.()) return false
       const { left, top } = panel.value!.getBoundingClientRect()
       Object.assign(home, { x: left - offset.x, y: top - offset.y })
-      moved = false
+      return undefined
     },
     onMove(position) {
       const x = position.x - home.x
       const y = position.y - home.y
       moved ||= Math.abs(x - offset.x) + Math.abs(y - offset.y) > threshold
       if (moved) Object.assign(offset, { x, y })
+    },
+    onEnd() {
+      if (moved) onDrop?.()
     },
   })
   // The click that ends a drag must not press the button under the pointer. Keyboard clicks have no `detail`.

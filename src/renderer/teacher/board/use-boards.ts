@@ -1,0 +1,183 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
+import { paintStroke } from '@/renderer/features/board/painter'
+import { useSendToStudents } from '@/renderer/features/board/use-canvas-sharing'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useGoBack } from '@/renderer/features/lesson/use-go-back'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { OutgoingMessage } from '@/shared/lesson-messages'
+import type { BoardRecord } from '@/shared/records/board'
+import { sameId, type Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { computed, onBeforeUnmount, ref } from 'vue'
+import type { WrittenStroke } from './board-input'
+import { addBoard, addStroke, clearBoard, findBoard, updateCover } from './board-records'
+import type { BoardSurface } from './use-board-surface'
+
+/** The lesson's boards: which one is shown, and what the class is told about them. */
+export function useBoards(surface: BoardSurface) {
+  const { state, dispatch } = useStore()
+  const { lessonId, onLeave } = useLessonSession()
+  const { t } = useI18n()
+  const toast = useToast()
+  const { after } = useTimers()
+  const goBack = useGoBack()
+  const sendToStudents = useSendToStudents()
+
+  const boardId = ref<Id>()
+  const activeIndex = computed(() => state.boards.findIndex(board => sameId(board.boardId, boardId.value)))
+  /** A stroke was sent since the shown board was entered, or since its last cover. */
+  let hasDrawn = false
+  /** A creation or the closing is under way. */
+  let pending = false
+  let isGone = false
+  /** Written on the light-sensing board before there was a board to write on. */
+  const early: WrittenStroke[] = []
+
+  const notify = (message: string) => toast({ message, type: 'success', duration: 3000 })
+
+  /** Shows the board that was shown last, or with `requireToCreate` an empty one. */
+  function open(requireToCreate: boolean): void {
+    dispatch(
+      'setBoards',
+      state.boards.filter(board => sameId(board.lessonId, lessonId.value)),
+    )
+    const last = state.boards.at(-1)
+    if (!last) return void createBoard()
+    const current = findBoard(state.lesson?.boardId) ?? last
+    if (!requireToCreate) return show(current)
+    after(350, async () => {
+      if (last.hasDrawn) await createBoard()
+      if (!boardId.value && !isGone) show(last.hasDrawn ? current : last)
+    })
+  }
+
+  function show(record: BoardRecord): void {
+    if (boardId.value) surface.finishStrokes()
+    boardId.value = record.boardId
+    hasDrawn = false
+    void changeLesson({ boardId: record.boardId })
+    surface.show(record)
+    for (const stroke of early.splice(0)) {
+      paintStroke(surface.context(), { ...stroke, color: surface.color() })
+      sendCoords(stroke)
+    }
+  }
+
+  function sendCoords({ action, coords, duration }: WrittenStroke): void {
+    if (!boardId.value) return void early.push({ action, coords, duration })
+    const message: OutgoingMessage<'touchdata'> = {
+      op: 'touchdata',
+      lessonid: lessonId.value,
+      action,
+      ...surface.size(),
+      boardid: boardId.value,
+      coords,
+      color: surface.color(),
+      duration,
+      localdt: Date.now(),
+    }
+    dispatch('setSocketMsg', message)
+    hasDrawn = true
+    surface.keep(message)
+    addStroke(boardId.value, message)
+  }
+
+  function tell(op: 'boardnav' | 'boardclear' | 'boardclose'): void {
+    if (boardId.value)
+      dispatch('setSocketMsg', { op, lessonid: lessonId.value, boardid: boardId.value, localdt: Date.now() })
+  }
+
+  /** Skipped while the canvas lacks some of the board: its record still has everything. */
+  async function takeCover(): Promise<void> {
+    surface.finishStrokes()
+    const canvas = surface.completeCanvas()
+    if (!boardId.value || !canvas) return
+    hasDrawn = false
+    await updateCover(boardId.value, canvas)
+  }
+
+  async function coverIfDrawn(): Promise<void> {
+    surface.finishStrokes()
+    if (hasDrawn) await takeCover()
+  }
+
+  function handleCreate(): void {
+    // An empty last board is the one to use.
+    if (pending || (boardId.value && !state.boards.at(-1)?.hasDrawn)) return
+    void takeCover()
+    void createBoard()
+  }
+
+  async function createBoard(): Promise<void> {
+    if (pending) return
+    pending = true
+    const reply = await callService('POST', API.teacher.create_board, {})
+    pending = false
+    if (!reply.ok) console.error('新建白板失败 error:', reply.message)
+    else if (!isGone) newBoard(reply.data.boardId)
+  }
+
+  function newBoard(id: Id): void {
+    const size = surface.size()
+    const now = Date.now()
+    const lessonid = lessonId.value
+    dispatch('setSocketMsg', { op: 'newboard', lessonid, lenunit: 1, ...size, boardid: id, localdt: now })
+    const record = { lessonId: lessonid, boardId: id, ...size, coords: [], cover: '', createtime: now, hasDrawn: false }
+    addBoard(record)
+    show(record)
+    notify(t('teacher.newboard'))
+  }
+
+  function turn(step: -1 | 1): void {
+    const record = state.boards[activeIndex.value + step]
+    if (!record) return notify(t(step < 0 ? 'teacher.isFirst' : 'teacher.isEnd'))
+    void coverIfDrawn()
+    show(record)
+    after(500, () => tell('boardnav'))
+  }
+
+  function handleClear(): void {
+    surface.finishStrokes()
+    surface.show()
+    tell('boardclear')
+    if (boardId.value) clearBoard(boardId.value)
+  }
+
+  async function handleSave(): Promise<void> {
+    const canvas = boardId.value && (await surface.settledCanvas())
+    if (canvas) await sendToStudents(canvas)
+  }
+
+  function handleClosed(): void {
+    if (pending) return
+    pending = true
+    after(1000, goBack)
+    void coverIfDrawn()
+    tell('boardclose')
+  }
+
+  // The service takes no cover once the lesson has ended.
+  onLeave(coverIfDrawn)
+  onBeforeUnmount(() => {
+    isGone = true
+    void coverIfDrawn()
+  })
+
+  return {
+    boardId,
+    activeIndex,
+    open,
+    sendCoords,
+    takeCover,
+    handleCreate,
+    handlePrev: () => turn(-1),
+    handleNext: () => turn(1),
+    handleClear,
+    handleSave,
+    handleClosed,
+  }
+}

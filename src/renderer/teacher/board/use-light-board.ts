@@ -1,0 +1,28 @@
+import { eraseAt, strokeLine } from '@/renderer/features/board/painter'
+import { useStore } from '@/store'
+import { useIntervalFn } from '@vueuse/core'
+import { onScopeDispose } from 'vue'
+import type { WrittenStroke } from './board-input'
+import { createLightBoard } from './light-board'
+import type { BoardSurface } from './use-board-surface'
+
+/** Lets the light-sensing board write on the surface while the page is open. */
+export function useLightBoard(surface: BoardSurface, sendCoords: (stroke: WrittenStroke) => void): void {
+  const { state, subscribe } = useStore()
+  const board = createLightBoard({
+    size: surface.size,
+    lineWidth: () => state.lineWidth,
+    drawLine: (from, to) => strokeLine(surface.context(), surface.color(), to.w, [from, to]),
+    eraseLine: mark => eraseAt(surface.context(), mark),
+    sendCoords,
+  })
+
+  surface.addInput(board)
+  useIntervalFn(board.sendProgress, 200)
+  // Not a watcher: it would miss the first of two batches in one tick.
+  onScopeDispose(
+    subscribe(({ type, payload }) => {
+      if (type === 'setPaintData' && payload) board.receive(payload)
+    }),
+  )
+}
