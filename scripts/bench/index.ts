@@ -3,6 +3,7 @@ import type { Bench, Figure } from './measure'
 /** Every area of `npm run bench`, in alphabetical order. */
 export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promise<Figure[]> }>> = {
   addin: () => import('./addin'),
+  board: () => import('./board'),
   danmu: () => import('./danmu'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),

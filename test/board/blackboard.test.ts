@@ -1,0 +1,104 @@
+import { play, readRecording, sampleRecording } from '../../stand-ins/light-board/recording'
+import { useTile } from '../support/actions-bar'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { drawLine, inkAt, inkInPicture } from '../support/ink'
+import { stateInPage } from '../support/page-store'
+import { showPdf } from '../support/slides'
+
+const [black, red] = ['#000000', '#ff3f00']
+
+function blackboardOf({ page, button }: ClientUnderTest) {
+  const root = page.locator('.lesson-board')
+  return {
+    root,
+    canvas: root.locator('canvas'),
+    press: (name: string) => button(name, root).click(),
+    shows: (pageNumber: string) => root.getByText(pageNumber, { exact: true }).waitFor(),
+  }
+}
+
+it('keeps what is written on several boards, and sends old and new strokes on a clear ground', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { page } = client
+  const { root, canvas, press, shows } = blackboardOf(client)
+  const student = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
+  await student.next('hello')
+  await expect.poll(() => school.connected(client.lessonId, 'addin')).toHaveLength(1)
+  const ink = () => inkAt(canvas, [150, 200], [330, 200], [150, 300])
+
+  await useTile(client, '课堂互动', '板书')
+  await shows('1/1')
+  await student.next('newboard')
+  await drawLine(page, [100, 200], [500, 200])
+  expect(await student.next('touchdata')).toMatchObject({ draw: { action: 'write', color: black } })
+  await press('板擦')
+  await drawLine(page, [300, 120], [300, 220])
+  expect(await ink()).toEqual([black, '', ''])
+
+  // The first board comes back from its cover, the second from its strokes.
+  await press('新建')
+  await shows('2/2')
+  await expect.poll(() => stateInPage(client, 'boards[0].coords.length')).toBe(0)
+  await press('画笔')
+  await press('红色')
+  await drawLine(page, [100, 300], [500, 300])
+  await page.route('https://*upload*/**', route => route.fulfill({ status: 400 }))
+  await press('上一页')
+  await shows('1/2')
+  await expect.poll(ink).toEqual([black, '', ''])
+  await press('下一页')
+  await expect.poll(ink).toEqual(['', '', red])
+  expect(await stateInPage(client, 'boards[1].cover')).toBe('')
+  await page.unrouteAll()
+  await press('上一页')
+
+  await press('关闭')
+  await student.next('boardclose')
+  await root.waitFor({ state: 'detached' })
+  await useTile(client, '课堂互动', '板书')
+  await shows('1/2')
+  await drawLine(page, [100, 300], [500, 300])
+  await press('当前页截屏发送全班')
+  const { url } = (await student.next('sendcapture'))['share'] as { url: string }
+  expect(await inkInPicture(page, url, [150, 200], [330, 200], [150, 300])).toEqual([black, '', red])
+
+  await press('清除本页笔迹')
+  await student.next('boardclear')
+  expect(await ink()).toEqual(['', '', ''])
+})
+
+it('follows a light-sensing board: its buttons turn slides and open boards, its touches write', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { root, canvas, shows } = blackboardOf(client)
+  const pressButton = (event: number) => client.dispatch('setPaintEventMsg', { event })
+  await showPdf(client)
+  await expect.poll(() => stateInPage(client, 'fullscreen')).toBe(true)
+  await pressButton(5)
+  await expect.poll(() => stateInPage(client, 'slideIndex')).toBe(1)
+
+  await pressButton(1)
+  await shows('1/1')
+  const student = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
+  await student.next('hello')
+  await play(readRecording(sampleRecording), client.dispatch)
+  expect(await student.next('touchdata')).toMatchObject({ draw: { action: 'write', color: black } })
+  await expect.poll(() => stateInPage(client, 'boards[0].coords.at(-1)')).toMatchObject({ color: '#FF3F00' })
+  // The wave crosses the axis in the middle of the board.
+  const middle = await canvas.evaluate(
+    ({ width, height }: HTMLCanvasElement) => [width / 2, height / 2] as const,
+  )
+  await expect.poll(() => inkAt(canvas, middle)).toEqual([expect.stringMatching(/^#[c-f]/)])
+
+  await pressButton(1)
+  await shows('2/2')
+  await pressButton(4)
+  await shows('1/2')
+  expect(await stateInPage(client, 'slideIndex')).toBe(1)
+  await Promise.all([pressButton(9), pressButton(9)])
+  await root.waitFor({ state: 'detached' })
+})
