@@ -26,9 +26,9 @@ export interface ProblemView {
   comparedMembers: PenMember[]
   enableCompare: boolean
   controlMember: PenMember | null
-  /** Columns and rows of the comparison. */
+  /** Rows and columns of the grid. */
   layout: [number, number]
-  /** Pages that each student has written on, by `uid`. */
+  /** Pages that each pen has written on, by its serial. */
   memberPageSerialMap: Record<string, string[]>
   showAnswerOptions: boolean
 }
@@ -46,7 +46,7 @@ export const deviceState = (): DeviceState => ({
   problemConfig: {},
 })
 
-const problemView = (): ProblemView => ({
+export const problemView = (): ProblemView => ({
   activeIndex: 0,
   comparedMembers: [],
   enableCompare: false,

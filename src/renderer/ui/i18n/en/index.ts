@@ -1,5 +1,6 @@
 import addin from './addin'
 import AI from './ai'
+import board from './board'
 import code from './code'
 import common from './common'
 import director from './director'
@@ -27,5 +28,6 @@ export default {
   live,
   AI,
   network,
+  board,
   problems,
 }

@@ -1,0 +1,38 @@
+/** The teacher's comment strokes in the database. Every function rejects if the database fails. */
+import type { PenRemark } from '@/shared/endpoints/pens'
+import type { Id } from '@/shared/records/id'
+import type { CommentLines } from '@/shared/records/pens'
+import { lessonDB } from '../lesson-database'
+
+/** One page of one student's answer. */
+export interface PageKey {
+  problemId: string
+  penSerial: string
+  pageSerial: string
+}
+
+const rowsOf = (problemId: Id) => lessonDB.subjectComment.where('problemId').equals(String(problemId))
+const rowsOn = ({ problemId, penSerial, pageSerial }: PageKey) =>
+  rowsOf(problemId).and(row => row.penSerial === penSerial && row.pageSerial === pageSerial)
+
+export const readComments = async (page: PageKey): Promise<CommentLines[]> =>
+  (await rowsOn(page).toArray()).map(row => row.lines)
+
+export const addComment = (page: PageKey, lines: CommentLines) => lessonDB.subjectComment.add({ ...page, lines })
+
+export const removeLastComment = (page: PageKey) =>
+  lessonDB.transaction('rw', lessonDB.subjectComment, async () => {
+    const last = await rowsOn(page).last()
+    if (last) await lessonDB.subjectComment.delete(last.id)
+  })
+
+/** All comments of a problem as the service takes them, by pen. */
+export async function readRemarks(problemId: Id): Promise<PenRemark[]> {
+  const rows = await rowsOf(problemId).toArray()
+  return [...new Set(rows.map(row => row.penSerial))].map(penSerial => {
+    const lines = rows
+      .filter(row => row.penSerial === penSerial)
+      .map(row => ({ coords: row.lines, pageSerial: row.pageSerial }))
+    return { device_id: penSerial, remark_detail: { type: 'hw', remark: { lines } } }
+  })
+}

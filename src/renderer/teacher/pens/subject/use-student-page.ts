@@ -1,0 +1,99 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import { clearCanvas, strokeLine, type Point } from '@/renderer/features/board/painter'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import { sameId } from '@/shared/records/id'
+import type { CommentLines, PenPoint } from '@/shared/records/pens'
+import { useStore } from '@/store'
+import { onScopeDispose, ref, type Ref } from 'vue'
+import { readStrokeLog } from '../stroke-logs'
+import { addComment, readComments, removeLastComment, type PageKey } from './comments'
+import { strokesOn, toPixels } from './page-geometry'
+import { drawWithColor } from './use-comment-pen'
+
+interface Options {
+  penSerial: () => string
+  isAnswering: () => boolean
+  showsComments: () => boolean
+  /** A page has been read and painted. */
+  onLoaded: () => void
+}
+
+/** What is written on one page of a student's answer: the pen's strokes, followed live, and the comments. */
+export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, options: Options) {
+  const { state } = useStore()
+  const { t } = useI18n()
+  const toast = useToast()
+  const pageSerial = ref('')
+  let strokes: Point[][] = []
+  let comments: CommentLines[] = []
+  /** Counts the loads, so that only the latest one is painted. */
+  let loads = 0
+
+  const context = () => canvas.value!.getContext('2d')!
+  const keyOf = (page = pageSerial.value): PageKey => ({
+    problemId: String(state.device.problemId ?? ''),
+    penSerial: options.penSerial(),
+    pageSerial: page,
+  })
+
+  /** A tap of the pen is a stroke of one point. */
+  const drawLine = (points: Point[]) =>
+    strokeLine(context(), 'black', 1, points.length === 1 ? [...points, ...points] : points)
+
+  function restore(): void {
+    clearCanvas(context())
+    strokes.forEach(drawLine)
+    for (const lines of comments) drawWithColor(context(), lines)
+  }
+
+  /** Shows a page: by default the one written on last while the students answer, and afterwards the first. */
+  async function restoreData(wanted?: string): Promise<void> {
+    const load = ++loads
+    const { problemId, penSerial } = keyOf()
+    const readLog = async () => (problemId && penSerial ? readStrokeLog(problemId, penSerial) : [])
+    const page = wanted ?? (await readLog()).at(options.isAnswering() ? -1 : 0)?.pageSerial ?? ''
+    const saved = page && options.showsComments() ? await readComments(keyOf(page)).catch(() => []) : []
+    // Read last, so that no live stroke falls between the reading and the painting.
+    const log = await readLog()
+    if (load !== loads || !canvas.value) return
+    pageSerial.value = page
+    strokes = strokesOn(page, log)
+    comments = saved
+    restore()
+    options.onLoaded()
+  }
+
+  onScopeDispose(
+    eventBus.on('DIGITAL_PEN', ({ val }) => {
+      const isOwn = val.penSerial === options.penSerial() && sameId(val.problemId, state.device.problemId)
+      if (!isOwn) return
+      if (val.pageSerial !== pageSerial.value) return void restoreData(val.pageSerial)
+      const points = toPixels(JSON.parse(val.coordinates) as PenPoint[])
+      strokes.push(points)
+      drawLine(points)
+    }),
+  )
+
+  async function saveComment(lines: CommentLines): Promise<void> {
+    if (options.isAnswering()) return
+    comments.push(lines)
+    await addComment(keyOf(), lines).catch(() => toast({ message: t('board.saveFailed'), type: 'error' }))
+  }
+
+  async function stepBack(): Promise<void> {
+    const load = loads
+    const key = keyOf()
+    try {
+      await removeLastComment(key)
+      const left = await readComments(key)
+      if (load !== loads || !canvas.value) return
+      comments = left
+      restore()
+    } catch {
+      toast({ message: t('board.stepBackFailed'), type: 'error' })
+    }
+  }
+
+  return { pageSerial, points: () => strokes.flat(), restore, restoreData, saveComment, stepBack }
+}
