@@ -14,7 +14,9 @@ const pages = browser?.contexts().flatMap(context => context.pages())
 const lessons = await Promise.all((pages ?? []).map(page => page.locator('.teacher-index').count()))
 const page = pages?.[lessons.indexOf(1)]
 if (!browser || !page) {
-  console.error('No lesson found. Start the client with `npm start -- --devtools=PORT`, and pass the same port here.')
+  console.error(
+    'No lesson found. Start the client with `npm start -- --devtools=PORT`, and pass the same port here.',
+  )
   process.exit(1)
 }
 

@@ -71,7 +71,11 @@ const lessonPages = [
   lessonPage('/txmeet', 'txmeet'),
   lessonPage('/analysisscreen/:prob', 'analysis-screen', () => import('./analysis/analysis-screen.vue')),
   lessonPage('/free-exercises-digital-pen', 'free-exercises-digital-pen'),
-  lessonPage('/subject-digital-pen/:problemid', 'subject-digital-pen', () => import('./pens/subject/digital-pen-subject.vue')),
+  lessonPage(
+    '/subject-digital-pen/:problemid',
+    'subject-digital-pen',
+    () => import('./pens/subject/digital-pen-subject.vue'),
+  ),
   lessonPage('/screen-source', 'screen-source'),
   lessonPage('/live-screen-options', 'live-screen-options'),
   lessonPage('/summary', 'summary'),

@@ -14,7 +14,10 @@ interface DragOptions {
  * Lets a floating panel be dragged by any point, its buttons included, within the window. Returns the offset
  * from its home position, for the panel to `translate` by.
  */
-export function useDraggablePanel(panel: Readonly<Ref<HTMLElement | null>>, { disabled, onDrop }: DragOptions = {}) {
+export function useDraggablePanel(
+  panel: Readonly<Ref<HTMLElement | null>>,
+  { disabled, onDrop }: DragOptions = {},
+) {
   const offset = reactive({ x: 0, y: 0 })
   const home = { x: 0, y: 0 }
   let moved = false

@@ -7,5 +7,9 @@ export function useColorNotice() {
   const { t } = useI18n()
   const toast = useToast()
   return (name: ColorName) =>
-    toast({ message: t('teacher.changecolor', { color: t(`teacher.${name}`) }), type: 'success', duration: 2000 })
+    toast({
+      message: t('teacher.changecolor', { color: t(`teacher.${name}`) }),
+      type: 'success',
+      duration: 2000,
+    })
 }

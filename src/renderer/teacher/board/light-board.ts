@@ -58,7 +58,8 @@ export function createLightBoard(host: LightBoardHost) {
   function adjustPenWidth(point: Touch): void {
     if (point.t !== pen) return
     const max = host.lineWidth()
-    const clamp = (size: number) => (size < 0.2 * max ? Math.max(1, Math.round(0.2 * max)) : Math.min(size, max))
+    const clamp = (size: number) =>
+      size < 0.2 * max ? Math.max(1, Math.round(0.2 * max)) : Math.min(size, max)
     Object.assign(point, { w: clamp(point.w), h: clamp(point.h) })
   }
 
@@ -89,7 +90,8 @@ export function createLightBoard(host: LightBoardHost) {
 
   function penMove(id: number, last: Touch, point: Touch): void {
     const isFinal = point.s === up
-    const isNewStroke = (point.t !== last.t && last.s !== down) || (last.ts > 0 && point.ts - last.ts > maxGap)
+    const isNewStroke =
+      (point.t !== last.t && last.s !== down) || (last.ts > 0 && point.ts - last.ts > maxGap)
     if (isNewStroke) penDown(id, point)
     const from = isNewStroke ? point : last
     if (!isFinal && point.x === from.x && point.y === from.y) return
@@ -112,7 +114,8 @@ export function createLightBoard(host: LightBoardHost) {
   function send(): void {
     const stroke = unsent()
     const last = stroke.coords.at(-1)
-    if (coords.length > (isContinued ? 1 : 0)) host.sendCoords({ ...stroke, duration: Date.now() - startedAt })
+    if (coords.length > (isContinued ? 1 : 0))
+      host.sendCoords({ ...stroke, duration: Date.now() - startedAt })
     isContinued = last?.t === pen && last.s !== up && !isOverSize
     coords = last && isContinued ? [last] : []
     startedAt = Date.now()

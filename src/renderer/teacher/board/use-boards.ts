@@ -126,7 +126,15 @@ export function useBoards(surface: BoardSurface) {
     const now = Date.now()
     const lessonid = lessonId.value
     dispatch('setSocketMsg', { op: 'newboard', lessonid, lenunit: 1, ...size, boardid: id, localdt: now })
-    const record = { lessonId: lessonid, boardId: id, ...size, coords: [], cover: '', createtime: now, hasDrawn: false }
+    const record = {
+      lessonId: lessonid,
+      boardId: id,
+      ...size,
+      coords: [],
+      cover: '',
+      createtime: now,
+      hasDrawn: false,
+    }
     addBoard(record)
     show(record)
     notify(t('teacher.newboard'))

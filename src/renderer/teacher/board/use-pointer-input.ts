@@ -84,7 +84,10 @@ export function usePointerInput(
   useEventListener(canvas, ['pointerup', 'pointerleave'], event => follow(event, true))
   // A cancelled pointer has no position.
   useEventListener(canvas, 'pointercancel', ({ pointerId }) => pointerId === stroke?.pointerId && finish())
-  surface.addInput({ unsent: () => ({ action: stroke?.action ?? 'write', coords: stroke?.coords ?? [] }), finish })
+  surface.addInput({
+    unsent: () => ({ action: stroke?.action ?? 'write', coords: stroke?.coords ?? [] }),
+    finish,
+  })
 
   return penAction
 }

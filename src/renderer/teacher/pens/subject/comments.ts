@@ -18,7 +18,8 @@ const rowsOn = ({ problemId, penSerial, pageSerial }: PageKey) =>
 export const readComments = async (page: PageKey): Promise<CommentLines[]> =>
   (await rowsOn(page).toArray()).map(row => row.lines)
 
-export const addComment = (page: PageKey, lines: CommentLines) => lessonDB.subjectComment.add({ ...page, lines })
+export const addComment = (page: PageKey, lines: CommentLines) =>
+  lessonDB.subjectComment.add({ ...page, lines })
 
 export const removeLastComment = (page: PageKey) =>
   lessonDB.transaction('rw', lessonDB.subjectComment, async () => {

@@ -17,7 +17,9 @@ export const toPixels = (points: readonly PenPoint[]): Point[] =>
 /** The strokes on a page since it was last cleared. */
 export function strokesOn(pageSerial: string, log: readonly StrokeEntry[]): Point[][] {
   const entries = log.filter(entry => entry.pageSerial === pageSerial)
-  return entries.slice(entries.findLastIndex(entry => entry.action === 'clear') + 1).map(({ coords }) => toPixels(coords))
+  return entries
+    .slice(entries.findLastIndex(entry => entry.action === 'clear') + 1)
+    .map(({ coords }) => toPixels(coords))
 }
 
 export const fitScale = (page: Size, board: Size): number =>
@@ -35,8 +37,14 @@ function span(values: number[], pageLength: number) {
 /** The scale and the offset on screen that fill the board with the writing. Undefined if there is none to speak of. */
 export function frameWriting(points: Point[], page: Size, board: Size) {
   if (points.length === 0) return undefined
-  const across = span(points.map(({ x }) => x), page.width)
-  const down = span(points.map(({ y }) => y), page.height)
+  const across = span(
+    points.map(({ x }) => x),
+    page.width,
+  )
+  const down = span(
+    points.map(({ y }) => y),
+    page.height,
+  )
   if (across.length < 1 && down.length < 1) return undefined
   const filling = fitScale({ width: across.length, height: down.length }, board)
   const scale = Math.min(maxFrameScale, Math.max(filling, fitScale(page, board)))

@@ -14,7 +14,8 @@ export function useProblemView() {
   const firstIndex = computed(() => Math.max(0, view.value.activeIndex))
 
   /** A stored record may be from before the student's pen connected. */
-  const latest = (member: PenMember) => state.device.allMembers.find(one => isSameMember(one, member)) ?? member
+  const latest = (member: PenMember) =>
+    state.device.allMembers.find(one => isSameMember(one, member)) ?? member
   const controlMember = computed(() => view.value.controlMember && latest(view.value.controlMember))
 
   /** The members in the grid, row by row. */

@@ -10,7 +10,8 @@ import { shallowRef, watch } from 'vue'
 
 type Listed = Omit<PenMember, 'uid'> & { id: Id; uid?: Id }
 
-const isStudent = ({ role }: Pick<PenMember, 'role'>) => role == null || ['5', 'student'].includes(String(role))
+const isStudent = ({ role }: Pick<PenMember, 'role'>) =>
+  role == null || ['5', 'student'].includes(String(role))
 
 /** Students with a pen first, then the rest of the class; each one once. */
 export function mergeMembers(penUsers: PenMember[], listed: Listed[]): PenMember[] {
@@ -35,7 +36,8 @@ export function useAllMembers(): void {
     console.error('[pen members] exception:%s', error)
     return []
   }
-  const getAbsentees = async () => unwrap(await callService('GET', API.teacher.get_uncheckin_list))?.items ?? []
+  const getAbsentees = async () =>
+    unwrap(await callService('GET', API.teacher.get_uncheckin_list))?.items ?? []
 
   useLessonSession().onReady(async ({ type }) => {
     const checkedIn = await getCheckinList(type === LessonType.INTERACTIVE).catch(logFailure)

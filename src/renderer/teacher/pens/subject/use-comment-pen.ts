@@ -5,7 +5,10 @@ import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
 
-export function drawWithColor(context: CanvasRenderingContext2D, { color, lineWidth, coords }: CommentLines): void {
+export function drawWithColor(
+  context: CanvasRenderingContext2D,
+  { color, lineWidth, coords }: CommentLines,
+): void {
   strokeLine(context, colorOf(color), lineWidth, coords)
 }
 
@@ -19,7 +22,12 @@ export function useCommentPen(
   let stroke: { pointerId: number; lines: CommentLines } | undefined
 
   /** An event's offset is in the canvas's own pixels, however the page is zoomed and rotated. */
-  const pointOf = ({ offsetX, offsetY }: PointerEvent, size: number) => ({ x: offsetX, y: offsetY, w: size, h: size })
+  const pointOf = ({ offsetX, offsetY }: PointerEvent, size: number) => ({
+    x: offsetX,
+    y: offsetY,
+    w: size,
+    h: size,
+  })
 
   useEventListener(canvas, 'pointerdown', event => {
     if (stroke || event.button !== 0 || !canWrite()) return

@@ -13,7 +13,10 @@ interface Options {
 }
 
 /** Fits, zooms, rotates and drags a page inside its board. It is only a transform: nothing is painted again. */
-export function usePageTransform(board: Readonly<Ref<HTMLElement | null>>, { paper, canDrag, framed }: Options) {
+export function usePageTransform(
+  board: Readonly<Ref<HTMLElement | null>>,
+  { paper, canDrag, framed }: Options,
+) {
   const { dispatch } = useStore()
   const transformStyleData = reactive({ scale: 1, rotate: 0, translate: { x: 0, y: 0 } })
   let initScale = 1

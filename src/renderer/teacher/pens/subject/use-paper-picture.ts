@@ -16,7 +16,10 @@ const toDataURL = (blob: Blob) =>
   })
 
 /** Paints the printed page behind the strokes. Returns the paper's size, which a loaded picture decides. */
-export function usePaperPicture(canvas: Readonly<Ref<HTMLCanvasElement | null>>, pageSerial: Readonly<Ref<string>>) {
+export function usePaperPicture(
+  canvas: Readonly<Ref<HTMLCanvasElement | null>>,
+  pageSerial: Readonly<Ref<string>>,
+) {
   const { dispatch } = useStore()
   const { deviceImagesMap, dpImgDataGetImage } = dpImgDataMixin()
   const picture = shallowRef<HTMLImageElement>()
@@ -45,7 +48,9 @@ export function usePaperPicture(canvas: Readonly<Ref<HTMLCanvasElement | null>>,
 
   /** Other boards then need no download. */
   async function cache(page: string, image: HTMLCanvasElement): Promise<void> {
-    const base64String = await toDataURL(await encodePicture(await createImageBitmap(image), 'image/webp', 0.8))
+    const base64String = await toDataURL(
+      await encodePicture(await createImageBitmap(image), 'image/webp', 0.8),
+    )
     replaceEntry(page, current => ({ ...current, base64String }))
   }
 
