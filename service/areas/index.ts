@@ -23,6 +23,7 @@ import { settings } from './settings'
 import { shortAnswers } from './short-answers'
 import { signIn } from './sign-in'
 import { simulatedClass } from './simulated-class'
+import { tencentMeeting } from './tencent-meeting'
 import { timeline } from './timeline'
 import { uploads } from './uploads'
 import { webSite } from './web-site'
@@ -56,6 +57,7 @@ export const areas: Area[] = [
   shortAnswers,
   signIn,
   simulatedClass,
+  tencentMeeting,
   timeline,
   uploads,
   webSite,

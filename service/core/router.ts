@@ -101,6 +101,11 @@ export class Raw {
   ) {}
 }
 
+export function goTo({ reply }: Pick<Call, 'reply'>, address: string): Raw {
+  reply['Location'] = address
+  return new Raw('', 'text/plain', 302)
+}
+
 /**
  * The table of paths. A route is registered by what it requires of the caller: nothing (`open`), a session
  * (`signedIn`), a check-in (`inLesson`), or a check-in as one of the lesson's teachers (`teaching`).

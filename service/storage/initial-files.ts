@@ -19,11 +19,22 @@ const backdrop = (from: string, to: string, text = '') =>
       `<text x="960" y="560" fill="#fff" font-family="sans-serif" font-size="64" text-anchor="middle">${text}</text>`,
   )
 
+/** Two tiles with a link between them: a person and a camera. */
+const meetingBinding = picture(
+  112,
+  60,
+  '<g fill="#5096f5"><rect y="10" width="40" height="40" rx="10"/><rect x="72" y="10" width="40" height="40" rx="10"/></g>' +
+    '<path d="M47 26h18l-4-4M65 34H47l4 4" fill="none" stroke="#9aa5b1" stroke-width="2"/>' +
+    '<g fill="#fff"><circle cx="20" cy="25" r="6"/><path d="M9 42a11 9 0 0 1 22 0z"/>' +
+    '<rect x="79" y="22" width="18" height="16" rx="3"/><path d="M98 28l7-5v14l-7-5z"/></g>',
+)
+
 /** The storage's initial files: those that the deployment settings refer to. */
 export const initialFiles: [address: string, svg: string][] = [
   [deployment.logos.colour, logo('#5096f5')],
   [deployment.logos.white, logo('#ffffff')],
   [deployment.logos.gray, logo('#9aa5b1')],
+  [deployment.logos.meetingBinding, meetingBinding],
   [deployment.slidePlaceholder, backdrop('#3a3b40', '#2c2d31', 'Lumora')],
   [deployment.livePictures.background1, backdrop('#0d3b66', '#5096f5')],
   [deployment.livePictures.background2, backdrop('#4b2e83', '#d9679b')],

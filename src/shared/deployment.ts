@@ -34,6 +34,8 @@ export const deployment = {
   /** The placeholder for a page that is not rendered yet. */
   slidePlaceholder: 'https://files.lumora.example/slides/placeholder.png',
   logos: {
+    /** Above the request to link a Tencent Meeting account. */
+    meetingBinding: 'https://files.lumora.example/logos/meeting-binding.png',
     colour: 'https://files.lumora.example/logo.png',
     white: 'https://files.lumora.example/logo-white.png',
     gray: 'https://files.lumora.example/logo-gray.png',

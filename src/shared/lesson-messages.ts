@@ -231,8 +231,8 @@ const received = {
   sharescreen: { uid: id, shareid: id, sharename: string },
   endsharescreen: { uid: optional(id) },
   alertothershared: { replace_user: string },
-  starttencentinteractive: { url: optional(string) },
-  endtencentinteractive: {},
+  starttencentinteractive: { url: optional(string), ...withEvent },
+  endtencentinteractive: withEvent,
 
   // Slides
   /** See `QrDisplay`. */

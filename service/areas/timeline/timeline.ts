@@ -18,6 +18,8 @@ const eventTitles = {
   LIVE_OFF: '老师结束了直播',
   INTERACTIVE_ON: '老师已开启互动',
   INTERACTIVE_OFF: '老师已关闭互动',
+  TencentInteractive_ON: '老师已开启腾讯会议',
+  TencentInteractive_OFF: '老师已关闭腾讯会议',
 }
 
 type EventCode = keyof typeof eventTitles

@@ -1,21 +1,16 @@
 import { deployment } from '@/shared/deployment'
 import { ServiceError } from '../../core/errors'
-import { Raw, type Router } from '../../core/router'
+import { goTo, type Router } from '../../core/router'
 import { findQuestions } from './help-centre'
 import { issueWebToken, signInOf, startSession } from '../sign-in/sign-in'
 import { sessionCookie } from '../sign-in/routes'
-
-const goTo = (address: string, reply: Record<string, unknown>) => {
-  reply['Location'] = address
-  return new Raw('', 'text/plain', 302)
-}
 
 /** Web site addresses that the client opens in the user's browser. */
 export function webSiteRoutes(routes: Router): void {
   for (const path of ['/', '/help', '/download', '/mobile-app/private-url']) {
     routes.open('GET', path, ({ request, reply }) => {
       const query = new URLSearchParams(request.fields as Record<string, string>).toString()
-      return goTo(`${request.base}/web/?page=${encodeURIComponent(path + (query && `?${query}`))}`, reply)
+      return goTo({ reply }, `${request.base}/web/?page=${encodeURIComponent(path + (query && `?${query}`))}`)
     })
   }
 
@@ -39,8 +34,10 @@ export function webSiteRoutes(routes: Router): void {
     if (!person) throw new ServiceError(403, 'this link has been used', { status: 403 })
     const { sid } = startSession(world, person)
     reply['Set-Cookie'] = sessionCookie(sid)
-    // No open redirect: `next` is only passed on as a parameter.
-    return goTo(`${request.base}/web/?page=${encodeURIComponent(text('next'))}`, reply)
+    // Only to paths of our own, so there is no open redirect. A placeholder stands for the rest of the web site.
+    const next = text('next')
+    const isServed = routes.find('GET', next.replace(/\?.*/, '')) !== undefined
+    return goTo({ reply }, request.base + (isServed ? next : `/web/?page=${encodeURIComponent(next)}`))
   })
 }
 
@@ -50,7 +47,7 @@ export function shortLinkRoutes(routes: Router): void {
     routes.open('GET', `/${path}{code}`, ({ service, text, reply }) => {
       const world = service.worldOf(Number(edition))
       if (!world) throw new ServiceError(404, 'no such edition', { status: 404 })
-      return goTo(service.phonePage(world, { join: text('code') }), reply)
+      return goTo({ reply }, service.phonePage(world, { join: text('code') }))
     })
   }
 }

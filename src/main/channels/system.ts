@@ -1,3 +1,4 @@
+import { cpus, totalmem } from 'node:os'
 import { ping, resetNetwork } from '../platform/network'
 import { findProgram } from '../platform/processes'
 import { answer } from './answer'
@@ -7,4 +8,5 @@ export function answerSystemQuestions(): void {
   answer('ping-host', ping)
   answer('reset-network', resetNetwork, false)
   answer('check-txmeet-launch', async ({ name }) => (await findProgram(name)) ?? null, null)
+  answer('get-system-info', () => ({ memory: Number((totalmem() / 2 ** 20).toFixed(2)), cpus: cpus() }))
 }

@@ -68,7 +68,7 @@ const lessonPages = [
   lessonPage('/quizresult/:quizid', 'quizResult', () => import('./papers/quiz-result.vue')),
   lessonPage('/thumbnail', 'thumbnail', () => import('./presenter/thumbnail.vue')),
   lessonPage('/paperlist', 'paperlist', () => import('./papers/paper-list.vue')),
-  lessonPage('/txmeet', 'txmeet'),
+  lessonPage('/txmeet', 'txmeet', () => import('./tencent-meeting/lesson-txmeet.vue')),
   lessonPage('/analysisscreen/:prob', 'analysis-screen', () => import('./analysis/analysis-screen.vue')),
   lessonPage('/free-exercises-digital-pen', 'free-exercises-digital-pen'),
   lessonPage(
@@ -76,7 +76,7 @@ const lessonPages = [
     'subject-digital-pen',
     () => import('./pens/subject/digital-pen-subject.vue'),
   ),
-  lessonPage('/screen-source', 'screen-source'),
+  lessonPage('/screen-source', 'screen-source', () => import('./tencent-meeting/screen-scource.vue')),
   lessonPage('/live-screen-options', 'live-screen-options'),
   lessonPage('/summary', 'summary'),
   lessonPage('/lesson-nonsupport', 'lesson-nonsupport'),
@@ -98,7 +98,7 @@ const studentPages = [
   lessonPage('/student/evaluation/:index', 'mutual-evaluation'),
   lessonPage('/student/quiz/:index', 'quiz'),
   lessonPage('/stusharingoptions', 'stusharingOptions'),
-  lessonPage('/student/bind', 'bind-txmeet'),
+  lessonPage('/student/bind', 'bind-txmeet', () => import('./tencent-meeting/meeting-bind.vue')),
 ]
 
 const routes: RouteRecordRaw[] = [

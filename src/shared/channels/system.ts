@@ -1,4 +1,4 @@
-import type { RunningProgram } from '../records/system'
+import type { RunningProgram, SystemInfo } from '../records/system'
 
 /** Network checks and running programs. */
 export interface Channels {
@@ -9,6 +9,7 @@ export interface Channels {
     'reset-network': () => boolean
     /** The first running program whose name contains `name`, in lower case. */
     'check-txmeet-launch': (options: { name: string }) => RunningProgram | null
+    'get-system-info': () => SystemInfo
   }
 }
 

@@ -75,5 +75,7 @@ export interface ShareInfo {
 export interface ScreenSource {
   id: string
   name: string
-  thumbnail?: string
+  /** Its thumbnail as a data URL. */
+  image: string
+  displayId: string
 }

@@ -27,3 +27,9 @@ export interface RunningProgram {
   pname: string
   pid: string
 }
+
+export interface SystemInfo {
+  /** Total memory in MB. */
+  memory: number
+  cpus: { model: string; speed: number; times: Record<string, number> }[]
+}

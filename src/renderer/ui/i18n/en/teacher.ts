@@ -154,6 +154,7 @@ export default {
   choosefiles: 'You can select local PPTX, PPT, PDF format files for screening',
   iknown: 'Got it',
   requirelogin: '(Please login to authorize)',
+  wpsillegaldoc: 'Only presentations can be used for a lesson',
   wpssupport: 'Use cloud PPT to start lesson.<br>Support preview and edit online presentations',
   coursewareclaim:
     'If you select PPTX, PPT format files, your need to install PowerPoint 2007 and WPS Personal Edition (6929) and aboved.',
@@ -369,6 +370,7 @@ export default {
   meetingover: 'Meeting is over',
   switchaccountsucc: 'Account switched',
   endtxmeettips: 'Please end the Tencent Meeting first',
+  txmeetbindfailed: 'The account could not be linked',
   txmeetfailed: 'Failed to start Tencent Meeting，please try again later',
   endtxmeet2: 'End the Tencent meeting?',
   switchaccounttips:

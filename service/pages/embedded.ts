@@ -1,0 +1,27 @@
+/** What the pages that the client embeds have in common. */
+declare const $brige: { ipcRenderer: { sendToHost(channel: string, message: unknown): void } } | undefined
+
+/** Sends a message to the client: through its bridge script where there is one, else as a window message. */
+export function tellClient(message: object): void {
+  const text = JSON.stringify(message)
+  if (typeof $brige === 'undefined') parent.postMessage(text, '*')
+  else $brige.ipcRenderer.sendToHost('desktop', text)
+}
+
+export function onClientMessage<Message>(listener: (message: Message) => void): void {
+  addEventListener('message', ({ source, data }: MessageEvent<{ from?: string } | null>) => {
+    if (source === parent && data?.from === 'desktop') listener(data as Message)
+  })
+}
+
+/** Calls the service, with POST if there is a body. Rejects with the service's message if it refuses. */
+export async function call<Data>(path: string, body?: object, bearer?: string): Promise<Data> {
+  const response = await fetch(`..${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'Content-Type': 'application/json', ...(bearer && { Authorization: `Bearer ${bearer}` }) },
+    body: body && JSON.stringify(body),
+  })
+  const { code, msg, data } = (await response.json()) as { code: number; msg: string; data: Data }
+  if (code !== 0) throw new Error(msg)
+  return data
+}
