@@ -9,6 +9,7 @@ import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const snapshots = join(root, '.cache/snapshots')
+const standIns = ['service', 'service-pages', 'addin', 'addin-pages', 'clicker', 'pens']
 
 /** Returns a new folder that is laid out like the project's root, with the current build in it. */
 export function snapshotBuild(): string {
@@ -21,7 +22,7 @@ export function snapshotBuild(): string {
     }
   }
   const folder = mkdtempSync(join(snapshots, `${process.pid}-`))
-  for (const path of [...programFiles, 'out/service', 'out/service-pages', 'out/addin', 'out/addin-pages']) {
+  for (const path of [...programFiles, ...standIns.map(name => `out/${name}`)]) {
     if (existsSync(join(root, path))) link(join(root, path), join(folder, path))
   }
   return folder

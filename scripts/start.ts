@@ -1,5 +1,5 @@
 /**
- * npm start -- [--addin] [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
+ * npm start -- [--addin] [--devices] [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
  * npm run dev takes the same options and adds --dev.
  */
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -12,6 +12,7 @@ import { buildAll } from './build'
 import { ensureCompositor } from './compositor'
 import { clientIn, joinService, launchClient, launchService, usesElectron } from './launch'
 import { samplePdf } from './sample-pdf'
+import { simulatedDevices } from './simulated-devices'
 import { launchAddin } from './launch-addin'
 
 /** Reports a usage error in one line and exits. */
@@ -25,6 +26,7 @@ function readOptions() {
     return parseArgs({
       options: {
         addin: { type: 'boolean', default: false },
+        devices: { type: 'boolean', default: false },
         dev: { type: 'boolean', default: false },
         headless: { type: 'boolean', default: false },
         verbose: { type: 'boolean', default: false },
@@ -84,7 +86,7 @@ const client = await launchClient({
   headless,
   args: words(values.args),
   service,
-  env: { LUMORA_LINK_GATEWAY: `${service.address}/_host/` },
+  env: { LUMORA_LINK_GATEWAY: `${service.address}/_host/`, ...(values.devices && simulatedDevices()) },
   output: values.verbose ? 'inherit' : 'errors',
 })
 

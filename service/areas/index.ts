@@ -12,6 +12,7 @@ import { mediaLibrary } from './media-library'
 import { meeting } from './meeting'
 import { members } from './members'
 import { papers } from './papers'
+import { pens } from './pens'
 import { people } from './people'
 import { phone } from './phone'
 import { pictures } from './pictures'
@@ -46,6 +47,7 @@ export const areas: Area[] = [
   meeting,
   members,
   papers,
+  pens,
   phone,
   pictures,
   posts,

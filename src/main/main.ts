@@ -11,6 +11,7 @@ import { isCrashRestart, readCommandLine, readSecondStart } from './command-line
 import { signOutIfShared } from './cookies'
 import { reportError, startCrashReports } from './crash-reports'
 import { getDefaultServer } from './default-server'
+import { deviceFlags } from './devices/device-modules'
 import { systemKeyring } from './keyring'
 import { AddinLink, createLumo, lumo } from './lumo'
 import { initMenu } from './menu'
@@ -50,6 +51,7 @@ function preparePlatform(): void {
   // A client that was killed has left its add-in link and window handle in the state file.
   store.dispatch('resetAddin')
   store.dispatch('setHandle', null)
+  store.dispatch('setFeatureFlags', deviceFlags())
   if (isMac) {
     initMenu()
     const ops = launch.addinQueue.map(({ op }) => op)

@@ -88,6 +88,15 @@ export const deployment = {
     youtube: 'https://www.youtube.com',
     bilibili: 'https://player.bilibili.com',
   },
+  /** Hardware that the classrooms have: digital pens, and answer devices with their base station. */
+  featureFlags: { digitalPen: false, vote: false },
+  /** The modules that drive it, native or JavaScript, by their path from the program's folder. Windows only. */
+  deviceModules: { penSdk: '', clickerTool: '' },
+  /** The two slides of a free exercise with pens. */
+  freeExercisePictures: {
+    cover: 'https://www.lumora.example/free-exercise/cover.svg',
+    answerSheet: 'https://www.lumora.example/free-exercise/sheet.svg',
+  },
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
   appId: 'example.lumora.desktop',

@@ -26,6 +26,8 @@ export interface Lesson {
   sectionId?: number
   /** A rehearsal. */
   informal: boolean
+  /** The class answers on paper. */
+  digitalPen?: boolean
   /** Check-in time by person id. */
   checkins: Map<number, number>
   /** Identity id of whoever announced it to the class; 0 as long as nobody has. */

@@ -33,7 +33,7 @@ function lessonRecord(world: World, lesson: Lesson): LessonRecord {
     informal: lesson.informal,
     qrCodeState: lesson.dynamicCode,
     hasLiveCaster: false,
-    digitalPen: false,
+    digitalPen: lesson.digitalPen ?? false,
     lessonCompanionState: 0,
     records: {},
   }

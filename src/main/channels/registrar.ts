@@ -1,6 +1,7 @@
 import { answerCompanion } from './companion'
 import { answerCourseware } from './courseware'
 import { answerDanmuWindow } from './danmu-window'
+import { answerDevices } from './devices'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
@@ -29,6 +30,7 @@ export function registerTeacherIPC(): void {
   answerWindowLayers()
   answerInputHook()
   answerDanmuWindow()
+  answerDevices()
   answerScreenTools()
   answerCompanion()
   answerPermissions()

@@ -10,6 +10,7 @@ type Areas =
   | import('./companion').Channels
   | import('./courseware').Channels
   | import('./danmu-window').Channels
+  | import('./devices').Channels
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels

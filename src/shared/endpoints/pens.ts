@@ -1,9 +1,5 @@
 import type { Id } from '../records/id'
-import type { CommentLines, PenOwner } from '../records/pens'
-
-/** The reactions on the answer card, from left to right. */
-export const cardEmojiLabels = ['A', 'B', 'C', 'D'] as const
-export type CardLabel = (typeof cardEmojiLabels)[number]
+import type { CardLabel, CommentLines, PenOwner } from '../records/pens'
 
 /** All comment strokes of the teacher on the work of one pen. */
 export interface PenRemark {

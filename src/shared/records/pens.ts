@@ -35,7 +35,14 @@ export interface PenOwner {
   penSerial: string
 }
 
-export type PenEvent = 'getPen' | 'write' | 'connect' | 'disConnect' | 'penUp' | 'penDown'
+/** The four columns of the answer card, for options and for emoji. */
+export const cardLabels = ['A', 'B', 'C', 'D'] as const
+export type CardLabel = (typeof cardLabels)[number]
+
+/** The events of `DigitalPenSdk`. */
+export type PenEventName = 'getPen' | 'penWrite' | 'penConnect' | 'penDisConnect' | 'penUp' | 'penDown'
+
+type PenEvent = 'getPen' | 'write' | 'connect' | 'disConnect' | 'penUp' | 'penDown'
 
 /** A report of the pen SDK. A "write" has the page and the point. */
 export interface PenReport extends Partial<PenPoint> {

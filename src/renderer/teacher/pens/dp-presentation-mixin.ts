@@ -11,6 +11,19 @@ import { useRoute } from 'vue-router'
 
 type Problem = Readonly<SlideProblem>
 
+/** The window's running collects, by problem id. */
+const collecting = new Map<string, Promise<boolean>>()
+
+function collectOnce(problemId: Id): Promise<boolean> {
+  const id = String(problemId)
+  if (!collecting.has(id))
+    collecting.set(
+      id,
+      collectAnswers(problemId).finally(() => collecting.delete(id)),
+    )
+  return collecting.get(id)!
+}
+
 /**
  * The problems of the lesson's presentation as the pen pages see them. Sending a problem and opening its result
  * are the same as in any lesson: see `useProblemControl`.
@@ -74,7 +87,7 @@ export function dpPresentationMixin() {
     auto = false,
     subjectDigitalPenAfter = false,
   }: { problem?: Problem; auto?: boolean; subjectDigitalPenAfter?: boolean } = {}): Promise<void> {
-    if (!problem.problemId || !(await collectAnswers(problem.problemId))) return
+    if (!problem.problemId || !(await collectOnce(problem.problemId))) return
     dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: true, isLimit: false })
     eventBus.emit('SHOUTI', { val: { problem, auto, subjectDigitalPenAfter } })
   }

@@ -1,0 +1,131 @@
+import { bridge } from '@/renderer/common/bridge'
+import { eventBus } from '@/renderer/common/event-bus'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { findProblem } from '@/renderer/features/problems/current-problem'
+import { askProblemInfo } from '@/renderer/features/problems/problem-calls'
+import { useProblemCountdown } from '@/renderer/features/problems/use-problem-countdown'
+import { fetchPresentation } from '@/renderer/features/slides/presentation-calls'
+import type { Notices } from '@/shared/channels'
+import { ProblemType } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
+import { problemIdOf } from '@/shared/records/presentation'
+import { useStore } from '@/store'
+import { useEventListener } from '@vueuse/core'
+import { onScopeDispose } from 'vue'
+import { dpPresentationMixin } from './dp-presentation-mixin'
+import { createQueue } from './queue'
+import { createStrokeCutter } from './stroke-cutter'
+import { saveStrokeLogs } from './stroke-logs'
+import { useAnswerCards } from './use-answer-cards'
+import { useAutoCollect } from './use-auto-collect'
+import { usePenUsers } from './use-pen-users'
+import { useWrittenAnswers } from './use-written-answers'
+
+/**
+ * The pen controller. The pens answer one problem at a time, the store's `currProblem`. While that is a short-answer
+ * problem every stroke is ink; at any other time a stroke is read as a mark on the answer card.
+ */
+export function digitalPenMixin(): void {
+  const { state, dispatch } = useStore()
+  const { onMessages, onLeave } = useLessonSession()
+  const { dpPresentationSetProblem } = dpPresentationMixin()
+  const users = usePenUsers()
+  const cards = useAnswerCards()
+  const writing = useWrittenAnswers()
+  const cutter = createStrokeCutter((penSerial, stroke) => {
+    if (!writing.record(penSerial, stroke)) cards.readMark(penSerial, stroke.coords)
+  })
+  /** Opening a problem takes a moment; the strokes that arrive meanwhile wait for it. */
+  const inOrder = createQueue()
+  const currentId = () => state.device.currProblem?.id
+
+  useAutoCollect()
+  // It reports "problemfinished" when the time is up, whichever slide is showing.
+  useProblemCountdown(currentId)
+
+  /** After a restart the presentation is not in the store. */
+  async function lookUpProblem(id: Id) {
+    const known = findProblem(id)
+    if (known) return known
+    const presentation = await fetchPresentation(state.lesson?.presentation)
+    return presentation?.slides.find(slide => sameId(problemIdOf(slide), id))?.problem
+  }
+
+  async function startProblem(problemId: Id, limit: number): Promise<void> {
+    if (sameId(problemId, currentId())) return
+    await endProblem()
+    const found = await lookUpProblem(problemId)
+    if (!found) return console.error('The pens cannot answer an unknown problem:', problemId)
+    const id = String(problemId)
+    const problem = { ...found, problemId: id, id }
+    if (problem.problemType === ProblemType.ShortAnswer) await writing.open(id)
+    dispatch('device/setCurrProblem', problem)
+    dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: false, isLimit: limit > 0 })
+    askProblemInfo(id, problem.problemType)
+  }
+
+  async function endProblem(): Promise<void> {
+    if (!currentId()) return
+    cutter.endAll()
+    dispatch('device/setCurrProblem', null)
+    await writing.close()
+  }
+
+  async function finishProblem(problemId: Id | undefined): Promise<void> {
+    const problem = state.device.currProblem
+    if (!problem || !sameId(problemId, problem.id)) return
+    if (state.presentationProblemsStatus[problem.id!]) {
+      dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: true, isLimit: false })
+    }
+    await endProblem()
+  }
+
+  function takeEvents(events: Notices['digital-pen-events']): void {
+    for (const { name, report } of events) {
+      if (!report.penSerial) continue
+      users.setConnected(report.penSerial, name !== 'penDisConnect')
+      cutter.take(name, report)
+    }
+  }
+
+  const subscriptions = [
+    bridge.on('digital-pen-events', events => void inOrder(() => takeEvents(events))),
+    eventBus.on('SHOUTI', ({ val }) => void inOrder(() => finishProblem(val.problem.problemId))),
+    eventBus.on('DIGITAL_PEN_PROBLEM', ({ command, val }) => {
+      void inOrder(() => {
+        switch (command) {
+          case 'unlockproblem':
+            return startProblem(val.problem.prob, val.problem.limit)
+          case 'extendtime':
+            return startProblem(val.prob, val.limit)
+          case 'probleminfo':
+            if (val.leaveTime <= 0) return finishProblem(val.problemId)
+            return currentId() ?? startProblem(val.problemId, val.limit)
+          case 'problemfinished':
+            return finishProblem(val.problemId)
+          case 'shouti':
+            return endProblem()
+          default:
+            return undefined
+        }
+      })
+    }),
+  ]
+
+  /** A problem may have been running before a restart, or have ended while the socket was closed. */
+  function askForOpenProblem(): void {
+    const id = currentId()
+    for (const problemId of id ? [id] : state.unlockproblem) askProblemInfo(problemId)
+  }
+  askForOpenProblem()
+  onMessages({ hello: askForOpenProblem })
+
+  bridge.invoke('start-digital-pens').catch(error => console.error('start-digital-pens:', error))
+  useEventListener('pagehide', () => void saveStrokeLogs())
+  onLeave(async () => void (await inOrder(endProblem)))
+  onScopeDispose(() => {
+    subscriptions.forEach(unsubscribe => unsubscribe())
+    bridge.send('stop-digital-pens')
+    void inOrder(endProblem)
+  })
+}

@@ -1,0 +1,72 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import type { RequestOf } from '@/shared/endpoints'
+import type { Id } from '@/shared/records/id'
+import type { CardLabel, PenPoint } from '@/shared/records/pens'
+import { useStore } from '@/store'
+import { onScopeDispose, watch } from 'vue'
+import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
+
+type Answer = RequestOf<'POST', '/api/v3/vote-machine/answer-lesson-problem'>
+
+const retryDelay = 2000
+
+/** Gives each pen a recogniser and an emoji counter, and passes what they read on to the service. */
+export function useAnswerCards() {
+  const { state } = useStore()
+  const { lessonId } = useLessonSession()
+  const { after } = useTimers()
+  const recognizers = new Map<string, AnswerCardRecognizer>()
+  const counters = new Map<string, EmojiCounter>()
+
+  /** The student cannot see a failure, so the answer is repeated until the service takes or refuses it. */
+  async function sendAnswer(answer: Answer, recognizer: AnswerCardRecognizer): Promise<void> {
+    const reply = await callService('POST', API.device.answer_lesson_problem, answer)
+    if (reply.ok) return
+    console.error('answer_lesson_problem:', reply.message)
+    if (reply.isTemporary) after(retryDelay, () => void sendAnswer(answer, recognizer))
+    else recognizer.setIsAnswered(false)
+  }
+
+  function createRecognizer(penSerial: string, problemId: Id): AnswerCardRecognizer {
+    function submit(result: CardLabel[]): void {
+      if (result.length === 0 || recognizer.isAnswered) return
+      recognizer.setIsAnswered(true)
+      const ids = { lesson_id: lessonId.value, lesson_problem_id: problemId, device_id: penSerial }
+      void sendAnswer({ ...ids, result, dt: Date.now() }, recognizer)
+    }
+    const recognizer = new AnswerCardRecognizer(submit, () => console.log('Answer card reset:', penSerial))
+    return recognizer
+  }
+
+  async function sendEmoji(device_id: string, emoji: CardLabel): Promise<void> {
+    const slide_id = state.lesson?.sid
+    if (!slide_id || state.normalSet.show_emoji === 0) return
+    const body = { lesson_id: lessonId.value, slide_id, device_id, emoji }
+    const reply = await callService('POST', API.device.send_emoji, body)
+    if (!reply.ok) console.error('send_emoji:', reply.message)
+  }
+
+  function readMark(penSerial: string, stroke: PenPoint[]): void {
+    if (!counters.has(penSerial)) {
+      counters.set(penSerial, new EmojiCounter(emoji => void sendEmoji(penSerial, emoji)))
+    }
+    counters.get(penSerial)!.handleEmoji(stroke)
+
+    const problem = state.device.currProblem
+    if (!problem?.id) return
+    if (!recognizers.has(penSerial)) recognizers.set(penSerial, createRecognizer(penSerial, problem.id))
+    recognizers.get(penSerial)!.handleObjectiveProblem(stroke, problem)
+  }
+
+  watch(
+    () => state.device.currProblem?.id,
+    () => recognizers.clear(),
+    { flush: 'sync' },
+  )
+  onScopeDispose(() => counters.forEach(counter => counter.stop()))
+
+  return { readMark }
+}

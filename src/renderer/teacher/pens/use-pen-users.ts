@@ -1,0 +1,44 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { PenStates } from '@/shared/constants'
+import type { PenOwner } from '@/shared/records/pens'
+import { useStore } from '@/store'
+import { watchThrottled } from '@vueuse/core'
+import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
+
+/** Keeps the store's `penUserList`: who has which pen, and whether it is connected. */
+export function usePenUsers() {
+  const { state, dispatch } = useStore()
+  const { lessonId, onReady, onMessages, whileInLesson } = useLessonSession()
+  const owners = shallowRef<PenOwner[]>()
+  /** Whether each pen is connected, in the order of their first reports. */
+  const pens = reactive(new Map<string, boolean>())
+
+  async function fetchOwners(): Promise<void> {
+    const query = { uv_id: state.lesson?.universityId ?? '', lesson_id: lessonId.value }
+    const reply = await whileInLesson(callService('GET', API.device.get_pen_user_info_list, query))
+    if (reply.ok) owners.value = reply.data
+    else console.error('get_pen_user_info_list:', reply.message)
+  }
+  onReady(fetchOwners)
+  onMessages({ hello: () => (owners.value ? undefined : fetchOwners()) })
+
+  // Pens that have been heard from come first and keep their place, so that no board moves when one drops out.
+  const penUserList = computed(() => {
+    const order = new Map([...pens.keys()].map((serial, index) => [serial, index]))
+    const placeOf = ({ penSerial }: PenOwner) => order.get(penSerial) ?? order.size
+    return (owners.value ?? [])
+      .toSorted((one, other) => placeOf(one) - placeOf(other))
+      .map(owner => ({
+        ...owner,
+        state: pens.get(owner.penSerial) ? PenStates.CONNECT : PenStates.DISCONNECT,
+      }))
+  })
+  watchThrottled(penUserList, list => dispatch('device/setPenUserList', list), { throttle: 100 })
+  onScopeDispose(() => dispatch('device/setPenUserList', []))
+
+  return {
+    setConnected: (penSerial: string, isConnected: boolean) => void pens.set(penSerial, isConnected),
+  }
+}

@@ -1,0 +1,53 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import type { StrokeEntry } from '@/shared/records/pens'
+import { onScopeDispose } from 'vue'
+import { dpImgDataMixin } from './dp-img-data-mixin'
+import { createQueue } from './queue'
+import { appendStroke, closeStrokeLogs, dpenUserProblemCoordsMap, openStrokeLogs } from './stroke-logs'
+
+/** Records what the class writes on a short-answer problem, and the printed pages that it is written on. */
+export function useWrittenAnswers() {
+  const { dpImgDataGetImage, dpImgDataSetImagesMap, dpImgDataSave, dpImgDataSaveAndSubmit } = dpImgDataMixin()
+  /** The store has one map of pictures, so one problem's is saved before the next one's is loaded. */
+  const withImages = createQueue()
+  let problemId: string | undefined
+
+  async function open(id: string): Promise<void> {
+    await openStrokeLogs(id)
+    problemId = id
+    void withImages(() => dpImgDataSetImagesMap(id))
+  }
+
+  async function close(): Promise<void> {
+    const id = problemId
+    if (!id) return
+    problemId = undefined
+    const pages = new Set([...dpenUserProblemCoordsMap.values()].flat().map(entry => entry.pageSerial))
+    void withImages(async () => {
+      await Promise.all([...pages].map(dpImgDataGetImage))
+      await dpImgDataSaveAndSubmit(id)
+    })
+    await closeStrokeLogs()
+  }
+
+  /** Returns false if no short-answer problem is open. */
+  function record(penSerial: string, stroke: StrokeEntry): boolean {
+    if (!problemId) return false
+    appendStroke(penSerial, stroke)
+    const coordinates = JSON.stringify(stroke.coords)
+    const val = { penSerial, pageSerial: stroke.pageSerial, coordinates, problemId }
+    eventBus.emit('DIGITAL_PEN', { command: 'draw', val })
+    return true
+  }
+
+  // The page of an earlier problem gets the pictures that were saved with it, unless the map is in use.
+  onScopeDispose(
+    eventBus.on('DIGITAL_PEN_PROBLEM', ({ command, val }) => {
+      if (command !== 'subject-problem-visible-change' || !val.problemId || problemId) return
+      const { visible, problemId: id } = val
+      void withImages(() => (visible ? dpImgDataSetImagesMap(id) : dpImgDataSave(id)))
+    }),
+  )
+
+  return { open, close, record }
+}

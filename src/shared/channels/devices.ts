@@ -1,0 +1,28 @@
+import type { PenEventName, PenReport } from '../records/pens'
+
+/** The network adapter of the answer devices' base station. */
+export interface StationAdapter {
+  /** The system's name of the interface. */
+  networkName: string
+  /** It holds the fixed address. */
+  authorized: boolean
+}
+
+/** Digital pens, and the base station of the answer devices. */
+export interface Channels {
+  sends: {
+    'stop-digital-pens': void
+  }
+  calls: {
+    /** False if there is no pen SDK or it does not start. From now on the caller gets "digital-pen-events". */
+    'start-digital-pens': () => boolean
+    /** Null if the station is not plugged in. Rejects if there is no tool to ask. */
+    'check-vote-station': () => StationAdapter | null
+    /** Asks for administrator rights to give the adapter its address. True once the change has been started. */
+    'set-vote-station-address': () => boolean
+  }
+  notices: {
+    /** In the order of the SDK's reports. */
+    'digital-pen-events': { name: PenEventName; report: PenReport }[]
+  }
+}
