@@ -85,7 +85,7 @@ const lessonPages = [
 
 /** The pages of the student's cards. `index` is the card's position in the timeline. */
 const studentPages = [
-  lessonPage('/student/ppt/:index', 'ppt-page'),
+  lessonPage('/student/ppt/:index', 'ppt-page', () => import('./student/activities/slide/lesson-ppt.vue')),
   lessonPage('/student/exercise/:index', 'exercise-page'),
   lessonPage('/student/subjective/:index', 'subjective-page'),
   lessonPage('/student/blank/:index', 'blank-page'),
