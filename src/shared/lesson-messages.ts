@@ -169,6 +169,8 @@ const timelineEntry = object({ type: string }) as Shape<TimelineEntry>
 const withEvent = { event: optional(timelineEntry as Shape<TimelineEntry<'event'>>) }
 const withBoard = { board: object({ boardid: id }) as Shape<TimelineEntry<'board'>> }
 const boardStroke = object({ coords: array(object({})) }) as Shape<TimelineEntry<'draw'>>
+const liveAddresses = object({ flv: string, hls: optional(string) })
+const liveStreams = optional(array(object({ url: string, quality: string })))
 const danmu = { danmuid: optional(id), danmu: optional(string) }
 
 /**
@@ -188,7 +190,8 @@ const received = {
     presentation: optional(id),
     slideindex: optional(number),
     slideid: optional(id),
-    /** For those who watch. */
+    /** For those who watch: the running broadcast, and the history. */
+    liveid: optional(idOrEmpty),
     timeline: optional(array(timelineEntry)),
   },
   fetchtimeline: { msgid: optional(number), timeline: array(timelineEntry) },
@@ -201,8 +204,8 @@ const received = {
     wakeuid: optional(idOrEmpty),
   },
   deprive: { userid: id, name: optional(string) },
-  /** The presenter's answer to `userid`. */
-  depriveaction: { action: oneOf('self', 'agree', 'reject'), userid: optional(id), name: optional(string) },
+  /** The presenter's answer to `userid`: "self", "agree" or "reject". */
+  depriveaction: { action: optional(string), userid: optional(id), name: optional(string) },
   lessonfinished: withEvent,
   forcequit: {},
 
@@ -220,19 +223,41 @@ const received = {
   },
   userleave: { uid: id },
   changedevice: { uid: id, type: oneOf('audio', 'video'), value: boolean },
-  /** Whose devices were switched off. */
-  controldevice: { students: array(id) },
+  /** For the sender: whose devices were switched. For a student: that the teacher has switched a device. */
+  controldevice: {
+    students: optional(array(id)),
+    uid: optional(id),
+    type: optional(oneOf('audio', 'video')),
+    value: optional(boolean),
+  },
+  /** "fs": the ban on speaking; "fss": who may share a screen. */
+  bandevice: { type: oneOf('fs', 'fss'), value: number },
   /** For a student: the teacher's invitation to speak. */
   openaudio: { user_id: id },
 
   // Meeting
-  startinteractive: {},
-  endinteractive: {},
+  startinteractive: withEvent,
+  endinteractive: withEvent,
   sharescreen: { uid: id, shareid: id, sharename: string },
   endsharescreen: { uid: optional(id) },
   alertothershared: { replace_user: string },
   starttencentinteractive: { url: optional(string), ...withEvent },
   endtencentinteractive: withEvent,
+
+  // Live broadcast. With `timeline` false the students' timeline gets no message.
+  startlive: {
+    liveid: optional(idOrEmpty),
+    caster: optional(unknown),
+    liveurl: optional(liveAddresses),
+    type: optional(number),
+    streams: optional(object({ flv: liveStreams, hls: liveStreams })),
+    timeline: optional(boolean),
+    ...withEvent,
+  },
+  updateliveurl: { url: optional(liveAddresses), type: optional(number) },
+  endlive: { timeline: optional(boolean), ...withEvent },
+  /** 1 normal, -1 connecting, -2 poor network, -3 the sound is being switched, -4 the picture is. */
+  livestatus: { status: number, voice: optional(boolean) },
 
   // Slides
   /** See `QrDisplay`. */
@@ -288,7 +313,7 @@ const received = {
 
   // What students say
   showdanmu: { ...danmu, danmuid: id },
-  newdanmu: danmu,
+  newdanmu: { ...danmu, isFetch: optional(boolean) },
   systemdanmu: danmu,
   turnondanmu: withEvent,
   turnoffdanmu: withEvent,

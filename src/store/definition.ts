@@ -108,6 +108,7 @@ export const sharedTypes: ReadonlySet<string> = new Set<MutationType>([
   'setUpdaterInfo',
   'setNormalSet',
   'setMeeting',
+  'changeMeeting',
   'setLesson',
   'setRole',
   'setFeatureFlags',

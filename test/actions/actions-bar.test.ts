@@ -75,7 +75,6 @@ it('says which tools this version lacks, and returns to the same lesson', async 
   for (const [menu, tile, option] of [
     ['课件', '课件库'],
     ['课件', '金山文档'],
-    ['更多', '切换为学生'],
     ['课堂互动', '开启直播', '语音直播'],
     ['课堂互动', '开启直播', '互动直播'],
     ['课堂互动', '开启直播', '外部推流直播'],

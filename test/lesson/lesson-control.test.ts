@@ -53,7 +53,7 @@ it.for(takeovers)('is left to the colleague who $who', async ({ wasPresenting },
   await presenting.next('hello')
   if (wasPresenting) await client.page.context().setOffline(false)
   else await client.open(`/teacher?id=${lessonId}`)
-  await expect.poll(client.route).toContain('/nonsupport')
+  await expect.poll(client.route).toContain('/student')
   expect(await presenters(school)).toEqual([colleague])
   expect(presenting.messages.map(({ op }) => op)).not.toContain('deprive')
 })

@@ -1,11 +1,12 @@
 import type { Area } from '../../core/area'
-import { phoneRoutes, teacherRoutes } from './routes'
+import { phoneRoutes, studentRoutes, teacherRoutes } from './routes'
 import { seedPapers } from './seed'
 import { takingQuizzes } from './taking-quizzes'
 
 export const papers: Area = {
   routes(routes) {
     teacherRoutes(routes)
+    studentRoutes(routes)
     phoneRoutes(routes)
   },
   ops(ops) {

@@ -37,6 +37,12 @@ export function teacherRoutes(routes: Router): void {
   )
 }
 
+export function studentRoutes(routes: Router): void {
+  routes.inLesson('GET', '/api/v3/lesson/quiz/status', ({ lesson, person }) => ({
+    answered: quizzesOf(lesson).flatMap(({ id, scores }) => (scores.has(person.id) ? [id] : [])),
+  }))
+}
+
 /** Students take a quiz on a web page of the service, for which the phone stands in. */
 export function phoneRoutes(routes: Router): void {
   routes.inLesson('GET', '/phone/calls/quizzes', ({ lesson, person }) => ({

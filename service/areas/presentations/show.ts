@@ -48,7 +48,7 @@ export function showOps(ops: Ops): void {
       sent: undefined,
     })
     const event = addEvent(lesson, 'SHOW_PRESENTATION', title)
-    broadcast({ ...message, event, timeline: timelineOf(lesson) })
+    broadcast({ ...message, event, timeline: [event] })
   })
 
   ops.presenter('showfinished', ({ lesson, message, relay }) => {

@@ -5,3 +5,19 @@ export function formatTime(time: number | string | null | undefined, pattern: st
   const date = new Date(time || NaN)
   return Number.isNaN(date.getTime()) ? '' : formatDate(date, pattern)
 }
+
+const relativeFormats = {
+  en: new Intl.RelativeTimeFormat('en'),
+  zh_CN: new Intl.RelativeTimeFormat('zh-CN'),
+}
+
+/** How long ago a time of the service was, such as "5 minutes ago". */
+export function getTimeago(time: number, locale: keyof typeof relativeFormats, now = Date.now()): string {
+  const minutes = Math.floor((now - time) / 60_000)
+  const format = relativeFormats[locale]
+  // Also for a time ahead of this computer's clock.
+  if (!(minutes >= 1)) return locale === 'en' ? 'just now' : '刚刚'
+  if (minutes < 60) return format.format(-minutes, 'minute')
+  const hours = Math.floor(minutes / 60)
+  return hours < 24 ? format.format(-hours, 'hour') : format.format(-Math.floor(hours / 24), 'day')
+}

@@ -31,10 +31,6 @@ interface Card {
   time?: number
   /** The message it was built from. */
   event?: TimelineEntry
-  /** Built from a replay of the whole timeline. */
-  isFetch?: boolean
-  /** Announced while the lesson runs. */
-  isPopup?: boolean
   status?: string
   /** The student has finished it. */
   isComplete?: boolean
@@ -50,9 +46,8 @@ interface Picture {
 
 export interface MessageCard extends Card {
   type: 1
-  message: string
-  oriMessage?: string
-  notPopup?: boolean
+  /** The text as the service wrote it. The event's code, if any, gives the text that is shown. */
+  oriMessage: string
 }
 
 export interface SlideCard extends Card, Picture {
@@ -61,7 +56,6 @@ export interface SlideCard extends Card, Picture {
   slideID?: Id
   pageIndex: number
   presentationid: Id
-  isTimeline?: boolean
   /** The student has marked it as unclear, as a favourite. */
   hasQuestion?: boolean
   hasStore?: boolean

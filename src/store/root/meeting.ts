@@ -54,18 +54,24 @@ export const meetingState = (): MeetingState => ({
   invitationLink: '',
 })
 
-export const meetingMutations = setters<MeetingState>()({
-  setMeeting: 'meeting',
-  setMeetingSDK: 'meetingSDK',
-  setMeetingLayout: 'meetingLayout',
-  setLocal: 'local',
-  setLocalSharing: 'localSharing',
-  setSpeakers: 'speakers',
-  setActiveSpeakers: 'activeSpeakers',
-  setShareInfo: 'shareInfo',
-  setScreenInfos: 'screenInfos',
-  setIsLocalJoin: 'isLocalJoin',
-  setIsBanned: 'isBanned',
-  setEnableTXMeet: 'enableTXMeet',
-  setInvitationLink: 'invitationLink',
-})
+export const meetingMutations = {
+  ...setters<MeetingState>()({
+    setMeeting: 'meeting',
+    setMeetingSDK: 'meetingSDK',
+    setMeetingLayout: 'meetingLayout',
+    setLocal: 'local',
+    setLocalSharing: 'localSharing',
+    setSpeakers: 'speakers',
+    setActiveSpeakers: 'activeSpeakers',
+    setShareInfo: 'shareInfo',
+    setScreenInfos: 'screenInfos',
+    setIsLocalJoin: 'isLocalJoin',
+    setIsBanned: 'isBanned',
+    setEnableTXMeet: 'enableTXMeet',
+    setInvitationLink: 'invitationLink',
+  }),
+  /** For changes in quick succession: with `setMeeting` the second would undo the first, which is not back yet. */
+  changeMeeting(state: MeetingState, changes: Partial<Meeting>) {
+    state.meeting = { ...state.meeting, ...changes }
+  },
+}

@@ -35,6 +35,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const store = useStore()
   const listeners = new Set<MessageHandlers>()
   const opened = createEventHook<void>()
+  const received = createEventHook<[IncomingMessage]>()
   let socket: WebSocket | undefined
   let losses = 0
   let reconnectTimer: number | undefined
@@ -89,6 +90,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   function processMessage(frame: string): void {
     const message = parse(frame, lessonId.value)
     if (!message) return
+    void received.trigger(message)
     const subscribers = [...listeners].filter(handlers => Object.hasOwn(handlers, message.op))
     if (subscribers.length === 0) console.log('[lesson socket] no handler for', message.op)
     for (const handlers of subscribers) void run(handlers[message.op] as Handler, message)
@@ -110,7 +112,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     }),
   )
 
-  return { initws, closews, sendMsg, onMessages, onOpen: opened.on }
+  return { initws, closews, sendMsg, onMessages, onOpen: opened.on, onAnyMessage: received.on }
 }
 
 /** A handler that fails does not affect the others. */

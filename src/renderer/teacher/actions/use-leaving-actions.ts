@@ -4,8 +4,7 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { LessonType, LiveStatus } from '@/shared/constants'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { useRoute, useRouter } from 'vue-router'
-import { useUnsupported } from './use-unsupported'
+import { useRoute } from 'vue-router'
 
 /** Ends the lesson, or leaves it for the student view. */
 export function useLeavingActions() {
@@ -13,8 +12,6 @@ export function useLeavingActions() {
   const { endLesson, becomeStudent } = useLessonExit()
   const { t } = useI18n()
   const ask = useOwnConfirm()
-  const showUnsupported = useUnsupported()
-  const hasStudentPage = Boolean(useRouter().resolve('/student').matched[0]?.components)
 
   /** Shows the way back to whoever came from the student view. */
   const visibleTurnTips = refAutoReset(false, 8000)
@@ -46,8 +43,7 @@ export function useLeavingActions() {
     if (state.meeting.otherscreen)
       refuse(t('common.prompt'), t('teacher.switchafterthesharingends'), t('teacher.iknown'))
     else if (isLiving) refuse('', t('teacher.deprivelivestop'), t('common.iknown'))
-    else if (hasStudentPage) void becomeStudent(true)
-    else showUnsupported()
+    else void becomeStudent(true)
   }
 
   return { visibleTurnTips, handleVisibleEnd, handleTurnToStudent }

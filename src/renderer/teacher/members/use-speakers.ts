@@ -47,6 +47,7 @@ export function useSpeakers(): void {
       else updateMember(uid, { [type]: value })
     },
     controldevice({ students }) {
+      if (!students) return
       toast({
         type: 'success',
         message: t(students.length > 1 ? 'teacher.othermuted' : 'teacher.thismembermuted'),

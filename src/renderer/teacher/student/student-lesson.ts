@@ -1,17 +1,20 @@
 import type { LessonGroup, ReviewStatus } from '@/shared/endpoints/student-lesson'
 import type { Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
-import type { BoardEntry, ProblemEntry } from '@/shared/records/student'
+import type { BoardEntry, ProblemEntry, TimelineCard } from '@/shared/records/student'
 import { useStore } from '@/store'
-import { injectLocal, provideLocal } from '@vueuse/core'
-import { reactive, ref, shallowReactive, type InjectionKey, type Ref } from 'vue'
+import { createEventHook, injectLocal, provideLocal } from '@vueuse/core'
+import { reactive, ref, shallowReactive, shallowRef, type InjectionKey, type Ref } from 'vue'
 
 /** What the student's lesson page knows besides the cards. Every map is keyed by `String(id)`. */
 export function createStudentLesson(lessonId: Readonly<Ref<Id>>, from = '') {
   const { dispatch } = useStore()
+  const notices = createEventHook<[code: string, event?: object]>()
   return {
     /** "teacher" if the user has just left the teacher's page by choice. */
     from,
+    /** The card whose page the route shows. It follows the selection once that page has loaded. */
+    openCard: shallowRef<TimelineCard>(),
     presentationMap: new Map<string, Presentation>(),
     /** The presentation being taught. */
     presentationID: ref<Id>(0),
@@ -25,6 +28,10 @@ export function createStudentLesson(lessonId: Readonly<Ref<Id>>, from = '') {
     /** The teacher is broadcasting, and the status line over the video. */
     isLive: ref(false),
     liveStatusTips: ref(''),
+
+    /** Adds a message card for an event's code, or for the service's own `event` if it sent one. */
+    addNotice: (code: string, event?: object) => void notices.trigger(code, event),
+    onNotice: notices.on,
 
     /** Asks for a problem's time. The reply comes as the bus topic "exercise.setTiming". */
     startTiming({ problemID, msgid }: { problemID: Id; msgid: number }): void {

@@ -62,7 +62,9 @@ export function useLeaving(host: LessonHost): LessonExit {
   async function becomeStudent(agreed = false): Promise<void> {
     const query = { id: lessonId.value, source: 0, ...(agreed && { from: 'teacher' }) }
     // Replaced, so that going back does not lead to a lesson that somebody else presents.
-    if (await beforeExit('exit')) await router.replace({ path: '/student', query })
+    if (!(await beforeExit('exit'))) return
+    await router.replace({ path: '/student', query })
+    bridge.send('index-join-course', { lessonId: query.id })
   }
 
   async function requestEnd(): Promise<'ended' | 'failed' | 'signed-out'> {

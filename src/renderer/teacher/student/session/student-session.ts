@@ -4,15 +4,21 @@ import { useStore } from '@/store'
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { createStudentLesson, provideStudentLesson } from '../student-lesson'
+import { studentTimelineMixin } from '../timeline/student-timeline-mixin'
 import { useLeaving } from './use-leaving'
 import { useLessonStart } from './use-lesson-start'
+import { useLessonState } from './use-lesson-state'
+import { useOpenCard } from './use-open-card'
+import { useTakeOver } from './use-take-over'
+import { useTimelineMessages } from './use-timeline-messages'
 
 /** Starts the session of the student's lesson page and provides it to the layers and the cards' pages. */
 export function provideStudentSession(lessonId: string) {
   const { dispatch } = useStore()
   const { query } = useRoute()
   const host = provideLessonSession(lessonId)
-  provideStudentLesson(createStudentLesson(host.lessonId, String(query['from'] ?? '')))
+  const lesson = createStudentLesson(host.lessonId, String(query['from'] ?? ''))
+  provideStudentLesson(lesson)
   dispatch('student/stuReset')
   onBeforeUnmount(() => dispatch('student/stuReset'))
   onMounted(() => bridge.send('show-main-win'))
@@ -23,6 +29,12 @@ export function provideStudentSession(lessonId: string) {
       if (first?.content) functionTips.value = first.content
     },
   })
+
+  const timeline = studentTimelineMixin(lesson)
+  const { selectLastCard } = useOpenCard(timeline.showing)
+  useTimelineMessages(timeline, selectLastCard)
+  useLessonState(host.socket)
+  useTakeOver()
 
   const { closeLesson, leaveEndedLesson } = useLeaving(host)
   const { isLoading } = useLessonStart(host, leaveEndedLesson)

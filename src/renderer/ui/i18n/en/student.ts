@@ -52,6 +52,8 @@ export default {
   LIVE_OFF: 'Live Off',
   INTERACTIVE_ON: 'Interactive live on',
   INTERACTIVE_OFF: 'Interactive live off',
+  SLIDE_UPLOAD_FAILED: 'The slide could not be uploaded',
+  SLIDE_EXPORT_FAILED: 'The slide could not be converted',
   TencentInteractive_ON: 'Tencent Meeting is on.',
   TencentInteractive_OFF: 'Tencent Meeting is off.',
 

@@ -51,6 +51,8 @@ export default {
   LIVE_OFF: '老师结束了直播',
   INTERACTIVE_ON: '老师已开启互动',
   INTERACTIVE_OFF: '老师已关闭互动',
+  SLIDE_UPLOAD_FAILED: '幻灯片上传失败',
+  SLIDE_EXPORT_FAILED: '幻灯片解析失败',
   TencentInteractive_ON: '老师已开启腾讯会议',
   TencentInteractive_OFF: '老师已关闭腾讯会议',
 

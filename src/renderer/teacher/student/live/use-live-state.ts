@@ -1,0 +1,102 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
+import { LessonType } from '@/shared/constants'
+import type { IncomingMessage } from '@/shared/lesson-messages'
+import type { Id } from '@/shared/records/id'
+import type { StreamDefinitions } from '@/shared/records/student'
+import { useStore } from '@/store'
+import { useStudentLesson } from '../student-lesson'
+
+const statusTips: Partial<Record<number, PlainKey>> = {
+  [-1]: 'student.isconnecting',
+  [-2]: 'student.ispoor',
+  [-3]: 'student.silentmood',
+  [-4]: 'student.switchinglivecontent',
+}
+
+/** Keeps the addresses and the status of the teacher's broadcast in the store, for the player. */
+export function useLiveState(): void {
+  const { state, dispatch } = useStore()
+  const { checkin, onMessages, whileInLesson } = useLessonSession()
+  const { isLive, liveStatusTips, addNotice } = useStudentLesson()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const isInteractive = () => state.lesson?.type === LessonType.INTERACTIVE
+  let cancelReset = () => {}
+
+  function setAddresses(
+    { flv, hls = '' }: { flv: string; hls?: string },
+    type = state.student.liveType,
+  ): void {
+    dispatch('student/setLiveurl', { flv, hls })
+    dispatch('student/setLiveURL', flv)
+    dispatch('student/setLiveType', type)
+  }
+
+  /** Of several definitions, the one before the last is played first. */
+  function offerDefinitions({ flv = [], hls = [] }: Partial<StreamDefinitions>): void {
+    if (flv.length < 2) return
+    const chosen = flv.length - 2
+    setAddresses({ flv: flv[chosen]!.url, hls: hls[chosen]?.url })
+    dispatch('student/setHasDefinition', true)
+    dispatch('student/setDefinitionData', { flv, hls, level: flv.map(({ quality }) => quality) })
+    dispatch('student/setCurrDefinition', chosen)
+  }
+
+  async function getLive(id: Id): Promise<void> {
+    const reply = await whileInLesson(callService('GET', API.student.get_live_info, { live_id: id }))
+    if (!reply.ok) return console.error('[getLive] exception:%s', reply.message)
+    if (!reply.data) return
+    setAddresses(reply.data, reply.data.type)
+    offerDefinitions({ flv: reply.data.adaptiveFlv, hls: reply.data.adaptiveHls })
+  }
+
+  function startLive(message: IncomingMessage<'startlive'>): void {
+    const { liveid, caster, liveurl, type, streams = {} } = message
+    if (liveid) dispatch('student/setLiveId', liveid)
+    if (!liveurl || (caster ? checkin.isGuest : isInteractive())) return
+    cancelReset()
+    setAddresses(liveurl, type)
+    offerDefinitions(streams)
+    if (message.timeline !== false) addNotice('LIVE_ON', message.event)
+    isLive.value = Boolean(state.student.liveURL)
+  }
+
+  function endLive({ timeline, event }: IncomingMessage<'endlive'>): void {
+    if (isInteractive()) return
+    if (timeline !== false) addNotice('LIVE_OFF', event)
+    isLive.value = false
+    cancelReset()
+    // The player still has a few seconds in its buffer.
+    cancelReset = after(3000, () => {
+      dispatch('student/setLiveURL', '')
+      dispatch('student/setLiveType', 0)
+      dispatch('student/setPlayState', 0)
+      dispatch('student/setHasDefinition', false)
+      dispatch('student/setDefinitionData', null)
+      dispatch('student/setCurrDefinition', 0)
+    })
+  }
+
+  function changeLiveStatusTips({ status, voice }: IncomingMessage<'livestatus'>): void {
+    const tip = status === -3 && voice ? 'student.offsilentmood' : statusTips[status]
+    if (tip) liveStatusTips.value = t(tip)
+    if (status === 1) liveStatusTips.value = ''
+    after(5000, () => (liveStatusTips.value = ''))
+  }
+
+  onMessages({
+    async hello({ liveid, interactive }) {
+      if (!liveid) return
+      dispatch('student/setLiveId', liveid)
+      if (!interactive && !isInteractive()) await getLive(liveid)
+    },
+    startlive: startLive,
+    updateliveurl: ({ url, type }) => url && setAddresses(url, type),
+    endlive: endLive,
+    livestatus: changeLiveStatusTips,
+  })
+}

@@ -1,0 +1,49 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import type { LessonSocket } from '@/renderer/features/lesson/use-lesson-socket'
+import { danmuwndStates } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { useStudentLesson } from '../student-lesson'
+
+/** Follows whether danmu are on, and relays the answer clock to the answering pages. */
+export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void {
+  const { state, dispatch } = useStore()
+  const { problemMap } = useStudentLesson()
+
+  function setDanmustatus(isOn: boolean): void {
+    if (state.danmuStatus === isOn) return
+    dispatch('setDanmuStatus', isOn)
+    dispatch('setDanmuWindowStatus', isOn ? danmuwndStates.OPENED : danmuwndStates.CLOSED)
+  }
+
+  function calcLeaveTime(leaveTime: number, problemid: Id, limit: number): void {
+    const entry = problemMap.get(String(problemid))
+    if (!entry) return
+    entry.leaveTime = leaveTime
+    eventBus.emit('exercise.setTiming', { problemid, leaveTime, limit })
+  }
+
+  // The teacher can put an old danmu on the class screen while danmu are off.
+  onAnyMessage(message => {
+    if ('danmu' in message && message.danmu && message.op !== 'showdanmu') setDanmustatus(true)
+  })
+
+  onMessages({
+    // They may have been turned off while the socket was closed.
+    hello: ({ danmu = false }) => setDanmustatus(danmu),
+    turnondanmu: () => setDanmustatus(true),
+    turnoffdanmu: () => setDanmustatus(false),
+    lessonfinished: () => setDanmustatus(false),
+    showfinished() {
+      if (Number(state.student.addinversion) < 1.3) setDanmustatus(false)
+    },
+    newdanmu(danmu) {
+      if (!danmu.isFetch) dispatch('setDanmu', danmu)
+    },
+
+    probleminfo: ({ problemid, now, dt, limit }) =>
+      calcLeaveTime(limit - Math.floor((now - dt) / 1000), problemid, limit),
+    extendtime: ({ problem }) => eventBus.emit('exercise.extendTime', { problem }),
+    problemfinished: ({ prob }) => eventBus.emit('exercise.closed', { problemid: prob }),
+  })
+}

@@ -1,0 +1,88 @@
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { CardType, type TimelineCard } from '@/shared/records/student'
+import { useStore } from '@/store'
+import { useEventListener } from '@vueuse/core'
+import { computed, watch, type Ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { useStudentLesson } from '../student-lesson'
+
+const pages: Partial<Record<CardType, string>> = {
+  [CardType.SLIDE]: '/student/ppt/',
+  [CardType.SCREENSHOT]: '/student/ppt/',
+  [CardType.SHARED_BOARD]: '/student/ppt/',
+  [CardType.QUIZ]: '/student/webview/',
+  [CardType.GROUP]: '/student/webview/',
+  [CardType.RED_PACKET]: '/student/hongbao/',
+  [CardType.POST]: '/student/submission_share/',
+  [CardType.ANSWER]: '/student/subjective_share/',
+  [CardType.REVIEW]: '/student/evaluation/',
+  [CardType.BOARD]: '/student/board/',
+}
+
+/** Undefined for a card without a page: a message, or a grouping that has no place for the student. */
+function pathOf(card?: TimelineCard): string | undefined {
+  if (!card || (card.type === CardType.GROUP && !card.href)) return undefined
+  const prefix = 'pageURL' in card ? card.pageURL : pages[card.type]
+  return prefix && prefix + card.index
+}
+
+/** Keeps the route on the selected card, and `currSlide` on the card that the class is `showing`. */
+export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
+  const { state, dispatch } = useStore()
+  const { lessonId, onLeave } = useLessonSession()
+  const { openCard } = useStudentLesson()
+  const { after } = useTimers()
+  const router = useRouter()
+  const selected = computed(() => state.student.cards[state.student.slideIndex])
+
+  // A card's route would cancel the navigation that leaves the lesson.
+  let isLeaving = false
+  onLeave(() => void (isLeaving = true))
+  // The mouse's back button would move the route without the selection.
+  useEventListener(window, 'mouseup', event => event.button > 2 && event.preventDefault())
+
+  function handleViewDetail(card?: TimelineCard): void {
+    const path = pathOf(card)
+    if (isLeaving) return
+    // Forced, because another card may have taken the position that the route names.
+    if (path) void router.push({ path, force: true, replace: card === openCard.value })
+    else if (openCard.value) void router.replace({ name: 'student', query: { id: lessonId.value } })
+  }
+
+  watch([selected, () => state.student.slideIndex], ([card]) => {
+    handleViewDetail(card)
+    if (!card) return
+    if (state.student.cannotbeclosedMsg === card) dispatch('student/setCannotbeclosedMsg', null)
+    if (state.student.canbeclosedMsg === card) dispatch('student/setCanbeclosedMsg', null)
+  })
+
+  watch(
+    router.currentRoute,
+    ({ path, name, params }) => {
+      const card = state.student.cards[Number(params['index'])]
+      const fits = path === pathOf(card) || (name === 'quiz' && card?.type === CardType.QUIZ)
+      openCard.value = fits ? card : undefined
+    },
+    { flush: 'sync' },
+  )
+
+  watch(showing, () =>
+    after(100, () => {
+      const card = showing.value
+      dispatch('student/setCurrSlide', card)
+      // The first slide of a lesson: there is no page yet that the student could want to keep.
+      if (card && state.student.isRendered && !pathOf(selected.value))
+        dispatch('student/setSlideIndex', card.index)
+    }),
+  )
+
+  function selectLastCard(): void {
+    const card = state.student.cards.findLast(pathOf)
+    if (card && card !== selected.value) dispatch('student/setSlideIndex', card.index)
+    else if (card !== openCard.value) handleViewDetail(card)
+    dispatch('student/setIsRendered', true)
+  }
+
+  return { selectLastCard }
+}

@@ -1,0 +1,92 @@
+import { CardType } from '@/shared/records/student'
+import type { TimelineEntry } from '@/shared/records/timeline'
+import { useStore } from '@/store'
+import type { StudentLesson } from '../student-lesson'
+import { activityCards } from './activity-cards'
+import { boardCards } from './board-cards'
+import { createCardList, type Origin } from './card-list'
+import { signatureOf } from './read-entry'
+import { sharedCards } from './shared-cards'
+import { slideCards } from './slide-cards'
+
+/** Turns timeline entries into the store's `cards`. */
+export function studentTimelineMixin(lesson: StudentLesson) {
+  const { dispatch } = useStore()
+  const list = createCardList()
+  const slides = slideCards(list, lesson, code =>
+    addMessage({ type: 'event', code, title: code, dt: Date.now() }, 'live'),
+  )
+  const activities = activityCards(list, lesson)
+  const shared = sharedCards(list, lesson)
+  const boards = boardCards(list, lesson)
+  /** The entries that have been built. The service sends the whole list again after every reconnect. */
+  const seen = new Set<string>()
+
+  function addMessage(event: TimelineEntry<'event'>, origin: Origin): void {
+    const { title: oriMessage = '', code, dt: time } = event
+    if (!oriMessage && !code) return
+    if (origin === 'replay' && list.find(CardType.MESSAGE, oriMessage)) return
+    if (code === 'LIVE_ON') lesson.isLive.value = true
+    const card = list.append(oriMessage, { type: CardType.MESSAGE, oriMessage, time, event })
+    if (origin === 'live') dispatch('student/setToastMsg', card)
+  }
+
+  function build(entry: TimelineEntry, origin: Origin): void {
+    switch (entry.type) {
+      case 'event':
+        return addMessage(entry, origin)
+      case 'slide':
+        return slides.addPPT(entry, origin)
+      case 'problem':
+        return slides.addProblem(entry, origin)
+      case 'quiz':
+        return activities.addPaper(entry, origin)
+      case 'group':
+        return activities.launchGroup(entry, origin)
+      case 'review':
+        return activities.launchReview(entry, origin)
+      case 'redpacket':
+      case 'updateredpacket':
+        return shared.addHongbao(entry, origin)
+      case 'remark':
+        return shared.addAnalysis(entry, origin)
+      case 'post':
+        return shared.addSubmission(entry, origin)
+      case 'share':
+        if (entry.cat === 'post') return shared.addSubmission(entry, origin)
+        if (entry.cat === 'subjective') return shared.addSubjective(entry, origin)
+        return entry.cat === 'board' ? shared.addBoard(entry, origin) : shared.addCapture(entry, origin)
+      case 'draw':
+        return boards.setBoardline(entry, origin)
+      case 'board':
+        if (entry.action === 'new') boards.setBoardInfo(entry, origin)
+        if (entry.action === 'clear') boards.clearBoard(entry, origin)
+        if (entry.action === 'autosave') boards.setBoardCover(entry, origin)
+    }
+  }
+
+  function addEntry(entry: TimelineEntry, origin: Origin = 'live'): void {
+    seen.add(signatureOf(entry))
+    build(entry, origin)
+  }
+
+  /** Builds the entries that are new, or replays all with `isFetch`. Returns whether any was new. */
+  function setTimeline(entries: TimelineEntry[], isFetch = false): boolean {
+    const unseen = entries.filter(entry => !seen.has(signatureOf(entry)))
+    if (isFetch) for (const entry of entries) addEntry(entry, 'replay')
+    else for (const entry of withoutLateAutosaves(unseen, entries)) addEntry(entry, 'list')
+    return unseen.length > 0
+  }
+
+  /** Autosaves are not pushed. One that is older than a stroke or a clear that was built would undo it. */
+  function withoutLateAutosaves(unseen: TimelineEntry[], entries: TimelineEntry[]): TimelineEntry[] {
+    const lastBuilt = entries.findLastIndex(entry => seen.has(signatureOf(entry)))
+    const past = new Set(entries.slice(0, lastBuilt + 1))
+    return unseen.filter(entry => !(entry.type === 'board' && entry.action === 'autosave' && past.has(entry)))
+  }
+
+  const { cancelGroup, finishGroup } = activities
+  return { showing: list.showing, addEntry, setTimeline, cancelGroup, finishGroup }
+}
+
+export type StudentTimeline = ReturnType<typeof studentTimelineMixin>
