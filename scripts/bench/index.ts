@@ -10,6 +10,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   problems: () => import('./problems'),
   start: () => import('./start'),
   store: () => import('./store'),
+  student: () => import('./student'),
   tools: () => import('./tools'),
   windows: () => import('./windows'),
 }

@@ -77,11 +77,16 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
     }),
   )
 
+  /** Opens the last card in a second, unless another card is selected before that. */
   function selectLastCard(): void {
-    const card = state.student.cards.findLast(pathOf)
-    if (card && card !== selected.value) dispatch('student/setSlideIndex', card.index)
-    else if (card !== openCard.value) handleViewDetail(card)
-    dispatch('student/setIsRendered', true)
+    const before = selected.value
+    after(1000, () => {
+      dispatch('student/setIsRendered', true)
+      const card = state.student.cards.findLast(pathOf)
+      if (!card || (selected.value !== before && pathOf(selected.value))) return
+      if (card !== selected.value) dispatch('student/setSlideIndex', card.index)
+      else if (card !== openCard.value) handleViewDetail(card)
+    })
   }
 
   return { selectLastCard }

@@ -15,8 +15,8 @@ const refetchInterval = 500
 const readEntries = (list: TimelineEntry[] = []) => list.flatMap(entry => readEntry(entry) ?? [])
 
 /**
- * Keeps the timeline current from the socket's messages. `selectLastCard` runs 1 s after the history was built,
- * and after a new presentation has started.
+ * Keeps the timeline current from the socket's messages. `selectLastCard` runs when the history has been
+ * built, and when a presentation starts.
  */
 export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: () => void): void {
   const { state, dispatch } = useStore()
@@ -101,7 +101,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
           after(50, fetchTimeline)
         }
         // After a reconnect the student stays on the open card.
-        if (!hasHistory) after(1000, selectLastCard)
+        if (!hasHistory) selectLastCard()
         hasHistory = true
       })
     },
@@ -114,7 +114,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
         if (presentation && !lesson.presentationMap.has(String(presentation))) {
           await whileInLesson(getPresentation(presentation))
         }
-        if (timeline.setTimeline(readEntries(list))) after(1000, selectLastCard)
+        if (timeline.setTimeline(readEntries(list))) selectLastCard()
         dispatch('student/setHasPPT', true)
       })
     },

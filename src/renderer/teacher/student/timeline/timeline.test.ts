@@ -1,0 +1,155 @@
+// @vitest-environment jsdom
+import type { Slide } from '@/shared/records/presentation'
+import { CardType } from '@/shared/records/student'
+import type { TimelineContent, TimelineEntry } from '@/shared/records/timeline'
+import { connectStore, useStore } from '@/store'
+import { inMemoryPage } from '@/store/in-memory'
+import { createMasterStore } from '@/store/master'
+import { beforeEach, expect, it } from 'vitest'
+import { ref } from 'vue'
+import { createStudentLesson, type StudentLesson } from '../student-lesson'
+import { readEntry } from './read-entry'
+import { studentTimelineMixin, type StudentTimeline } from './student-timeline-mixin'
+
+await connectStore(inMemoryPage(createMasterStore()).bridge)
+const { state, dispatch } = useStore()
+const { student } = state
+
+let lesson: StudentLesson
+let timeline: StudentTimeline
+let slides: Slide[]
+let clock = 0
+
+beforeEach(() => {
+  dispatch('student/stuReset')
+  lesson = createStudentLesson(ref(1))
+  timeline = studentTimelineMixin(lesson)
+  slides = [
+    { id: 1, index: 1, cover: 'one.png' },
+    { id: 2, index: 2, cover: 'two.png' },
+    { id: 3, index: 3, cover: 'three.png', problem: { problemId: 3, problemType: 4 } },
+    { id: 4, index: 4, cover: '' },
+    { id: 5, index: 5, cover: 'lumo://error/upload-error' },
+  ]
+  lesson.presentationMap.set('9', { width: 800, height: 600, slides })
+})
+
+const at = (content: TimelineContent) => ({ ...content, dt: ++clock }) as TimelineEntry
+const slide = (n: number, step = -1, total = 0) => at({ type: 'slide', pres: 9, sid: n, si: n, step, total })
+const problem = () => at({ type: 'problem', pres: '9', sid: '3', si: 3, prob: '3', limit: 60 })
+const event = (title: string) => at({ type: 'event', title })
+const group = (groupid = 7) => at({ type: 'group', groupid, cat: 'free' })
+const board = (action: 'new' | 'clear' | 'autosave') => at({ type: 'board', action, boardid: 8, url: 'saved.png' })
+const stroke = () => at({ type: 'draw', boardid: 8, action: 'write', color: 'red', coords: [] })
+const push = (...entries: TimelineEntry[]) => entries.forEach(entry => timeline.addEntry(entry))
+const types = () => student.cards.map(({ type }) => type)
+
+const everyKind = () => [
+  event('on'),
+  slide(1),
+  problem(),
+  at({ type: 'quiz', quiz: 4, title: 'Test', total: 3 }),
+  at({ type: 'redpacket', redpacket: 5, count: 2, total: 300, detail: [] }),
+  at({ type: 'post', postid: 6, anon: false }),
+  at({ type: 'share', cat: 'subjective', pid: 3, spid: 7, anon: true }),
+  group(),
+  at({ type: 'review', reviewid: 9, prob: 3 }),
+  at({ type: 'share', cat: 'capture', url: 'shot.png' }),
+  at({ type: 'share', cat: 'board', url: 'board.png' }),
+  board('new'),
+  stroke(),
+  at({ type: 'remark', prob: 3 }),
+]
+
+it('builds each kind of card once, however often the history comes, and announces none of it', () => {
+  const history = everyKind()
+  timeline.setTimeline(history)
+  timeline.setTimeline(history, true)
+  expect(timeline.setTimeline(history)).toBe(false)
+
+  expect(types()).toEqual(Object.values(CardType))
+  expect(lesson.boardMap.get('8')?.lines).toHaveLength(1)
+  expect(student.cards[2]).toMatchObject({ pageURL: '/student/blank/', rate: 4 / 3, isComplete: false })
+  expect([student.cannotbeclosedMsg, student.canbeclosedMsg, student.toastMsg]).toEqual([null, null, null])
+})
+
+it('catches up after a lost connection: repeated slides, messages and strokes, but no outdated autosave', () => {
+  const before = [event('on'), slide(1), board('new'), stroke(), board('autosave'), stroke()]
+  push(...before.filter(entry => !('action' in entry && entry.action === 'autosave')))
+  timeline.setTimeline([...before, event('on'), slide(1), stroke()])
+
+  expect(types()).toEqual([1, 2, 12, 1, 2])
+  expect(lesson.boardMap.get('8')?.lines).toHaveLength(3)
+})
+
+it('shows a cleared board empty, also after an autosave', () => {
+  timeline.setTimeline([board('new'), stroke(), board('autosave'), stroke()])
+  expect(lesson.boardMap.get('8')).toMatchObject({ url: 'saved.png', lines: [{}] })
+  push(board('clear'))
+  expect(lesson.boardMap.get('8')).toMatchObject({ url: undefined, lines: [] })
+})
+
+it('adds no card for a problem’s slide, reports a failed one, and adds a late picture with the replay', () => {
+  const history = [slide(3), slide(4), slide(5)]
+  push(...history)
+  expect(student.cards).toMatchObject([{ type: 1, event: { code: 'SLIDE_UPLOAD_FAILED' } }])
+  slides[3]!.cover = 'four.png'
+  timeline.setTimeline(history, true)
+  expect(student.cards).toMatchObject([{ type: 1 }, { src: 'four.png' }])
+})
+
+it.for([
+  { name: 'begun', steps: [[1, 0]], animations: [1], shown: 0 },
+  { name: 'completed', steps: [[1, 0], [1, 3]], animations: [2], shown: 0 },
+  { name: 'stepped through', steps: [[1, 0], [1, 1], [1, -1]], animations: [2, 0], shown: 1 },
+  { name: 'left unfinished', steps: [[1, 0], [2, 0]], animations: [0, 1], shown: 1 },
+  { name: 'returned to', steps: [[1, 0], [2, 0], [1, -1]], animations: [2, 0], shown: 0 },
+  { name: 'completed twice', steps: [[1, -1], [2, 0], [1, -1]], animations: [2, 0, 2], shown: 2 },
+])('follows an animated slide that is $name', ({ steps, animations, shown }) => {
+  push(event('on'), ...steps.map(([n, step]) => slide(n!, step, 3)))
+  expect(student.cards.slice(1)).toMatchObject(animations.map(animation => ({ animation })))
+  expect(student.cannotbeclosedMsg?.index).toBe(shown + 1)
+  expect(timeline.showing.value).toBe(student.cannotbeclosedMsg)
+})
+
+it('keeps the selection and later changes on their own card when an earlier one is removed', () => {
+  push(slide(1), group(), problem())
+  const { key } = student.cards[2]!
+  dispatch('student/setSlideIndex', 2)
+  timeline.cancelGroup('7')
+  dispatch('student/updateCard', { key, changes: { isComplete: true } })
+  timeline.setTimeline([group()], true)
+
+  expect(student.cards).toMatchObject([{ index: 0 }, { key, index: 1, isComplete: true }])
+  expect(student.slideIndex).toBe(1)
+
+  // The teacher deletes the problem's slide.
+  slides.splice(2, 1)
+  timeline.setTimeline([problem()], true)
+  expect(types()).toEqual([CardType.SLIDE])
+  expect(student).toMatchObject({ slideIndex: 0, cannotbeclosedMsg: null })
+  expect(timeline.showing.value).toBe(student.cards[0])
+})
+
+it('leads a repeated announcement to the first card, and spares observers the groups', () => {
+  push(problem(), slide(1), problem())
+  expect(student.cannotbeclosedMsg).toBe(student.cards[0])
+  dispatch('student/setObserverMode', true)
+  push(group())
+  expect(student.cannotbeclosedMsg).toBe(student.cards[0])
+
+  const packet = { redpacket: 5, count: 2, total: 300 }
+  push(at({ type: 'redpacket', ...packet, detail: [] }))
+  dispatch('student/setCanbeclosedMsg', null)
+  push(at({ type: 'updateredpacket', ...packet, detail: [{ uid: 1 }] }))
+  expect(student.cards.slice(3)).toMatchObject([{ length: 1 }])
+  expect(student.canbeclosedMsg).toBeNull()
+})
+
+it.for([
+  { type: 'constructor' },
+  { type: 'share', cat: 'hologram' },
+  { type: 'share', cat: 'capture' },
+  { type: 'slide', sid: 1 },
+  { type: 'draw', boardid: 8, coords: 'none' },
+])('skips the entry %j', entry => expect(readEntry(entry)).toBeUndefined())

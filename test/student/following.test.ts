@@ -1,0 +1,177 @@
+import { deployment } from '@/shared/deployment'
+import { CardType } from '@/shared/records/student'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { seededLesson, waitForTimeline } from '../support/lesson'
+import { dispatchInPage, stateInPage } from '../support/page-store'
+import { cardsOf, openTimeline, presentAsTeacher } from '../support/student'
+
+const { student, teacher, colleague } = seededLesson
+const cover = deployment.slidePlaceholder
+const options = ['A', 'B'].map(key => ({ key, value: key }))
+const slides = [
+  { cover },
+  { cover },
+  { cover },
+  { cover, problem: { problemType: 1 as const, body: '动量守恒吗？', options, answer: ['A'], score: 100 } },
+]
+
+const typesOf = async (client: ClientUnderTest) => (await cardsOf(client)).map(({ type }) => type)
+const pagesOf = async (client: ClientUnderTest) =>
+  (await cardsOf(client)).flatMap(card => ('pageIndex' in card ? [card.pageIndex] : []))
+
+it('gives a late student the history, follows the teacher, and leads back from an older card', async ({
+  rig,
+  school,
+}) => {
+  const { show, sendProblem, line, phone } = await presentAsTeacher(school, slides)
+  show(1)
+  await line.next('slidenav')
+  const client = await rig.asStudent()
+  const { page } = client
+  await expect.poll(client.route).toContain('/student/ppt/2')
+
+  // Two slides at once: the second comes before the first counts as current.
+  show(2)
+  show(3)
+  await expect.poll(client.route).toContain('/student/ppt/4')
+  const timeline = await openTimeline(client)
+  await timeline.getByRole('button', { name: /第3页.*正在放映/ }).waitFor()
+
+  await timeline.getByRole('button', { name: '第1页' }).click()
+  await page.getByRole('button', { name: '回到当前页' }).waitFor()
+  await page.keyboard.press('ArrowUp')
+  await expect.poll(client.route).toContain('/student/ppt/3')
+  show(1)
+  await timeline.getByRole('button', { name: /第1页.*正在放映/ }).waitFor()
+  await page.locator('.mag-box').getByRole('button', { name: /1/ }).click()
+  await expect.poll(client.route).toContain('/student/ppt/5')
+
+  await sendProblem(4)
+  await expect.poll(client.route).toContain('/student/exercise/6')
+  await timeline.getByText('未完成').waitFor()
+
+  await phone.post('/api/v3/lesson/end')
+  await timeline.getByText('下课啦！').waitFor()
+  await client.button('关闭', page.locator('.student-index > :first-child')).click()
+  await expect.poll(client.route).toContain('/index')
+})
+
+it('keeps its cards and its open page over cuts, a repeated timeline and a removed card', async ({
+  asStudent: client,
+  school,
+}) => {
+  const { lessonId, page } = client
+  const { show, sendProblem, line, presentation, slideIds } = await presentAsTeacher(school, slides)
+  await school.push(lessonId, { op: 'launchgroup', group: { groupid: 77, cat: 'random', dt: 1 } })
+  await expect.poll(() => typesOf(client)).toContain(CardType.GROUP)
+  show(1)
+  await expect.poll(client.route).toContain('/student/ppt/3')
+  await expect.poll(() => stateInPage(client, 'student.currSlide')).toMatchObject({ index: 3 })
+  await sendProblem(4)
+  await expect.poll(client.route).toContain('/student/exercise/4')
+  const openPage = await page.locator('.content-area .question, .content-area .nonsupport').first().elementHandle()
+
+  await school.push(lessonId, { op: 'cancelgroup', groupid: 77 })
+  await expect.poll(client.route).toContain('/student/exercise/3')
+
+  // The teacher goes on while the student is away; slide 1 is shown for the second time.
+  const { connect } = await school.checkIn(teacher, client.inviteCode)
+  let presenter = line
+  for (const [n, to] of [2, 1, 3].entries()) {
+    await page.context().setOffline(true)
+    await school.control('cut', { lessonId })
+    presenter = await connect('addin')
+    await presenter.next('hello')
+    presenter.send({ op: 'slidenav', presentation, to, slideid: slideIds[to - 1], im: false })
+    await presenter.next('slidenav')
+    await page.context().setOffline(false)
+    await expect.poll(async () => (await pagesOf(client)).length).toBe(3 + n)
+  }
+  presenter.send({ op: 'fetchtimeline', msgid: 1 })
+  const { timeline } = await presenter.next('fetchtimeline')
+  await school.push(lessonId, { op: 'showpresentation', presentation, timeline })
+  await school.push(lessonId, { op: 'quizfinished', quizid: 1, event: { type: 'event', title: '<b>收卷</b>' } })
+  await page.locator('.mag-box').getByText('<b>收卷</b>').waitFor()
+
+  expect(await pagesOf(client)).toEqual([1, 4, 2, 1, 3])
+  expect(await cardsOf(client)).toHaveLength(8)
+  expect(await client.route()).toContain('/student/exercise/3')
+  expect(await openPage!.evaluate(element => element.isConnected)).toBe(true)
+})
+
+it('moves to another lesson by a link only after asking, and takes nothing along', async ({ rig, school }) => {
+  const first = await presentAsTeacher(school, slides)
+  first.show(1)
+  await first.line.next('slidenav')
+  const client = await rig.asStudent()
+  const { page, lessonId } = client
+  const other = await school.lesson('GS8E6')
+  const link = `lumora://join?env=0&code=${other.inviteCode}`
+  const titleByToken = () => page.evaluate('request.get(API.student.get_basic_info).then(({ data }) => data.title)')
+
+  await client.dispatch('setDeepLinks', link)
+  await client.button('取消').click()
+  expect(await titleByToken()).toBe('第七讲 动量守恒')
+
+  await school.push(lessonId, { op: 'lessonfinished' })
+  await expect.poll(() => stateInPage(client, 'lessonStatus')).toBe(1)
+  await client.dispatch('setDeepLinks', link)
+  await client.button('确定').click()
+  await expect.poll(() => school.connected(other.id, 'student')).toEqual([student])
+  await waitForTimeline(client)
+  await expect.poll(() => school.connected(lessonId, 'student')).toEqual([])
+  expect(await typesOf(client)).toEqual([CardType.MESSAGE])
+  expect(await stateInPage(client, 'lessonStatus')).toBe(0)
+
+  // A lesson that is over leads home.
+  await client.open(`/student?id=${(await school.lesson('GS1D5')).id}`)
+  await client.button('知道了').click()
+  await expect.poll(client.route).toContain('/index')
+})
+
+it('shows the history although the statuses can’t be read', async ({ rig, school }) => {
+  const { phone, show, line } = await presentAsTeacher(school, slides)
+  const { data } = await phone.get<{ paper: { paperId: number }[] }>('/api/v3/lesson/quiz/list')
+  await phone.post('/api/v3/lesson/quiz/publish', { paperId: data.paper[0]!.paperId })
+  show(1)
+  await line.next('slidenav')
+  await school.fail('/api/v3/lesson/quiz/status', { status: 500 })
+  await school.fail('/api/v3/lesson/tag/lesson', { status: 500 })
+  expect(await typesOf(await rig.asStudent())).toEqual([1, 1, CardType.QUIZ, CardType.SLIDE])
+})
+
+it('hands the lesson to an observing colleague and back, with never two presenters', async ({
+  inLesson: owner,
+  rig,
+  school,
+}) => {
+  const { lessonId } = owner
+  const observer = await rig.asStudent({ as: colleague })
+  const presenters = () => school.connected(lessonId, 'addin')
+  const ask = async (client: ClientUnderTest) => {
+    await dispatchInPage(client, 'setSocketMsg', { op: 'detectlesson', lessonid: lessonId })
+    await client.button('切换为老师', client.page.locator('dialog')).click()
+  }
+
+  // An answer to a request that was never made.
+  await school.control('push', { lessonId, role: 'student', message: { op: 'depriveaction', action: 'agree' } })
+  await ask(observer)
+  await owner.button('不同意').click()
+  await observer.page.getByText(`${teacher}老师拒绝了您的夺权`).waitFor()
+  await observer.button('知道了').click()
+
+  for (const [from, to, name] of [
+    [owner, observer, colleague],
+    [observer, owner, teacher],
+  ] as const) {
+    await ask(to)
+    await from.button('同意').click()
+    await expect.poll(to.route).toContain('from=student')
+    await expect.poll(presenters).toEqual([name])
+    await waitForTimeline(from)
+  }
+  // The service sends this of its own accord only when it has two presenters.
+  const deprives = (await school.log()).filter(entry => entry.kind === 'out' && JSON.stringify(entry).includes('"deprive"'))
+  expect(deprives).toHaveLength(3)
+})
