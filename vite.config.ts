@@ -15,6 +15,8 @@ const alias = { '@': at('src') }
 /** Keeps plug-in timing warnings out of the output. */
 const checks = { bundlerTimings: false }
 const builtins = [...builtinModules, /^node:/]
+/** In a build, a comment beside a template's root element would stop attributes and listeners from reaching it. */
+const vuePlugin = () => vue({ template: { compilerOptions: { comments: false } } })
 
 // One policy for all pages. Images, media and requests may use the service and its storage; scripts may not.
 export const contentPolicy = [
@@ -62,7 +64,7 @@ export function pagesConfig({ developer = false } = {}): InlineConfig {
     define: { 'import.meta.env.VITE_DEVELOPER': JSON.stringify(developer) },
     // `elementPlus` adds the style sheet of each component that a page imports.
     plugins: [
-      vue(),
+      vuePlugin(),
       elementPlus({}),
       iconsPlugin(),
       libraryCreditsPlugin(),
@@ -88,7 +90,7 @@ function standInPagesConfig(folder: string, outDir: string): InlineConfig {
     base: './',
     cacheDir: at('.cache/vite'),
     resolve: { alias },
-    plugins: [vue()],
+    plugins: [vuePlugin()],
     build: {
       outDir: at(outDir),
       emptyOutDir: true,

@@ -1,0 +1,78 @@
+import type { Locator } from 'playwright-core'
+import { slideNumbers } from '../../stand-ins/addin/deck/deck'
+import { expect, it } from '../support/fixtures'
+import { drawLine, inkAt, inkInPicture } from '../support/ink'
+import { enterLesson } from '../support/lesson'
+import { inPenLesson, penLesson, penProblem } from '../support/pens'
+import { sendProblem } from '../support/problems'
+
+const [black, green] = ['#000000', '#7ed321']
+const pens = [1, 2, 3, 4, 5, 6]
+
+/** A filled square about the page's pixel (100, 100), because a single line of one pixel is half transparent. */
+const blot = [490, 495, 500, 505, 510].flatMap(y => [490, 510].map(x => ({ x, y })))
+
+it('follows six students, and keeps their writing and the comments on it over a restart', async ({ rig }) => {
+  const client = await inPenLesson(rig)
+  const addin = await rig.addin(client)
+  await addin.startShow()
+  await client.pens('connect', { pens })
+  const problemId = await sendProblem(Object.assign(client, { addin }), slideNumbers.shortAnswer)
+  await penProblem(client)
+
+  const root = () => client.page.locator('.digital-pen-subject')
+  const press = (name: string, within: Locator = root()) => client.button(name, within).click()
+  const tool = (name: string) => press(name, root().getByRole('toolbar'))
+  const boardOf = (name: string) => root().getByRole('article', { name }).first()
+  const ink = (name: string, x = 100, y = 100) => inkAt(boardOf(name).locator('.strokes'), [x, y])
+  const [first, second] = penLesson.students as [string, string]
+
+  await client.button('作答情况').click()
+  await press('页面布局')
+  await press('2X3')
+  await client.pens('write', { pens, strokes: [blot] })
+  for (const name of penLesson.students) await expect.poll(() => ink(name)).toEqual([black])
+
+  await press('清空数据', boardOf(first))
+  await client.button('确定').click()
+  await expect.poll(() => ink(first)).toEqual([''])
+  await press('收题')
+  await root().getByText('作答结束').waitFor()
+
+  // Only the enlarged board takes commands, and the grid catches up afterwards.
+  await press('全屏', boardOf(second))
+  const enlarged = root().locator('.enlarged .strokes')
+  await expect.poll(() => inkAt(enlarged, [100, 100])).toEqual([black])
+  await tool('画笔')
+  await press('绿色')
+  const box = (await enlarged.boundingBox())!
+  const onPage = (x: number, y: number) => [box.x + (x * box.width) / 1120, box.y + (y * box.height) / 1584] as const
+  for (const y of [400, 600, 800]) await drawLine(client.page, onPage(200, y), onPage(900, y))
+  await tool('后退一步')
+  await expect.poll(() => inkAt(enlarged, [500, 600], [500, 800])).toEqual([green, ''])
+  await tool('发送全班')
+  await client.page.getByText('发送成功').waitFor()
+  await tool('默认大小')
+  await expect.poll(() => ink(second, 500, 600)).toEqual([green])
+  const shares = await client.requests('/api/v3/lesson/share/screenshot')
+  expect(shares).toHaveLength(1)
+  const { url } = shares[0]!.body as { url: string }
+  expect(await inkInPicture(client.page, url, [100, 100], [500, 400])).toEqual([black, green])
+
+  await root().locator('.el-switch').click()
+  await press(second, root().getByRole('list').first())
+  await expect.poll(() => root().getByRole('article').count()).toBe(1)
+  await expect.poll(() => ink(second, 500, 400)).toEqual([green])
+
+  await press('退出')
+  await expect
+    .poll(() => client.requests('/api/v3/vote-machine/add-subj-remark'))
+    .toMatchObject([{ body: { remark_list: [{ remark_detail: { remark: { lines: [{}, {}] } } }] } }])
+
+  await addin.stop()
+  await client.restart()
+  await enterLesson(client, penLesson.inviteCode)
+  await client.open(`/subject-digital-pen/${problemId}`)
+  await press(second, root().getByRole('list').first())
+  await expect.poll(() => inkAt(boardOf(second).locator('.strokes'), [100, 100], [500, 600])).toEqual([black, green])
+})
