@@ -1,5 +1,5 @@
 import type { Locator } from 'playwright-core'
-import { slideNumbers } from '../../stand-ins/addin/deck/deck'
+import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt, inkInPicture } from '../support/ink'
 import { enterLesson } from '../support/lesson'
