@@ -44,6 +44,7 @@ export function usePageTransform(
   useResizeObserver(board, setViewportPosition)
 
   return {
+    scale: computed(() => transformStyleData.scale),
     style: computed(() => {
       const { scale, rotate } = transformStyleData
       const { x, y } = offset()

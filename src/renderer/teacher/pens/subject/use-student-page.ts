@@ -15,9 +15,14 @@ interface Options {
   penSerial: () => string
   isAnswering: () => boolean
   showsComments: () => boolean
+  inkWidth: () => number
   /** A page has been read and painted. */
   onLoaded: () => void
 }
+
+/** A tap of the pen is a stroke of one point. */
+const drawLine = (context: CanvasRenderingContext2D, points: Point[], width: number) =>
+  strokeLine(context, 'black', width, points.length === 1 ? [...points, ...points] : points)
 
 /** What is written on one page of a student's answer: the pen's strokes, followed live, and the comments. */
 export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, options: Options) {
@@ -37,14 +42,14 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
     pageSerial: page,
   })
 
-  /** A tap of the pen is a stroke of one point. */
-  const drawLine = (points: Point[]) =>
-    strokeLine(context(), 'black', 1, points.length === 1 ? [...points, ...points] : points)
+  function paint(target: CanvasRenderingContext2D, inkWidth: number): void {
+    for (const points of strokes) drawLine(target, points, inkWidth)
+    for (const lines of comments) drawWithColor(target, lines)
+  }
 
   function restore(): void {
     clearCanvas(context())
-    strokes.forEach(drawLine)
-    for (const lines of comments) drawWithColor(context(), lines)
+    paint(context(), options.inkWidth())
   }
 
   /** Shows a page: by default the one written on last while the students answer, and afterwards the first. */
@@ -71,11 +76,11 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
       if (val.pageSerial !== pageSerial.value) return void restoreData(val.pageSerial)
       const points = toPixels(JSON.parse(val.coordinates) as PenPoint[])
       strokes.push(points)
-      drawLine(points)
+      drawLine(context(), points, options.inkWidth())
     }),
   )
 
-  async function saveComment(lines: CommentLines): Promise<void> {
+  async function handleOneStrokeForPenBrush(lines: CommentLines): Promise<void> {
     if (options.isAnswering()) return
     comments.push(lines)
     await addComment(keyOf(), lines).catch(() => toast({ message: t('board.saveFailed'), type: 'error' }))
@@ -95,5 +100,5 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
     }
   }
 
-  return { pageSerial, points: () => strokes.flat(), restore, restoreData, saveComment, stepBack }
+  return { pageSerial, points: () => strokes.flat(), paint, restore, restoreData, handleOneStrokeForPenBrush, stepBack }
 }
