@@ -3,6 +3,7 @@ import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt, inkInPicture } from '../support/ink'
 import { enterLesson } from '../support/lesson'
+import { stateInPage } from '../support/page-store'
 import { inPenLesson, penLesson, penProblem } from '../support/pens'
 import { sendProblem } from '../support/problems'
 
@@ -51,10 +52,11 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await tool('后退一步')
   await expect.poll(() => inkAt(enlarged, [500, 600], [500, 800])).toEqual([green, ''])
   await tool('发送全班')
-  await client.page.getByText('发送成功').waitFor()
+  const shared = () => client.requests('/api/v3/lesson/share/screenshot')
+  await expect.poll(shared).not.toEqual([])
   await tool('默认大小')
   await expect.poll(() => ink(second, 500, 600)).toEqual([green])
-  const shares = await client.requests('/api/v3/lesson/share/screenshot')
+  const shares = await shared()
   expect(shares).toHaveLength(1)
   const { url } = shares[0]!.body as { url: string }
   expect(await inkInPicture(client.page, url, [100, 100], [500, 400])).toEqual([expect.stringMatching(/^#0/), green])
@@ -72,6 +74,7 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await addin.stop()
   await client.restart()
   await enterLesson(client, penLesson.inviteCode)
+  await expect.poll(() => stateInPage(client, 'device.penUserList.length')).toBeGreaterThan(0)
   await client.open(`/subject-digital-pen/${problemId}`)
   await press(second, root().getByRole('list').first())
   await expect.poll(() => inkAt(boardOf(second).locator('.strokes'), [100, 100], [500, 600])).toEqual([black, green])

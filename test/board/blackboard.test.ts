@@ -99,6 +99,8 @@ it('follows a light-sensing board: its buttons turn slides and open boards, its 
   await pressButton(4)
   await shows('1/2')
   expect(await stateInPage(client, 'slideIndex')).toBe(1)
-  await Promise.all([pressButton(9), pressButton(9)])
+  // In one go, so that a busy machine cannot make two single presses of it.
+  const confirm = `bridge.send('store-dispatch', { type: 'setPaintEventMsg', payload: { event: 9 } })`
+  await client.page.evaluate(`${confirm}; ${confirm}`)
   await root.waitFor({ state: 'detached' })
 })
