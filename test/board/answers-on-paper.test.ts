@@ -47,7 +47,8 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await tool('画笔')
   await press('绿色')
   const box = (await enlarged.boundingBox())!
-  const onPage = (x: number, y: number) => [box.x + (x * box.width) / 1120, box.y + (y * box.height) / 1584] as const
+  const onPage = (x: number, y: number) =>
+    [box.x + (x * box.width) / 1120, box.y + (y * box.height) / 1584] as const
   for (const y of [400, 600, 800]) await drawLine(client.page, onPage(200, y), onPage(900, y))
   await tool('后退一步')
   await expect.poll(() => inkAt(enlarged, [500, 600], [500, 800])).toEqual([green, ''])
@@ -59,7 +60,10 @@ it('follows six students, and keeps their writing and the comments on it over a 
   const shares = await shared()
   expect(shares).toHaveLength(1)
   const { url } = shares[0]!.body as { url: string }
-  expect(await inkInPicture(client.page, url, [100, 100], [500, 400])).toEqual([expect.stringMatching(/^#0/), green])
+  expect(await inkInPicture(client.page, url, [100, 100], [500, 400])).toEqual([
+    expect.stringMatching(/^#0/),
+    green,
+  ])
 
   await root().locator('.el-switch').click()
   await press(second, root().getByRole('list').first())
@@ -77,5 +81,7 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await expect.poll(() => stateInPage(client, 'device.penUserList.length')).toBeGreaterThan(0)
   await client.open(`/subject-digital-pen/${problemId}`)
   await press(second, root().getByRole('list').first())
-  await expect.poll(() => inkAt(boardOf(second).locator('.strokes'), [100, 100], [500, 600])).toEqual([black, green])
+  await expect
+    .poll(() => inkAt(boardOf(second).locator('.strokes'), [100, 100], [500, 600]))
+    .toEqual([black, green])
 })

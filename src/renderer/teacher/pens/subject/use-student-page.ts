@@ -100,5 +100,13 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
     }
   }
 
-  return { pageSerial, points: () => strokes.flat(), paint, restore, restoreData, handleOneStrokeForPenBrush, stepBack }
+  return {
+    pageSerial,
+    points: () => strokes.flat(),
+    paint,
+    restore,
+    restoreData,
+    handleOneStrokeForPenBrush,
+    stepBack,
+  }
 }
