@@ -1,0 +1,67 @@
+import {
+  animateStroke,
+  clearCanvas,
+  loadCanvasPicture,
+  paintCover,
+  paintStroke,
+} from '@/renderer/features/board/painter'
+import type { BoardEntry } from '@/shared/records/student'
+import { useStore } from '@/store'
+import { onScopeDispose, watch, type Ref } from 'vue'
+
+type Stroke = BoardEntry['lines'][number]
+
+/** The strokes that `entry` adds to `painted`. Undefined if the board was cleared or saved in between. */
+function addedStrokes(painted: BoardEntry, entry: BoardEntry): Stroke[] | undefined {
+  const count = painted.lines.length
+  const continues = entry.url === painted.url && entry.lines[count - 1] === painted.lines[count - 1]
+  return continues ? entry.lines.slice(count) : undefined
+}
+
+/**
+ * Keeps the canvas equal to a board's entry. It follows the entry and not the messages, so strokes that were
+ * missed during a reconnect appear too.
+ */
+export function useBoardReplay(
+  canvas: Readonly<Ref<HTMLCanvasElement | null>>,
+  boardEntry: () => BoardEntry | undefined,
+): void {
+  const { state } = useStore()
+  let painted: BoardEntry | undefined
+  /** Aborted by a repaint: stops the animations and a repaint that still waits for its picture. */
+  let painting = new AbortController()
+  onScopeDispose(() => painting.abort())
+
+  /** The strokes are painted even if the picture fails to load. */
+  async function restore(context: CanvasRenderingContext2D, entry: BoardEntry): Promise<void> {
+    painting.abort()
+    const { signal } = (painting = new AbortController())
+    painted = undefined
+    const cover =
+      entry.url &&
+      (await loadCanvasPicture(entry.url).catch((error: Error) => console.error('restore:', error.message)))
+    if (signal.aborted) return
+    clearCanvas(context)
+    if (cover) paintCover(context, cover)
+    for (const stroke of entry.lines) paintStroke(context, stroke)
+    painted = entry
+  }
+
+  /** Only the newest live stroke is animated, so that a batch keeps its order. */
+  function simulationDrawing(context: CanvasRenderingContext2D, strokes: Stroke[]): void {
+    for (const stroke of strokes) {
+      const isLive = stroke === strokes.at(-1) && stroke.dt === state.student.boardMsg?.dt
+      if (isLive) animateStroke(context, stroke, painting.signal)
+      else paintStroke(context, stroke)
+    }
+  }
+
+  watch([canvas, boardEntry], ([surface, entry]) => {
+    const context = surface?.getContext('2d')
+    if (!context || !entry) return
+    const added = painted && addedStrokes(painted, entry)
+    if (!added) return void restore(context, entry)
+    simulationDrawing(context, added)
+    painted = entry
+  })
+}
