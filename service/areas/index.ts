@@ -6,6 +6,7 @@ import { classrooms } from './classrooms'
 import { serviceConsole } from './console'
 import { danmu } from './danmu'
 import { emoji } from './emoji'
+import { groups } from './groups'
 import { home } from './home'
 import { lessons } from './lessons'
 import { mediaLibrary } from './media-library'
@@ -19,6 +20,7 @@ import { pictures } from './pictures'
 import { posts } from './posts'
 import { presentations } from './presentations'
 import { problems } from './problems'
+import { redPackets } from './red-packets'
 import { reservations } from './reservations'
 import { settings } from './settings'
 import { shortAnswers } from './short-answers'
@@ -42,6 +44,7 @@ export const areas: Area[] = [
   captcha,
   danmu,
   emoji,
+  groups,
   home,
   mediaLibrary,
   meeting,
@@ -53,6 +56,7 @@ export const areas: Area[] = [
   posts,
   presentations,
   problems,
+  redPackets,
   reservations,
   serviceConsole,
   settings,

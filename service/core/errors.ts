@@ -37,6 +37,7 @@ export const refusal = {
   answeringOver: 50026,
   notAMember: 50027,
   alreadyAnswered: 50028,
+  postWithdrawn: 50032,
   wrongCode: 50046,
   scanOnly: 50070,
   usedUp: 50091,

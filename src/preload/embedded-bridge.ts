@@ -1,4 +1,4 @@
-import { isChannelMessage, type ChannelMessage } from '@/shared/embedded-bridge'
+import { isChannelMessage, navigationChannel, type ChannelMessage } from '@/shared/embedded-bridge'
 import { contextBridge } from 'electron'
 
 /**
@@ -21,6 +21,10 @@ export function exposeEmbeddedBridge(): void {
       host.postMessage({ $brige: channel, message } satisfies ChannelMessage, '*')
     },
   }
+  const { navigation } = window as { navigation?: EventTarget }
+  navigation?.addEventListener('currententrychange', () =>
+    ipcRenderer.sendToHost(navigationChannel, location.href),
+  )
   try {
     contextBridge.exposeInMainWorld('$brige', { ipcRenderer })
   } catch (error) {

@@ -3,6 +3,9 @@
 /** The bridge script runs only in frames of this name. */
 export const bridgedFrameName = 'lumora-bridged'
 
+/** The channel on which the bridge script reports the page's new address, when no new document was loaded. */
+export const navigationChannel = 'did-navigate-in-page'
+
 /** The window message that carries a channel's message, in either direction. */
 export interface ChannelMessage {
   $brige: string

@@ -4,7 +4,7 @@ import type { Lesson } from '../lessons/lessons'
 import { findSlide, invalid } from '../presentations/presentations'
 import { addToTimeline, timelineOf } from '../timeline/timeline'
 
-const sharedRemark = (lesson: Lesson, problemId: Id) =>
+export const sharedRemark = (lesson: Lesson, problemId: Id) =>
   timelineOf(lesson)
     .filter(entry => entry.type === 'remark')
     .find(({ prob }) => sameId(prob, problemId))

@@ -3,6 +3,7 @@ import { mergeFields } from '../../core/area'
 import { badRequest } from '../../core/errors'
 import type { Fault } from '../../core/faults'
 import type { Call, Router } from '../../core/router'
+import { chosenLesson } from '../simulated-class/routes'
 
 export const serviceState = ({ service, world }: Call) => ({
   editions: [...service.editions.values()].map(({ world: { edition, host } }) => ({ edition, host })),
@@ -31,6 +32,13 @@ export function controlRoutes(routes: Router): void {
       ...((role === 'addin' || role === 'student') && { role }),
       ...(identityId !== undefined && { identityId }),
     })
+  })
+
+  /** A line of text above the students' page. */
+  routes.open('POST', '/_control/notification', call => {
+    const { id: lessonid } = chosenLesson(call)
+    const notifications = [{ content: call.text('content') }]
+    call.sockets.push(lessonid, { op: 'notification', lessonid, notifications }, { role: 'student' })
   })
 
   routes.open('POST', '/_control/cut', ({ sockets, text }) => ({ dropped: sockets.cut(text('lessonId')) }))

@@ -1,6 +1,6 @@
 import { badRequest } from '../../core/errors'
 import type { Call, Router } from '../../core/router'
-import { chosenLesson } from '../lessons/console'
+import { chosenLesson } from '../simulated-class/routes'
 import type { Lesson } from '../lessons/lessons'
 import { addEvent, addToTimeline } from '../timeline/timeline'
 import { cancelGrouping, finishGrouping, groupingsOf, startGrouping, teamOf, type Grouping } from './groups'
@@ -47,6 +47,11 @@ export function consoleRoutes(routes: Router): void {
     const grouping = newestGrouping(lesson)
     cancelGrouping(call.world, lesson, grouping)
     const event = addEvent(lesson, grouping.cat === 'free' ? 'FREE_GROUP_CANCEL' : 'RANDOM_GROUP_CANCEL')
-    call.sockets.push(lesson.id, { op: 'cancelgroup', lessonid: lesson.id, groupid: grouping.group.id, event })
+    call.sockets.push(lesson.id, {
+      op: 'cancelgroup',
+      lessonid: lesson.id,
+      groupid: grouping.group.id,
+      event,
+    })
   })
 }

@@ -34,9 +34,19 @@ function addTeam(world: World, { teams }: Group): Team {
 }
 
 /** A random grouping is complete at once. */
-export function startGrouping(world: World, lesson: Lesson, cat: Grouping['cat'], teamSize: number): Grouping {
+export function startGrouping(
+  world: World,
+  lesson: Lesson,
+  cat: Grouping['cat'],
+  teamSize: number,
+): Grouping {
   const name = `${cat === 'free' ? '自由分组' : '随机分组'} ${groupingsOf(lesson).length + 1}`
-  const grouping = { group: { id: world.newId(), name, active: true, teams: [] }, cat, teamSize, deleted: false }
+  const grouping = {
+    group: { id: world.newId(), name, active: true, teams: [] },
+    cat,
+    teamSize,
+    deleted: false,
+  }
   groupingsOf(lesson).push(grouping)
   world.classrooms.get(lesson.classroomId)!.groups.push(grouping.group)
   if (cat === 'random') finishGrouping(world, lesson, grouping)
@@ -45,7 +55,9 @@ export function startGrouping(world: World, lesson: Lesson, cat: Grouping['cat']
 
 /** Puts every student who is present and has no team yet into one, at random. */
 export function finishGrouping(world: World, lesson: Lesson, { group, teamSize }: Grouping): void {
-  const left = studentsIn(world, lesson).filter(person => canJoin(world, lesson, person) && !teamOf(group, person))
+  const left = studentsIn(world, lesson).filter(
+    person => canJoin(world, lesson, person) && !teamOf(group, person),
+  )
   while (left.length > 0) {
     const team = group.teams.find(({ members }) => members.length < teamSize) ?? addTeam(world, group)
     team.members.push(left.splice(randomInt(left.length), 1)[0]!.id)

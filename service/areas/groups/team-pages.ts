@@ -28,7 +28,10 @@ function viewOf(call: SignedInCall): GroupingView {
   const { world, person } = call
   const { lesson, grouping } = findGrouping(call)
   const { group, teamSize } = grouping
-  const memberOf = (id: number) => ({ name: world.people.get(id)!.name, avatar: world.people.get(id)!.avatar })
+  const memberOf = (id: number) => ({
+    name: world.people.get(id)!.name,
+    avatar: world.people.get(id)!.avatar,
+  })
   return {
     name: group.name,
     teamSize,
@@ -48,7 +51,8 @@ export function teamPageRoutes(routes: Router): void {
 
   routes.signedIn('POST', '/team/calls/{id}', call => {
     const { lesson, grouping } = findGrouping(call)
-    if (!canJoin(call.world, lesson, call.person)) throw new ServiceError(refusal.notAllowed, '只有学生可以加入小组')
+    if (!canJoin(call.world, lesson, call.person))
+      throw new ServiceError(refusal.notAllowed, '只有学生可以加入小组')
     joinTeam(call.world, grouping, call.person, call.number('teamId'))
   })
 }

@@ -47,3 +47,15 @@ it('shows a post to classmates only once it is shared, without its author if the
   expect(data).toMatchObject({ content: 'mine', anon: true })
   expect(data).not.toHaveProperty('userName')
 })
+
+it('lets only its author withdraw a post, which keeps the positions of the others', async () => {
+  const { teacher, author, ids } = await withPosts('first', 'second')
+  const withdraw = ({ caller }: typeof author) => caller.post(`${path}/delete`, { tougaoId: ids[0] })
+  const at = (index: number) => teacher.caller.get(`${path}/detail/index?tougaoIndex=${index}`)
+
+  expect(await withdraw(teacher)).toMatchObject({ code: refusal.notAllowed })
+  expect(await withdraw(author)).toMatchObject({ code: 0 })
+  expect(await at(0)).toMatchObject({ code: refusal.postWithdrawn })
+  expect(await at(1)).toMatchObject({ data: { content: 'second' } })
+  expect(await teacher.caller.get(`${path}/list?type=2&start=-1`)).toMatchObject({ data: { totalNum: 1 } })
+})

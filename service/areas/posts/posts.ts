@@ -9,6 +9,8 @@ import type { Person } from '../people/people'
 
 export interface Post extends Pick<StudentPost, 'picture' | 'video'> {
   id: number
+  /** Its position among the lesson's posts, withdrawn ones included. */
+  index: number
   author: Person
   content: string
   createdAt: number
@@ -22,6 +24,8 @@ const maxLength = 1000
 /** Oldest first. */
 export const postsOf = perLesson((): Post[] => [])
 
+export const withdrawnPostsOf = perLesson((): Post[] => [])
+
 export const findPost = (lesson: Lesson, id: Id) => postsOf(lesson).find(post => sameId(post.id, id))
 
 export function addPost(call: LessonCall, fields: Pick<Post, 'content' | 'picture' | 'video'>): Post {
@@ -29,10 +33,19 @@ export function addPost(call: LessonCall, fields: Pick<Post, 'content' | 'pictur
   if (lesson.endedAt) throw new ServiceError(refusal.lessonOver, '老师已经下课了')
   if (!fields.content && !fields.picture && !fields.video) throw new ServiceError(400, '投稿内容不能为空')
   if (fields.content.length > maxLength) throw new ServiceError(400, '投稿最多1000字')
-  const post = { ...fields, id: world.newId(), author: person, createdAt: Date.now(), read: false }
+  const index = postsOf(lesson).length + withdrawnPostsOf(lesson).length
+  const post = { ...fields, id: world.newId(), index, author: person, createdAt: Date.now(), read: false }
   postsOf(lesson).push(post)
   pushUnread(call)
   return post
+}
+
+export function withdrawPost(call: LessonCall, id: Id): void {
+  const post = findPost(call.lesson, id)
+  if (post?.author !== call.person) throw new ServiceError(refusal.notAllowed, '投稿不存在')
+  const posts = postsOf(call.lesson)
+  withdrawnPostsOf(call.lesson).push(...posts.splice(posts.indexOf(post), 1))
+  if (!post.read) pushUnread(call)
 }
 
 export function markRead(call: LessonCall, posts: Post[]): void {

@@ -3,10 +3,29 @@ import type { StudentPost } from '@/shared/records/responses'
 import { refusal, ServiceError } from '../../core/errors'
 import { Raw, type LessonCall, type Router } from '../../core/router'
 import { roleIn } from '../lessons/lessons'
-import { addPost, findPost, markRead, pageOf, postRecord, postsOf } from './posts'
+import {
+  addPost,
+  markRead,
+  pageOf,
+  postRecord,
+  postsOf,
+  withdrawnPostsOf,
+  withdrawPost,
+  type Post,
+} from './posts'
 import { sketch } from './sketches'
 
 const isTeacher = ({ world, lesson, person }: LessonCall) => teaches(roleIn(world, lesson, person))
+
+function postDetail(call: LessonCall, isWanted: (post: Post) => boolean) {
+  if (withdrawnPostsOf(call.lesson).some(isWanted))
+    throw new ServiceError(refusal.postWithdrawn, '投稿已被撤回')
+  const post = postsOf(call.lesson).find(isWanted)
+  const isPrivileged = post?.author === call.person || isTeacher(call)
+  if (!post || !(post.shared || isPrivileged)) throw new ServiceError(refusal.notAllowed, '投稿不存在')
+  const hidden = post.shared?.anon && !isPrivileged && { userName: undefined, userAvatar: undefined }
+  return { ...postRecord(post), ...hidden, anon: post.shared?.anon }
+}
 
 export function postRoutes(routes: Router): void {
   routes.inLesson('POST', '/api/v3/lesson/tougao/add', call => {
@@ -38,13 +57,15 @@ export function postRoutes(routes: Router): void {
     return { items: page.map(postRecord), responseNum: page.length, totalNum: posts.length }
   })
 
-  routes.inLesson('GET', '/api/v3/lesson/tougao/detail', call => {
-    const post = findPost(call.lesson, call.text('tougaoId'))
-    const isPrivileged = post?.author === call.person || isTeacher(call)
-    if (!post || !(post.shared || isPrivileged)) throw new ServiceError(refusal.notAllowed, '投稿不存在')
-    const hidden = post.shared?.anon && !isPrivileged && { userName: undefined, userAvatar: undefined }
-    return { ...postRecord(post), ...hidden, anon: post.shared?.anon }
-  })
+  routes.inLesson('GET', '/api/v3/lesson/tougao/detail', call =>
+    postDetail(call, ({ id }) => id === call.number('tougaoId')),
+  )
+
+  routes.inLesson('GET', '/api/v3/lesson/tougao/detail/index', call =>
+    postDetail(call, ({ index }) => index === call.number('tougaoIndex')),
+  )
+
+  routes.inLesson('POST', '/api/v3/lesson/tougao/delete', call => withdrawPost(call, call.text('tougaoId')))
 
   routes.open('GET', '/sketches/{n}.svg', ({ number }) => new Raw(sketch(number('n') ?? 0), 'image/svg+xml'))
 }

@@ -1,6 +1,7 @@
 import { ProblemType, teaches } from '@/shared/constants'
 import { refusal, ServiceError } from '../../core/errors'
 import type { Router } from '../../core/router'
+import { sharedRemark } from '../analysis'
 import { roleIn } from '../lessons/lessons'
 import { invalid } from '../presentations/presentations'
 import { addToTimeline } from '../timeline/timeline'
@@ -49,10 +50,14 @@ export function answerRoutes(routes: Router): void {
   routes.inLesson('GET', '/api/v3/lesson/problem/fetch-answer', ({ lesson, person, text }) => {
     const { problem, answers } = sentProblem(lesson, text('problem_id'))
     const answer = answers.get(person.id)
-    if (!answer) return null
+    const solution = sharedRemark(lesson, text('problem_id')) && {
+      answer: problem.answer,
+      blanks: problem.blanks,
+    }
+    if (!answer) return solution ? { score: -1, isReview: false, ...solution } : null
     const earned = isCorrect(problem, answer) ? (problem.score ?? 0) : 0
     const score = problem.problemType === ProblemType.ShortAnswer ? -1 : earned
-    return { result: answer.result, score, isReview: false }
+    return { result: answer.result, score, isReview: false, ...solution }
   })
 }
 

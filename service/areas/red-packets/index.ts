@@ -2,7 +2,7 @@ import type { Area } from '../../core/area'
 import { badRequest } from '../../core/errors'
 import { perLesson } from '../../core/state'
 import type { World } from '../../core/world'
-import { chosenLesson } from '../lessons/console'
+import { chosenLesson } from '../simulated-class/routes'
 import type { Lesson } from '../lessons/lessons'
 import type { Person } from '../people/people'
 import { invalid } from '../presentations/presentations'
@@ -23,7 +23,9 @@ const redPacketsOf = perLesson(() => new Map<number, RedPacket>())
 function candidates(world: World, lesson: Lesson): Person[] {
   const sent = [...sentProblemsOf(lesson).values()].at(-1)
   if (!sent) return studentsIn(world, lesson)
-  return [...sent.answers.values()].filter(answer => isCorrect(sent.problem, answer)).map(({ person }) => person)
+  return [...sent.answers.values()]
+    .filter(answer => isCorrect(sent.problem, answer))
+    .map(({ person }) => person)
 }
 
 /** Small rewards for good answers. Teachers hand them out on their phones; here the console does. */

@@ -8,7 +8,7 @@ import type { Behaviour } from './student'
 const allBehaviours = ({ service }: Call) => mergeFields(service.areas.map(area => area.behaviours))
 
 /** The lesson that the call names, or else the newest one that somebody presents. */
-function chosenLesson({ world, sockets, text }: Call): Lesson {
+export function chosenLesson({ world, sockets, text }: Call): Lesson {
   const id = text('lessonId')
   const lesson = runningLessons(world).findLast(one => (id ? one.id === id : sockets.presenter(one.id)))
   if (!lesson) throw badRequest(id ? 'no such lesson is running' : 'nobody presents a lesson: lessonId?')

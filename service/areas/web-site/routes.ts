@@ -14,6 +14,10 @@ export function webSiteRoutes(routes: Router): void {
     })
   }
 
+  routes.open('GET', '/lesson/fullscreen/{id}', call =>
+    goTo(call, `${call.request.base}/web/?page=${encodeURIComponent(call.request.path)}`),
+  )
+
   routes.open('GET', '/help_center/questions', ({ number, text, request }) => ({
     questions: findQuestions({
       category: number('category_id'),

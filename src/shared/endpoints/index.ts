@@ -25,6 +25,7 @@ type Areas =
   | import('./posts').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints
+  | import('./red-packets').Endpoints
   | import('./reservations').Endpoints
   | import('./settings').Endpoints
   | import('./short-answers').Endpoints

@@ -19,6 +19,9 @@ export interface Endpoints {
     reply: { items: ListedPost[]; responseNum: number; totalNum: number }
   }
   'GET /api/v3/lesson/tougao/detail': { request: { tougaoId: Id }; reply: ListedPost }
+  /** By the post's position in the lesson, as add-ins before version 5 name it. */
+  'GET /api/v3/lesson/tougao/detail/index': { request: { tougaoIndex: Id }; reply: ListedPost }
+  'POST /api/v3/lesson/tougao/delete': { request: { tougaoId: Id } }
   'POST /api/v3/lesson/tougao/add': {
     request: { content: string; picture: string; video?: StudentPost['video'] }
     reply: { tougaoId: Id }

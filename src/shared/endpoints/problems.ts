@@ -1,5 +1,6 @@
 import type { ProblemType } from '../constants'
 import type { Id } from '../records/id'
+import type { SlideProblem } from '../records/problem'
 
 export interface ShortAnswerResult {
   content: string
@@ -70,6 +71,9 @@ export interface TimeLimitRequest {
   slideIndex: number
 }
 
+/** Students learn it once the teacher has sent the analysis, whether or not they have answered. */
+type Solution = Pick<SlideProblem, 'answer' | 'blanks'>
+
 interface OfProblem {
   problem_id: Id
 }
@@ -84,7 +88,7 @@ export interface Endpoints {
   /** The caller's own answer, if any. `score` is in hundredths, and below 0 until it is graded. */
   'GET /api/v3/lesson/problem/fetch-answer': {
     request: OfProblem & { lesson_id?: Id }
-    reply: { result: AnswerRecord['result']; score: number; isReview: boolean } | null
+    reply: ({ result?: AnswerRecord['result']; score: number; isReview: boolean } & Solution) | null
   }
   'GET /api/v3/lesson/problem/histogram': { request: OfProblem; reply: ProblemHistogram }
   'GET /api/v3/lesson/problem/choice-detail': { request: OfProblem; reply: ChoiceAnswerDetail }

@@ -48,9 +48,11 @@ export interface SlideProblem {
   VoiceAllowed?: boolean
   hasRemark?: boolean
   remark?: string
-  remarkRich?: { shapes?: RemarkShape[] }
+  remarkRich?: { width?: number; height?: number; shapes?: RemarkShape[] }
   /** The problem's submit button on the slide. */
   submit?: Box
+  /** A student's own score in hundredths of a point; -1 or absent until it is graded. */
+  getScore?: number
   /** Client-side state for this lesson; the service does not know these. */
   isPublished?: boolean
   isFinished?: boolean

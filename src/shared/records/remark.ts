@@ -3,6 +3,9 @@ import type { SlideProblem } from './problem'
 
 /** Lengths are in pixels, the rotation in degrees. */
 export interface RemarkBox {
+  left?: number
+  top?: number
+  width?: number
   height?: number
   zOrderPosition?: number
   rotation?: number
@@ -19,10 +22,8 @@ export interface ParagraphBox extends RemarkBox {
 
 /** A text box if it has `paragraphs`, otherwise a picture. */
 export interface RemarkShape extends RemarkBox {
-  top?: number
-  width?: number
   url?: string
-  paragraphs?: { bound?: ParagraphBox; lines?: { bound?: RemarkBox; html?: string }[] }[]
+  paragraphs?: { number?: number; bound?: ParagraphBox; lines?: { bound?: RemarkBox; html?: string }[] }[]
 }
 
 /** The correct answer as one text. Empty for votes and short answers. */

@@ -28,7 +28,8 @@ export type TimelineContent =
       redpacket: Id
       count: number
       total: number
-      detail: { uid: Id }[]
+      /** The winners, with their amounts in fen. */
+      detail: { uid: Id; earning?: number }[]
     }
   | { type: 'post'; postid: Id; anon: boolean }
   | { type: 'share'; cat: 'post'; postid: Id; anon: boolean }

@@ -25,7 +25,9 @@ export function useStudentActions() {
   function handleDeprive(): void {
     if (state.meeting.otherscreen) {
       const message = t('student.switchafterthesharingends')
-      confirm({ data: { title: t('common.prompt'), message, confirmText: t('teacher.iknown'), showCancel: false } })
+      confirm({
+        data: { title: t('common.prompt'), message, confirmText: t('teacher.iknown'), showCancel: false },
+      })
     } else if (state.lesson?.clone) {
       toast({ message: t('common.clonenosupported'), type: 'warning', duration: 3000 })
     } else {
@@ -35,4 +37,3 @@ export function useStudentActions() {
 
   return { canDeprive, handleVisibleSubmission, handleDeprive }
 }
-

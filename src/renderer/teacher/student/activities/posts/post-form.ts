@@ -66,7 +66,10 @@ export function createPostForm(lessonId: Id, isOver: boolean) {
   async function send(): Promise<'sent' | 'failed' | undefined> {
     if (host.sendStatus !== SendStatus.ready || isUploading(host)) return undefined
     host.sendStatus = SendStatus.sending
-    const reply = await callService('POST', API.add_tougao, { content: host.text.trim(), picture: host.imageURL })
+    const reply = await callService('POST', API.add_tougao, {
+      content: host.text.trim(),
+      picture: host.imageURL,
+    })
     if (!reply.ok) {
       settle()
       return 'failed'

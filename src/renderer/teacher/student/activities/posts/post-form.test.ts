@@ -1,0 +1,54 @@
+// @vitest-environment jsdom
+import { callService } from '@/renderer/common/call-service'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SendStatus } from '../picture/use-picture-upload'
+import { createPostForm } from './post-form'
+
+vi.mock('@/renderer/common/call-service')
+
+const replyWith = (ok: boolean) => vi.mocked(callService).mockResolvedValueOnce({ ok } as never)
+const restored = (lessonId = 7, isOver = false) => createPostForm(lessonId, isOver).host
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+it('saves the draft 3 s after the last change, for its own running lesson only', () => {
+  createPostForm(7, false).setText('x'.repeat(1500))
+  vi.advanceTimersByTime(2999)
+  expect(restored().text).toBe('')
+  vi.advanceTimersByTime(1)
+  expect(restored()).toMatchObject({ text: 'x'.repeat(1000), sendStatus: SendStatus.ready })
+  expect(restored(8)).toMatchObject({ text: '', sendStatus: SendStatus.empty })
+  expect(restored(7, true)).toMatchObject({ text: '', sendStatus: SendStatus.closed })
+
+  for (const damaged of ['{', 'null', '{"text":5}']) {
+    localStorage.setItem('lessontougao7', damaged)
+    expect(restored()).toMatchObject({ text: '', sendStatus: SendStatus.empty })
+  }
+})
+
+it('waits for an upload, keeps a failed post, and keeps what is typed right after a sent one', async () => {
+  const { host, setText, send } = createPostForm(7, false)
+  setText(' first ')
+  host.hasImage = true
+  expect(await send()).toBeUndefined()
+
+  host.imageURL = 'https://storage/a.png'
+  replyWith(false)
+  expect(await send()).toBe('failed')
+  replyWith(true)
+  expect(await send()).toBe('sent')
+  expect(vi.mocked(callService).mock.lastCall?.[2]).toEqual({
+    content: 'first',
+    picture: 'https://storage/a.png',
+  })
+  expect(host).toMatchObject({ text: '', hasImage: false, sendStatus: SendStatus.sent })
+
+  setText('second')
+  vi.advanceTimersByTime(3000)
+  expect(host).toMatchObject({ text: 'second', sendStatus: SendStatus.ready })
+  expect(restored()).toMatchObject({ text: 'second', hasImage: false })
+})
