@@ -18,14 +18,14 @@ const builtins = [...builtinModules, /^node:/]
 /** In a build, a comment beside a template's root element would stop attributes and listeners from reaching it. */
 const vuePlugin = () => vue({ template: { compilerOptions: { comments: false } } })
 
-// One policy for all pages. Images, media and requests may use the service and its storage; scripts may not.
+// One policy for all pages. Images, media, fonts and requests may use the service and its storage; scripts may not.
 export const contentPolicy = [
   "default-src 'self'",
   "script-src 'self' 'wasm-unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' https: data: blob:",
   "media-src 'self' https: data: blob:",
-  "font-src 'self' data:",
+  "font-src 'self' https: data:",
   "connect-src 'self' https: wss: data: blob:",
   "worker-src 'self' blob:",
   'frame-src https:',

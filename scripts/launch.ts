@@ -12,6 +12,7 @@ import { proxyDevTools } from './devtools-proxy'
 import { pipePath } from '@/main/platform/pipe'
 import { systemFolders } from '@/shell/chromium/paths'
 import manifest from '../package.json'
+import { resolverRules } from '../service/core/address'
 import { snapshotBuild } from './snapshot'
 import { updateKeyFile } from './update-key'
 
@@ -85,7 +86,7 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
   // Electron has no headless mode: there the windows are always shown.
   if (options.headless && !usesElectron) switches.push('--headless')
   if (options.service) {
-    switches.push(`--host-resolver-rules=MAP *.lumora.example 127.0.0.1:${options.service.port}`)
+    switches.push(`--host-resolver-rules=${resolverRules(options.service.port)}`)
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
   }
   const env = { ...process.env, ...options.env }

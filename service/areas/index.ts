@@ -4,6 +4,7 @@ import { boards } from './boards'
 import { captcha } from './captcha'
 import { classrooms } from './classrooms'
 import { serviceConsole } from './console'
+import { coursewareLibrary } from './courseware-library'
 import { danmu } from './danmu'
 import { emoji } from './emoji'
 import { groups } from './groups'
@@ -29,6 +30,7 @@ import { simulatedClass } from './simulated-class'
 import { tencentMeeting } from './tencent-meeting'
 import { timeline } from './timeline'
 import { uploads } from './uploads'
+import { videoSites } from './video-sites'
 import { webSite } from './web-site'
 import { wordClouds } from './word-clouds'
 
@@ -42,6 +44,7 @@ export const areas: Area[] = [
   analysis,
   boards,
   captcha,
+  coursewareLibrary,
   danmu,
   emoji,
   groups,
@@ -66,6 +69,7 @@ export const areas: Area[] = [
   tencentMeeting,
   timeline,
   uploads,
+  videoSites,
   webSite,
   wordClouds,
 ]

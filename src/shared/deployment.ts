@@ -30,9 +30,19 @@ export const deployment = {
     public: 'https://files.lumora.example/',
     /** For slide pictures, after the host that the service names: two of one region, then one of another. */
     slideUploadHosts: ['upload.lumora.example', 'upload-2.lumora.example', 'upload-south.lumora.example'],
+    /** Prefixes in older decks, each with what replaces it. */
+    legacyHosts: {
+      'http://files.lumora.example/': 'https://files.lumora.example/',
+      'http://old-files.lumora.example/': 'https://files.lumora.example/',
+    },
   },
   /** The placeholder for a page that is not rendered yet. */
   slidePlaceholder: 'https://files.lumora.example/slides/placeholder.png',
+  /** The fonts of the bullets in decks, without the files' extensions. */
+  symbolFonts: {
+    symbol: 'https://files.lumora.example/fonts/symbols',
+    wingdings: 'https://files.lumora.example/fonts/bullets',
+  },
   logos: {
     /** Above the request to link a Tencent Meeting account. */
     meetingBinding: 'https://files.lumora.example/logos/meeting-binding.png',

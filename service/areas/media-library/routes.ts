@@ -42,13 +42,19 @@ const library = new Map<string, Media>([
 /** The videos and audios that slides refer to by id. Each is generated when it is first asked for. */
 export function mediaRoutes(routes: Router): void {
   routes.signedIn('GET', '/api/OVVideoInfo', async ({ service, text }) => {
-    const media = library.get(text('id'))
+    const media = await ensureMedia(service.storage, text('id'))
     if (!media) throw new ServiceError(404, '视频不存在')
-    if (!service.storage.find(media.key)) await generate(service.storage, media)
     const URL = deployment.objectStorage.public + media.key
     const isVideo = media.type.startsWith('video/')
     return { URL, Title: media.title, ...(isVideo && { URLS: { quality10: [URL], quality20: [URL] } }) }
   })
+}
+
+/** Returns undefined for an unknown id. */
+export async function ensureMedia(storage: Storage, id: string): Promise<Media | undefined> {
+  const media = library.get(id)
+  if (media && !storage.find(media.key)) await generate(storage, media)
+  return media
 }
 
 async function generate(storage: Storage, { key, type, source, output }: Media): Promise<void> {

@@ -13,6 +13,7 @@ import type { Merged } from '../merged'
 type Areas =
   | import('./boards').Endpoints
   | import('./classrooms').Endpoints
+  | import('./courseware-library').Endpoints
   | import('./danmu').Endpoints
   | import('./home').Endpoints
   | import('./lessons').Endpoints

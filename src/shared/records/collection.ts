@@ -87,8 +87,9 @@ export interface DeckShape extends DeckBox {
   Orientation?: string
   Paragraphs?: DeckParagraph[]
   ShapeEffects?: DeckEffect[]
-  playurl?: string
-  playurls?: unknown
+  playurl?: string | { quality20?: string }
+  /** The fallback sources. */
+  playurls?: string | { quality10?: string[] }
   file_title?: string
   ShapeType?: number | string
   Type?: number | string

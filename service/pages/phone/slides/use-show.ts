@@ -8,7 +8,7 @@ import { get } from '../service'
 export function useShow() {
   const presentation = shallowRef<Presentation>()
   /** Undefined while no show runs. */
-  const position = ref<{ si?: number; sid?: Id }>()
+  const position = ref<{ si?: number; sid?: Id; step?: number }>()
   let wanted: Id | undefined
   let requests = 0
 
@@ -22,8 +22,8 @@ export function useShow() {
     if (fetched && request === requests) presentation.value = fetched
   }
 
-  function show(id: Id | undefined, si?: number, sid?: Id): void {
-    position.value = si ? { si, sid } : undefined
+  function show(id: Id | undefined, si?: number, sid?: Id, step?: number): void {
+    position.value = si ? { si, sid, step } : undefined
     if (!sameId(id, wanted) || !presentation.value) void load(id)
   }
 
@@ -34,8 +34,8 @@ export function useShow() {
     },
     presentationcreated: ({ presentation: id }) => void (position.value || load(id)),
     presentationupdated: ({ presentation: id }) => void (sameId(id, wanted) && load(id)),
-    showpresentation: ({ presentation: id, slideindex = 1, slideid }) => show(id, slideindex, slideid),
-    slidenav: ({ slide }) => slide && show(slide.pres, slide.si, slide.sid),
+    showpresentation: ({ presentation: id, slideindex = 1, slideid }) => show(id, slideindex, slideid, 0),
+    slidenav: ({ slide }) => slide && show(slide.pres, slide.si, slide.sid, slide.step),
     showfinished: () => (position.value = undefined),
     lessonfinished: () => (position.value = presentation.value = undefined),
   })

@@ -70,5 +70,5 @@ export function useProblemControl() {
   })
 
   const publishText = computed(() => t(isProblemPublished.value ? 'index.answerstatus' : 'index.sendproblem'))
-  return { ...current, ...clock, publishText, handleUnlock, yanshi, shouti }
+  return { ...current, ...clock, publishText, handleProblemInfo, handleUnlock, yanshi, shouti }
 }

@@ -36,6 +36,7 @@ export function currentSource(): PresentationSource | undefined {
   const { state } = useStore()
   if (state.visibleAddin) return sources.get('addin')
   if (state.visibleWPS) return sources.get('wps')
-  if (state.visibleCollection) return sources.get('collection')
+  // The library's picker may be open over a PDF.
+  if (state.visibleCollection && state.collection) return sources.get('collection')
   return state.pdfURL ? sources.get('pdf') : undefined
 }

@@ -63,6 +63,27 @@ export const useSlideNavigation = createSharedComposable(() => {
     remember({ si, sid })
   }
 
+  /** All build steps of the current slide are shown. A waiting repeat would take the class back to the first. */
+  function slideBuilt(): void {
+    const position = currentPosition()
+    const presentation = presentationId.value
+    if (!presentation || !position?.sid) return
+    cancelPending()
+    sendRepeat = undefined
+    const { si: to, sid: slideid, clickCount: total = 0 } = position
+    const lessonid = lessonId.value
+    dispatch('setSocketMsg', {
+      op: 'slidenav',
+      lessonid,
+      presentation,
+      to,
+      slideid,
+      step: -1,
+      total,
+      im: false,
+    })
+  }
+
   function remember({ si, sid }: SlidePosition): void {
     const presentation = presentationId.value
     const records = state.lesson?.records
@@ -70,7 +91,7 @@ export const useSlideNavigation = createSharedComposable(() => {
       si,
       sid,
       ...(presentation && { presentation }),
-      ...(presentation && sid && records && { records: { ...records, [presentation]: { si, sid } } }),
+      ...(presentation && sid && { records: { ...records, [presentation]: { si, sid } } }),
     })
   }
 
@@ -141,10 +162,11 @@ export const useSlideNavigation = createSharedComposable(() => {
     })
     if (!state.fullscreen) return
     if (!classHas.slideid || !sameId(classHas.presentation, presentation)) showProsentation()
+    else if (state.step === position.clickCount) slideBuilt()
     else slideNav(position)
   }
 
-  return { slideNav, showProsentation, catchUp }
+  return { slideNav, slideBuilt, showProsentation, catchUp }
 })
 
 const firstStep = (clickCount = 0) => (clickCount > 0 ? 0 : -1)

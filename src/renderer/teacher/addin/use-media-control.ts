@@ -1,34 +1,13 @@
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { useI18n } from '@/renderer/ui/i18n'
-import { useToast } from '@/renderer/ui/use-toast'
+import { useMediaPlayback } from '@/renderer/features/slides/use-media-playback'
 import { AddinStatusMap } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import { useStore } from '@/store'
 
-export function useUnplayableToast(): (kind: string) => void {
-  const { t } = useI18n()
-  const toast = useToast()
-  return kind => {
-    const message = t(kind === 'audio' ? 'teacher.unabletoplayaudio' : 'teacher.unabletoplayvideo')
-    toast({ message, type: 'warning', duration: 2000 })
-  }
-}
-
 /** Plays and pauses the current slide's media for the presenter remote and the teacher's phone. */
 export function useMediaControl() {
   const { state, dispatch } = useStore()
-  const warn = useUnplayableToast()
-
-  /** Returns whether playback was started. */
-  function toggle(media: HTMLMediaElement): boolean {
-    if (!media.dataset['src']) warn(media.localName)
-    else if (!media.paused) media.pause()
-    else {
-      media.play().catch((error: DOMException) => error.name === 'AbortError' || warn(media.localName))
-      return true
-    }
-    return false
-  }
+  const { toggle } = useMediaPlayback()
 
   function setVideoStatus(message: IncomingMessage<'videocontrol'>): void {
     if (!message.pptshapeid) return

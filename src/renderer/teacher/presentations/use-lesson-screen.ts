@@ -4,6 +4,9 @@ import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 
+/** The next view may mount before the previous one has unmounted. */
+let openViews = 0
+
 /** Full screen for a view of our own, and what the meeting and the QR code do around it. */
 export function useLessonScreen() {
   const { state, dispatch } = useStore()
@@ -38,8 +41,9 @@ export function useLessonScreen() {
     },
   )
 
+  openViews++
   bridge.send('fullscreen-register-esc')
-  onScopeDispose(() => bridge.send('fullscreen-unregister-esc'))
+  onScopeDispose(() => --openViews === 0 && bridge.send('fullscreen-unregister-esc'))
 
   return { handleFullscreen, handleExitFullscreen, setMeetingLayout }
 }

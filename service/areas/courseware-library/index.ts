@@ -1,0 +1,4 @@
+import type { Area } from '../../core/area'
+import { libraryRoutes } from './routes'
+
+export const coursewareLibrary: Area = { routes: libraryRoutes }

@@ -1,0 +1,71 @@
+import { useSlideNavigation } from '@/renderer/features/slides/slide-navigation'
+import type { DeckSlide } from '@/shared/records/collection'
+import { useStore } from '@/store'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+
+/** Steps through the build steps and the slides. `onExit` is called for a step past the end screen. */
+export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
+  const { state, dispatch } = useStore()
+  const { slideBuilt } = useSlideNavigation()
+  const slide = computed(() => slides()[state.slideIndex])
+  const clickCount = computed(() => slide.value?.ClickCount ?? 0)
+  /** The black screen after the last slide. */
+  const isEnd = ref(false)
+  let direction: 'next' | 'prev' = 'next'
+
+  function handleSwitchSlide(index: number): void {
+    if (!slides()[index]) return
+    isEnd.value = false
+    dispatch('setSlideIndex', index)
+  }
+
+  function handleNextSlide(): void {
+    direction = 'next'
+    if (state.slideIndex < slides().length - 1) handleSwitchSlide(state.slideIndex + 1)
+    else if (isEnd.value) onExit()
+    else isEnd.value = state.fullscreen
+  }
+
+  function handlePrevSlide(): void {
+    direction = 'prev'
+    if (isEnd.value) isEnd.value = false
+    else handleSwitchSlide(state.slideIndex - 1)
+  }
+
+  function next(): void {
+    direction = 'next'
+    if (!isEnd.value && state.step >= 0 && state.step < clickCount.value) dispatch('setStep', state.step + 1)
+    else handleNextSlide()
+  }
+
+  function prev(): void {
+    direction = 'prev'
+    if (!isEnd.value && state.step > 0) dispatch('setStep', state.step - 1)
+    else handlePrevSlide()
+  }
+
+  function enterSlide(): void {
+    isEnd.value = false
+    const startsUnbuilt = state.fullscreen && direction === 'next'
+    dispatch('setStep', clickCount.value === 0 ? -1 : startsUnbuilt ? 0 : clickCount.value)
+    dispatch('setSlide', state.presentation?.slides[state.slideIndex] ?? null)
+  }
+
+  watch(slide, enterSlide, { immediate: true })
+  watch(
+    () => state.fullscreen,
+    isFull => {
+      isEnd.value = false
+      direction = 'next'
+      if (isFull) enterSlide()
+    },
+  )
+  // After the message about the slide itself, which names its first step.
+  watch([slide, () => state.step], () => state.step === clickCount.value && slideBuilt(), { flush: 'post' })
+  onScopeDispose(() => {
+    dispatch('setStep', -1)
+    dispatch('setSlide', null)
+  })
+
+  return { slide, isEnd, next, prev, handleNextSlide, handlePrevSlide, handleSwitchSlide }
+}
