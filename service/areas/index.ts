@@ -23,6 +23,7 @@ import { presentations } from './presentations'
 import { problems } from './problems'
 import { redPackets } from './red-packets'
 import { reservations } from './reservations'
+import { reviews } from './reviews'
 import { settings } from './settings'
 import { shortAnswers } from './short-answers'
 import { signIn } from './sign-in'
@@ -61,6 +62,7 @@ export const areas: Area[] = [
   problems,
   redPackets,
   reservations,
+  reviews,
   serviceConsole,
   settings,
   shortAnswers,

@@ -1,4 +1,5 @@
 import type { Area } from '../../core/area'
+import { quizPageRoutes } from './quiz-page'
 import { phoneRoutes, studentRoutes, teacherRoutes } from './routes'
 import { seedPapers } from './seed'
 import { takingQuizzes } from './taking-quizzes'
@@ -8,6 +9,7 @@ export const papers: Area = {
     teacherRoutes(routes)
     studentRoutes(routes)
     phoneRoutes(routes)
+    quizPageRoutes(routes)
   },
   ops(ops) {
     // Echoed to the sender too: the result page opens and closes on these.

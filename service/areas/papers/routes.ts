@@ -1,9 +1,7 @@
-import { teaches } from '@/shared/constants'
-import { refusal, ServiceError } from '../../core/errors'
 import type { Router } from '../../core/router'
-import { roleIn } from '../lessons/lessons'
 import { addEvent, addToTimeline } from '../timeline/timeline'
-import { findQuiz, handIn, isAllPoll, listing, papersIn, publish, quizzesOf, statistics } from './papers'
+import { findQuiz, listing, papersIn, publish, quizzesOf, statistics } from './papers'
+import { handInAs, quizSheet } from './student-quiz'
 
 export function teacherRoutes(routes: Router): void {
   routes.teaching('GET', '/api/v3/lesson/quiz/list', ({ world, lesson, person }) =>
@@ -46,20 +44,8 @@ export function studentRoutes(routes: Router): void {
 /** Students take a quiz on a web page of the service, for which the phone stands in. */
 export function phoneRoutes(routes: Router): void {
   routes.inLesson('GET', '/phone/calls/quizzes', ({ lesson, person }) => ({
-    quizzes: quizzesOf(lesson).map(({ id, paper, finishedAt, scores }) => ({
-      id,
-      title: paper.title,
-      questions: paper.questions.map(({ body, options }) => ({ body, options })),
-      finished: finishedAt !== undefined,
-      handedIn: scores.has(person.id),
-      score: isAllPoll(paper) ? undefined : scores.get(person.id),
-    })),
+    quizzes: quizzesOf(lesson).map(quiz => quizSheet(quiz, person)),
   }))
 
-  routes.inLesson('POST', '/phone/calls/hand-in', ({ world, lesson, person, request, text }) => {
-    if (lesson.endedAt) throw new ServiceError(refusal.lessonOver, '已经下课了。')
-    if (teaches(roleIn(world, lesson, person))) throw new ServiceError(refusal.notAllowed, '老师不能作答')
-    handIn(findQuiz(lesson, text('quizId')), person, request.fields.choices)
-    return {}
-  })
+  routes.inLesson('POST', '/phone/calls/hand-in', call => handInAs(call, call.lesson, call.text('quizId')))
 }

@@ -1,8 +1,9 @@
 import { teaches } from '@/shared/constants'
 import type { SlideContent, SlideOperation } from '@/shared/endpoints/presentations'
 import type { Id } from '@/shared/records/id'
-import type { Router } from '../../core/router'
+import type { LessonCall, Router } from '../../core/router'
 import { roleIn } from '../lessons/lessons'
+import { sentProblemsOf } from '../problems/problems'
 import {
   changeSlides,
   createPresentation,
@@ -48,7 +49,7 @@ export function presentationRoutes(routes: Router): void {
       ...presentation,
       version: '5.0',
       slides: slides.map((slide, index) => ({
-        ...(isTeacher ? slide : withoutSolution(slide)),
+        ...(isTeacher ? slide : withOwnAnswer(withoutSolution(slide), call)),
         index: index + 1,
       })),
     }
@@ -60,4 +61,9 @@ function withoutSolution(slide: StoredSlide): StoredSlide {
   if (!slide.problem) return slide
   const blanks = slide.problem.blanks?.map(blank => ({ ...blank, answers: [] }))
   return { ...slide, problem: { ...slide.problem, answer: [], blanks } }
+}
+
+function withOwnAnswer(slide: StoredSlide, { lesson, person }: LessonCall): StoredSlide {
+  const answer = sentProblemsOf(lesson).get(String(slide.id))?.answers.get(person.id)
+  return answer && slide.problem ? { ...slide, problem: { ...slide.problem, result: answer.result } } : slide
 }

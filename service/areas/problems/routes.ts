@@ -4,6 +4,7 @@ import type { Router } from '../../core/router'
 import { sharedRemark } from '../analysis'
 import { roleIn } from '../lessons/lessons'
 import { invalid } from '../presentations/presentations'
+import { peerScore, reviewsOf } from '../reviews/reviews'
 import { addToTimeline } from '../timeline/timeline'
 import { addAnswer, extend, sentProblem, sentProblemsOf, studentsIn, unlock } from './problems'
 import { blankDetail, choiceDetail, histogram, isCorrect } from './results'
@@ -48,13 +49,16 @@ export function answerRoutes(routes: Router): void {
   })
 
   routes.inLesson('GET', '/api/v3/lesson/problem/fetch-answer', ({ lesson, person, text }) => {
-    const { problem, answers } = sentProblem(lesson, text('problem_id'))
+    const { id, problem, answers } = sentProblem(lesson, text('problem_id'))
     const answer = answers.get(person.id)
     const solution = sharedRemark(lesson, text('problem_id')) && {
       answer: problem.answer,
       blanks: problem.blanks,
     }
     if (!answer) return solution ? { score: -1, isReview: false, ...solution } : null
+    const review = reviewsOf(lesson).get(id)
+    if (review)
+      return { result: answer.result, score: peerScore(review, answer), isReview: true, ...solution }
     const earned = isCorrect(problem, answer) ? (problem.score ?? 0) : 0
     const score = problem.problemType === ProblemType.ShortAnswer ? -1 : earned
     return { result: answer.result, score, isReview: false, ...solution }

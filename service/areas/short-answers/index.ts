@@ -3,9 +3,13 @@ import { sentProblemsOf } from '../problems/problems'
 import { addToTimeline } from '../timeline/timeline'
 import { shortAnswerRoutes } from './routes'
 import { answerAt, shareOf } from './short-answers'
+import { teamRoutes } from './team-routes'
 
 export const shortAnswers: Area = {
-  routes: shortAnswerRoutes,
+  routes(routes) {
+    shortAnswerRoutes(routes)
+    teamRoutes(routes)
+  },
   ops(ops) {
     ops.relayFrom('teacher', 'showsproblem')
 

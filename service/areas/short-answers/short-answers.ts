@@ -25,7 +25,8 @@ export const shareOf = (lesson: Lesson, problemId: Id, index: Id) =>
     .filter(entry => entry.type === 'share' && entry.cat === 'subjective')
     .find(({ pid, spid }) => sameId(pid, problemId) && sameId(spid, index))
 
-const resultOf = (answer: Answer) => answer.result as ShortAnswerResult
+export const resultIdOf = (sent: SentProblem, answer: Answer) => `${sent.id}-${answer.index}`
+export const resultOf = (answer: Answer) => answer.result as ShortAnswerResult
 const authorOf = ({ person: { name, avatar } }: Answer) => ({ name, avatar })
 const groupInfoOf = ({ id, name }: Group) => ({ groupId: id, groupName: name })
 
@@ -34,7 +35,12 @@ function teamAnswer(world: World, sent: SentProblem, answer: Answer): TeamAnswer
   const { index, team, person, submittedAt } = answer
   const memberList = (team?.members ?? [person.id]).map(id => ({ avatar: world.people.get(id)!.avatar }))
   return {
-    resultInfo: { index, result: resultOf(answer), resultId: `${sent.id}-${index}`, submitTime: submittedAt },
+    resultInfo: {
+      index,
+      result: resultOf(answer),
+      resultId: resultIdOf(sent, answer),
+      submitTime: submittedAt,
+    },
     teamInfo: { teamId: team?.id, teamName: team?.name ?? person.name, memberList },
     scoreInfo: { score: -1, totalScore: sent.problem.score ?? 0 },
   }
@@ -77,7 +83,7 @@ export const teamHistory = (sent: SentProblem, teamId: Id): TeamSubmission[] =>
     .filter(({ team }) => sameId(team?.id, teamId))
     .reverse()
     .map(answer => ({
-      id: `${sent.id}-${answer.index}`,
+      id: resultIdOf(sent, answer),
       user: authorOf(answer),
       result: resultOf(answer),
       submitTime: answer.submittedAt,

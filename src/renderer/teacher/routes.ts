@@ -86,9 +86,21 @@ const lessonPages = [
 /** The pages of the student's cards. `index` is the card's position in the timeline. */
 const studentPages = [
   lessonPage('/student/ppt/:index', 'ppt-page', () => import('./student/activities/slide/lesson-ppt.vue')),
-  lessonPage('/student/exercise/:index', 'exercise-page'),
-  lessonPage('/student/subjective/:index', 'subjective-page'),
-  lessonPage('/student/blank/:index', 'blank-page'),
+  lessonPage(
+    '/student/exercise/:index',
+    'exercise-page',
+    () => import('./student/activities/exercise/exercise-page.vue'),
+  ),
+  lessonPage(
+    '/student/subjective/:index',
+    'subjective-page',
+    () => import('./student/activities/subjective/subjective-page.vue'),
+  ),
+  lessonPage(
+    '/student/blank/:index',
+    'blank-page',
+    () => import('./student/activities/blank/blanks-page.vue'),
+  ),
   lessonPage(
     '/student/hongbao/:index',
     'hongbao',
@@ -115,8 +127,12 @@ const studentPages = [
     'stu-webview',
     () => import('./student/activities/webview/student-card-webview.vue'),
   ),
-  lessonPage('/student/evaluation/:index', 'mutual-evaluation'),
-  lessonPage('/student/quiz/:index', 'quiz'),
+  lessonPage(
+    '/student/evaluation/:index',
+    'mutual-evaluation',
+    () => import('./student/activities/evaluation/mutual-evaluation.vue'),
+  ),
+  lessonPage('/student/quiz/:index', 'quiz', () => import('./student/activities/quiz/quiz-page.vue')),
   lessonPage('/stusharingoptions', 'stusharingOptions'),
   lessonPage('/student/bind', 'bind-txmeet', () => import('./tencent-meeting/meeting-bind.vue')),
 ]

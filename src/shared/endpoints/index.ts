@@ -28,6 +28,7 @@ type Areas =
   | import('./problems').Endpoints
   | import('./red-packets').Endpoints
   | import('./reservations').Endpoints
+  | import('./reviews').Endpoints
   | import('./settings').Endpoints
   | import('./short-answers').Endpoints
   | import('./sign-in').Endpoints

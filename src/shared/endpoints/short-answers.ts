@@ -43,7 +43,35 @@ export type SingleAnswer =
   /** `extra` has the numbers of the next and the previous answer, where there is one. */
   | (Grouped & TeamAnswer & { extra: { nextIndex?: number | null; lastIndex?: number | null } })
 
+/** Where a student stands with a problem that was sent to a grouping. */
+export interface TeamStatus {
+  /** `teamId` is 0 or absent for a student without a team. */
+  teamInfo?: { teamId?: Id }
+  /** This student has answered; each may do so once. */
+  userAnswered: boolean
+  /** The service puts this student into a temporary team of one. */
+  user_force_temp_team: boolean
+  /** `lastAnswerUserId` is empty until somebody in the team has answered. */
+  lastResult?: {
+    result?: ShortAnswerResult
+    lastAnswerUserId?: Id
+    lastAnswerUserName?: string
+    submitTime?: number
+  }
+}
+
+export interface TeamDetail {
+  teamName: string
+  memberCount: number
+  memberList: { avatar: string; userName: string }[]
+}
+
 export interface Endpoints {
+  'GET /api/v3/lesson/problem/group/subjective/status': {
+    request: { problem_id: Id; group_id: Id }
+    reply: TeamStatus
+  }
+  'GET /api/v3/group/team/detail': { request: { team_id: Id }; reply: TeamDetail }
   /** Newest first. `last_index` is that of the last entry so far, or -1 for the first page. */
   'GET /api/v3/lesson/problem/subj-list': {
     request: { problem_id: Id; last_index: number; size: number }

@@ -130,6 +130,9 @@ export default {
   notallenter: 'Not all of the blanks had been filled. Are you sure to submit?',
   delpic: 'Are you sure to delete?',
   qztmzdxx: 'Please submit after clicking on the option in the question.',
+  submitfailed: 'Failed to submit (error code: {code})',
+  editanswer: 'Edit the answer',
+  forcetempteam: '* This question is assigned for groups. You answer it in a temporary group of your own.',
   extendmin: 'Extend {minutes} mins',
   extendsec: 'Extend {seconds} secs',
 

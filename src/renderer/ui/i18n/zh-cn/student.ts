@@ -129,6 +129,9 @@ export default {
   notallenter: '有空格未填写，确认提交吗？',
   delpic: '确定删除图片？',
   qztmzdxx: '请在题目中点击选项后提交答案',
+  submitfailed: '提交失败(错误码：{code})',
+  editanswer: '修改答案',
+  forcetempteam: '* 本题为小组作答，您将单独进入一个临时小组作答',
   extendmin: '题目续时 {minutes}分钟',
   extendsec: '题目续时 {seconds}秒',
 

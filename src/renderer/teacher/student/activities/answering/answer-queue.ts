@@ -1,0 +1,88 @@
+/** Answers that did not reach the service. They wait in local storage, so they survive a restart. */
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import type { AnswerRecord } from '@/shared/endpoints/problems'
+import { sameId, type Id } from '@/shared/records/id'
+
+export const AnswerCode = { accepted: 0, alreadyAnswered: 50028, failed: -1 } as const
+
+/** The answer path names neither lesson nor user, so each entry says whose it is. */
+export interface Owner {
+  lessonId: Id
+  userId: Id
+}
+
+type QueuedAnswer = AnswerRecord & Owner & { retry_times: number }
+
+const storageKey = 'answer_problem'
+/** Entries of lessons that were never entered again are dropped after a week. */
+const maxAge = 7 * 24 * 3_600_000
+
+/** Resolves to the reply's code, or to -1 if there was no reply. */
+export async function submit(record: AnswerRecord): Promise<number> {
+  const reply = await callService('POST', API.student.answer_problem, record)
+  if (reply.ok) return AnswerCode.accepted
+  if (reply.reason === 'refused' && reply.code) return reply.code
+  console.error('submit:', reply.message)
+  return AnswerCode.failed
+}
+
+function read(): QueuedAnswer[] {
+  try {
+    const entries = JSON.parse(localStorage.getItem(storageKey) ?? '[]') as QueuedAnswer[]
+    return entries.filter(({ dt }) => Date.now() - dt < maxAge)
+  } catch {
+    return []
+  }
+}
+
+function write(entries: QueuedAnswer[]): void {
+  try {
+    localStorage.setItem(storageKey, JSON.stringify(entries))
+  } catch (error) {
+    console.error('[saveAnswer] exception:%s', error)
+  }
+}
+
+/** One user's entries for one lesson. */
+export function answerQueue(owner: Owner) {
+  const isOwn = (entry: QueuedAnswer) =>
+    sameId(entry.lessonId, owner.lessonId) && sameId(entry.userId, owner.userId)
+  const isFor = (entry: QueuedAnswer, problemId: Id) => isOwn(entry) && sameId(entry.problemId, problemId)
+
+  const saveAnswer = (record: AnswerRecord) => write([...read(), { ...record, ...owner, retry_times: 1 }])
+
+  function drop(problemId: Id): void {
+    const entries = read()
+    const kept = entries.filter(entry => !isFor(entry, problemId))
+    if (kept.length < entries.length) write(kept)
+  }
+
+  /** The newest answer to each problem: it is the one that the student meant. */
+  function waiting(): AnswerRecord[] {
+    const own = read().filter(isOwn)
+    const newest = new Map(own.map(entry => [String(entry.problemId), entry]))
+    return [...newest.values()].map(({ problemId, problemType, dt, result }) => ({
+      problemId,
+      problemType,
+      dt,
+      result,
+    }))
+  }
+
+  /** Sends a waiting answer again, and returns the code. It stays unless the service now has an answer. */
+  async function resend(record: AnswerRecord): Promise<number> {
+    const code = await submit(record)
+    if (code === AnswerCode.accepted || code === AnswerCode.alreadyAnswered) {
+      drop(record.problemId)
+    } else {
+      const entries = read()
+      const entry = entries.findLast(other => isFor(other, record.problemId))
+      if (entry) entry.retry_times++
+      write(entries)
+    }
+    return code
+  }
+
+  return { saveAnswer, drop, waiting, resend }
+}

@@ -1,0 +1,127 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { AnswerRecord } from '@/shared/endpoints/problems'
+import { sameId, type Id } from '@/shared/records/id'
+import { CardType } from '@/shared/records/student'
+import { useStore } from '@/store'
+import { createEventHook, createInjectionState, useEventListener } from '@vueuse/core'
+import { useStudentLesson } from '../../student-lesson'
+import { AnswerCode, answerQueue, submit } from './answer-queue'
+
+const retryDelay = 5000
+
+function createLessonAnswers() {
+  const { t } = useI18n()
+  const toast = useToast()
+  const { after } = useTimers()
+  const { state, dispatch } = useStore()
+  const { problemMap } = useStudentLesson()
+  const { lessonId, onMessages, whileInLesson } = useLessonSession()
+
+  const drafts = new Map<string, unknown>()
+  const refusals = createEventHook<[problemId: Id]>()
+  /** Queued answers whose refusal the student was told of. */
+  const refused = new Set<Id>()
+  let isConnected = false
+  let isResending = false
+  let cancelRetry = () => {}
+
+  const queue = () => answerQueue({ lessonId: lessonId.value, userId: state.user?.id ?? '' })
+
+  function markAnswered(problemId: Id, result: AnswerRecord['result']): void {
+    const entry = problemMap.get(String(problemId))
+    if (entry) entry.problem.result = result
+    const card = state.student.cards.find(
+      one => one.type === CardType.PROBLEM && sameId(one.problemID, problemId),
+    )
+    if (card) dispatch('student/updateCard', { key: card.key, changes: { isComplete: true } })
+  }
+
+  /** The service has an answer already: from another device, or from a request whose reply was lost. */
+  async function showStoredAnswer(problemId: Id): Promise<void> {
+    const { data } = await whileInLesson(
+      callService('GET', API.student.get_problem_answer, { problem_id: problemId }),
+    )
+    if (data) markAnswered(problemId, data.result)
+  }
+
+  function tell(code: number): void {
+    if (code === AnswerCode.accepted) toast({ type: 'success', message: t('student.sendsuccess') })
+    else if (code === AnswerCode.alreadyAnswered)
+      toast({ type: 'error', message: t('student.alreadyanswered') })
+    else if (code === AnswerCode.failed)
+      toast({ type: 'error', message: t('student.neterrorpush'), duration: 3000 })
+    else toast({ type: 'error', message: t('student.submitfailed', { code }) })
+  }
+
+  /** Sends an answer and tells the student how it went. Resolves to the code. */
+  async function send(record: AnswerRecord): Promise<number> {
+    const own = queue() // an expired sign-in clears the user before the call returns
+    const code = await submit(record)
+    tell(code)
+    if (code === AnswerCode.failed) {
+      own.saveAnswer(record)
+      refused.delete(record.problemId)
+      retryLater()
+    } else if (code === AnswerCode.accepted) {
+      own.drop(record.problemId)
+      markAnswered(record.problemId, record.result)
+    }
+    return code
+  }
+
+  function retryLater(): void {
+    cancelRetry()
+    cancelRetry = after(retryDelay, () => void resendQueued())
+  }
+
+  async function resendQueued(): Promise<void> {
+    // Before the first hello, the window's token may still be another lesson's.
+    if (!isConnected) return
+    if (isResending) return retryLater()
+    isResending = true
+    const own = queue()
+    for (const record of own.waiting()) settle(record, await whileInLesson(own.resend(record)))
+    isResending = false
+  }
+
+  function settle({ problemId, result }: AnswerRecord, code: number): void {
+    if (code === AnswerCode.failed) return retryLater()
+    if (code === AnswerCode.alreadyAnswered) return void showStoredAnswer(problemId)
+    if (refused.has(problemId) && code !== AnswerCode.accepted) return
+    tell(code)
+    if (code === AnswerCode.accepted) return markAnswered(problemId, result)
+    refused.add(problemId)
+    void refusals.trigger(problemId)
+  }
+
+  onMessages({
+    hello() {
+      isConnected = true
+      void resendQueued()
+    },
+  })
+  useEventListener(window, 'online', () => void resendQueued())
+
+  return {
+    send,
+    /** A queued answer was sent again and refused, for instance because the time is over. */
+    onRefused: refusals.on,
+
+    /** What the student has entered for a problem. It outlives the problem's page and any reconnect. */
+    draftOf<Draft>(problemId: Id | undefined, create: () => Draft): Draft {
+      if (!drafts.has(String(problemId))) drafts.set(String(problemId), create())
+      return drafts.get(String(problemId)) as Draft
+    },
+  }
+}
+
+const [provide, inject] = createInjectionState(createLessonAnswers)
+
+/** For the student's lesson page: keeps unsent answers, and sends failed ones again when the network is back. */
+export const provideLessonAnswers = provide
+export const useLessonAnswers = () => inject()!

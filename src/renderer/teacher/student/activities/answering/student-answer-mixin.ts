@@ -1,0 +1,85 @@
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { AnswerRecord } from '@/shared/endpoints/problems'
+import { sameId } from '@/shared/records/id'
+import { CardType } from '@/shared/records/student'
+import { useStore } from '@/store'
+import { whenever } from '@vueuse/core'
+import { computed } from 'vue'
+import { useStudentLesson } from '../../student-lesson'
+import { useCard } from '../../use-card'
+import { AnswerCode } from './answer-queue'
+import { useLessonAnswers } from './lesson-answers'
+import { useAnswerClock } from './use-answer-clock'
+
+interface AnswerPage {
+  /** Recomputes the send button's state from the answer. */
+  canSubmitFn: () => void
+  /** The answer was not taken: the time is over, or the service refused it. */
+  onRefused: () => void
+}
+
+/** What the answering pages share: their card and problem, the clock, and sending. */
+export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
+  const { t } = useI18n()
+  const toast = useToast()
+  const { state } = useStore()
+  const { problemMap, startTiming } = useStudentLesson()
+  const answers = useLessonAnswers()
+  const { card: summary } = useCard(CardType.PROBLEM)
+  const { problemID, limit } = summary.value
+  const oProblem = computed(() => problemMap.get(String(problemID))?.problem)
+  const { clock, endTiming } = useAnswerClock(problemID, limit, canSubmitFn)
+  let msgid = 1
+
+  function askForTiming(): void {
+    if (problemID && oProblem.value && !clock.isComplete) startTiming({ problemID, msgid: msgid++ })
+  }
+
+  function complete(): void {
+    clock.isComplete = true
+    endTiming()
+  }
+
+  whenever(() => summary.value.isComplete, complete, { immediate: true })
+  whenever(() => Boolean(oProblem.value), askForTiming, { immediate: true })
+  whenever(() => state.lessonStatus, endTiming)
+  // The time may have been extended or ended while the socket was closed.
+  useLessonSession().onMessages({ hello: askForTiming })
+
+  answers.onRefused(id => {
+    if (!sameId(id, problemID) || summary.value.isComplete) return
+    clock.isComplete = false
+    onRefused()
+    askForTiming()
+  })
+
+  /** Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. */
+  async function submitAnswer(result: AnswerRecord['result']): Promise<void> {
+    const problemType = oProblem.value?.problemType
+    if (!problemID || !problemType) return onRefused()
+    if (clock.timeOver) {
+      toast({ type: 'warning', message: t('student.timeoutnosubmit'), duration: 3000 })
+      return onRefused()
+    }
+    const code = await answers.send({ problemId: problemID, problemType, dt: Date.now(), result })
+    if (code === AnswerCode.failed) complete()
+    else if (code === AnswerCode.alreadyAnswered) endTiming()
+    else if (code !== AnswerCode.accepted) onRefused()
+  }
+
+  return {
+    summary,
+    problemID,
+    oProblem,
+    clock,
+    submitAnswer,
+    /** The size of the content area, as the views take it. */
+    area: computed(() => ({
+      width: state.student.layoutSize.maxWidth,
+      height: state.student.layoutSize.maxHeight,
+    })),
+    useDraft: <Draft>(create: () => Draft) => answers.draftOf(problemID, create),
+  }
+}

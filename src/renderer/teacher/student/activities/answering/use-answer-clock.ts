@@ -1,0 +1,97 @@
+import { formatCountdown } from '@/renderer/common/common-utils'
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useI18n } from '@/renderer/ui/i18n'
+import type { IncomingMessage } from '@/shared/lesson-messages'
+import { sameId, type Id } from '@/shared/records/id'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
+import type { ClockState } from './clock-state'
+
+type Extension = IncomingMessage<'extendtime'>['problem']
+
+const warningSeconds = 10
+const noticeDuration = 3000
+
+/** The time left to answer one problem. `onMoreTime` runs when its limit is extended or lifted. */
+export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreTime: () => void) {
+  const { t } = useI18n()
+  const { after } = useTimers()
+  /** Seconds left at the last tick. */
+  const leaveTime = ref<number>()
+  /** Seconds added by the last extension. */
+  const extension = ref(0)
+  let timer: ReturnType<typeof setInterval> | undefined
+  let cancelNotice = () => {}
+
+  const clock: ClockState = reactive({
+    limit,
+    timeOver: false,
+    hasNewExtendTime: false,
+    isComplete: false,
+    warning: computed((): boolean => !clock.timeOver && (leaveTime.value ?? Infinity) <= warningSeconds),
+    sLeaveTime: computed((): string => {
+      if (clock.isComplete) return t('student.done')
+      if (clock.timeOver) return t('student.receivertimeout')
+      return leaveTime.value ? formatCountdown(leaveTime.value) : '--:--'
+    }),
+    sExtendTimeMsg: computed(() => {
+      const seconds = extension.value
+      if (seconds === -1) return t('student.notimelimit')
+      const minutes = Math.floor(seconds / 60)
+      return minutes > 0 ? t('student.extendmin', { minutes }) : t('student.extendsec', { seconds })
+    }),
+  })
+
+  const endTiming = () => clearInterval(timer)
+
+  function setTiming(seconds: number): void {
+    endTiming()
+    clock.timeOver = seconds <= 0
+    if (clock.timeOver) return
+    // By the wall clock, because ticks are skipped while the computer sleeps.
+    const deadline = Date.now() + seconds * 1000
+    timer = setInterval(() => {
+      leaveTime.value = Math.max(0, Math.round((deadline - Date.now()) / 1000))
+      if (leaveTime.value === 0) setTiming(0)
+    }, 1000)
+  }
+
+  function liftLimit(): void {
+    endTiming()
+    Object.assign(clock, { limit: -1, timeOver: false })
+    onMoreTime()
+  }
+
+  function setProblemStatus(status: { leaveTime: number; limit: number }): void {
+    if (status.limit === -1) return liftLimit()
+    if (status.limit === 0) return setTiming(0)
+    clock.limit = status.limit
+    setTiming(status.leaveTime)
+  }
+
+  function extendTime({ extend = 0, limit, now, dt }: Extension): void {
+    extension.value = extend
+    clock.hasNewExtendTime = true
+    cancelNotice()
+    cancelNotice = after(noticeDuration, () => (clock.hasNewExtendTime = false))
+    leaveTime.value = undefined
+    if (extend === -1 || limit === -1) return liftLimit()
+    setProblemStatus({ limit, leaveTime: limit - Math.floor((now - dt) / 1000) })
+    onMoreTime()
+  }
+
+  const closedProblem = () => setTiming(0)
+
+  const concerns = (id: Id) => sameId(id, problemID) && !clock.isComplete
+  const subscriptions = [
+    eventBus.on('exercise.setTiming', status => concerns(status.problemid) && setProblemStatus(status)),
+    eventBus.on('exercise.extendTime', ({ problem }) => concerns(problem.prob) && extendTime(problem)),
+    eventBus.on('exercise.closed', ({ problemid }) => concerns(problemid) && closedProblem()),
+  ]
+  onScopeDispose(() => {
+    endTiming()
+    for (const unsubscribe of subscriptions) unsubscribe()
+  })
+
+  return { clock, endTiming }
+}

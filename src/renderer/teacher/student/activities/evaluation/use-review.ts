@@ -1,0 +1,88 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { ReviewDetail } from '@/shared/endpoints/reviews'
+import { CardType } from '@/shared/records/student'
+import { computed, ref, watch } from 'vue'
+import { useCard } from '../../use-card'
+import { correctedScore } from './review-score'
+
+/** The answer that the student is given to grade, and the grade. */
+export function useReview() {
+  const { t } = useI18n()
+  const toast = useToast()
+  const confirm = useOwnConfirm()
+  const { card, updateCard } = useCard(CardType.REVIEW)
+
+  const detail = ref<ReviewDetail>()
+  const entry = computed(() => detail.value?.problemResultList?.[0])
+  const isGraded = computed(() => (entry.value?.reviewScore ?? -1) !== -1)
+  /** In points. */
+  const fullScore = computed(() => (card.value.score ?? 0) / 100)
+  /** The field's text. */
+  const score = ref('')
+  const canSend = ref(false)
+  const isEdit = ref(false)
+
+  watch(
+    score,
+    text => {
+      canSend.value = text !== ''
+      if (Number(text) > fullScore.value) score.value = String(fullScore.value)
+    },
+    { flush: 'sync' },
+  )
+
+  async function getGroupReview(): Promise<void> {
+    if (!card.value.prob) return
+    const reply = await callService('POST', API.student.get_problem_review_detail, {
+      problemId: card.value.prob,
+    })
+    if (!reply.ok) return console.error('[getGroupReview] exception:%s', reply.message)
+    detail.value = reply.data
+    const held = entry.value?.reviewScore ?? -1
+    score.value = held > 0 ? String(held / 100) : ''
+  }
+
+  async function submitReview(): Promise<void> {
+    if (!canSend.value || !detail.value || !entry.value) return
+    // A pasted score has had no key release to correct it.
+    score.value = correctedScore(score.value, fullScore.value)
+    canSend.value = false
+    const reviewScore = Math.round(Number(score.value) * 100)
+    const reply = await callService('POST', API.student.submit_review_score, {
+      reviewId: card.value.reviewid,
+      problemId: detail.value.problemId,
+      problemResultId: entry.value.problemResultId,
+      reviewScore,
+    })
+    if (!reply.ok) {
+      console.error('[submitReview] exception:%s', reply.message)
+      if (reply.reason !== 'refused') canSend.value = true
+      return
+    }
+    entry.value.reviewScore = reviewScore
+    isEdit.value = false
+    updateCard({ isComplete: true })
+    toast({ type: 'success', message: t('student.sendsuccess') })
+  }
+
+  function handlesubmit(): void {
+    if (!canSend.value) return
+    if (!isGraded.value) return void submitReview()
+    confirm({
+      data: {
+        title: t('student.gradedalready'),
+        message: t('student.gradedoverwrite'),
+        showCancel: true,
+        confirmText: t('student.submit'),
+        cancelText: t('common.cancel'),
+      },
+      confirm: () => void submitReview(),
+    })
+  }
+
+  return { card, detail, entry, isGraded, fullScore, score, isEdit, getGroupReview, handlesubmit }
+}

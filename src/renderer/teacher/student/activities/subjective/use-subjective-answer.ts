@@ -1,0 +1,160 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { Roles } from '@/shared/constants'
+import type { ShortAnswerResult } from '@/shared/endpoints/problems'
+import { useStore } from '@/store'
+import { whenever } from '@vueuse/core'
+import { computed, ref } from 'vue'
+import { studentAnswerMixin } from '../answering/student-answer-mixin'
+import { isUploading, SendStatus } from '../picture/use-picture-upload'
+import { createSubjectiveDraft, maxLength } from './subjective-draft'
+import { useTeamAnswer } from './use-team-answer'
+
+/** The state of the subjective problem's page: the draft, the team, sending, and the answer that was sent. */
+export function useSubjectiveAnswer() {
+  const { t } = useI18n()
+  const { state } = useStore()
+  const confirm = useOwnConfirm()
+  const { summary, problemID, oProblem, clock, area, submitAnswer, useDraft } = studentAnswerMixin({
+    canSubmitFn,
+    onRefused: () => setSendStatus(SendStatus.empty),
+  })
+  const { groupid } = summary.value
+  const group = problemID && groupid ? useTeamAnswer(problemID, groupid) : undefined
+  const isGuestStudent = computed(() => state.role === Roles.AUDITORS)
+  /** The student has reopened the team's answer. */
+  const isEdit = ref(false)
+  /** In hundredths; below 0 while the answer is not scored. */
+  const getScore = ref(-1)
+  const isReview = ref(false)
+  let isChecking = false
+
+  const draft = useDraft(() => {
+    const created = createSubjectiveDraft(problemID)
+    if (!state.student.observerMode) created.restore()
+    return created
+  })
+
+  /** The submitted answer, while it shows in place of the input. */
+  const result = computed(() => {
+    const own = summary.value.isComplete
+      ? (oProblem.value?.result as ShortAnswerResult | undefined)
+      : undefined
+    const ofTeam = group?.lastSubmitInfo.value?.result
+    // Until the service has told the team's new state, its last answer is older than the student's own.
+    if (summary.value.isComplete) return group?.hasAnswered.value ? (ofTeam ?? own) : own
+    return isEdit.value ? undefined : ofTeam
+  })
+  const ispreview = computed(() => Boolean(summary.value.isComplete || result.value))
+
+  const text = computed({
+    get: () => draft.text,
+    set(typed) {
+      draft.text = typed.slice(0, maxLength)
+      if (draft.sendStatus === SendStatus.closed) return
+      draft.cacheResult()
+      canSubmitFn()
+    },
+  })
+
+  function setSendStatus(status: SendStatus): void {
+    draft.sendStatus = state.lessonStatus ? SendStatus.closed : status
+  }
+
+  function canSubmitFn(): void {
+    if (clock.isComplete || draft.sendStatus === SendStatus.sending) return
+    setSendStatus(draft.text || draft.imageURL ? SendStatus.ready : SendStatus.empty)
+  }
+
+  async function getScoreFn(): Promise<void> {
+    getScore.value = oProblem.value?.getScore || -1
+    if (oProblem.value?.getScore || !problemID) return
+    const query = { problem_id: problemID, lesson_id: state.lesson?.lessonId }
+    const { data } = await callService('GET', API.student.get_problem_answer, query)
+    if (!data) return
+    getScore.value = data.score
+    isReview.value = data.isReview
+  }
+
+  /** Reopens the team's answer. A draft of the student's own goes first, or it could never be reached again. */
+  function handleedit(): void {
+    if (result.value && !draft.text && !draft.hasImage) {
+      draft.fill(result.value)
+      draft.isBorrowed = true
+    }
+    isEdit.value = true
+    canSubmitFn()
+  }
+
+  const canSend = computed(
+    () => draft.sendStatus === SendStatus.ready && !isUploading(draft) && !(group && isGuestStudent.value),
+  )
+
+  async function sendSubjective(): Promise<void> {
+    if (!canSend.value) return
+    setSendStatus(SendStatus.sending)
+    await submitAnswer({
+      content: draft.text.trim(),
+      pics: [{ pic: draft.imageURL, thumb: draft.imageThumbURL }],
+    })
+  }
+
+  function askFirst(title: string, message: string, confirmText: string): void {
+    confirm({
+      data: { title, message, confirmText, showCancel: true, cancelText: t('common.cancel') },
+      confirm: () => void sendSubjective(),
+    })
+  }
+
+  async function handleSend(): Promise<void> {
+    if (!canSend.value || isChecking) return
+    if (!group) return sendSubjective()
+    if (group.noTeam.value || group.forceTempTeam.value) {
+      return askFirst(t('student.noteam'), t('student.tempteamtip'), t('common.confirm'))
+    }
+    isChecking = true
+    const status = await group.getTeamResult()
+    isChecking = false
+    if (status?.lastResult?.lastAnswerUserId) {
+      askFirst(t('student.teamhasanswer'), t('student.teamanswercover'), t('student.submit'))
+    } else if (status) await sendSubjective()
+  }
+
+  if (draft.isBorrowed && !isUploading(draft)) draft.fill({})
+  setSendStatus(summary.value.isComplete ? SendStatus.closed : SendStatus.empty)
+  canSubmitFn()
+  void group?.getTeamInfo()
+  if (summary.value.isComplete) void getScoreFn()
+
+  whenever(
+    () => summary.value.isComplete,
+    () => {
+      setSendStatus(SendStatus.sent)
+      void group?.getTeamInfo()
+    },
+  )
+  whenever(
+    () => state.lessonStatus,
+    () => setSendStatus(SendStatus.closed),
+  )
+
+  return {
+    summary,
+    clock,
+    area,
+    draft,
+    text,
+    group,
+    isGuestStudent,
+    result,
+    ispreview,
+    getScore,
+    isReview,
+    totalScore: computed(() => oProblem.value?.score ?? 0),
+    canSend,
+    handleedit,
+    handleSend,
+  }
+}
