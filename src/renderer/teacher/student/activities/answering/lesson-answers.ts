@@ -46,7 +46,7 @@ function createLessonAnswers() {
     const { data } = await whileInLesson(
       callService('GET', API.student.get_problem_answer, { problem_id: problemId }),
     )
-    if (data) markAnswered(problemId, data.result)
+    if (data?.result) markAnswered(problemId, data.result)
   }
 
   function tell(code: number): void {

@@ -1,0 +1,61 @@
+// @vitest-environment jsdom
+import { eventBus } from '@/renderer/common/event-bus'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { ClockState } from './clock-state'
+import { useAnswerClock } from './use-answer-clock'
+
+let clock: ClockState
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  const scope = effectScope()
+  clock = scope.run(() => useAnswerClock('7', 60, () => {}))!.clock
+  return () => {
+    scope.stop()
+    vi.useRealTimers()
+  }
+})
+
+const report = (leaveTime: number, limit: number, problemid = '7') =>
+  eventBus.emit('exercise.setTiming', { problemid, leaveTime, limit })
+const extend = (seconds: number, limit: number, prob = '7') =>
+  eventBus.emit('exercise.extendTime', { problem: { prob, extend: seconds, limit, now: 0, dt: 0 } })
+
+it('counts down from the rest, warns for ten seconds and runs out', () => {
+  report(30, 60)
+  vi.advanceTimersByTime(1000)
+  expect(clock).toMatchObject({ sLeaveTime: '00:29', warning: false })
+  vi.advanceTimersByTime(19_000)
+  expect(clock).toMatchObject({ sLeaveTime: '00:10', warning: true })
+  vi.advanceTimersByTime(10_000)
+  expect(clock).toMatchObject({ sLeaveTime: '作答时间结束', warning: false, timeOver: true })
+})
+
+it("ignores another problem's messages, and all once the answer is in", () => {
+  report(0, 0, '8')
+  extend(30, 90, '8')
+  eventBus.emit('exercise.closed', { problemid: '8' })
+  clock.isComplete = true
+  report(0, 0)
+  expect(clock).toMatchObject({ limit: 60, timeOver: false, hasNewExtendTime: false })
+})
+
+it.for([
+  { seconds: 90, notice: '题目续时 1分钟', after: { limit: 90, sLeaveTime: '01:27' } },
+  { seconds: 30, notice: '题目续时 30秒', after: { limit: 30, sLeaveTime: '00:27' } },
+  { seconds: -1, notice: '题目不限时', after: { limit: -1 } },
+])('reopens a closed problem that is extended by $seconds', ({ seconds, notice, after }) => {
+  eventBus.emit('exercise.closed', { problemid: 7 })
+  expect(clock.timeOver).toBe(true)
+  extend(seconds, seconds)
+  expect(clock).toMatchObject({ hasNewExtendTime: true, sExtendTimeMsg: notice, timeOver: false })
+  vi.advanceTimersByTime(3000)
+  expect(clock).toMatchObject({ hasNewExtendTime: false, ...after })
+})
+
+it.for([30, -1])('learns of an extension that it missed from the next report (limit %i)', limit => {
+  report(-5, 60)
+  report(limit, limit)
+  expect(clock).toMatchObject({ limit, timeOver: false })
+})
