@@ -94,6 +94,7 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
 it('opens the settings, whose changes reach the add-in', async ({ signedIn: client, rig }) => {
   const addin = await rig.addin(client)
   await addin.until(state => state.linked)
+  await expect.poll(async () => (await client.state())['user']).toBeTruthy()
   await addin.send({ op: 'prepassistantpermission' })
   await addin.press('settings')
   const settings = await client.window('#/regular-set')

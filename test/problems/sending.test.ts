@@ -3,6 +3,7 @@ import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { sendProblem } from '../support/problems'
+import { useRealFocus } from '../support/real-focus'
 
 const bodies = async (client: ClientUnderTest, name: string) =>
   (await client.requests(`/api/v3/lesson/problem/${name}`)).map(({ body }) => body)
@@ -89,9 +90,15 @@ it("sends by keys right after a mouse send, from a button on the slide's own pix
     await screen.press(key)
     await active.getByText(thenActive).first().waitFor()
   }
+  async function openMenu(thenActive: string): Promise<void> {
+    await page.waitForFunction(() => !document.hasFocus())
+    await press('Ctrl+Shift+Alt+F9', thenActive)
+    await page.waitForFunction(() => document.hasFocus())
+  }
 
   await addin.goTo(slideNumbers.shortAnswer)
-  await press('Ctrl+Shift+Alt+F9', '发送题目')
+  await useRealFocus(page)
+  await openMenu('发送题目')
   await press('Enter', '选择时间')
   await press('Up', '切换作答方式')
   await screen.press('Enter')
@@ -112,7 +119,7 @@ it("sends by keys right after a mouse send, from a button on the slide's own pix
 
   await page.locator('.lesson-unlockproblem').waitFor({ state: 'detached' })
   await rig.school.fail('/api/v3/lesson/problem/delay', { code: 500 })
-  await press('Ctrl+Shift+Alt+F9', '作答情况')
+  await openMenu('作答情况')
   await press('Down', '延长答题时间')
   await press('Enter', '选择时间')
   await press('Down', '不限时')

@@ -114,7 +114,8 @@ it('switches danmu only on the echo', async ({ inLesson }) => {
   await useTile(inLesson, '课堂互动', '弹幕')
   await page.evaluate(`{ const { send } = WebSocket.prototype
     WebSocket.prototype.send = function (message) {
-      if (message.includes('turnondanmu')) window.release = () => send.call(this, message)
+      const isHeld = this.url.endsWith('/wsapp/') && message.includes('turnondanmu')
+      if (isHeld) window.release = () => send.call(this, message)
       else send.call(this, message)
     } }`)
   await page.getByRole('switch', { name: '弹幕已关闭' }).click()

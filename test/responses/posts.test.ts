@@ -135,13 +135,17 @@ it('leaves no listener or interval behind when its pages are opened and left', a
         await page.locator('.screen-page').waitFor({ state: 'detached' })
       }
     }
-    await devtools.send('HeapProfiler.collectGarbage')
-    const { jsEventListeners } = await devtools.send('Memory.getDOMCounters')
-    return { listeners: jsEventListeners, intervals: await page.evaluate<number>('intervals.size') }
   }
-  const first = await visit(10)
-  const later = await visit(10)
-  expect(later.intervals).toBe(first.intervals)
-  // A request in flight holds a few listeners; a leak would add at least one for each visit.
-  expect(later.listeners - first.listeners).toBeLessThan(15)
+  async function listeners(): Promise<number> {
+    await devtools.send('HeapProfiler.collectGarbage')
+    return (await devtools.send('Memory.getDOMCounters')).jsEventListeners
+  }
+  const intervals = () => page.evaluate<number>('intervals.size')
+
+  await visit(2)
+  const first = { listeners: await listeners(), intervals: await intervals() }
+  await visit(10)
+  expect(await intervals()).toBe(first.intervals)
+  // A request holds listeners until it is answered; a leak would add at least one for each visit.
+  await expect.poll(listeners).toBeLessThan(first.listeners + 10)
 })

@@ -111,9 +111,8 @@ onX11(
     }
 
     await call(client, 'setAlwaysOnTop', false)
-    await wait(1000)
-    await person.click(700, 150)
-    await expect.poll(barAndCorner).toEqual([green, green])
+    // The shell lowers a window with a delay.
+    await expect.poll(() => person.click(700, 150).then(barAndCorner)).toEqual([green, green])
   },
 )
 

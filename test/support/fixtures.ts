@@ -1,4 +1,4 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { RunningService } from '../../scripts/launch'
@@ -74,6 +74,9 @@ async function saveEvidence(rig: Rig, journey: string): Promise<void> {
     rig.school.log().then(log => writeFile(join(folder, 'service.json'), JSON.stringify(log, null, 1))),
     ...rig.clients.flatMap((client, n) => [
       writeFile(join(folder, `client-${n}.log`), client.output.join('\n')),
+      client.invoke<string>('get-log-path').then(logs => {
+        return copyFile(join(logs, 'renderer.log'), join(folder, `client-${n}-pages.log`))
+      }),
       client.page.screenshot({ path: join(folder, `client-${n}.png`), timeout: 5000 }),
     ]),
   ])

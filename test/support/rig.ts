@@ -57,7 +57,12 @@ export class Rig {
   async client({ language, ...options }: ClientOptions = {}): Promise<ClientUnderTest> {
     const client = new ClientUnderTest(this.service, options.profile ?? (await this.folder()), {
       ...options,
-      args: [language === 'en' ? '--lang=en-US' : '--lang=zh-CN', ...(options.args ?? [])],
+      args: [
+        language === 'en' ? '--lang=en-US' : '--lang=zh-CN',
+        // Chromium ignores navigations after 200 in ten seconds, which a journey can reach.
+        '--disable-ipc-flooding-protection',
+        ...(options.args ?? []),
+      ],
       env: { ...this.env, ...options.env },
     })
     await client.start()

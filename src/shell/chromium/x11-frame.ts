@@ -25,6 +25,7 @@ export class X11Frame implements WindowFrame {
   private minimized = false
   private minimizing = false
   private focused = false
+  private clickThrough = false
   private aboveFullScreen = false
   private lowering?: NodeJS.Timeout
   /** Mapped past the window manager, which would keep a focused full-screen window above this one. */
@@ -199,6 +200,7 @@ export class X11Frame implements WindowFrame {
   }
 
   setClickThrough(on: boolean): void {
+    this.clickThrough = on
     this.whenReady(() => {
       const input = 2
       if (on) this.desktop.shape.Rectangles(0, input, this.wid, 0, 0, [])
@@ -272,6 +274,10 @@ export class X11Frame implements WindowFrame {
         return this.listener.onFocus(this.focused)
       case 'ReparentNotify':
         if (event.parent === this.desktop.root && !this.mapped) this.onReleased()
+        return
+      case 'MapNotify':
+        // The window manager gives its frame an input shape only if that is set while it manages the window.
+        if (this.managed && this.clickThrough) this.setClickThrough(true)
         return
       case 'ClientMessage':
         if (event.message_type === atoms.WM_PROTOCOLS) return this.listener.onCloseRequest()

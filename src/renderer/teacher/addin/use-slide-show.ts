@@ -6,7 +6,7 @@ import { handleSetIgnoreMouse, handleSetNotIgnoreMouse } from '@/renderer/featur
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { getPresentation } from '@/renderer/features/slides/presentation-calls'
 import type { FromAddin } from '@/shared/addin-messages'
-import { AddinActionName, AddinStatusMap, LessonAllStatus } from '@/shared/constants'
+import { AddinActionName, AddinStatusMap, LessonAllStatus, sceneStatusMap } from '@/shared/constants'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Slide } from '@/shared/records/presentation'
@@ -58,7 +58,8 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     cancelSettling()
     // The presentation program raises its own window while the show starts.
     cancelSettling = after(1000, () => {
-      activate()
+      // A menu or page that was opened meanwhile keeps the keyboard.
+      if (state.scene === sceneStatusMap.ADDINSCREENING) activate()
       dispatch('setLessonStatus', LessonAllStatus.lessoning)
       bridge.send('set-always-top', { alwaysOnTop: true })
     })
