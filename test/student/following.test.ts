@@ -141,6 +141,19 @@ it('shows the history although the statuses can’t be read', async ({ rig, scho
   expect(await typesOf(await rig.asStudent())).toEqual([1, 1, CardType.QUIZ, CardType.SLIDE])
 })
 
+it('tells an auditor once a day, who joins by code, what auditing means', async ({ rig }) => {
+  const client = await rig.signedIn({ as: '李沐阳' })
+  const { page } = client
+  await page.getByRole('button', { name: '加入班级' }).first().click()
+  await page.locator('.join-class input').fill('WL3C4')
+  await page.keyboard.press('Enter')
+  await page.locator('.auditor-tips button').click()
+
+  await page.reload()
+  await waitForTimeline(client)
+  expect(await page.locator('.auditor-tips').count()).toBe(0)
+})
+
 it('hands the lesson to an observing colleague and back, with never two presenters', async ({
   inLesson: owner,
   rig,

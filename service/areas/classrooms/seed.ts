@@ -9,6 +9,7 @@ import { addClassroom, addCourse, type Classroom, type Course, type Group } from
 interface Members {
   collaborators?: Person[]
   students?: Person[]
+  auditors?: Person[]
 }
 
 const calculusOutline = {
@@ -51,7 +52,8 @@ function seedPhysics(world: World, students: Person[]): void {
   const collaborators = [personNamed(world, '赵敏')]
   const physics = course(world, '陈志远', '大学物理')
   classroom(world, physics, '物理实验班', 'DXWL01', { collaborators, students: students.slice(0, 45) })
-  classroom(world, physics, '夜校班', 'DXWL02', { students: students.slice(40, 64) })
+  const auditors = [personNamed(world, '李沐阳')]
+  classroom(world, physics, '夜校班', 'DXWL02', { students: students.slice(40, 64), auditors })
   classroom(world, physics, '夜校班（克隆）', 'DXWL03', { students: students.slice(60), clone: true })
   classroom(world, physics, '重修班', 'DXWL04', { collaborators, students: students.slice(0, 12) })
 }
@@ -97,11 +99,12 @@ function classroom(
   parent: Course,
   name: string,
   inviteCode: string,
-  { collaborators = [], students = [], ...rest }: Members & Partial<Classroom> = {},
+  { collaborators = [], students = [], auditors = [], ...rest }: Members & Partial<Classroom> = {},
 ): void {
   const members = new Map<number, Roles>([[parent.ownerId, Roles.TEACHER]])
   for (const { id } of collaborators) members.set(id, Roles.COLLABORATOR)
   for (const { id } of students) members.set(id, Roles.STUDENT)
+  for (const { id } of auditors) members.set(id, Roles.AUDITORS)
   const added = addClassroom(world, parent, name, members, { inviteCode, ...rest })
   added.groups = groupsOf(world, added)
 }

@@ -31,7 +31,6 @@ interface Card {
   time?: number
   /** The message it was built from. */
   event?: TimelineEntry
-  status?: string
   /** The student has finished it. */
   isComplete?: boolean
 }
@@ -70,7 +69,6 @@ export interface ProblemCard extends Card, Picture {
   presentationid: Id
   limit: number
   problemType?: ProblemType
-  caption?: string
   problemID?: Id
   options?: SlideProblem['bullets'] | SlideProblem['options']
   submit?: Box
@@ -99,7 +97,6 @@ export interface RedPacketCard extends Card {
   total: number
   /** How many have won. */
   length: number
-  caption?: string
 }
 
 export interface PostCard extends Card {
@@ -164,7 +161,6 @@ export interface AnalysisCard extends Card {
   problemID?: Id
   pageIndex?: number
   pageURL?: string
-  caption?: string
 }
 
 /** A card of the timeline that a student follows a lesson by. */

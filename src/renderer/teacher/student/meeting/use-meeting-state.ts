@@ -51,6 +51,15 @@ export function useMeetingState(): void {
     else dispatch('setSpeakers', role === 'teacher' ? [speaker, ...speakers] : [...speakers, speaker])
   }
 
+  function changeMeetingStatus({ uid, type, value }: IncomingMessage<'changedevice'>): void {
+      const place = state.speakers.findIndex(
+        ({ id, identityId }) => sameId(id, uid) || sameId(identityId, uid),
+      )
+      const speaker = state.speakers[place]
+      if (!speaker || speaker[type] === value) return
+      dispatch('setSpeakers', state.speakers.with(place, { ...speaker, [type]: value }))
+    }
+
   /** `bandevice` 1 and 2 bind everybody, 3 and 4 spare observers; 2 and 4 also ban the camera. */
   function handleChangeMeetingState({ type, value }: IncomingMessage<'bandevice'>): void {
     const bindsMe = (ban: number) =>
@@ -87,14 +96,7 @@ export function useMeetingState(): void {
         state.speakers.filter(({ id }) => !sameId(id, uid)),
       )
     },
-    changedevice({ uid, type, value }) {
-      const place = state.speakers.findIndex(
-        ({ id, identityId }) => sameId(id, uid) || sameId(identityId, uid),
-      )
-      const speaker = state.speakers[place]
-      if (!speaker || speaker[type] === value) return
-      dispatch('setSpeakers', state.speakers.with(place, { ...speaker, [type]: value }))
-    },
+    changedevice: changeMeetingStatus,
     controldevice({ uid, type, value }) {
       if (!type || value === undefined || (uid !== undefined && !isMe(uid))) return
       change({ [type]: value, forceMute: true })

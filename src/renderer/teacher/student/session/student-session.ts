@@ -36,7 +36,8 @@ export function provideStudentSession(lessonId: string) {
   useLessonState(host.socket)
   useTakeOver()
 
-  const { closeLesson, leaveEndedLesson } = useLeaving(host)
-  const { isLoading } = useLessonStart(host, leaveEndedLesson)
+  const isLoading = ref(true)
+  const { closeLesson, leaveEndedLesson } = useLeaving(host, isLoading)
+  useLessonStart(host, isLoading, leaveEndedLesson)
   return { ...host, isLoading, functionTips, closeLesson }
 }

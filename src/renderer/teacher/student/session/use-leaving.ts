@@ -7,6 +7,7 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { InteractiveStatus } from '@/shared/constants'
 import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import { useStore } from '@/store'
+import type { Ref } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { settopwnd } from '../../common/addin/messages'
 import { useAddinMessages } from '../../common/addin/use-addin-messages'
@@ -16,7 +17,7 @@ import { useExpiredLogin } from '../../common/use-expired-login'
 import { useLessonLink } from '../../common/use-lesson-link'
 
 /** The ways out of the student's lesson page, other than a take-over. */
-export function useLeaving(host: LessonHost) {
+export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const router = useRouter()
@@ -69,7 +70,7 @@ export function useLeaving(host: LessonHost) {
   }
   useLessonLink({
     // Not before the lesson's own check-in, whose token the link's check-in would replace.
-    isReady: () => Boolean(host.readyLesson.value),
+    isReady: () => !isLoading.value,
     lessonId: () => host.lessonId.value,
     enter,
     signIn: () => void handleLogout(),

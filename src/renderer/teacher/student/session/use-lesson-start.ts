@@ -9,14 +9,14 @@ import { Roles, teaches } from '@/shared/constants'
 import { isOldLesson } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { ref } from 'vue'
+import type { Ref } from 'vue'
 import { useRoute } from 'vue-router'
 
 const lessonEnded = 50004
 const needsDynamicCode = 50070
 
 /** Checks in, reads the lesson, opens the socket and says hello on every connect. */
-export function useLessonStart(host: LessonHost, goHome: () => void) {
+export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome: () => void): void {
   const { lessonId, socket, whileInLesson } = host
   const { state, dispatch } = useStore()
   const { t } = useI18n()
@@ -26,7 +26,6 @@ export function useLessonStart(host: LessonHost, goHome: () => void) {
   const source = Number(query['source']) || 0
   // After a reload under a card's route, only the store knows.
   const clone = Boolean(query['id'] ? query['clone'] : state.lesson?.clone)
-  const isLoading = ref(true)
 
   function refuse(message: string): void {
     isLoading.value = false
@@ -98,5 +97,4 @@ export function useLessonStart(host: LessonHost, goHome: () => void) {
 
   after(5000, () => (isLoading.value = false))
   if (lessonId.value) void initLesson()
-  return { isLoading }
 }

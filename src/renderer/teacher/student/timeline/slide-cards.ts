@@ -6,6 +6,7 @@ import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
 import type { StudentLesson } from '../student-lesson'
 import type { CardList, Origin } from './card-list'
+import { signatureOf } from './read-entry'
 
 /** The `cover` of a slide whose picture could not be made, and the message that is shown instead. */
 const failedCovers = new Map([
@@ -44,6 +45,9 @@ export function slideCards(
   /** The one card that hides its slide, because the teacher has not shown all of it yet. */
   let masked: SlideCard | undefined
 
+  /** The slide that the teacher has turned to before its picture was uploaded. */
+  let awaited: TimelineEntry<'slide'> | undefined
+
   function hideAnimationMask(): void {
     if (masked?.animation === 1) list.update(masked, { animation: 0 })
     masked = undefined
@@ -55,10 +59,13 @@ export function slideCards(
     !prob ||
     slides.some(({ problem }) => sameId(problem?.problemId, prob))
 
-  function addPPT(event: TimelineEntry<'slide'>, origin: Origin): void {
+  function addPPT(event: TimelineEntry<'slide'>, from: Origin): void {
     const { sid, si, pres, dt, step, total } = event
+    // The replay that brings its picture announces it, or the student would stay behind.
+    const origin = awaited && signatureOf(awaited) === signatureOf(event) ? 'live' : from
     const presentation = presentationMap.get(String(pres))
     const slide = getSlideData(presentation?.slides, si, sid)
+    if (origin === 'live') awaited = slide?.cover ? undefined : event
     if (!slide?.cover || slide.problem) return
     const subject = `${pres}:${slide.id ?? si}`
     const earlier = list.cardsOf(CardType.SLIDE, subject)
@@ -147,6 +154,7 @@ export function slideCards(
       })
     }
     if (origin !== 'live') return
+    awaited = undefined
     list.showing.value = card
     dispatch('student/setCannotbeclosedMsg', card)
   }

@@ -89,13 +89,15 @@ it('shows a cleared board empty, also after an autosave', () => {
   expect(lesson.boardMap.get('8')).toMatchObject({ url: undefined, lines: [] })
 })
 
-it('adds no card for a problem’s slide, reports a failed one, and adds a late picture with the replay', () => {
-  const history = [slide(3), slide(4), slide(5)]
+it('adds no card for a problem’s slide, reports a failed one, and announces a late picture with the replay', () => {
+  const history = [slide(3), slide(5), slide(4)]
   push(...history)
   expect(student.cards).toMatchObject([{ type: 1, event: { code: 'SLIDE_UPLOAD_FAILED' } }])
   slides[3]!.cover = 'four.png'
   timeline.setTimeline(history, true)
+  timeline.setTimeline(history, true)
   expect(student.cards).toMatchObject([{ type: 1 }, { src: 'four.png' }])
+  expect(student.cannotbeclosedMsg).toBe(student.cards[1])
 })
 
 it.for([
