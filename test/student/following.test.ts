@@ -51,6 +51,8 @@ it('gives a late student the history, follows the teacher, and leads back from a
   await expect.poll(client.route).toContain('/student/exercise/6')
   await timeline.getByText('未完成').waitFor()
 
+  await page.keyboard.press('PageDown')
+  await expect.poll(client.route).toContain('/student/ppt/5')
   await phone.post('/api/v3/lesson/end')
   await timeline.getByText('下课啦！').waitFor()
   await client.button('关闭', page.locator('.student-index > :first-child')).click()
@@ -70,7 +72,7 @@ it('keeps its cards and its open page over cuts, a repeated timeline and a remov
   await expect.poll(() => stateInPage(client, 'student.currSlide')).toMatchObject({ index: 3 })
   await sendProblem(4)
   await expect.poll(client.route).toContain('/student/exercise/4')
-  const openPage = await page.locator('.content-area .question, .content-area .nonsupport').first().elementHandle()
+  const openPage = await page.locator('.mag-box + *').elementHandle()
 
   await school.push(lessonId, { op: 'cancelgroup', groupid: 77 })
   await expect.poll(client.route).toContain('/student/exercise/3')
@@ -91,7 +93,11 @@ it('keeps its cards and its open page over cuts, a repeated timeline and a remov
   presenter.send({ op: 'fetchtimeline', msgid: 1 })
   const { timeline } = await presenter.next('fetchtimeline')
   await school.push(lessonId, { op: 'showpresentation', presentation, timeline })
-  await school.push(lessonId, { op: 'quizfinished', quizid: 1, event: { type: 'event', title: '<b>收卷</b>' } })
+  await school.push(lessonId, {
+    op: 'quizfinished',
+    quizid: 1,
+    event: { type: 'event', title: '<b>收卷</b>' },
+  })
   await page.locator('.mag-box').getByText('<b>收卷</b>').waitFor()
 
   expect(await pagesOf(client)).toEqual([1, 4, 2, 1, 3])
@@ -100,7 +106,10 @@ it('keeps its cards and its open page over cuts, a repeated timeline and a remov
   expect(await openPage!.evaluate(element => element.isConnected)).toBe(true)
 })
 
-it('moves to another lesson by a link only after asking, and takes nothing along', async ({ rig, school }) => {
+it('moves to another lesson by a link only after asking, and takes nothing along', async ({
+  rig,
+  school,
+}) => {
   const first = await presentAsTeacher(school, slides)
   first.show(1)
   await first.line.next('slidenav')
@@ -108,7 +117,8 @@ it('moves to another lesson by a link only after asking, and takes nothing along
   const { page, lessonId } = client
   const other = await school.lesson('GS8E6')
   const link = `lumora://join?env=0&code=${other.inviteCode}`
-  const titleByToken = () => page.evaluate('request.get(API.student.get_basic_info).then(({ data }) => data.title)')
+  const titleByToken = () =>
+    page.evaluate('request.get(API.student.get_basic_info).then(({ data }) => data.title)')
 
   await client.dispatch('setDeepLinks', link)
   await client.button('取消').click()
@@ -144,7 +154,7 @@ it('shows the history although the statuses can’t be read', async ({ rig, scho
 it('tells an auditor once a day, who joins by code, what auditing means', async ({ rig }) => {
   const client = await rig.signedIn({ as: '李沐阳' })
   const { page } = client
-  await page.getByRole('button', { name: '加入班级' }).first().click()
+  await client.button('加入课堂').click()
   await page.locator('.join-class input').fill('WL3C4')
   await page.keyboard.press('Enter')
   await page.locator('.auditor-tips button').click()
@@ -168,7 +178,11 @@ it('hands the lesson to an observing colleague and back, with never two presente
   }
 
   // An answer to a request that was never made.
-  await school.control('push', { lessonId, role: 'student', message: { op: 'depriveaction', action: 'agree' } })
+  await school.control('push', {
+    lessonId,
+    role: 'student',
+    message: { op: 'depriveaction', action: 'agree' },
+  })
   await ask(observer)
   await owner.button('不同意').click()
   await observer.page.getByText(`${teacher}老师拒绝了您的夺权`).waitFor()
@@ -185,6 +199,8 @@ it('hands the lesson to an observing colleague and back, with never two presente
     await waitForTimeline(from)
   }
   // The service sends this of its own accord only when it has two presenters.
-  const deprives = (await school.log()).filter(entry => entry.kind === 'out' && JSON.stringify(entry).includes('"deprive"'))
+  const deprives = (await school.log()).filter(
+    entry => entry.kind === 'out' && JSON.stringify(entry).includes('"deprive"'),
+  )
   expect(deprives).toHaveLength(3)
 })

@@ -52,13 +52,11 @@ export function useMeetingState(): void {
   }
 
   function changeMeetingStatus({ uid, type, value }: IncomingMessage<'changedevice'>): void {
-      const place = state.speakers.findIndex(
-        ({ id, identityId }) => sameId(id, uid) || sameId(identityId, uid),
-      )
-      const speaker = state.speakers[place]
-      if (!speaker || speaker[type] === value) return
-      dispatch('setSpeakers', state.speakers.with(place, { ...speaker, [type]: value }))
-    }
+    const place = state.speakers.findIndex(({ id, identityId }) => sameId(id, uid) || sameId(identityId, uid))
+    const speaker = state.speakers[place]
+    if (!speaker || speaker[type] === value) return
+    dispatch('setSpeakers', state.speakers.with(place, { ...speaker, [type]: value }))
+  }
 
   /** `bandevice` 1 and 2 bind everybody, 3 and 4 spare observers; 2 and 4 also ban the camera. */
   function handleChangeMeetingState({ type, value }: IncomingMessage<'bandevice'>): void {

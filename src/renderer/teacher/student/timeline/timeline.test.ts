@@ -39,7 +39,8 @@ const slide = (n: number, step = -1, total = 0) => at({ type: 'slide', pres: 9, 
 const problem = () => at({ type: 'problem', pres: '9', sid: '3', si: 3, prob: '3', limit: 60 })
 const event = (title: string) => at({ type: 'event', title })
 const group = (groupid = 7) => at({ type: 'group', groupid, cat: 'free' })
-const board = (action: 'new' | 'clear' | 'autosave') => at({ type: 'board', action, boardid: 8, url: 'saved.png' })
+const board = (action: 'new' | 'clear' | 'autosave') =>
+  at({ type: 'board', action, boardid: 8, url: 'saved.png' })
 const stroke = () => at({ type: 'draw', boardid: 8, action: 'write', color: 'red', coords: [] })
 const push = (...entries: TimelineEntry[]) => entries.forEach(entry => timeline.addEntry(entry))
 const types = () => student.cards.map(({ type }) => type)
@@ -102,11 +103,54 @@ it('adds no card for a problem’s slide, reports a failed one, and announces a 
 
 it.for([
   { name: 'begun', steps: [[1, 0]], animations: [1], shown: 0 },
-  { name: 'completed', steps: [[1, 0], [1, 3]], animations: [2], shown: 0 },
-  { name: 'stepped through', steps: [[1, 0], [1, 1], [1, -1]], animations: [2, 0], shown: 1 },
-  { name: 'left unfinished', steps: [[1, 0], [2, 0]], animations: [0, 1], shown: 1 },
-  { name: 'returned to', steps: [[1, 0], [2, 0], [1, -1]], animations: [2, 0], shown: 0 },
-  { name: 'completed twice', steps: [[1, -1], [2, 0], [1, -1]], animations: [2, 0, 2], shown: 2 },
+  {
+    name: 'completed',
+    steps: [
+      [1, 0],
+      [1, 3],
+    ],
+    animations: [2],
+    shown: 0,
+  },
+  {
+    name: 'stepped through',
+    steps: [
+      [1, 0],
+      [1, 1],
+      [1, -1],
+    ],
+    animations: [2, 0],
+    shown: 1,
+  },
+  {
+    name: 'left unfinished',
+    steps: [
+      [1, 0],
+      [2, 0],
+    ],
+    animations: [0, 1],
+    shown: 1,
+  },
+  {
+    name: 'returned to',
+    steps: [
+      [1, 0],
+      [2, 0],
+      [1, -1],
+    ],
+    animations: [2, 0],
+    shown: 0,
+  },
+  {
+    name: 'completed twice',
+    steps: [
+      [1, -1],
+      [2, 0],
+      [1, -1],
+    ],
+    animations: [2, 0, 2],
+    shown: 2,
+  },
 ])('follows an animated slide that is $name', ({ steps, animations, shown }) => {
   push(event('on'), ...steps.map(([n, step]) => slide(n!, step, 3)))
   expect(student.cards.slice(1)).toMatchObject(animations.map(animation => ({ animation })))
