@@ -5,6 +5,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   addin: () => import('./addin'),
   board: () => import('./board'),
   danmu: () => import('./danmu'),
+  decks: () => import('./decks'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
   problems: () => import('./problems'),

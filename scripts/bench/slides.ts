@@ -2,8 +2,9 @@ import { on } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../../test/support/client'
-import { Rig } from '../../test/support/rig'
+import type { Rig } from '../../test/support/rig'
 import { openPdf } from '../../test/support/slides'
+import { inNewClient, type Client } from './lesson-client'
 import {
   bareRoundTrip,
   frameTime,
@@ -54,25 +55,6 @@ const keyFigure = (target: string, { ours, baseline }: { ours: number; baseline:
   measured: `${ours.toFixed(1)} ms (bare round trip ${baseline.toFixed(1)} ms)`,
   wanted: `at most 3 round trips and a frame: ${(3 * baseline + frameTime).toFixed(1)} ms`,
 })
-
-type Client = Awaited<ReturnType<Rig['inLesson']>>
-
-async function inNewClient<Result>(
-  service: Bench['service'],
-  work: (client: Client, rig: Rig) => Promise<Result>,
-) {
-  const rig = new Rig(service, reason => {
-    throw new Error(reason)
-  })
-  try {
-    await rig.school.control('reset')
-    // Pages are drawn to the screen's size, which a headless page takes for 800 by 600.
-    if (process.platform === 'linux') await rig.screen()
-    return await work(await rig.inLesson(), rig)
-  } finally {
-    await rig.stop()
-  }
-}
 
 /** From opening a PDF until the lesson can start. */
 async function startTime(client: Client, pages: number): Promise<number> {

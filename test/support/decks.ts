@@ -1,13 +1,10 @@
+import { useTile } from './actions-bar'
 import type { ClientUnderTest } from './client'
 
 /** Opens the courseware library from the actions bar. */
-export async function openLibrary({ page }: ClientUnderTest): Promise<void> {
-  await page.getByRole('button', { name: /^(课件|Courseware)$/ }).click()
-  await page
-    .locator('.tiles')
-    .getByText(/^(课件库|Slides)$/)
-    .click()
-  await page.locator('.deck-card').first().waitFor()
+export async function openLibrary(client: ClientUnderTest): Promise<void> {
+  await useTile(client, '课件', '课件库')
+  await client.page.locator('.deck-card').first().waitFor()
 }
 
 /** Chooses a deck in the open picker and starts its show. */

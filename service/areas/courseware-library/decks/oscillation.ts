@@ -193,7 +193,7 @@ const slides: DeckSlide[] = [
     {
       Type: 'MultipleChoice',
       Answer: 'B',
-      Score: 1.15,
+      Score: 1,
       HasRemark: true,
       Remark: '平衡位置的势能为零，动能最大，所以速度最大。',
     },

@@ -1,0 +1,190 @@
+import type { OutgoingMessage } from '@/shared/lesson-messages'
+import type { Presentation } from '@/shared/records/presentation'
+import type { Page } from 'playwright-core'
+import { entry, picture, text, box } from '../../service/areas/courseware-library/shapes'
+import type { ClientUnderTest } from '../support/client'
+import { openLibrary, showDeck } from '../support/decks'
+import { expect, it } from '../support/fixtures'
+import { pageStore } from '../support/page-store'
+import type { School } from '../support/school'
+
+const physics = '机械振动与简谐运动'
+
+const sent = async (school: School) =>
+  (await school.log()).flatMap(entry => (entry.kind === 'in' ? [entry.message as OutgoingMessage] : []))
+
+const isUploaded = async (school: School) =>
+  (await sent(school)).some(message => message.op === 'presentationupdated' && message.datacompleted)
+
+const presentationId = async (client: ClientUnderTest) =>
+  ((await client.state())['lesson'] as { presentation: string }).presentation
+
+const pressRemote = (page: Page, key: string) =>
+  page.evaluate(`(async () => (await ${pageStore}).dispatch('setKeyCode', '${key}'))()`)
+
+const stage = (page: Page) => page.locator('.lesson-collection .slide-box')
+const shows = (page: Page, position: string) =>
+  page.locator('.page-number').getByText(position, { exact: true }).waitFor()
+
+/** The share of the pixels in which a stored picture clearly differs from the slide on screen. */
+async function difference(page: Page, url: string): Promise<number> {
+  const style =
+    '.teacher-index > :not(.lesson-collection), .fullscreen-bar { visibility: hidden !important; opacity: 0 !important }'
+  const screenshot = await stage(page).screenshot({ style, animations: 'disabled' })
+  return page.evaluate(
+    async urls => {
+      const size = { resizeWidth: 160, resizeHeight: 90, resizeQuality: 'high' } as const
+      const [one, other] = await Promise.all(
+        urls.map(async url => {
+          const context = new OffscreenCanvas(160, 90).getContext('2d')!
+          context.drawImage(await createImageBitmap(await (await fetch(url)).blob(), size), 0, 0)
+          return context.getImageData(0, 0, 160, 90).data
+        }),
+      )
+      return one!.filter((value, index) => Math.abs(value - other![index]!) > 64).length / one!.length
+    },
+    [url, `data:image/png;base64,${screenshot.toString('base64')}`],
+  )
+}
+
+it('teaches a deck: links, builds with their pictures, media and a problem', async ({ rig, school }) => {
+  const opened = await rig.fakeProgram('xdg-open')
+  const client = await rig.inLesson()
+  const { page, button, lessonId } = client
+  const student = await school.checkIn('王梓涵', client.inviteCode)
+  await openLibrary(client)
+  await showDeck(client, physics)
+  await expect.poll(() => isUploaded(school)).toBe(true)
+  const { data } = await student.phone.get<Presentation>(
+    `/api/v3/lesson/presentation/fetch?presentation_id=${await presentationId(client)}`,
+  )
+
+  await page.keyboard.press('ArrowRight')
+  await stage(page)
+    .getByRole('link', { name: /resonance/ })
+    .click()
+  await expect.poll(opened).toEqual(['https://www.lumora.example/help?topic=resonance'])
+  await stage(page).getByRole('link').first().click()
+  await shows(page, '3/12')
+
+  // Paragraphs and bullets; groups in the deck's own font; exits.
+  for (const slide of data.slides.slice(2, 5)) {
+    const steps = slide.shapes!.filter(shape => 'step' in shape)
+    expect(steps.length).toBeGreaterThan(2)
+    for (const { cover } of steps) {
+      await expect.poll(() => difference(page, cover)).toBeLessThan(0.001)
+      await page.keyboard.press('ArrowRight')
+    }
+  }
+
+  await shows(page, '6/12')
+  await pressRemote(page, 'confirm')
+  await expect
+    .poll(() =>
+      stage(page)
+        .locator('video')
+        .evaluate((video: HTMLVideoElement) => video.currentTime),
+    )
+    .toBeGreaterThan(0)
+  await school.push(lessonId, { op: 'videocontrol', pptshapeid: 6 })
+  await expect
+    .poll(() =>
+      stage(page)
+        .locator('audio')
+        .evaluate((audio: HTMLAudioElement) => audio.currentTime),
+    )
+    .toBeGreaterThan(0)
+
+  // Entered backwards, a slide is fully built, and the class is told so.
+  await page.keyboard.press('ArrowLeft')
+  await stage(page).getByText('实际：振幅衰减').waitFor()
+  await expect
+    .poll(async () => (await sent(school)).findLast(({ op }) => op === 'slidenav'))
+    .toMatchObject({ to: 5, step: -1, total: 2, im: false })
+  for (const key of ['ArrowLeft', 'ArrowLeft']) await page.keyboard.press(key)
+  await stage(page).getByText('实际：振幅衰减').waitFor({ state: 'hidden' })
+  await stage(page).getByText('理想：振幅不变').waitFor()
+
+  // One problem is sent with the remote, another with the mouse.
+  await school.push(lessonId, { op: 'navtoslide', to: 8 })
+  await shows(page, '8/12')
+  await pressRemote(page, 'longTapConfirm')
+  await page.getByRole('menu').waitFor()
+  await pressRemote(page, 'confirm')
+  await page.locator('.lesson-unlockproblem').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await pressRemote(page, 'confirm')
+  await page.locator('.lesson-unlockproblem').waitFor({ state: 'detached' })
+  await button('收题', stage(page)).waitFor()
+
+  await school.push(lessonId, { op: 'navtoslide', to: 7 })
+  await button('发送题目').click()
+  await button('发送').click()
+  await button('收题', stage(page)).click()
+  await stage(page).getByText('作答结束').waitFor()
+  await button('作答情况').click()
+  await expect.poll(client.route).toContain(`/objectiveresult/${data.slides[6]!.id}`)
+})
+
+it('browses and previews, and resumes a deck where the class was', async ({ inLesson: client, school }) => {
+  const { page, button } = client
+  const card = (title: string) => page.locator('.deck-card').filter({ hasText: title })
+  await openLibrary(client)
+
+  await card('旧版').dblclick()
+  await button('知道了').click()
+  await card(physics).hover()
+  await button('预览', card(physics)).click()
+  await page.getByRole('tab', { name: '习题（5）' }).click()
+  await page.keyboard.press('ArrowDown')
+  await page.locator('.dialog-preview .active').getByText('8').waitFor()
+  await button('关闭', page.locator('.dialog-preview')).click()
+
+  // A deck that does not arrive leaves the teacher in the picker.
+  await school.fail('/api/web_lesson/collection_info/', { status: 500 })
+  await card(physics).dblclick()
+  await page.getByText('课件加载失败').waitFor()
+  await showDeck(client, physics)
+  const first = await presentationId(client)
+  await school.push(client.lessonId, { op: 'navtoslide', to: 10 })
+  await shows(page, '10/12')
+  await button('退出放映').click()
+
+  await button('切换课件').click()
+  await page.getByRole('menuitem', { name: '添加课件' }).click()
+  await card('Earth Science').click()
+  await showDeck(client, 'The Water Cycle')
+  await school.push(client.lessonId, { op: 'navtoslide', to: 4 })
+  await stage(page).frameLocator('iframe').getByText('bvid = BV1cloud').waitFor()
+
+  await openLibrary(client)
+  await card(physics).dblclick()
+  await shows(page, '10/12')
+  await expect
+    .poll(async () => (await sent(school)).findLast(({ op }) => op === 'showpresentation'))
+    .toMatchObject({ presentation: first, slideindex: 10 })
+  expect(await client.requests('/api/v3/lesson/presentation/new')).toHaveLength(2)
+})
+
+it('shows and uploads a deck with scripts and a missing picture, and runs nothing', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { page } = client
+  const run = 'window.hacked = true'
+  const markup = `<img src="x:" onerror="${run}"><script>${run}</script><a href="javascript:${run}">安全</a>`
+  const Shapes = [
+    text([100, 100, 600, 60], markup, { list: { BulletHtml: markup } }, { ShapeEffects: [entry(0, 'Fade')] }),
+    picture([0, 300, 100, 100], 'missing.png'),
+  ]
+  const HyperLinks = [{ Bounds: [box([600, 200, 100, 100])], Address: `javascript:${run}` }]
+  await school.control('deck', { title: 'Scripts', slides: [{ Shapes, HyperLinks }] })
+  await openLibrary(client)
+  await showDeck(client, 'Scripts')
+
+  await stage(page).locator('.line').getByText('安全').waitFor()
+  await stage(page).getByRole('link').click()
+  await expect.poll(() => isUploaded(school)).toBe(true)
+  expect(await stage(page).locator('script, [onerror], [href]').count()).toBe(0)
+  expect(await page.evaluate('window.hacked')).toBeUndefined()
+})
