@@ -3,6 +3,7 @@ import { analysis } from './analysis'
 import { boards } from './boards'
 import { captcha } from './captcha'
 import { classrooms } from './classrooms'
+import { cloudDocuments } from './cloud-documents'
 import { serviceConsole } from './console'
 import { coursewareLibrary } from './courseware-library'
 import { danmu } from './danmu'
@@ -45,6 +46,7 @@ export const areas: Area[] = [
   analysis,
   boards,
   captcha,
+  cloudDocuments,
   coursewareLibrary,
   danmu,
   emoji,

@@ -1,12 +1,9 @@
 /** What the pages that the client embeds have in common. */
-declare const $brige: { ipcRenderer: { sendToHost(channel: string, message: unknown): void } } | undefined
+declare const $brige: { ipcRenderer: { sendToHost(channel: string, message: unknown): void } }
 
-/** Sends a message to the client: through its bridge script where there is one, else as a window message. */
-export function tellClient(message: object): void {
-  const text = JSON.stringify(message)
-  if (typeof $brige === 'undefined') parent.postMessage(text, '*')
-  else $brige.ipcRenderer.sendToHost('desktop', text)
-}
+/** These pages work only inside the client, which provides the bridge script. */
+export const tellClient = (message: object) =>
+  $brige.ipcRenderer.sendToHost('desktop', JSON.stringify(message))
 
 export function onClientMessage<Message>(listener: (message: Message) => void): void {
   addEventListener('message', ({ source, data }: MessageEvent<{ from?: string } | null>) => {

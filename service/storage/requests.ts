@@ -14,6 +14,10 @@ export async function answerStorage(
   response: ServerResponse,
   address: Address,
 ): Promise<void> {
+  // Any origin may upload with a token, and draw stored pictures on a canvas. The client's pages already have CORS
+  // headers with credentials.
+  if (!response.hasHeader('Access-Control-Allow-Origin'))
+    response.setHeader('Access-Control-Allow-Origin', '*')
   if (address.host === hosts.files) return serveFile(storage, request, response, address)
   const reply = await upload(storage, request, address.path)
   response.writeHead(200, { 'Content-Type': 'application/json' })
@@ -114,10 +118,6 @@ async function serveFile(
     response.writeHead(416, { 'Content-Range': `bytes */${object.size}` })
     return void response.end()
   }
-  // Any origin may draw stored pictures on a canvas. The client's pages already have CORS headers with
-  // credentials.
-  if (!response.hasHeader('Access-Control-Allow-Origin'))
-    response.setHeader('Access-Control-Allow-Origin', '*')
   response.writeHead(partly ? 206 : 200, {
     'Content-Type': object.type,
     'Content-Length': end - start + 1,

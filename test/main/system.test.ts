@@ -51,7 +51,7 @@ it('knows which programs run, which hosts answer, and has the network reset by a
   expect(await client.invoke('check-txmeet-launch', { name: 'node' })).toMatchObject({
     pid: expect.any(String),
   })
-  expect(await client.invoke('check-txmeet-launch', { name: 'wemeetapp' })).toBeNull()
+  expect(await client.invoke('check-txmeet-launch', { name: 'no-such-program' })).toBeNull()
   const ping = (host: string) => client.invoke('ping-host', { host, count: 2, timeout: 5 })
   expect(await ping('www.lumora.example')).toMatchObject({ alive: true })
   expect(await ping('www.nowhere.invalid')).toEqual({ alive: false, avg: 'unknown' })

@@ -40,3 +40,16 @@ function removeHookClasses({ classList }: Element): void {
 export function cleanHtml(markup: string): string {
   return purifier.sanitize(markup, { FORBID_TAGS, FORBID_ATTR, SANITIZE_NAMED_PROPS: true })
 }
+
+/**
+ * The first SVG of markup from outside, to be drawn as an image. It keeps the ids, styles and references that a
+ * drawing needs, so it must not be inserted into the page.
+ */
+export function cleanSvg(markup: string): SVGSVGElement | undefined {
+  const fragment = purifier.sanitize(markup, {
+    USE_PROFILES: { svg: true, svgFilters: true },
+    ADD_TAGS: ['use'],
+    RETURN_DOM_FRAGMENT: true,
+  })
+  return fragment?.querySelector('svg') ?? undefined
+}

@@ -3,7 +3,7 @@
  * tells the class. A failed call changes nothing and is not retried; neither does one whose `signal` has aborted.
  */
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { SlideStatus } from '@/shared/constants'
 import type { SlideContent, SlideOperation } from '@/shared/endpoints/presentations'
@@ -21,13 +21,16 @@ export type SlideChange = Exclude<SlideOperation, { op: 'add' }> | { op: 'add'; 
 /** Resolves to whether it succeeded. The caller then sets the lesson status `canStartLesson`. */
 export async function createPresentation(
   presentation: Presentation,
-  { signal }: CallOptions = {},
+  { signal, onFailure }: CallOptions & { onFailure?: (failure: CallFailure) => void } = {},
 ): Promise<boolean> {
   const { title = '', width = 0, height = 0, slides } = presentation
   const uploaded = slides.filter(slide => slide.status === SlideStatus.UPLOADED)
   const body = { title, width, height, version: '5.0' as const, slides: slides.map(contentOf) }
   const reply = await callService('POST', API.teacher.create_presentation, body, { signal })
-  if (!reply.ok) return failed('create', reply)
+  if (!reply.ok) {
+    onFailure?.(reply)
+    return failed('create', reply)
+  }
 
   presentation.id = reply.data.id
   reply.data.slides.forEach((text, index) => assignId(slides[index], text.split(':')[0]))

@@ -8,7 +8,7 @@ import { onScopeDispose, watch } from 'vue'
 let openViews = 0
 
 /** Full screen for a view of our own, and what the meeting and the QR code do around it. */
-export function useLessonScreen() {
+export function useLessonScreen({ bigCodeInShow = false } = {}) {
   const { state, dispatch } = useStore()
   const { isInteractive } = useLessonView()
 
@@ -36,8 +36,9 @@ export function useLessonScreen() {
     () => state.lessonStatus,
     status => {
       const isWaiting = status === LessonAllStatus.waiting || status === LessonAllStatus.canStartLesson
-      if (isWaiting) setMeetingLayout(MeetingMode.DEFAULT)
-      dispatch('setQRCode', isWaiting ? QRCodeSize.BIG : QRCodeSize.SMALL)
+      const hasBigCode = isWaiting || (bigCodeInShow && status === LessonAllStatus.lessoning)
+      if (hasBigCode) setMeetingLayout(MeetingMode.DEFAULT)
+      dispatch('setQRCode', hasBigCode ? QRCodeSize.BIG : QRCodeSize.SMALL)
     },
   )
 

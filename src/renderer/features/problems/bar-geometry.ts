@@ -34,7 +34,12 @@ export function macGeometry(display: Size, slide: Size, submit?: Box): Geometry 
 const unknownBox: Box = { left: NaN, top: NaN, width: NaN, height: NaN }
 
 /** The wrapper reaches from the display's left edge to the slide's right edge. Unknown sizes are NaN. */
-export function windowsGeometry(display: Size, slide: Size, submit = unknownBox): Geometry {
+export function windowsGeometry(
+  display: Size,
+  slide: Size,
+  submit = unknownBox,
+  fallbackTop = 450,
+): Geometry {
   const fillsHeight = slide.width < slide.height || isWider(display, slide)
   const scale = fillsHeight ? display.height / slide.height : display.width / slide.width
   const margin = fillsHeight ? (display.width - slide.width * scale) / 2 : 0
@@ -44,7 +49,7 @@ export function windowsGeometry(display: Size, slide: Size, submit = unknownBox)
     wrapper: { left: 0, top: gap || 0, width: display.width - margin },
     button: {
       left: margin + left || (fillsHeight ? 800 : 720),
-      top: top || (fillsHeight ? 700 : 450),
+      top: top || (fillsHeight ? 700 : fallbackTop),
       width: width || 160,
       height: height || 40,
     },

@@ -1,0 +1,111 @@
+// @vitest-environment jsdom
+import { callService } from '@/renderer/common/call-service'
+import type { DocumentChange } from '@/shared/cloud-document'
+import { LessonAllStatus } from '@/shared/constants'
+import type { SlideOperation } from '@/shared/endpoints/presentations'
+import { connectStore, useStore } from '@/store'
+import { inMemoryPage } from '@/store/in-memory'
+import { createMasterStore } from '@/store/master'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SlideSync } from './slide-sync'
+
+vi.mock('@/renderer/common/call-service')
+await connectStore(inMemoryPage(createMasterStore()).bridge)
+const { state, dispatch } = useStore()
+
+let operations: SlideOperation[]
+
+/** The service calls the slides of a new presentation "s0", "s1" and so on, and an added one by its cover. */
+function answer(_method: string, _path: string, body: { slides?: object[]; operations?: SlideOperation[] }) {
+  if (!body.operations) return { id: '7', slides: body.slides!.map((_, n) => `s${n}:${n + 1}`) }
+  operations.push(...body.operations)
+  return body.operations.map(({ op, data }) => (op === 'add' ? { data: data.map(({ cover }) => cover) } : {}))
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  operations = []
+  vi.mocked(callService).mockImplementation(((...call: Parameters<typeof answer>) =>
+    Promise.resolve({ ok: true, data: answer(...call) })) as never)
+  dispatch('setLessonStatus', LessonAllStatus.waiting)
+})
+afterEach(() => vi.useRealTimers())
+
+/** Opens a document whose slides have these ids. */
+async function open(ids: string[]) {
+  const post = vi.fn()
+  const uploadSlides = [{ index: 0, cover: 'first', key: 'first' }]
+  const info = { title: '光', width: 16, height: 9, total: ids.length, uploadSlides }
+  const sync = new SlideSync(info, { post, onCreated() {}, onChanged() {} })
+  await vi.advanceTimersByTimeAsync(0)
+  const parse = (from = 0, to = ids.length) =>
+    sync.handle({
+      op: 'parseslides',
+      data: ids.map((slideId, index) => ({ index, slideId })).slice(from, to),
+    })
+  return { sync, post, parse }
+}
+
+/** A document of one letter for each slide, in which capitals are new. */
+const change = (after: string, removed = ''): DocumentChange => ({
+  operations: [
+    { Type: 'move', SlideId: '' },
+    ...[...removed].map(SlideId => ({ Type: 'remove', SlideId })),
+    ...(after.match(/[A-Z]/g) ?? []).reverse().map(SlideId => ({ Type: 'add', SlideId })),
+  ],
+  WPSSlides: [...after].map(id => ({ WPSSlideId: id, cover: id })),
+})
+const add = (prevId: string | 0, covers: string) => ({
+  op: 'add',
+  prevId,
+  data: [...covers].map(cover => ({ cover })),
+})
+
+it.for([
+  {
+    name: 'removals, one of them unknown',
+    after: 'ac',
+    removed: 'bz',
+    sent: [{ op: 'delete', data: ['s1'] }],
+  },
+  { name: 'additions in two places', after: 'aXYZbcW', sent: [add('s0', 'XYZ'), add('s2', 'W')] },
+  { name: 'an addition at the front', after: 'Xabc', sent: [add(0, 'X')] },
+  { name: 'a move', after: 'cab', sent: [{ op: 'sequence', data: ['s2', 's0', 's1'] }] },
+  {
+    name: 'all at once',
+    after: 'cXa',
+    removed: 'b',
+    sent: [{ op: 'delete', data: ['s1'] }, add('s0', 'X'), { op: 'sequence', data: ['s2', 'X', 's0'] }],
+  },
+])('follows $name', async ({ after, removed, sent }) => {
+  const { sync, parse } = await open([...'abc'])
+  parse()
+  sync.handle({ op: 'changeslides', data: change(after, removed) })
+  await vi.runAllTimersAsync()
+
+  expect(operations).toEqual(sent)
+  expect(state.presentation!.slides.map(slide => [slide.WPSSlideId, slide.index])).toEqual(
+    [...after].map((id, index) => [id, index]),
+  )
+  expect(state.lessonStatus).toBe(LessonAllStatus.qr)
+})
+
+it('lets a long document start after five seconds, and asks for its pictures in tens as they are parsed', async () => {
+  const { sync, post, parse } = await open(Array.from({ length: 31 }, (_, n) => `w${n}`))
+  await vi.advanceTimersByTimeAsync(4999)
+  expect(state.lessonStatus).toBe(LessonAllStatus.waiting)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(state.lessonStatus).toBe(LessonAllStatus.canStartLesson)
+
+  parse(0, 3)
+  sync.handle({ op: 'uploadslides', data: [1, 2].map(index => ({ index, cover: 'key' })) })
+  parse(3)
+  await vi.runAllTimersAsync()
+  const asked = post.mock.calls.map(([{ slides }]) =>
+    (slides as { index: number }[]).map(({ index }) => index),
+  )
+  expect(asked).toEqual([
+    [1, 2],
+    [3, 4, 5, 6, 7, 8, 9, 10, 11, 12],
+  ])
+})

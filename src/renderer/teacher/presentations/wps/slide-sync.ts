@@ -1,0 +1,217 @@
+import type { CallFailure } from '@/renderer/common/call-service'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { createPresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
+import type {
+  BaseInfo,
+  DocumentChange,
+  DocumentShape,
+  ParsedSlide,
+  SlidesMessage,
+  SvgSlide,
+  ToDocumentPage,
+  UploadedSlide,
+} from '@/shared/cloud-document'
+import { LessonAllStatus, SlideStatus, wpsQuickStartSlideCount } from '@/shared/constants'
+import { sameId } from '@/shared/records/id'
+import type { Presentation, Slide, SlideShape } from '@/shared/records/presentation'
+import { useStore } from '@/store'
+import { shallowReactive } from 'vue'
+import { applyChange, newSlide } from './document-change'
+import { boxOf, problemFromTags, tagOf } from './problem-tags'
+import { svgToJpeg } from './svg-picture'
+
+const mediaShapeType = 16
+const batchSize = 10
+/** The head start that a long document gets for its pictures. */
+const startDelay = 5000
+
+export interface SyncOptions {
+  post: (message: ToDocumentPage) => void
+  /** The service has answered the request to create the presentation, or the request has failed. */
+  onCreated: (failure?: CallFailure) => void
+  /** Slides were added, removed or moved. */
+  onChanged: () => void
+}
+
+/**
+ * Keeps the lesson's presentation equal to one cloud document. The page's messages name slides by position, so
+ * they are handled strictly in turn: each waits until the service has the ones before it.
+ */
+export class SlideSync {
+  readonly presentation: Presentation
+  private readonly store = useStore()
+  private readonly lifetime = new AbortController()
+  private readonly signal = this.lifetime.signal
+  /** A slide's own `shapes` holds only the media, which the class gets too. */
+  private readonly documentShapes = new Map<Slide['WPSSlideId'], DocumentShape[]>()
+  private queue = Promise.resolve()
+  /** More pictures were wanted while no slide was parsed yet. */
+  private pending = false
+  private startTimer?: ReturnType<typeof setTimeout>
+
+  constructor(
+    { title, width, height, total, uploadSlides }: BaseInfo,
+    private readonly options: SyncOptions,
+  ) {
+    const scale = Math.min(screen.width / width, screen.height / height)
+    this.presentation = shallowReactive({
+      title,
+      width: width * scale,
+      height: height * scale,
+      version: '5.0',
+      slides: Array.from({ length: total }, (_, index) => newSlide(index)),
+    })
+    if (uploadSlides?.length) this.handle({ op: 'uploadfirstslides', data: uploadSlides })
+    else options.post({ op: 'uploadfirstslides', slides: this.slides.slice(0, 1) })
+  }
+
+  get slides(): Slide[] {
+    return this.presentation.slides
+  }
+
+  handle({ op, data }: SlidesMessage): void {
+    this.inTurn(op, () => {
+      if (op === 'changeslides') return this.onChange(data)
+      if (op === 'uploadfirstslides') return this.onFirstPictures(data)
+      if (op === 'uploadslides') return this.onPictures(data)
+      return this.onParsed(data as ParsedSlide[], op === 'parsefirstslides')
+    })
+  }
+
+  /** One slide that fails drops them all. */
+  handleSvg(list: SvgSlide[]): void {
+    this.inTurn('slidesvg', async () => {
+      const upload = async ({ id, svg }: SvgSlide) => ({
+        id,
+        cover: await slideImageUploader.upload(await svgToJpeg(svg)),
+      })
+      this.takePictures(await Promise.all(list.map(upload)))
+      await this.sendPictures()
+    })
+  }
+
+  /** Asks for this slide's picture ahead of the others, if it has none. */
+  hurry(slide: Slide): void {
+    if (slide.status === SlideStatus.PARSED) this.options.post({ op: 'uploadslides', slides: [slide] })
+  }
+
+  stop(): void {
+    this.lifetime.abort()
+    clearTimeout(this.startTimer)
+  }
+
+  private inTurn(op: string, task: () => Promise<void>): void {
+    this.queue = this.queue
+      .then(() => (this.signal.aborted ? undefined : task()))
+      .catch((error: unknown) => console.error(`[wps] ${op} failed:`, error))
+  }
+
+  private askForMore(): void {
+    const slides = this.slides.filter(({ status }) => status === SlideStatus.PARSED).slice(0, batchSize)
+    this.pending = slides.length === 0 && this.slides.some(({ status }) => status === SlideStatus.INIT)
+    if (slides.length > 0) this.options.post({ op: 'uploadslides', slides })
+  }
+
+  private async onParsed(entries: ParsedSlide[], isNamedFirst: boolean): Promise<void> {
+    entries.forEach(entry => this.takeContent(entry))
+    const isFirst = isNamedFirst || entries.some(({ index }) => index === 1)
+    if (isFirst || this.pending) this.askForMore()
+    if (isFirst && this.isLong && this.store.state.fullscreen) this.allowStart()
+
+    // The service may have got a slide's picture before its problem was known, or an edit has changed that.
+    const parsed = entries.flatMap(({ index }) => this.slides[index] ?? [])
+    for (const slide of parsed) {
+      if (slide.key && (slide.problem || slide.shapes?.length)) slide.status = SlideStatus.UPLOADED
+    }
+    await this.sendPictures()
+  }
+
+  private takeContent({ index, slideId, shapes, tags }: ParsedSlide): void {
+    const slide = this.slides[index]
+    if (!slide) return
+    slide.WPSSlideId = slideId
+    if (slide.status === SlideStatus.INIT) slide.status = SlideStatus.PARSED
+    if (shapes) {
+      this.documentShapes.set(slideId, shapes)
+      slide.shapes = mediaShapes(shapes)
+    }
+    if (!tags) return
+    slide.tags = tags
+    const problem = problemFromTags(tags, this.documentShapes.get(slideId))
+    if (problem) slide.problem = { ...problem, ...(slide.id && { problemId: slide.id }) }
+  }
+
+  private async onFirstPictures(entries: UploadedSlide[]): Promise<void> {
+    this.takePictures(entries)
+    if (this.presentation.id) return this.sendPictures()
+
+    let failure: CallFailure | undefined
+    const { signal } = this
+    const ok = await createPresentation(this.presentation, { signal, onFailure: reply => (failure = reply) })
+    if (signal.aborted) return
+    if (ok && this.isLong) this.startTimer = setTimeout(() => this.allowStart(), startDelay)
+    else if (ok) this.allowStart()
+    this.options.onCreated(failure)
+  }
+
+  private async onPictures(entries: UploadedSlide[]): Promise<void> {
+    this.takePictures(entries)
+    this.askForMore()
+    await this.sendPictures()
+  }
+
+  private takePictures(entries: UploadedSlide[]): void {
+    for (const { id, index = -1, cover, key } of entries) {
+      const slide = id ? this.slides.find(other => sameId(other.id, id)) : this.slides[index]
+      if (slide && cover) Object.assign(slide, { cover, key: key || cover, status: SlideStatus.UPLOADED })
+    }
+  }
+
+  private async sendPictures(): Promise<void> {
+    if (unsentSlides(this.presentation).length > 0)
+      await updateSlides(this.presentation, { signal: this.signal })
+  }
+
+  private async onChange(change: DocumentChange): Promise<void> {
+    const { dispatch } = this.store
+    dispatch('setLessonStatus', LessonAllStatus.waiting)
+    try {
+      if (change.operations.length > 0) await this.followChange(change)
+    } finally {
+      if (!this.signal.aborted) dispatch('setLessonStatus', LessonAllStatus.qr)
+    }
+  }
+
+  private async followChange(change: DocumentChange): Promise<void> {
+    await applyChange(this.presentation, change, this.signal)
+    if (this.signal.aborted || !this.presentation.id) return
+    const { state, dispatch } = this.store
+    dispatch('setPresentation', { ...this.presentation })
+    const sid = this.slides[(state.lesson?.si ?? 0) - 1]?.slideId
+    if (sid && !sameId(sid, state.lesson?.sid)) void changeLesson({ sid })
+    this.options.onChanged()
+  }
+
+  private get isLong(): boolean {
+    return this.slides.length > wpsQuickStartSlideCount
+  }
+
+  /** A show that was started early goes on. */
+  private allowStart(): void {
+    const { state, dispatch } = this.store
+    clearTimeout(this.startTimer)
+    if (state.lessonStatus === LessonAllStatus.waiting)
+      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+  }
+}
+
+/** The players here and on the students' side read a shape's box by the add-in's names. */
+function mediaShapes(shapes: DocumentShape[]): SlideShape[] {
+  return shapes.flatMap((shape, position) => {
+    if (!shape.URL || tagOf(shape.tags, 'MOOCVIDEO') === undefined) return []
+    const { left: Left, top: Top, width: Width, height: Height } = boxOf(shape)
+    const place = { Left, Top, Width, Height, ZOrderPosition: position, Rotation: 0 }
+    return { PPTShapeId: position + 1, PPTShapeType: mediaShapeType, ...place, ...shape, URL: shape.URL }
+  })
+}

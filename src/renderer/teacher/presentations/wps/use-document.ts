@@ -1,0 +1,69 @@
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
+import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { BaseInfo, ToDocumentPage } from '@/shared/cloud-document'
+import { LessonAllStatus } from '@/shared/constants'
+import { useStore } from '@/store'
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { SlideSync } from './slide-sync'
+
+/** The open cloud document: its slides, and which of them is the lesson's current one. */
+export function useDocument(post: (message: ToDocumentPage) => void) {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const toast = useToast()
+  const sync = shallowRef<SlideSync>()
+  const slides = computed(() => sync.value?.slides ?? [])
+  /** The slide that the page shows. The list may be some edits behind, and not have it yet. */
+  let pageIndex = 0
+
+  function handleBaseInfo(info: BaseInfo): void {
+    if (info.total > 0) {
+      sync.value?.stop()
+      dispatch('setPresentation', null)
+      dispatch('setPresentationTag', [])
+      dispatch('setSlide', null)
+      sync.value = new SlideSync(info, {
+        post,
+        onCreated(failure) {
+          if (failure) toast({ message: t('teacher.pdfnotcreated'), type: 'warning', duration: 5000 })
+          if (failure?.isNetworkError) return
+          post({ op: 'presentationready' })
+          reportTeacherClick('金山文档开课')
+        },
+        onChanged: () => setCurrent(Math.max(Math.min(pageIndex, slides.value.length - 1), 0)),
+      })
+    }
+    dispatch('setLessonStatus', LessonAllStatus.waiting)
+    if (state.slideIndex > 0 || pageIndex > 0) switchSlide(0)
+    if (info.title) void changeLesson({ title: info.title })
+  }
+
+  function switchSlide(index: number): void {
+    pageIndex = index
+    setCurrent(index)
+  }
+
+  function setCurrent(index: number): void {
+    const slide = slides.value[index]
+    dispatch('setSlideIndex', index)
+    dispatch('setSlide', slide ?? null)
+    if (slide) sync.value?.hurry(slide)
+  }
+
+  /** The page learns of a slide's build steps only when it shows that slide. */
+  function setSteps(index: number, { clickCount = 0, step = -1 } = {}): void {
+    const slide = slides.value[index]
+    if (!slide || clickCount <= 0 || clickCount === slide.clickCount) return
+    Object.assign(slide, { clickCount, step })
+    const { presentation } = sync.value!
+    if (presentation.id) dispatch('setPresentation', { ...presentation })
+  }
+
+  void slideImageUploader.getToken()
+  onScopeDispose(() => sync.value?.stop())
+
+  return { sync, slides, handleBaseInfo, switchSlide, setSteps }
+}
