@@ -8,6 +8,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   decks: () => import('./decks'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
+  pens: () => import('./pens'),
   problems: () => import('./problems'),
   start: () => import('./start'),
   store: () => import('./store'),

@@ -1,3 +1,4 @@
+import type { StrokeEntry } from '@/shared/records/pens'
 import { freePort } from '../../scripts/launch'
 import { simulatedDevices } from '../../scripts/simulated-devices'
 import type { Command, CommandName } from '../../stand-ins/pens/pens'
@@ -50,3 +51,16 @@ export const penProblem = ({ page }: ClientUnderTest): Promise<string> =>
     () => page.evaluate<string | undefined>(`${pageStore}.then(({ state }) => state.device.currProblem?.id)`),
     'a problem for the pens',
   )
+
+/** The points of each stroke on a problem that is in the client's database, by pen serial. */
+export const savedStrokes = ({ page }: ClientUnderTest, problemId: string) =>
+  page.evaluate(async problemId => {
+    const opening = indexedDB.open('LessonDatabase')
+    await new Promise(resolve => (opening.onsuccess = resolve))
+    const table = opening.result.transaction('subjectResult').objectStore('subjectResult')
+    const reading = table.index('problemId').getAll(problemId)
+    await new Promise(resolve => (reading.onsuccess = resolve))
+    opening.result.close()
+    const rows = reading.result as { penSerial: string; coords: StrokeEntry[] }[]
+    return Object.fromEntries(rows.map(row => [row.penSerial, row.coords.map(({ coords }) => coords)]))
+  }, problemId)

@@ -47,7 +47,8 @@ const netshArguments = (networkName: string) => [
  * typographic single quotes for quotes.
  */
 export function elevatedNetsh(networkName: string): string {
-  const quotedName = `"${networkName.replace(/(\\*)("|$)/g, (_all, slashes: string, quote: string) => slashes + slashes + (quote && '\\"'))}"`
+  // Backslashes are special only before a quote, the closing one included.
+  const quotedName = `"${networkName.replace(/\\+(?="|$)/g, '$&$&').replaceAll('"', '\\"')}"`
   const list = netshArguments(quotedName).map(argument => `'${argument.replace(/['‘-‛]/g, '$&$&')}'`)
   return `Start-Process netsh -ArgumentList ${list.join(',')} -Verb RunAs -WindowStyle Hidden -PassThru -ErrorAction Stop`
 }

@@ -70,7 +70,11 @@ const lessonPages = [
   lessonPage('/paperlist', 'paperlist', () => import('./papers/paper-list.vue')),
   lessonPage('/txmeet', 'txmeet', () => import('./tencent-meeting/lesson-txmeet.vue')),
   lessonPage('/analysisscreen/:prob', 'analysis-screen', () => import('./analysis/analysis-screen.vue')),
-  lessonPage('/free-exercises-digital-pen', 'free-exercises-digital-pen'),
+  lessonPage(
+    '/free-exercises-digital-pen',
+    'free-exercises-digital-pen',
+    () => import('./pens/free-exercise/free-exercises-digital-pen.vue'),
+  ),
   lessonPage(
     '/subject-digital-pen/:problemid',
     'subject-digital-pen',

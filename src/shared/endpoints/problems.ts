@@ -80,7 +80,7 @@ interface OfProblem {
 
 export interface Endpoints {
   'POST /api/v3/lesson/problem/unlock': {
-    request: TimeLimitRequest & { groupId?: string; digitalPen?: true }
+    request: TimeLimitRequest & { groupId?: string; digitalPen?: boolean }
   }
   'POST /api/v3/lesson/problem/delay': { request: TimeLimitRequest }
   'POST /api/v3/lesson/problem/finish': { request: { problemId: Id } }

@@ -147,7 +147,8 @@ function assignId(slide: Slide | undefined, id: Id | undefined): void {
 /** Stores a copy, so that watchers notice the changes that were made in place. */
 const store = (presentation: Presentation) => useStore().dispatch('setPresentation', { ...presentation })
 
-function announce(
+/** Makes it the store's presentation, and tells the class. */
+export function announce(
   op: 'presentationcreated' | 'presentationupdated',
   presentation: Presentation,
   datacompleted: boolean,

@@ -25,7 +25,7 @@ import { useWrittenAnswers } from './use-written-answers'
  * The pen controller. The pens answer one problem at a time, the store's `currProblem`. While that is a short-answer
  * problem every stroke is ink; at any other time a stroke is read as a mark on the answer card.
  */
-export function digitalPenMixin(): void {
+export function digitalPenMixin(lastShown: () => Id | undefined): void {
   const { state, dispatch } = useStore()
   const { onMessages, onLeave } = useLessonSession()
   const { dpPresentationSetProblem } = dpPresentationMixin()
@@ -47,7 +47,7 @@ export function digitalPenMixin(): void {
   async function lookUpProblem(id: Id) {
     const known = findProblem(id)
     if (known) return known
-    const presentation = await fetchPresentation(state.lesson?.presentation)
+    const presentation = await fetchPresentation(state.lesson?.presentation ?? lastShown())
     return presentation?.slides.find(slide => sameId(problemIdOf(slide), id))?.problem
   }
 

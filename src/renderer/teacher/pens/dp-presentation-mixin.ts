@@ -35,9 +35,10 @@ export function dpPresentationMixin() {
 
   /** A copy with its id and its status, which outlasts an update of the presentation. */
   function withStatus(problem: Problem | undefined, problemId: Id | undefined): SlideProblem {
-    return problem && problemId
-      ? { ...problem, problemId, ...state.presentationProblemsStatus[problemId] }
-      : {}
+    if (!problem || !problemId) return {}
+    const status = state.presentationProblemsStatus[problemId]
+    // The service's report of the end is written into the problem only.
+    return { ...problem, problemId, ...status, isFinished: problem.isFinished || status?.isFinished }
   }
 
   /** Returns an empty record if there is no such problem. */

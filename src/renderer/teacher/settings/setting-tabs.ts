@@ -18,6 +18,9 @@ export interface SettingTab {
   items: SettingItem[]
 }
 
+/** Only where the classroom has answer devices. */
+export const voteStationItem: SettingItem = { id: 2.7, title: 'pens.stationTitle' }
+
 const allTabs: SettingTab[] = [
   {
     category: 'common',
@@ -29,6 +32,7 @@ const allTabs: SettingTab[] = [
       { id: 2, title: 'index.lanset' },
       { id: 2.5, title: 'index.shortcutset' },
       { id: 2.6, title: 'index.DefaultServer' },
+      voteStationItem,
     ],
   },
   {
@@ -66,8 +70,11 @@ export const isPersonal = ({ id }: SettingItem): boolean => id >= 3
 export function tabList(
   platform: Platform,
   { id, category, exclude }: { id?: number; category?: string; exclude?: string },
+  hasVoteStation = false,
 ): SettingTab[] {
-  const tabs = allTabs.filter(tab => tab.category !== 'apps' || platform === 'darwin')
+  const tabs = allTabs
+    .filter(tab => tab.category !== 'apps' || platform === 'darwin')
+    .map(tab => ({ ...tab, items: tab.items.filter(item => item !== voteStationItem || hasVoteStation) }))
   if (!category || !id) return tabs.filter(tab => tab.category !== exclude)
   return tabs
     .filter(tab => tab.category === category)

@@ -10,6 +10,7 @@ import index from './index-pages'
 import live from './live'
 import meeting from './meeting'
 import network from './network'
+import pens from './pens'
 import problems from './problems'
 import student from './student'
 import teacher from './teacher'
@@ -29,5 +30,6 @@ export default {
   AI,
   network,
   board,
+  pens,
   problems,
 }

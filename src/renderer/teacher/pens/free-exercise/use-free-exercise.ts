@@ -1,0 +1,106 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { createPresentation } from '@/renderer/features/slides/presentation-calls'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { computed, onBeforeUnmount, ref, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import { useAddinMessages } from '../../common/addin/use-addin-messages'
+import { dpPresentationMixin } from '../dp-presentation-mixin'
+import { exercisePresentation, presentationDataSlideIndex as slideIndex } from './exercise-presentation'
+import { usePresentationSwap } from './use-presentation-swap'
+
+/** Runs one free exercise, from the opening of its page until that is closed. */
+export function useFreeExercise() {
+  const { state, dispatch } = useStore()
+  const { lessonId, onReady, onLeave } = useLessonSession()
+  const router = useRouter()
+  const problems = dpPresentationMixin()
+  const { resetPresentation, restorePresentation } = usePresentationSwap()
+  const controller = new AbortController()
+  const { signal } = controller
+  const loadingStatus = ref(true)
+  /** Set once the problem is published. */
+  const problemId = ref<Id>()
+  const problem = computed(() =>
+    problemId.value ? problems.dpPresentationGetProblem({ problemId: problemId.value }) : undefined,
+  )
+
+  async function init(): Promise<void> {
+    await resetPresentation()
+    if (signal.aborted) return
+    bridge.send('fullscreen-unregister-esc')
+    dispatch('setVisibleLesson', true)
+    await dispatchShared('setFullscreen', true)
+
+    const presentationData = exercisePresentation()
+    if (await createPresentation(presentationData, { signal })) {
+      const slide = presentationData.slides[slideIndex]!
+      void changeLesson({ title: presentationData.title, sid: slide.id })
+      dispatch('setSlideIndex', slideIndex)
+      dispatch('setSlide', slide)
+      await problemUnlock(slide.id!)
+    }
+    loadingStatus.value = false
+  }
+
+  async function problemUnlock(id: Id): Promise<void> {
+    const body = { problemId: id, limit: -1, slideIndex, digitalPen: Boolean(state.lesson?.digitalPen) }
+    const reply = await callService('POST', API.problem.unlock, body)
+    if (!reply.ok) return console.error('problem.unlock:', reply.message)
+    problemId.value = id
+    // Closed meanwhile: nobody else would collect it.
+    if (signal.aborted) return shouti()
+    const flags = { isPublished: true, isFinished: false, isLimit: false }
+    problems.dpPresentationSetProblem({ problem: problem.value! }, flags)
+    problems.dpPresentationSetSocketMsgProblemInfo(problem.value)
+  }
+
+  async function shouti(): Promise<void> {
+    if (problem.value && !problem.value.isFinished)
+      await problems.dpPresentationShouti({ problem: problem.value })
+  }
+
+  /** Does nothing the second time. */
+  function endExercise(): void {
+    if (signal.aborted) return
+    controller.abort()
+    void shouti()
+    dispatch('setFullscreen', false)
+    void restorePresentation()
+  }
+
+  function closePage(): void {
+    endExercise()
+    void router.replace({ name: 'teacher', query: { id: lessonId.value } })
+  }
+
+  /** Nothing is on show afterwards, so the window leaves full screen too. */
+  function handleClose(): void {
+    bridge.send('toggle-full-screen', false)
+    closePage()
+  }
+
+  const closeIfRunning = () => loadingStatus.value || closePage()
+  watch(
+    () => state.visibleLesson,
+    isVisible => isVisible || closeIfRunning(),
+  )
+  useAddinMessages({ beginslideshow: closePage, slidenav: closeIfRunning })
+  onLeave(async () => {
+    controller.abort()
+    await shouti()
+  })
+  onBeforeUnmount(() => {
+    const staysInLesson = router.currentRoute.value.matched.some(({ name }) => name === 'teacher')
+    if (staysInLesson) endExercise()
+    controller.abort()
+  })
+  onReady(init)
+
+  return { loadingStatus, problem, shouti, handleClose }
+}

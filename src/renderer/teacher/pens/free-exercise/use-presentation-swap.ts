@@ -1,0 +1,84 @@
+import { bridge } from '@/renderer/common/bridge'
+import { useTimers } from '@/renderer/common/use-timers'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import { announce } from '@/renderer/features/slides/presentation-calls'
+import { AddinStatusMap } from '@/shared/constants'
+import type { Presentation } from '@/shared/records/presentation'
+import { useStore } from '@/store'
+import { endshow } from '../../common/addin/messages'
+import { cancelTryFullscreen } from '../../common/addin/try-fullscreen-timer'
+import { dpPresentationMixin } from '../dp-presentation-mixin'
+
+/** Puts aside what the class is shown when this is called, and brings its presentation back later. */
+export function usePresentationSwap() {
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  const { dpPresentationAutoShouti, dpPresentationClearStatus } = dpPresentationMixin()
+  const lastPresentation = {
+    presentation: state.presentation,
+    id: state.lesson?.presentation,
+    title: state.lesson?.title,
+  }
+
+  /** Never resolves once the page is gone. */
+  const sleep = (milliseconds: number) => new Promise<void>(resolve => after(milliseconds, resolve))
+
+  /** Returns whether anything was on show. */
+  function closeViews(): boolean {
+    const wasShowing = Boolean(
+      state.visibleAddin ||
+      state.pdfURL ||
+      state.visibleCollection ||
+      state.visibleWPS ||
+      state.visibleLesson,
+    )
+    cancelTryFullscreen()
+    if (state.visibleAddin) {
+      handleSetNotIgnoreMouse('free exercise')
+      endshow()
+      // With this status the add-in's report of the end does not minimize the window.
+      dispatch('setVisibleAddin', false)
+      dispatch('setAddinStatus', AddinStatusMap.QUIT)
+      bridge.send('teacher-quit-lesson', { minimize: false })
+    }
+    if (state.visibleCollection) dispatch('setCollection', null)
+    dispatch('setPdfURL', null)
+    dispatch('setVisibleCollection', false)
+    dispatch('setVisibleWPS', false)
+    dispatch('setVisibleLesson', false)
+    return wasShowing
+  }
+
+  function reset(): void {
+    dispatch('setVisibleLesson', false)
+    dispatch('setPresentation', null)
+    dispatch('setSlideIndex', 0)
+    dispatch('setSlide', null)
+    dpPresentationClearStatus()
+  }
+
+  /** The waits give the views and the students' phones time to close what was showing. */
+  async function resetPresentation(): Promise<void> {
+    const slides = state.presentation?.slides
+    const wasShowing = closeViews()
+    const hasCollected = await dpPresentationAutoShouti(slides)
+    await sleep(wasShowing ? 2000 : hasCollected ? 1000 : 0)
+    reset()
+  }
+
+  async function restorePresentation(): Promise<void> {
+    reset()
+    const { presentation, id, title } = lastPresentation
+    if (!id || !presentation?.slides.length) return changeLesson({ title })
+    const restored = { ...(JSON.parse(JSON.stringify(presentation)) as Presentation), id }
+    const first = restored.slides[0]!
+    await changeLesson({ title, presentation: id, si: 0, sid: first.id || first.slideId })
+    // A slide show may have brought its own meanwhile.
+    if (state.presentation || !state.lesson) return
+    announce('presentationcreated', restored, false)
+    dispatch('setSlide', first)
+  }
+
+  return { resetPresentation, restorePresentation }
+}

@@ -1,0 +1,130 @@
+import { writeFile } from 'node:fs/promises'
+import { networkInterfaces } from 'node:os'
+import { join } from 'node:path'
+import { simulatedDevices } from '../../scripts/simulated-devices'
+import { useTile } from '../support/actions-bar'
+import { slideNumbers } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { enterLesson } from '../support/lesson'
+import { stateInPage } from '../support/page-store'
+import { inPenLesson, penLesson, penProblem, savedStrokes } from '../support/pens'
+import { sendProblem } from '../support/problems'
+import { showPdf } from '../support/slides'
+
+const paths = {
+  answer: '/api/v3/vote-machine/answer-lesson-problem',
+  emoji: '/api/v3/vote-machine/send-emoji',
+  pages: '/v/dot_matrix/dot_matrix_problem',
+  create: '/api/v3/lesson/presentation/new',
+  unlock: '/api/v3/lesson/problem/unlock',
+  finish: '/api/v3/lesson/problem/finish',
+}
+
+const bodies = async (client: ClientUnderTest, path: string) =>
+  (await client.requests(path)).map(({ body }) => body)
+
+const strokeAt = (x: number) => [{ x, y: 500 }]
+
+it('sends card answers and emoji, and keeps what is written over a restart', async ({ rig, school }) => {
+  const lesson = await inPenLesson(rig)
+  const client = Object.assign(lesson, { addin: await rig.addin(lesson) })
+  const { pens, addin } = client
+  await addin.startShow()
+
+  const choice = await sendProblem(client, slideNumbers.singleChoice)
+  await penProblem(client)
+  await school.fail(paths.answer, { status: 503 })
+  await pens('mark', { pens: [1], boxes: ['SUBMIT', 'A', 'RESET', 'B', 'SUBMIT', 'EMOJI_C'] })
+  const student = await school.checkIn(penLesson.students[0]!, penLesson.inviteCode)
+  await expect
+    .poll(
+      async () => (await student.phone.get(`/api/v3/lesson/problem/fetch-answer?problem_id=${choice}`)).data,
+    )
+    .toMatchObject({ result: ['B'] })
+  await expect.poll(() => bodies(client, paths.emoji)).toMatchObject([{ device_id: 'PEN-001', emoji: 'C' }])
+  await client.button('收题').click()
+  await expect.poll(() => stateInPage(client, 'device.currProblem')).toBe(null)
+
+  const written = await sendProblem(client, slideNumbers.shortAnswer)
+  await penProblem(client)
+  await pens('write', { pens: [1], strokes: [strokeAt(500)] })
+  await expect.poll(() => savedStrokes(client, written)).toEqual({ 'PEN-001': [strokeAt(500)] })
+
+  await addin.stop()
+  await client.restart()
+  await enterLesson(client, penLesson.inviteCode)
+  expect(await penProblem(client)).toBe(written)
+  await pens('write', { pens: [1], page: '2.7', strokes: [strokeAt(900)] })
+  await expect
+    .poll(() => savedStrokes(client, written))
+    .toEqual({ 'PEN-001': [strokeAt(500), strokeAt(900)] })
+
+  // Another presentation takes the place of the one with the open problem.
+  await showPdf(client)
+  await expect
+    .poll(() => bodies(client, paths.finish))
+    .toEqual([{ problemId: choice }, { problemId: written }])
+  await expect
+    .poll(() => bodies(client, paths.pages))
+    .toMatchObject([
+      { export_data: { '1.1': expect.stringContaining('1.1.svg'), '2.7': expect.any(String) } },
+    ])
+})
+
+it('runs a free exercise in place of the slide show, and stops at a refusal', async ({ rig, school }) => {
+  const lesson = await inPenLesson(rig)
+  const client = Object.assign(lesson, { addin: await rig.addin(lesson) })
+  const { page, button, pens, addin } = client
+  const lessonRecord = async () => (await client.state())['lesson'] as { presentation: string; title: string }
+  await addin.startShow()
+  const open = await sendProblem(client, slideNumbers.singleChoice)
+  const { presentation, title } = await lessonRecord()
+  async function expectRestored(): Promise<void> {
+    await expect.poll(() => stateInPage(client, 'presentation?.id ?? null')).toBe(presentation)
+    expect(await lessonRecord()).toMatchObject({ presentation, title })
+  }
+
+  await useTile(client, '课堂互动', '纸笔随堂练')
+  await page.getByRole('heading', { name: '纸笔随堂练' }).waitFor()
+  await expect.poll(() => penProblem(client)).not.toBe(open)
+  const exercise = await penProblem(client)
+  await pens('write', { pens: [2], strokes: [strokeAt(500)] })
+  await expect.poll(() => savedStrokes(client, exercise)).toEqual({ 'PEN-002': [strokeAt(500)] })
+  await button('结束练习').click()
+  await expect
+    .poll(() => bodies(client, paths.finish))
+    .toEqual([{ problemId: open }, { problemId: exercise }])
+  await expectRestored()
+
+  for (const path of [paths.create, paths.unlock]) {
+    await page.locator('.free-exercises').waitFor({ state: 'detached' })
+    await school.fail(path, { code: 1 })
+    await useTile(client, '课堂互动', '纸笔随堂练')
+    await page.getByText('练习未能开始').waitFor()
+    await button('结束练习').click()
+    await expectRestored()
+  }
+  // The slide's problem, the exercise's, and the one that was refused.
+  expect(await client.requests(paths.unlock)).toHaveLength(3)
+  expect(await client.requests(paths.finish)).toHaveLength(2)
+})
+
+it('finds the base station and sets its address', async ({ rig }) => {
+  const calls = await rig.fakeProgram('pkexec')
+  const station = join(await rig.folder(), 'mac')
+  const client = await rig.client({ env: { ...simulatedDevices(), SIMULATED_STATION: station } })
+  const { page, button } = client
+  await client.open('/regular-set')
+  await button('检测').click()
+  await page.getByText('未连接').waitFor()
+
+  const [name, entries] = Object.entries(networkInterfaces())[0]!
+  await writeFile(station, entries![0]!.mac)
+  await button('检测').click()
+  await page.getByText('已连接').waitFor()
+  await button('授权').click()
+  await expect
+    .poll(calls)
+    .toEqual(expect.arrayContaining(['netsh', `name=${name}`, 'address=192.168.234.10']))
+})
