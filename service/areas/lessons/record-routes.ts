@@ -4,6 +4,7 @@ import { refusal, ServiceError } from '../../core/errors'
 import type { Router } from '../../core/router'
 import { studentsOf } from '../classrooms/classrooms'
 import { codeToShow, type Lesson } from './lessons'
+import type { Person } from '../people/people'
 import { reservationsOf } from '../reservations/reservations'
 import type { World } from '../../core/world'
 
@@ -13,13 +14,16 @@ const reservationType = (world: World, { reservationId }: Lesson): ReservationTy
   return reservation.meeting ? ReservationType.MEETING : ReservationType.NOMEETING
 }
 
-function lessonRecord(world: World, lesson: Lesson): LessonRecord {
+function lessonRecord(world: World, lesson: Lesson, person: Person): LessonRecord {
+  // The students of a clone classroom may read only their own.
+  const isMember = (id: number) => world.classrooms.get(id)?.members.has(person.id)
+  const classroomId = [lesson.classroomId, ...lesson.cloneClassroomIds].find(isMember) ?? lesson.classroomId
   const teacher = world.people.get(lesson.openedBy)!
   return {
     lessonId: lesson.id,
     title: lesson.title,
-    classroomId: lesson.classroomId,
-    courseId: world.classrooms.get(lesson.classroomId)!.courseId,
+    classroomId,
+    courseId: world.classrooms.get(classroomId)!.courseId,
     universityId: world.university.id,
     type: LessonType['ON-CAMPUS'],
     reservationType: reservationType(world, lesson),
@@ -41,7 +45,9 @@ function lessonRecord(world: World, lesson: Lesson): LessonRecord {
 
 /** What the pages of a lesson read once they have checked in. */
 export function lessonRecordRoutes(routes: Router): void {
-  routes.inLesson('GET', '/api/v3/lesson/basic-info', ({ world, lesson }) => lessonRecord(world, lesson))
+  routes.inLesson('GET', '/api/v3/lesson/basic-info', ({ world, lesson, person }) =>
+    lessonRecord(world, lesson, person),
+  )
 
   routes.teaching('POST', '/api/v3/lesson/change-lesson-name', ({ lesson, text }) => {
     const title = text('lessonName').trim()
