@@ -86,7 +86,7 @@ it("follows the teacher's blackboard, and has a post shared and withdrawn", asyn
   await useTile(teacher, '课堂互动', '投稿')
   await teacher.page.locator('.post-card').click()
   await teacher.button('发送全班').click()
-  await teacher.page.keyboard.press('Enter')
+  await teacher.page.locator('.sendconfirm__btn').first().click()
   await openCard(student, CardType.POST)
   const sheet = page.locator('.shared-sheet')
   await sheet.getByText('<img src=x onerror=alert(1)> 单摆').waitFor()
@@ -95,7 +95,7 @@ it("follows the teacher's blackboard, and has a post shared and withdrawn", asyn
 
   await page.getByRole('tab', { name: '我的投稿' }).click()
   await button('撤回').click()
-  await button('撤回', page.getByRole('dialog')).click()
+  await button('撤回', page.getByRole('alertdialog')).click()
   await page.getByText('暂无投稿').waitFor()
 
   await teacher.open('/board')
