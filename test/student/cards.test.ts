@@ -1,4 +1,4 @@
-import { CardType, type TimelineCard } from '@/shared/records/student'
+import { CardType, type BoardCard, type TimelineCard } from '@/shared/records/student'
 import QRCode from 'qrcode'
 import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
@@ -8,7 +8,7 @@ import { drawLine, inkAt } from '../support/ink'
 import { attendLesson } from '../support/lesson'
 import { dispatchInPage } from '../support/page-store'
 import { sendProblem } from '../support/problems'
-import { cardsOf, presentAsTeacher } from '../support/student'
+import { cardsOf, chooseFromMore, presentAsTeacher } from '../support/student'
 
 const cardOf = async (student: ClientUnderTest, type: CardType) =>
   (await cardsOf(student)).findLast(card => card.type === type)
@@ -18,11 +18,6 @@ async function openCard(student: ClientUnderTest, type: CardType): Promise<void>
   let card: TimelineCard | undefined
   await expect.poll(async () => (card = await cardOf(student, type))).toBeDefined()
   await dispatchInPage(student, 'student/setSlideIndex', card!.index)
-}
-
-async function chooseFromMore({ button }: ClientUnderTest, entry: string): Promise<void> {
-  await button('更多').hover()
-  await button(entry).click()
 }
 
 it('shows "Unclear" to the teacher and after a restart, and the answer key beside the own answer', async ({
@@ -117,6 +112,10 @@ it("follows the teacher's blackboard, and has a post shared and withdrawn", asyn
   await sheet.getByText('投稿已被撤回').waitFor()
   await openCard(student, CardType.BOARD)
   await expect.poll(ink).toEqual(written)
+
+  const { boardid } = (await cardOf(student, CardType.BOARD)) as BoardCard
+  await school.push(teacher.lessonId, { op: 'boardclear', board: { boardid, dt: Date.now() } })
+  await expect.poll(ink).toEqual(['', '', ''])
 })
 
 it('opens a red packet, joins a team in the web page, and uses the bar', async ({ rig, school }) => {

@@ -47,3 +47,9 @@ export async function openTimeline({ page }: ClientUnderTest) {
   if (await navigator.locator('.unfold').isVisible()) await navigator.locator('.unfold').click()
   return page.locator('.card-timeline')
 }
+
+/** Clicks an entry of the "More" menu in the student's bar. */
+export async function chooseFromMore({ button, page }: ClientUnderTest, entry: string): Promise<void> {
+  await button('更多').click()
+  await button(entry, page.locator('.bar-menu')).click()
+}
