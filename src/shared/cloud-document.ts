@@ -69,7 +69,7 @@ export type PresentationMessage =
   | { op: 'showfinished' | 'end' }
 
 /** Sent with `from` "wpsControl". */
-export type ControlMessage =
+export type WpsPageMessage =
   | { type: 'wpsStatus'; op: WPSStates }
   | { type: 'fileSelector'; op?: string; data?: { visibleFileSelector?: boolean } }
   | ({ type: 'presentation' } & PresentationMessage)

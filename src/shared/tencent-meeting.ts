@@ -15,7 +15,7 @@ export const isFreeAccount = ({ accountType }: Pick<MeetingAccount, 'accountType
   accountType === 0 || accountType === 5
 
 /** Sent with `from` "authorize". */
-export type FromMeetingPage =
+export type MeetingPageMessage =
   | { op: 'ready' | 'authorize' | 'getlesson' | 'switchsuccess' | 'bindfail' }
   | { op: 'newmeeting' | 'startfail' | 'invite' | 'closed' }
   | { op: 'bindlist'; data: MeetingAccount[] }

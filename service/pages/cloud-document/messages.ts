@@ -1,7 +1,7 @@
-import type { ControlMessage, PresentationMessage } from '@/shared/cloud-document'
+import type { WpsPageMessage, PresentationMessage } from '@/shared/cloud-document'
 import type { WPSStates } from '@/shared/constants'
 import { tellClient } from '../embedded'
 
-export const tell = (message: ControlMessage) => tellClient({ from: 'wpsControl', ...message })
+export const tell = (message: WpsPageMessage) => tellClient({ from: 'wpsControl', ...message })
 export const tellStatus = (op: WPSStates) => tell({ type: 'wpsStatus', op })
 export const tellPresentation = (message: PresentationMessage) => tell({ type: 'presentation', ...message })

@@ -70,7 +70,7 @@ export async function uploadSlide(slide: CloudSlide): Promise<string> {
   const image = new Image()
   image.src = svgAddress(slideSvg(slide))
   await image.decode()
-  const canvas = new OffscreenCanvas(size.width, size.height)
+  const canvas = Object.assign(document.createElement('canvas'), size)
   canvas.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height)
 
   type Grant = Record<'token' | 'prefix' | 'server', string>
@@ -79,7 +79,8 @@ export async function uploadSlide(slide: CloudSlide): Promise<string> {
   const body = new FormData()
   body.set('token', token)
   body.set('key', key)
-  body.set('file', await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }))
+  // `toBlob` waits for idle time, for seconds on a busy machine.
+  body.set('file', await (await fetch(canvas.toDataURL('image/jpeg', 0.9))).blob())
   const response = await fetch(`${server}/`, { method: 'POST', body })
   if (!response.ok) throw new Error(`The upload failed with status ${response.status}`)
   return key

@@ -1,4 +1,5 @@
 import { cleanSvg } from '@/renderer/common/clean-html'
+import { encodePicture } from '@/renderer/common/encode-picture'
 
 /** Draws a slide that the editor hands over as SVG, without the marks that give a problem's answers away. */
 export async function svgToJpeg(markup: string): Promise<Blob> {
@@ -22,5 +23,5 @@ export async function svgToJpeg(markup: string): Promise<Blob> {
   context.fillStyle = 'white'
   context.fillRect(0, 0, width, height)
   context.drawImage(image, 0, 0)
-  return canvas.convertToBlob({ type: 'image/jpeg', quality: 1 })
+  return encodePicture(canvas.transferToImageBitmap(), 'image/jpeg', 1)
 }

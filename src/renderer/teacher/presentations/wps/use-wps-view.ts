@@ -2,7 +2,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import type { ControlMessage, PresentationMessage, SvgSlide, ToDocumentPage } from '@/shared/cloud-document'
+import type { WpsPageMessage, PresentationMessage, SvgSlide, ToDocumentPage } from '@/shared/cloud-document'
 import { LessonAllStatus, MeetingMode, WPSStates, WPSStatesClass } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, watch } from 'vue'
@@ -104,7 +104,7 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
     if (op === 'closed') return handleClosed()
     if (op === 'illegaldoc') return toast({ message: t('teacher.wpsillegaldoc'), type: 'warning' })
 
-    const message = received as ControlMessage
+    const message = received as WpsPageMessage
     if (message.type === 'wpsStatus') setStatus(message.op)
     else if (message.type === 'presentation') onPresentation(message)
     else if (message.type === 'fileSelector') {
