@@ -18,6 +18,8 @@ import { Call, envelope, Raw, refusalEnvelope, Router, type SignedInCall } from 
 import { Captcha } from './areas/captcha/captcha'
 import { greeting } from './greeting'
 import { findPageFile } from './page-files'
+import { RtmpReceiver } from './rtmp/receiver'
+import { answerOss } from './storage/oss'
 import { answerStorage } from './storage/requests'
 import { Storage } from './storage/storage'
 import { Updates } from './updates/updates'
@@ -36,6 +38,7 @@ export class Service {
   readonly journal = new Journal()
   readonly faults = new Faults()
   readonly captcha = new Captcha()
+  readonly rtmp = new RtmpReceiver()
   readonly editions = new Map<string, Edition>()
   readonly storage: Storage
   readonly updates: Updates
@@ -69,6 +72,7 @@ export class Service {
   /** Ends all sockets, timers and held requests. */
   stop(): void {
     for (const edition of this.editions.values()) edition.discard()
+    this.rtmp.clear()
   }
 
   worldOf(index: number): World | undefined {
@@ -104,6 +108,8 @@ export class Service {
       if (fault && !(await applyFault(fault, response))) return
       if (storageHosts.includes(address.host)) {
         await answerStorage(this.storage, request, response, address)
+      } else if (address.host === hosts.oss) {
+        await answerOss(this.storage, request, response, address)
       } else if (address.host === hosts.updates) {
         await this.updates.answer(response, address.path)
       } else if (address.host === hosts.crashReports) {
@@ -249,6 +255,7 @@ export async function startService({ port, data, updateKey }: ServiceOptions): P
     request: (request, response) => void service.answer(request, response).catch(() => response.destroy()),
     upgrade: (request, connection, head) =>
       void service.upgrade(request, connection, head).catch(() => connection.destroy()),
+    rtmp: socket => void service.rtmp.accept(socket),
   }
   const listenOn = (wanted: number) => listen(wanted, certificate, handlers)
   const listener = await (port ? listenOn(port) : listenOnUsualPort(data, listenOn))

@@ -23,6 +23,7 @@ import { posts } from './posts'
 import { presentations } from './presentations'
 import { problems } from './problems'
 import { redPackets } from './red-packets'
+import { recordings } from './recordings'
 import { reservations } from './reservations'
 import { reviews } from './reviews'
 import { settings } from './settings'
@@ -42,6 +43,7 @@ export const areas: Area[] = [
   people,
   classrooms,
   lessons,
+  tencentMeeting,
 
   analysis,
   boards,
@@ -63,6 +65,7 @@ export const areas: Area[] = [
   presentations,
   problems,
   redPackets,
+  recordings,
   reservations,
   reviews,
   serviceConsole,
@@ -70,7 +73,6 @@ export const areas: Area[] = [
   shortAnswers,
   signIn,
   simulatedClass,
-  tencentMeeting,
   timeline,
   uploads,
   videoSites,

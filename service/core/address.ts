@@ -3,10 +3,13 @@ import { deployment } from '@/shared/deployment'
 
 const hostOf = (address: string) => new URL(address).host
 
+export const ossBucket = 'lesson-files'
+
 /** The host names that the service answers to, beside its editions' web hosts. */
 export const hosts = {
   upload: hostOf(deployment.objectStorage.upload),
   files: hostOf(deployment.objectStorage.public),
+  oss: `${ossBucket}.${hostOf(deployment.objectStorage.oss.endpoint)}`,
   captcha: hostOf(deployment.captcha.page),
   updates: hostOf(deployment.updates.feed),
   /** The client reports there only when its deployment says so. */

@@ -13,13 +13,16 @@ export interface Listener {
 export interface ListenerHandlers {
   request: RequestListener
   upgrade: (request: IncomingMessage, socket: Duplex, head: Buffer) => void
+  rtmp: (socket: Socket) => void
 }
 
 const tlsHandshake = 0x16
+const rtmpHandshake = 0x03
 
 /**
  * One port for both kinds of caller: the client speaks TLS to the service's host names, a test or an
- * ordinary browser opens http://127.0.0.1:PORT without any certificate. The first byte tells them apart.
+ * ordinary browser opens http://127.0.0.1:PORT without any certificate. The first byte tells them apart, and
+ * also a push over RTMP.
  */
 export async function listen(
   port: number,
@@ -43,6 +46,7 @@ export async function listen(
       const first = socket.read(1) as Buffer | null
       if (!first) return
       socket.unshift(first)
+      if (first[0] === rtmpHandshake) return handlers.rtmp(socket)
       const server = first[0] === tlsHandshake ? secure : plain
       server.emit('connection', socket)
     })

@@ -3,11 +3,11 @@ import { deployment } from '@/shared/deployment'
 const picture = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`
 
-const logo = (colour: string) =>
+const logo = (colour: string, name = 'Lumora') =>
   picture(
     240,
     64,
-    `<text x="8" y="48" fill="${colour}" font-family="sans-serif" font-size="48" font-weight="700">Lumora</text>`,
+    `<text x="8" y="48" fill="${colour}" font-family="sans-serif" font-size="48" font-weight="700">${name}</text>`,
   )
 
 const backdrop = (from: string, to: string, text = '') =>
@@ -35,6 +35,7 @@ export const initialFiles: [address: string, svg: string][] = [
   [deployment.logos.white, logo('#ffffff')],
   [deployment.logos.gray, logo('#9aa5b1')],
   [deployment.logos.meetingBinding, meetingBinding],
+  [deployment.logos.tencentMeeting, logo('#5096f5', '腾讯会议')],
   [deployment.slidePlaceholder, backdrop('#3a3b40', '#2c2d31', 'Lumora')],
   [deployment.livePictures.background1, backdrop('#0d3b66', '#5096f5')],
   [deployment.livePictures.background2, backdrop('#4b2e83', '#d9679b')],

@@ -1,5 +1,6 @@
 import { app, globalShortcut } from '@/shell'
 import { closeNamedPipeServer } from './addin/router'
+import { killAllFfmpeg } from './ffmpeg'
 import { lumo } from './lumo'
 
 /** Cleans up before the client exits, however the quit was started. */
@@ -20,6 +21,7 @@ export function handleQuit(): void {
   })
 
   app.on('will-quit', event => {
+    killAllFfmpeg()
     if (cleanedUp) return lumo.store.flush()
     // Removing cookies is asynchronous, and the process would exit first.
     event.preventDefault()

@@ -20,6 +20,15 @@ export const deployment = {
     5: 'https://dravik.lumora.example/qr/service-account.png',
     6: 'https://ostrand.lumora.example/qr/service-account.png',
   },
+  /** QR codes with which teachers link a Tencent Meeting account, by the server's host. */
+  meetingBindCodes: {
+    'www.lumora.example': 'https://www.lumora.example/qr/meeting-bind.png',
+    'pellow.lumora.example': 'https://pellow.lumora.example/qr/meeting-bind.png',
+    'dravik.lumora.example': 'https://dravik.lumora.example/qr/meeting-bind.png',
+    'ostrand.lumora.example': 'https://ostrand.lumora.example/qr/meeting-bind.png',
+    'pre.lumora.example': 'https://pre.lumora.example/qr/meeting-bind.png',
+    'zephra.lumora.example': 'https://zephra.lumora.example/qr/meeting-bind.png',
+  },
   /** Service pages and pictures that need a Referer come from here. */
   webSite: 'https://www.lumora.example/',
   shortLinkHost: 'https://s.lumora.example/',
@@ -28,6 +37,8 @@ export const deployment = {
   objectStorage: {
     upload: 'https://upload.lumora.example/',
     public: 'https://files.lumora.example/',
+    /** For uploads with temporary credentials. The bucket's name goes before the endpoint's host. */
+    oss: { region: 'oss-cn-beijing', endpoint: 'https://oss-cn-beijing.lumora.example' },
     /** For slide pictures, after the host that the service names: two of one region, then one of another. */
     slideUploadHosts: ['upload.lumora.example', 'upload-2.lumora.example', 'upload-south.lumora.example'],
     /** Prefixes in older decks, each with what replaces it. */
@@ -46,6 +57,7 @@ export const deployment = {
   logos: {
     /** Above the request to link a Tencent Meeting account. */
     meetingBinding: 'https://files.lumora.example/logos/meeting-binding.png',
+    tencentMeeting: 'https://files.lumora.example/logos/tencent-meeting.png',
     colour: 'https://files.lumora.example/logo.png',
     white: 'https://files.lumora.example/logo-white.png',
     gray: 'https://files.lumora.example/logo-gray.png',
@@ -107,6 +119,10 @@ export const deployment = {
     cover: 'https://www.lumora.example/free-exercise/cover.svg',
     answerSheet: 'https://www.lumora.example/free-exercise/sheet.svg',
   },
+  /** The ffmpeg that the packager supplies, by its path from the program's folder. Unset: the system's. */
+  ffmpegPath: '',
+  /** Where the add-in keeps its copies of presentations, inside the user's application data. */
+  addinFolder: 'Lumora Add-in',
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
   appId: 'example.lumora.desktop',

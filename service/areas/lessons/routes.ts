@@ -5,6 +5,7 @@ import { checkIn, endLesson, onLessonEntry, roleIn, startLesson, type Lesson } f
 import type { Person } from '../people/people'
 import { findReservation, holdReservation } from '../reservations/reservations'
 import { issueBearer, signInOf } from '../sign-in/sign-in'
+import { startMeeting } from '../tencent-meeting/meetings'
 import { addEvent } from '../timeline/timeline'
 import { secret } from '../../core/world'
 import type { LessonSockets } from '../../core/lesson-sockets'
@@ -76,7 +77,12 @@ export function lessonRoutes(routes: Router): void {
       informal: flag('informal'),
       dynamicCode: flag('qrCodeState'),
     })
-    if (reservationId !== undefined) holdReservation(findReservation(world, reservationId))
+    if (reservationId !== undefined) {
+      const reservation = findReservation(world, reservationId)
+      holdReservation(reservation)
+      const { meeting } = reservation
+      if (meeting) startMeeting({ world, sockets, lesson }, meeting.host).code = meeting.code
+    }
     for (const old of ended) announceEnd(sockets, old)
     enterLesson(call, lesson)
     return { lessonId: lesson.id }

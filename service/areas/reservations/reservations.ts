@@ -1,5 +1,6 @@
 import { Roles, teaches } from '@/shared/constants'
 import type { Reservation as ReservationRecord } from '@/shared/records/reservation'
+import type { MeetingAccount } from '@/shared/tencent-meeting'
 import { refusal, ServiceError } from '../../core/errors'
 import type { Person } from '../people/people'
 import { perWorld } from '../../core/state'
@@ -28,7 +29,17 @@ export interface Reservation {
   /** Times of the lessons that were cancelled or held. */
   done: Set<number>
   cancelled: boolean
-  meeting?: { bindId: string; code: string; joinUrl: string; hostName: string }
+  meeting?: BookedMeeting
+}
+
+export interface BookedMeeting {
+  bindId: string
+  code: string
+  joinUrl: string
+  host: MeetingAccount
+  topic: string
+  cloudRecord: boolean
+  identityAuth: boolean
 }
 
 export const reservationsOf = perWorld(() => new Map<number, Reservation>())

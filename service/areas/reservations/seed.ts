@@ -1,6 +1,7 @@
 import type { World } from '../../core/world'
 import { classroomByCode } from '../classrooms/seed'
 import { personNamed } from '../people/seed'
+import { accountsOf } from '../tencent-meeting/accounts'
 import { reservationsOf, type Reservation } from './reservations'
 
 const minute = 60_000
@@ -40,7 +41,10 @@ export function seedReservations(world: World, now: number): void {
       bindId: `M${world.newId()}`,
       code: '482915073',
       joinUrl: `https://${world.host}/meeting/482915073`,
-      hostName: '林晓燕',
+      host: accountsOf(world, personNamed(world, '林晓燕'))[0]!,
+      topic: '泰勒公式',
+      cloudRecord: true,
+      identityAuth: true,
     },
   })
   const tomorrowAtTen = new Date(now + 24 * 60 * minute).setHours(10, 0, 0, 0)

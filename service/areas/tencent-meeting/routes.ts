@@ -10,6 +10,11 @@ export function tencentMeetingRoutes(routes: Router): void {
     const bindList = accountsOf(world, person)
     return { bind: bindList.length > 0, bindList }
   })
+  routes.inLesson('GET', '/api/v3/lesson/meeting/tencent/meeting-info', ({ lesson }) => {
+    const { running } = meetingOf(lesson)
+    if (!running) throw new ServiceError(400, '会议不存在')
+    return { accountType: running.host.accountType }
+  })
   pageRoutes(routes)
 }
 

@@ -7,6 +7,7 @@ import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
 import { answerLogFiles } from './logs'
 import { answerPermissions } from './permissions'
+import { answerOriginFiles, answerRecorder } from './recording'
 import { answerScreenTools } from './screen-tools'
 import { answerSettings } from './settings'
 import { answerSignIn } from './sign-in'
@@ -32,6 +33,8 @@ export function registerTeacherIPC(): void {
   answerDanmuWindow()
   answerDevices()
   answerScreenTools()
+  answerRecorder()
+  answerOriginFiles()
   answerCompanion()
   answerPermissions()
   answerSystemQuestions()

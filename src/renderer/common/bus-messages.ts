@@ -4,6 +4,7 @@
  */
 
 import type { IncomingMessage } from '@/shared/lesson-messages'
+import type { OriginFile, UploadedOriginFile } from '@/shared/records/addin'
 import type { AIAgent, Conversation } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
 import type { LiveDevice, VideoPreset } from '@/shared/records/live'
@@ -83,15 +84,14 @@ export interface BusMessages {
     ReservationStart: { sourceId: string }
     Start: void
     RequestEnd: void
-    End: { exit: true } | undefined
-    Recovery: { pushUrl: string; sourceId: string }
-    ERROR: { sourceId: string; pushUrl: string }
+    End: void
+    Recovery: { sourceId: string }
+    ERROR: { sourceId: string }
   }>
 
   UPLOAD: Commands<{
-    TryUploadOriginFile: { lessonId: Id; presId: Id; title: string; total: number; localPath: string }
-    /** `url` and `name` are both the object key, `fileSize` is in kilobytes. */
-    CompleteUpload: { url: string; name: string; bucketName: string; fileSize: number }
+    TryUploadOriginFile: OriginFile
+    CompleteUpload: UploadedOriginFile
     AbortUpload: void
     ClearTempFiles: void
   }>

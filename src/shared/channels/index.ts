@@ -16,6 +16,7 @@ type Areas =
   | import('./lesson-window').Channels
   | import('./logs').Channels
   | import('./permissions').Channels
+  | import('./recording').Channels
   | import('./screen-tools').Channels
   | import('./settings').Channels
   | import('./sign-in').Channels

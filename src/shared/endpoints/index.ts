@@ -27,6 +27,7 @@ type Areas =
   | import('./presentations').Endpoints
   | import('./problems').Endpoints
   | import('./red-packets').Endpoints
+  | import('./recordings').Endpoints
   | import('./reservations').Endpoints
   | import('./reviews').Endpoints
   | import('./settings').Endpoints

@@ -1,5 +1,5 @@
 import type { Id } from '../records/id'
-import type { Reservation } from '../records/reservation'
+import type { BookedReservation, MeetingDetail, Reservation, ReservationChange } from '../records/reservation'
 
 export interface Endpoints {
   'GET /api/v3/reservation/lesson/list': { reply: { reservationList: Reservation[] } | null }
@@ -11,6 +11,13 @@ export interface Endpoints {
   'GET /api/v3/reservation/lesson/reserve-lesson-status': {
     request: { reservationId: Id }
     reply: { status: number } | null
+  }
+  /** The codes 50078, 50082 and 50093 also come with the reply: the lesson was booked. */
+  'POST /api/v3/reservation/lesson/change': { request: ReservationChange; reply: BookedReservation | null }
+  /** `meetingId` is the reservation's `meetingBindId`. */
+  'GET /api/v3/lesson/meeting/tencent/meeting-detail': {
+    request: { meetingId: string }
+    reply: MeetingDetail | null
   }
   /** The next lesson, or with `cancelAll` the whole series. */
   'POST /api/v3/reservation/lesson/cancel': { request: { reservationId: Id; cancelAll: 0 | 1 } }

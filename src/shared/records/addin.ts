@@ -66,3 +66,22 @@ export interface AddinProblem {
   hasRemark?: boolean
   remark?: string
 }
+
+/** The add-in's local copy of the presentation file that it shows. */
+export interface OriginFile {
+  lessonId: Id
+  presId: Id
+  title: string
+  /** The number of slides. */
+  total: number
+  localPath: string
+}
+
+/** `url` and `name` are both the object's name, `fileSize` is in KiB, `hash` is of the content. */
+export interface UploadedOriginFile extends OriginFile {
+  url: string
+  name: string
+  bucketName: string
+  fileSize: number
+  hash: string
+}

@@ -38,3 +38,50 @@ export interface Reservation {
   meetingCode: string
   joinUrl: string
 }
+
+export const maxSeriesLessons = 50
+
+/** A reservation's Tencent Meeting, as the teacher sets it up. */
+export interface MeetingSettings {
+  meetingOpenId: string
+  meetingTopic: string
+  meetingAutoCloudRecord: 'cloud' | 'none'
+  meetingIdentityAuth: boolean
+}
+
+export interface MeetingDetail extends MeetingSettings {
+  meetingBindId: string
+  meetingCode: string
+  meetingHostName: string
+  joinUrl: string
+}
+
+/** Books a lesson, or changes the reservation with that id. The repeat fields count only for a series. */
+export interface ReservationChange extends Partial<MeetingSettings> {
+  /** 0 for a new one. */
+  reservationId: number
+  classroomId: Id
+  courseId: Id
+  classroomName: string
+  courseName: string
+  title: string
+  reservationStartLessonTime: number
+  reservationLessonType: 0 | 1
+  /** As in `Reservation`, or -1 if none was chosen. */
+  reservationCycleType: number
+  reservationEndType: number
+  reservationFrequency: number
+  reservationEndLessonTime: number
+  /** Of the stored meeting that is to stay. Empty deletes it. */
+  meetingBindId: string
+  meetingType?: 1
+}
+
+export interface BookedReservation {
+  reservationId: Id
+  reservationCode: string
+  reservationUserName: string
+  meetingCode: string
+  meetingHostName: string
+  joinUrl: string
+}

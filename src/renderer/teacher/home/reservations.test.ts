@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { formatFrequency, formatMeetingCode } from './reservation-texts'
+import { formatFrequency, formatMeetingCode } from '../common/reservation-texts'
 import { startPhase } from './use-start-reservation'
 
 it.each([

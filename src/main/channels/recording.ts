@@ -1,0 +1,70 @@
+import { deployment } from '@/shared/deployment'
+import { app, type BrowserWindow } from '@/shell'
+import { join } from 'node:path'
+import { isPushUrl, startPush, type Ffmpeg } from '../ffmpeg'
+import { lumo } from '../lumo'
+import { deleteOriginFile, hashOriginFile, readOriginFile } from '../recording/origin-files'
+import { forgetPushAddress, keepPushAddress, pushAddressOf } from '../recording/push-address'
+import { subscribe } from '../subscribe'
+import { answer, listen, notify } from './answer'
+
+// prettier-ignore
+const pushArguments = [
+  '-y', '-r', '25', '-i', '-', '-vcodec', 'copy', '-acodec', 'aac',
+  '-preset', 'ultrafast', '-tune', 'zerolatency', '-pix_fmt', 'yuv420p', '-f', 'flv',
+]
+
+export function answerRecorder(): void {
+  let current: { pushId: number; ffmpeg: Ffmpeg } | undefined
+  let pushes = 0
+
+  function pushRecordStream(pushUrl: string, win: BrowserWindow): number {
+    void current?.ffmpeg.stop()
+    const pushId = ++pushes
+    const ffmpeg = startPush(pushArguments, pushUrl)
+    current = { pushId, ffmpeg }
+    const subscriptions = [
+      subscribe(win, { closed: ffmpeg.stop }),
+      subscribe(win.webContents, { 'render-process-gone': ffmpeg.stop }),
+    ]
+    void ffmpeg.ended.then(reason => {
+      for (const unsubscribe of subscriptions) unsubscribe()
+      if (current?.pushId === pushId) current = undefined
+      // After the answer that tells the page this id.
+      if (reason !== 'stopped') setImmediate(() => notify(win, 'recorder-failed', { pushId, reason }))
+    })
+    return pushId
+  }
+
+  answer('recorder-keep-address', async ({ lessonId, pushUrl }) => {
+    if (!isPushUrl(pushUrl)) return false
+    await keepPushAddress({ lessonId, pushUrl })
+    return true
+  })
+  answer('recorder-forget-address', forgetPushAddress, undefined)
+  answer('recorder-begin', async ({ lessonId }, sender) => {
+    const pushUrl = await pushAddressOf(lessonId)
+    return pushUrl ? pushRecordStream(pushUrl, sender) : null
+  })
+  listen('recorder-piece', ({ pushId, bytes }) => {
+    if (current?.pushId === pushId) current.ffmpeg.write(bytes)
+  })
+  answer('recorder-end', async ({ pushId }) => {
+    if (current?.pushId === pushId) await current.ffmpeg.stop()
+  })
+}
+
+export function answerOriginFiles(): void {
+  answer('hash-origin-file', hashOriginFile, null)
+  answer('read-origin-file', readOriginFile, null)
+  answer(
+    'delete-origin-file',
+    async path => {
+      const folders = [app.getPath('temp'), join(app.getPath('appData'), deployment.addinFolder)]
+      const { currPath, list } = lumo.store.state.allPresentation
+      await deleteOriginFile(path, folders, [currPath, ...list.map(file => file.path)].filter(Boolean))
+      return true
+    },
+    false,
+  )
+}

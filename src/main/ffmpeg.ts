@@ -1,0 +1,77 @@
+/** The only place where the client starts ffmpeg. Arguments go to it as a list, never through a shell. */
+import { deployment } from '@/shared/deployment'
+import { app } from '@/shell'
+import { spawn, type ChildProcess } from 'node:child_process'
+import { resolve } from 'node:path'
+
+/** `stopped`: by `stop`. Any other end is a failure, whatever the exit code. */
+export type FfmpegEnd = 'stopped' | 'failed' | 'not-started'
+
+export interface Ffmpeg {
+  /** Feeds its standard input. */
+  write: (bytes: Uint8Array) => void
+  /** Closes the input so that it can finish, and kills it if it takes too long. */
+  stop: () => Promise<FfmpegEnd>
+  ended: Promise<FfmpegEnd>
+}
+
+const stopTimeout = 2000
+/** This much unread input means that the receiver has stopped reading. */
+const maxBacklog = 32 * 1024 * 1024
+
+const running = new Set<ChildProcess>()
+
+function ffmpegPath(): string {
+  if (!app.isPackaged) return process.env['LUMORA_FFMPEG'] || 'ffmpeg'
+  const supplied: string = deployment.ffmpegPath
+  return supplied ? resolve(app.getAppPath(), supplied) : 'ffmpeg'
+}
+
+/** ffmpeg would also write to a file or any other protocol, and take a leading "-" as an option. */
+export const isPushUrl = (address: unknown): address is string =>
+  typeof address === 'string' && /^rtmps?:\/\/\S+$/.test(address)
+
+/** Starts ffmpeg with the address as its output. Throws unless that is an RTMP address. */
+export function startPush(args: string[], pushUrl: string): Ffmpeg {
+  if (!isPushUrl(pushUrl)) throw new Error('not an RTMP address')
+  return startFfmpeg([...args, pushUrl])
+}
+
+export function startFfmpeg(args: string[]): Ffmpeg {
+  // Its messages repeat the signed address, so they are discarded.
+  const child = spawn(ffmpegPath(), args, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true })
+  running.add(child)
+  child.stdin.on('error', () => {}) // a broken pipe is reported by the exit
+  let isStopping = false
+
+  const ended = new Promise<FfmpegEnd>(settle => {
+    // Not the error itself: it lists the arguments.
+    child.on('error', ({ code }: NodeJS.ErrnoException) => {
+      console.error('[ffmpeg] could not be started:', code)
+      settle('not-started')
+    })
+    child.once('exit', (code, signal) => {
+      if (!isStopping) console.error('[ffmpeg] ended unexpectedly:', signal ?? code)
+      settle(isStopping ? 'stopped' : 'failed')
+    })
+  }).finally(() => running.delete(child))
+
+  return {
+    ended,
+    write(bytes) {
+      if (child.stdin.writableLength > maxBacklog) child.kill('SIGKILL')
+      else if (child.stdin.writable) child.stdin.write(bytes)
+    },
+    stop() {
+      isStopping = true
+      child.stdin.end()
+      const timer = setTimeout(() => child.kill('SIGKILL'), stopTimeout)
+      return ended.finally(() => clearTimeout(timer))
+    },
+  }
+}
+
+/** For the client's exit. */
+export function killAllFfmpeg(): void {
+  for (const child of running) child.kill('SIGKILL')
+}

@@ -1,0 +1,108 @@
+import { bridge } from '@/renderer/common/bridge'
+import { eventBus } from '@/renderer/common/event-bus'
+import type { Id } from '@/shared/records/id'
+import { captureLesson } from './capture'
+
+const restartDelay = 3000
+/** Both kinds of failure count in the same `rePushTimes`. */
+const maxRestarts = { failed: 5, 'not-started': 3 }
+
+/** Encodes the stream and sends its pieces to the main process. The returned function stops after the last one. */
+function record(stream: MediaStream, pushId: number): () => Promise<void> {
+  const recorder = new MediaRecorder(stream, {
+    mimeType: 'video/webm;codecs=h264',
+    videoBitsPerSecond: 1_000_000,
+  })
+  // Reads can finish in any order, so each waits for the one before.
+  let written = Promise.resolve()
+  recorder.ondataavailable = ({ data }) => {
+    if (data.size === 0) return
+    written = written
+      .then(() => data.arrayBuffer())
+      .then(buffer => bridge.send('recorder-piece', { pushId, bytes: new Uint8Array(buffer) }))
+      .catch(error => console.error('[writeToFFMPEG] exception:%s', error))
+  }
+  const stopped = new Promise(resolve => (recorder.onstop = resolve))
+  recorder.start(100)
+  return async () => {
+    if (recorder.state !== 'inactive') recorder.stop()
+    await stopped
+    await written
+  }
+}
+
+/**
+ * Records one screen for the lesson's playback, and reports on the bus topic `TXMEET_RECORDER`. The main process
+ * has the push address and runs ffmpeg.
+ */
+export class LessonRecorder {
+  private rePushTimes = 0
+  private rePushTimer?: ReturnType<typeof setTimeout>
+  /** Aborted when the attempt that is starting or running must end. */
+  private attempt = new AbortController()
+  private finished = Promise.resolve()
+
+  constructor(private readonly options: { lessonId: Id; sourceId: string }) {}
+
+  initRecorder(): void {
+    this.attempt = new AbortController()
+    const { signal } = this.attempt
+    this.finished = this.finished
+      .then(() => this.run(signal))
+      .catch(error => console.error('[initRecorder] exception:%s', error))
+  }
+
+  /** Resolves once the devices are released and ffmpeg has gone. */
+  stopRecorder(): Promise<void> {
+    this.rePushTimes = 0
+    this.endAttempt()
+    return this.finished
+  }
+
+  /** Starts again from the capture: a new ffmpeg needs the stream's header. */
+  rePushStream(): void {
+    this.endAttempt()
+    this.rePushTimer = setTimeout(() => {
+      this.rePushTimes++
+      this.initRecorder()
+    }, restartDelay)
+  }
+
+  private endAttempt(): void {
+    clearTimeout(this.rePushTimer)
+    this.attempt.abort()
+  }
+
+  private giveUp(): void {
+    this.endAttempt()
+    eventBus.emit('TXMEET_RECORDER', { command: 'ERROR', val: { sourceId: this.options.sourceId } })
+  }
+
+  /** One attempt, from the capture until `signal` aborts. */
+  private async run(signal: AbortSignal): Promise<void> {
+    if (signal.aborted) return
+    const { lessonId, sourceId } = this.options
+    const aborted = new Promise(resolve => signal.addEventListener('abort', resolve))
+    const capture = await captureLesson(sourceId)
+    let pushId: number | null = null
+    const stopListening = bridge.on('recorder-failed', failure => {
+      if (failure.pushId !== pushId || signal.aborted) return
+      if (this.rePushTimes < maxRestarts[failure.reason]) this.rePushStream()
+      else this.giveUp()
+    })
+    try {
+      if (signal.aborted) return
+      pushId = await bridge.invoke('recorder-begin', { lessonId })
+      if (pushId === null) return this.giveUp()
+      const stop = record(capture.stream, pushId)
+      eventBus.emit('TXMEET_RECORDER', { command: 'Start' })
+      await aborted
+      await stop()
+      eventBus.emit('TXMEET_RECORDER', { command: 'End' })
+    } finally {
+      stopListening()
+      capture.close()
+      if (pushId !== null) await bridge.invoke('recorder-end', { pushId })
+    }
+  }
+}

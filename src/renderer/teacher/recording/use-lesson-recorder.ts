@@ -1,0 +1,96 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import type { BusMessages } from '@/renderer/common/bus-messages'
+import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import { LessonType, ReservationType } from '@/shared/constants'
+import type { PushUrlRequest } from '@/shared/endpoints/recordings'
+import { onScopeDispose } from 'vue'
+import { LessonRecorder } from './lesson-recorder'
+import { writeStored } from './stored'
+
+async function getOSSPushUrl(request: PushUrlRequest): Promise<string | undefined> {
+  const reply = await callService('POST', API.teacher.create_oss_push_url, request)
+  if (!reply.ok) console.error('[getOSSPushUrl] error:%s', reply.message)
+  return reply.data?.pushUrl
+}
+
+/** Runs the lesson's recorder by the commands of the bus topic `TXMEET_RECORDER`. */
+export function useLessonRecorder() {
+  const { lessonId, onLeave, whileInLesson } = useLessonSession()
+  const { t } = useI18n()
+  const toast = useToast()
+  let lessonRecorder: LessonRecorder | undefined
+  /** Counts starts and ends, so that a late push address starts nothing. */
+  let turn = 0
+
+  const warn = () => toast({ message: t('teacher.RecordingBrokeOff'), type: 'warning', duration: 3000 })
+
+  async function stopRecorder(): Promise<void> {
+    turn++
+    const stopping = lessonRecorder
+    lessonRecorder = undefined
+    await stopping?.stopRecorder()
+  }
+
+  function initLessonRecorder(sourceId: string): void {
+    const recording = { lessonId: lessonId.value, sourceId }
+    lessonRecorder = new LessonRecorder(recording)
+    lessonRecorder.initRecorder()
+    writeStored('LessonRecorder', recording)
+  }
+
+  async function startRecording(sourceId: string, request: PushUrlRequest): Promise<void> {
+    const stopped = stopRecorder()
+    const mine = turn
+    const pushUrl = await whileInLesson(getOSSPushUrl(request))
+    await stopped
+    const isKept =
+      pushUrl && (await bridge.invoke('recorder-keep-address', { lessonId: lessonId.value, pushUrl }))
+    if (mine !== turn) return
+    if (isKept) initLessonRecorder(sourceId)
+    else warn()
+  }
+
+  async function forgetRecording(): Promise<void> {
+    localStorage.removeItem('LessonRecorder')
+    await bridge.invoke('recorder-forget-address')
+  }
+
+  async function execCommandForRecorder(message: BusMessages['TXMEET_RECORDER']): Promise<unknown> {
+    switch (message.command) {
+      case 'RequestStart': {
+        const { sourceId, meetingId } = message.val
+        return startRecording(sourceId, { reservationType: ReservationType.NONE, meetingId })
+      }
+      case 'ReservationStart':
+        return startRecording(message.val.sourceId, { reservationType: ReservationType.MEETING })
+      case 'Recovery':
+        return lessonRecorder ? lessonRecorder.rePushStream() : initLessonRecorder(message.val.sourceId)
+      case 'RequestEnd':
+        return Promise.all([lessonRecorder && forgetRecording(), stopRecorder()])
+      case 'Start':
+        return changeLesson({ type: LessonType.RECORDING })
+      case 'End':
+        return changeLesson({ type: LessonType['ON-CAMPUS'] })
+      case 'ERROR':
+        return warn()
+    }
+  }
+
+  const unsubscribe = eventBus.on('TXMEET_RECORDER', message => {
+    execCommandForRecorder(message).catch(error => console.error('[recorder] exception:%s', error))
+  })
+  onLeave(async reason => {
+    await stopRecorder()
+    if (reason === 'end' || reason === 'finished') await forgetRecording()
+  })
+  onScopeDispose(() => {
+    unsubscribe()
+    void stopRecorder()
+  })
+}

@@ -1,0 +1,121 @@
+import { execFile } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { hosts } from '../../service/core/address'
+import type { Reservation } from '../../src/shared/records/reservation'
+import { expect, it } from '../support/fixtures'
+import { isRequest, type School } from '../support/school'
+
+const run = promisify(execFile)
+
+interface Playback {
+  pushes: { seconds: number; key?: string }[]
+  originFiles: { key: string }[]
+}
+const playbackOf = async (school: School, lessonId: string) =>
+  (await school.console.get(`/_control/playback?lessonId=${lessonId}`)) as unknown as Playback
+
+/** Turns 林晓燕's next booked lesson into one with a meeting on the free account. */
+async function bookFreeMeeting(school: School): Promise<Reservation> {
+  const teacher = await school.phoneOf('林晓燕')
+  const list = await teacher.get<{ reservationList: Reservation[] }>('/api/v3/reservation/lesson/list')
+  const accounts = await teacher.get<{ bindList: { openId: string }[] }>('/api/v3/lesson/meeting/tencent/check-bind')
+  const next = list.data.reservationList[0]!
+  const meetingOpenId = accounts.data.bindList[1]!.openId
+  await teacher.post('/api/v3/reservation/lesson/change', { ...next, reservationId: next.id, meetingType: 1, meetingOpenId })
+  return next
+}
+
+it('records a booked meeting lesson, through a killed ffmpeg and a restart of the client', async ({ rig, school }) => {
+  await rig.screen('1280x720')
+  const { title } = await bookFreeMeeting(school)
+  const client = await rig.signedIn()
+  const ffmpegs = () =>
+    run('pgrep', ['-f', `^ffmpeg .*${rig.service.address.replace('http', 'rtmp')}/`]).then(
+      ({ stdout }) => stdout.trim().split('\n').map(Number),
+      () => [],
+    )
+
+  await client.page.getByRole('listitem').filter({ hasText: title }).locator('.begin').click()
+  const question = client.page.getByText('当前为腾讯会议免费版账号')
+  const onWeakComputer = client.button('仍要录制')
+  await question.or(onWeakComputer).waitFor()
+  if (await onWeakComputer.isVisible()) await onWeakComputer.click()
+  await client.button('确认').click()
+  const { id: lessonId, classroom } = (await school.lessons()).find(lesson => lesson.title === title)!
+  const pushes = async () => (await playbackOf(school, lessonId)).pushes
+  const hasArrived = (push: number) => expect.poll(async () => (await pushes())[push]?.seconds).toBeGreaterThan(1)
+  await client.page.getByText('屏幕录制中').waitFor({ state: 'attached' })
+  await hasArrived(0)
+
+  // On this signal ffmpeg ends in good order, which is still a failure.
+  process.kill((await ffmpegs())[0]!, 'SIGTERM')
+  await hasArrived(1)
+
+  await client.restart()
+  await client.page.getByRole('listitem').filter({ hasText: classroom }).filter({ hasText: title }).click()
+  await hasArrived(2)
+  expect(await client.requests('/api/v3/lesson/meeting/create-oss-live-channel')).toHaveLength(1)
+  const stored = await client.page.evaluate<string>('JSON.stringify(localStorage)')
+  expect(stored + client.output.join('')).not.toContain('Signature=')
+
+  await school.push(lessonId, { op: 'endtencentinteractive' })
+  await client.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
+  await expect.poll(ffmpegs).toEqual([])
+  await expect.poll(async () => (await pushes())[2]?.key).toBeDefined()
+  const file = `${rig.service.address}/_host/${hosts.files}/${(await pushes())[2]!.key}`
+  const { stdout } = await run('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_name,width', '-of', 'csv=p=0', file])
+  expect(stdout.trim().split('\n').sort()).toEqual(['aac', 'h264,1280'])
+})
+
+it('uploads the original file through failed parts, and again only when it has changed', async ({ inShow, rig, school }) => {
+  const { addin, page, lessonId } = inShow
+  const { presentationId, slideIds } = await addin.state()
+  const preslocalpath = join(await rig.folder(), 'copy.pptx')
+  const originFiles = async () => (await playbackOf(school, lessonId)).originFiles
+  const parts = async () => (await school.log()).filter(isRequest).filter(({ host }) => host === hosts.oss)
+  // The upload waits for ten minutes or more. The page's other timers keep their pace.
+  await page.evaluate(`{
+    const wait = setTimeout
+    window.setTimeout = (step, delay, ...rest) => wait(step, delay >= 600000 && delay < 1500000 ? 0 : delay, ...rest)
+  }`)
+  async function show(content: Buffer): Promise<void> {
+    await writeFile(preslocalpath, content)
+    const slide = { slideindex: 1, slideid: slideIds[0], step: -1, total: slideIds.length }
+    const title = '../Week 3\\Optics'
+    await addin.send({ op: 'showpresentation', lessonid: lessonId, presentation: presentationId, title, preslocalpath, ...slide })
+  }
+  async function expectStored(count: number, content: Buffer): Promise<void> {
+    await expect.poll(originFiles).toHaveLength(count)
+    const { key } = (await originFiles()).at(-1)!
+    expect(key).toMatch(new RegExp(`^ppt/\\d+/\\.\\.Week3Optics_${presentationId}\\.pptx$`))
+    const stored = await fetch(`${rig.service.address}/_host/${hosts.files}/${key}`)
+    expect(Buffer.from(await stored.arrayBuffer()).equals(content)).toBe(true)
+    await expect.poll(() => existsSync(preslocalpath)).toBe(false)
+  }
+
+  let failures = 2
+  await page.route(/partNumber=2/, route => (failures-- > 0 ? route.abort() : route.continue()))
+  const deck = randomBytes(2_000_000)
+  await show(deck)
+  await expectStored(1, deck)
+  expect(failures).toBeLessThan(0)
+
+  const sent = (await parts()).length
+  await show(deck)
+  await expectStored(2, deck)
+  expect(await parts()).toHaveLength(sent)
+
+  const edited = randomBytes(50_000)
+  await show(edited)
+  await expectStored(3, edited)
+
+  // An upload that can't finish is aborted at the storage, and the file stays.
+  failures = Infinity
+  await show(deck)
+  await expect.poll(async () => (await parts()).at(-1)).toMatchObject({ method: 'DELETE', status: 204 })
+  expect((await readFile(preslocalpath)).equals(deck)).toBe(true)
+})
