@@ -10,7 +10,10 @@ export function allowOurPages(request: IncomingMessage, response: ServerResponse
   if (!origin || !ourOrigins.test(origin)) return
   response.setHeader('Access-Control-Allow-Origin', origin)
   response.setHeader('Access-Control-Allow-Credentials', 'true')
-  response.setHeader('Access-Control-Expose-Headers', 'set-auth, X-Reqid, Content-Length, Content-Range, ETag')
+  response.setHeader(
+    'Access-Control-Expose-Headers',
+    'set-auth, X-Reqid, Content-Length, Content-Range, ETag',
+  )
   response.setHeader('Vary', 'Origin')
 }
 

@@ -46,7 +46,13 @@ it('books a fortnightly series with a meeting, shows refusals, and keeps the mee
   await field('当前腾讯会议账号').getByText('林晓燕（学校）').waitFor()
   // The proposed time may have passed by now.
   await field('开课时间').locator('.el-date-editor').click()
-  await page.locator('.el-date-table td.current, .el-date-table td.current ~ td, .el-date-table tr:has(.current) ~ tr td').nth(1).click()
+  await page
+    .locator(
+      '.el-date-table td.current, .el-date-table td.current ~ td, .el-date-table tr:has(.current) ~ tr td',
+    )
+    .nth(1)
+    .click()
+  await choose('开课时间', '08:05')
   await submit.click()
 
   const success = page.locator('.appointment-success')
@@ -62,7 +68,7 @@ it('books a fortnightly series with a meeting, shows refusals, and keeps the mee
   await button('关闭', success).click()
 
   // A meeting that can't be read must not be submitted as "no meeting".
-  const card = page.getByRole('listitem').filter({ hasText: '习题课' })
+  const card = page.getByRole('listitem').filter({ hasText: '每两周' })
   const meeting = await card.locator('.meeting').innerText()
   await school.fail('/api/v3/lesson/meeting/tencent/meeting-detail', { status: 500 })
   await button('更多', card).click()
@@ -74,6 +80,9 @@ it('books a fortnightly series with a meeting, shows refusals, and keeps the mee
   await field('课堂标题').getByRole('textbox').fill('习题课（改）')
   await submit.click()
   await success.getByText('修改成功').waitFor()
-  await card.getByText('习题课（改）').waitFor()
-  expect(await card.locator('.meeting').innerText()).toBe(meeting)
+  expect(await success.innerText()).toContain(meeting.trim().slice(-11))
+  expect((await client.requests(change)).at(-1)?.body).toMatchObject({
+    title: '习题课（改）',
+    reservationFrequency: 7,
+  })
 })

@@ -108,5 +108,7 @@ function bookMeeting(call: SignedInCall, reservation: Reservation, before?: Rese
 
 function skippedMonths({ series, cycle, startsAt }: Reservation) {
   const day = new Date(startsAt).getDate()
-  return series && cycle === 2 && day > 28 ? { code: 50078, msg: `没有${day}号的月份将不安排课堂` } : undefined
+  return series && cycle === 2 && day > 28
+    ? { code: 50078, msg: `没有${day}号的月份将不安排课堂` }
+    : undefined
 }

@@ -39,7 +39,8 @@ function isInside(folder: string, file: string): boolean {
 export async function deleteOriginFile(path: string, folders: string[], ownFiles: string[]): Promise<void> {
   await checkFile(path)
   const file = await realpath(path)
-  if (!(await realPaths(folders)).some(folder => isInside(folder, file))) throw new Error('not a temporary file')
+  if (!(await realPaths(folders)).some(folder => isInside(folder, file)))
+    throw new Error('not a temporary file')
   if ((await realPaths(ownFiles)).some(own => relative(own, file) === '')) throw new Error('the file is open')
   await unlink(file)
 }

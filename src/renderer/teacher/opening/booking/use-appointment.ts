@@ -5,7 +5,12 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { NewClassroom } from '@/shared/endpoints/classrooms'
 import { sameId } from '@/shared/records/id'
-import type { BookedReservation, MeetingDetail, Reservation, ReservationChange } from '@/shared/records/reservation'
+import type {
+  BookedReservation,
+  MeetingDetail,
+  Reservation,
+  ReservationChange,
+} from '@/shared/records/reservation'
 import { computed, reactive, ref, watch } from 'vue'
 import { fetchReservationDetail } from '../../common/lesson-lists'
 import { formatFrequency, type AppointmentInfo } from '../../common/reservation-texts'
@@ -106,7 +111,8 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
   }
 
   function summary(sent: ReservationChange, booked: BookedReservation, code = 0, msg = ''): AppointmentInfo {
-    const { reservationId, reservationCode, reservationUserName, meetingCode, meetingHostName, joinUrl } = booked
+    const { reservationId, reservationCode, reservationUserName, meetingCode, meetingHostName, joinUrl } =
+      booked
     const { startDate, startTime } = schedule
     return {
       isCreated: !appointmentId,

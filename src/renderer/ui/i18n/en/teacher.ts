@@ -432,7 +432,8 @@ export default {
   // Playback recording
   LessonPlaybackRecording: 'Playback recording',
   SelectScreen: 'Select the screen to record',
-  RecordingBrokeOff: 'A network problem has interrupted the recording. To continue it, leave the lesson and enter it again once the network is back.',
+  RecordingBrokeOff:
+    'A network problem has interrupted the recording. To continue it, leave the lesson and enter it again once the network is back.',
   RecordingInterrupted: 'Recording interrupted',
   EndRecording: 'End Recording',
   RecordingRetry: 'Retry',
