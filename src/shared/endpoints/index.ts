@@ -47,7 +47,10 @@ type PathsOf<Key, M extends Method> = Key extends `${M} ${infer Path}` ? Path : 
 /** The paths that are declared for a method. */
 export type DeclaredPath<M extends Method> = PathsOf<keyof Endpoints, M>
 
-type Entry<M extends Method, P extends string> = Endpoints[`${M} ${P}` & keyof Endpoints]
+// A conditional type stays unevaluated until the path is known. An index would be expanded for every endpoint.
+type Entry<M extends Method, P extends string> = `${M} ${P}` extends infer Key extends keyof Endpoints
+  ? Endpoints[Key]
+  : never
 type Member<E, Name extends string, Otherwise> = Name extends keyof E ? E[Name] : Otherwise
 
 export type RequestOf<M extends Method, P extends string> = Member<Entry<M, P>, 'request', undefined>

@@ -21,14 +21,15 @@ const audioOutputs = async () =>
 /** macOS can capture its own sound only through one of these virtual devices. */
 const loopbackLabels = ['Soundflower (2ch)', 'BlackHole 2ch (Virtual)']
 
-async function captureSystemAudio(): Promise<MediaStream | undefined> {
+async function captureSystemAudio(sourceId: string): Promise<MediaStream | undefined> {
   if (bridge.platform === 'darwin') {
     const outputs = (await audioOutputs()).filter(({ deviceId }) => deviceId !== 'default')
     const [loopback] = loopbackLabels.flatMap(wanted => outputs.filter(({ label }) => label === wanted))
     return loopback && openAudioDevice(loopback.deviceId)
   }
   // Windows gives its sound only together with a picture.
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: desktop(), video: desktop() })
+  const video = desktop({ chromeMediaSourceId: sourceId })
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: desktop(), video })
   for (const track of stream.getVideoTracks()) {
     track.stop()
     stream.removeTrack(track)
@@ -71,7 +72,7 @@ export async function captureLesson(sourceId: string): Promise<Capture> {
 
   const without = (name: string) => (error: unknown) => void console.error(`[recorder] no ${name}:`, error)
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(without('microphone'))
-  const system = await captureSystemAudio().catch(without('system audio'))
+  const system = await captureSystemAudio(sourceId).catch(without('system audio'))
   const second = system && (await captureSecondDevice().catch(() => undefined))
   const sounds = [microphone, system, second]
     .filter(stream => stream !== undefined)
