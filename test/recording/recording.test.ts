@@ -55,7 +55,7 @@ it('records a booked meeting lesson, through a killed ffmpeg and a restart of th
   await question.or(onWeakComputer).waitFor()
   if (await onWeakComputer.isVisible()) await onWeakComputer.click()
   await client.button('确认').click()
-  const { id: lessonId, classroom } = (await school.lessons()).find(lesson => lesson.title === title)!
+  const { id: lessonId, classroom } = (await school.lessons()).findLast(lesson => lesson.title === title)!
   const pushes = async () => (await playbackOf(school, lessonId)).pushes
   const hasArrived = (push: number) =>
     expect.poll(async () => (await pushes())[push]?.seconds).toBeGreaterThan(1)
