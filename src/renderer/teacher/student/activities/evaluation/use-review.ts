@@ -23,13 +23,14 @@ export function useReview() {
   const fullScore = computed(() => (card.value.score ?? 0) / 100)
   /** The field's text. */
   const score = ref('')
-  const canSend = ref(false)
+  /** The field holds a score that has not been sent. */
+  const submitStatus = ref(false)
   const isEdit = ref(false)
 
   watch(
     score,
     text => {
-      canSend.value = text !== ''
+      submitStatus.value = text !== ''
       if (Number(text) > fullScore.value) score.value = String(fullScore.value)
     },
     { flush: 'sync' },
@@ -47,10 +48,10 @@ export function useReview() {
   }
 
   async function submitReview(): Promise<void> {
-    if (!canSend.value || !detail.value || !entry.value) return
+    if (!submitStatus.value || !detail.value || !entry.value) return
     // A pasted score has had no key release to correct it.
     score.value = correctedScore(score.value, fullScore.value)
-    canSend.value = false
+    submitStatus.value = false
     const reviewScore = Math.round(Number(score.value) * 100)
     const reply = await callService('POST', API.student.submit_review_score, {
       reviewId: card.value.reviewid,
@@ -60,7 +61,7 @@ export function useReview() {
     })
     if (!reply.ok) {
       console.error('[submitReview] exception:%s', reply.message)
-      if (reply.reason !== 'refused') canSend.value = true
+      if (reply.reason !== 'refused') submitStatus.value = true
       return
     }
     entry.value.reviewScore = reviewScore
@@ -70,7 +71,7 @@ export function useReview() {
   }
 
   function handlesubmit(): void {
-    if (!canSend.value) return
+    if (!submitStatus.value) return
     if (!isGraded.value) return void submitReview()
     confirm({
       data: {

@@ -1,0 +1,224 @@
+import { deployment } from '@/shared/deployment'
+import type { Id } from '@/shared/records/id'
+import type { TimelineCard } from '@/shared/records/student'
+import { slideNumbers } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { attendLesson } from '../support/lesson'
+import { pageStore } from '../support/page-store'
+import { sendProblem } from '../support/problems'
+import { cardsOf, presentAsTeacher } from '../support/student'
+import { waitFor } from '../support/waiting'
+
+const answerPath = '/api/v3/lesson/problem/answer'
+const picture = {
+  name: '草图 #1?.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+}
+
+/** Selects a card as soon as the student has it, and waits for its page. */
+async function openCard(student: ClientUnderTest, isWanted: (card: TimelineCard) => boolean) {
+  const { index } = await waitFor(async () => (await cardsOf(student)).find(isWanted), 'the card')
+  await student.page.evaluate(
+    `${pageStore}.then(({ dispatch }) => dispatch('student/setSlideIndex', ${index}))`,
+  )
+  await expect.poll(student.route).toMatch(new RegExp(`/${index}$`))
+}
+
+const openProblem = (student: ClientUnderTest, id: Id) =>
+  openCard(student, card => card.type === 3 && card.problemID === id)
+
+const clockOf = ({ page }: ClientUnderTest) => page.getByRole('timer')
+const chosen = ({ page }: ClientUnderTest) =>
+  page.locator('.exercise-page [aria-pressed=true]').allInnerTexts()
+const stored = ({ page }: ClientUnderTest, key: string) =>
+  page.evaluate(name => localStorage.getItem(name), key)
+
+it("answers every type of problem, and the teacher's results show those answers", async ({ rig }) => {
+  const teacher = await rig.inShow()
+  const student = await rig.asStudent()
+  const { page, button } = student
+  const bars = async () => (await teacher.page.locator('.bar-row .count b').allInnerTexts()).join(' ')
+  const results = async (shown: () => Promise<unknown>) => {
+    await teacher.button('作答情况').click()
+    await shown()
+  }
+
+  const choices = [
+    { slide: slideNumbers.singleChoice, clicks: 'AB', labels: ['B'], counts: '0 1 0 0' },
+    { slide: slideNumbers.multipleChoice, clicks: 'CDAD', labels: ['A', 'C'], counts: '1 1 0 1 0' },
+    { slide: slideNumbers.vote, clicks: 'DBA', labels: ['B', 'D'], counts: '0 1 0 1' },
+  ]
+  for (const { slide, clicks, labels, counts } of choices) {
+    await openProblem(student, await sendProblem(teacher, slide))
+    for (const label of clicks) await button(label).click()
+    expect(await chosen(student)).toEqual(labels)
+    await button('提交答案').click()
+    await clockOf(student).getByText('已完成').waitFor()
+    await results(() => expect.poll(bars).toBe(counts))
+  }
+
+  // The deck draws option B in this box, on a slide that is 960 wide.
+  for (const width of [1400, 900]) {
+    await page.setViewportSize({ width, height: 700 })
+    const onSlide = async () => {
+      const slide = (await page.locator('.exercise-page img').boundingBox())!
+      const mark = (await button('B').boundingBox())!
+      const box = [mark.x - slide.x, mark.y - slide.y, mark.width, mark.height]
+      return box.map(length => Math.round((length * 960) / slide.width))
+    }
+    await expect.poll(onSlide).toEqual([63, 269, 42, 42])
+  }
+
+  await openProblem(student, await sendProblem(teacher, slideNumbers.fillBlank))
+  await button('作答').click()
+  await page.getByPlaceholder('输入答案').first().fill('0.5')
+  await button('提交答案').click()
+  await button('确认').click()
+  await button('查看详情').waitFor()
+  expect(await page.locator('textarea[readonly]').first().inputValue()).toBe('0.5')
+  expect((await student.requests(answerPath)).at(-1)).toMatchObject({ body: { result: ['0.5', ''] } })
+  await results(() => expect.poll(bars).toBe('1 0'))
+
+  await openProblem(student, await sendProblem(teacher, slideNumbers.shortAnswer))
+  await button('作答').click()
+  await page.getByPlaceholder('输入文字').fill(' 秋千的回复力来自重力 ')
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  await page.route('**/generate_qiniu_token', route => held.then(() => route.continue()))
+  await page.locator('input[type=file]').setInputFiles(picture)
+  expect(await button('图片上传中').isDisabled()).toBe(true)
+  release()
+  await button('提交答案').click()
+  await page.getByText('未打分').waitFor()
+  const card = teacher.page.locator('.answer-card', { hasText: '秋千的回复力来自重力' })
+  const pictureWidth = () =>
+    card.locator('.has-picture img').evaluate((img: HTMLImageElement) => img.naturalWidth)
+  await results(() => expect.poll(pictureWidth).toBeGreaterThan(0))
+})
+
+it('keeps the clock and the choice through an outage, and sends the answer afterwards', async ({
+  rig,
+  school,
+}) => {
+  const attack = 'onerror="window.attacked = true"'
+  const formula = (latex: string) => `<img class="kfformula" data-display="inline" data-latex='${latex}'>`
+  const body = `动能 ${formula('\\frac{1}{2}mv^2')} 的单位是？<img src="x" ${attack}>${formula(`<img src="x" ${attack}>`)}`
+  const options = ['焦耳', '牛顿'].map((value, n) => ({ key: 'AB'[n]!, value }))
+  const slide = { cover: '', problem: { problemType: 1 as const, body, options, score: 250 } }
+  const teacher = await presentAsTeacher(school, [slide, slide])
+  const [first, second] = teacher.slideIds as [string, string]
+  const { lessonId, phone } = teacher
+  await teacher.sendProblem(1, 600)
+  await teacher.sendProblem(2, 6000)
+  const student = await rig.asStudent()
+  const { page, button } = student
+  const clock = clockOf(student)
+
+  await openProblem(student, first)
+  await page.locator('.katex .mfrac').waitFor()
+  await clock.getByText(/倒计时 0\d:\d\d/).waitFor()
+  await button('A 焦耳').click()
+  await phone.post('/api/v3/lesson/problem/finish', { problemId: first })
+  await button('已结束').waitFor()
+  await phone.post('/api/v3/lesson/problem/delay', { problemId: first, limit: 1200 })
+  await clock.getByText(/倒计时 1\d:\d\d/).waitFor()
+
+  await openProblem(student, second)
+  await clock.getByText(/倒计时 9\d:\d\d/).waitFor()
+  await openProblem(student, first)
+  await page.route(`**${answerPath}`, route => route.abort())
+  await button('提交答案').click()
+  await clock.getByText('已完成').waitFor()
+  const queued = JSON.parse((await stored(student, 'answer_problem'))!) as unknown
+  expect(queued).toMatchObject([{ problemId: first, result: ['A'], lessonId }])
+
+  await openProblem(student, second)
+  await button('B 牛顿').click()
+  await page.unroute(`**${answerPath}`)
+  await school.control('cut', { lessonId })
+  await expect.poll(() => stored(student, 'answer_problem')).toBe('[]')
+  expect(await student.requests(answerPath)).toMatchObject([{ body: { problemId: first, result: ['A'] } }])
+  expect(await button('B 牛顿').getAttribute('aria-pressed')).toBe('true')
+  await openProblem(student, first)
+  await button('已提交').waitFor()
+  expect(await page.evaluate('window.attacked')).toBeUndefined()
+})
+
+it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({
+  rig,
+  school,
+}) => {
+  const cover = `https://${deployment.editionHosts[0]}/sketches/3.svg`
+  const teacher = await presentAsTeacher(school, [
+    { cover, problem: { problemType: 5, body: '举一个动量守恒的例子', score: 500 } },
+  ])
+  const { lessonId, phone } = teacher
+  const problemId = teacher.slideIds[0]!
+  const mate = await school.checkIn('李沐阳', 'WL7A2')
+  const rival = await school.checkIn('杨若曦', 'WL7A2')
+  const answer = (content: string, pic = '') => ({
+    problemId,
+    result: { content, pics: [{ pic, thumb: pic }] },
+  })
+  const groups = await phone.get<{ id: number }[]>(
+    `/group/get_classroom_group_list/?classroom_id=${mate.classroomId}`,
+  )
+  await phone.post('/api/v3/lesson/problem/unlock', { problemId, limit: -1, groupId: groups.data[0]!.id })
+
+  const student = await rig.asStudent()
+  const { button } = student
+  const draftKey = `lessonsubjective${problemId}`
+  await openProblem(student, problemId)
+  await button('作答').click()
+  await student.page.getByPlaceholder('输入文字').fill('火箭')
+  await expect.poll(() => stored(student, draftKey)).toContain('火箭')
+
+  await mate.phone.post(answerPath, answer('台球'))
+  await rival.phone.post(answerPath, answer('冰面上两人互推', cover))
+  await student.restart()
+  await attendLesson(student)
+  const { page } = student
+  await openProblem(student, problemId)
+  await button('作答').click()
+  await page.locator('.sent', { hasText: '李沐阳' }).getByText('台球').waitFor()
+  await button('修改答案').click()
+  expect(await page.getByPlaceholder('输入文字').inputValue()).toBe('火箭')
+  await button('提交答案').click()
+  await page.getByText('已有人提交答案').waitFor()
+  await button('提交').click()
+  await page.locator('.sent', { hasText: '王梓涵' }).getByText('火箭').waitFor()
+  expect(await button('修改答案').count()).toBe(0)
+
+  await school.control('review', { lessonId })
+  await openCard(student, card => card.type === 9)
+  await page.getByText('冰面上两人互推').waitFor()
+  const score = page.getByRole('spinbutton')
+  await score.pressSequentially('77')
+  expect(await score.inputValue()).toBe('5')
+  await score.clear()
+  await score.pressSequentially('2.46')
+  await button('提交').click()
+  await button('重新打分').waitFor()
+  const ofRival = await rival.phone.get(`/api/v3/lesson/problem/fetch-answer?problem_id=${problemId}`)
+  expect(ofRival.data).toMatchObject({ score: 250, isReview: true })
+
+  const papers = await phone.get<{ paper: { paperId: number }[] }>('/api/v3/lesson/quiz/list')
+  const quiz = await phone.post<{ quizId: number }>('/api/v3/lesson/quiz/publish', papers.data.paper[0])
+  const { index } = await waitFor(
+    async () => (await cardsOf(student)).find(card => card.type === 4),
+    'the quiz',
+  )
+  await student.open(`/student/quiz/${index}`)
+  const sheet = page.frameLocator('.quiz-page iframe')
+  await sheet.getByRole('button').click()
+  await sheet.getByRole('radio').first().check()
+  await sheet.getByRole('button').click()
+  await sheet.getByText(/已交卷|Handed in/).waitFor()
+  const result = await phone.get(`/api/v3/lesson/quiz/lesson_quiz_results?quiz_id=${quiz.data.quizId}`)
+  expect(result.data).toMatchObject({ total: 1 })
+})
