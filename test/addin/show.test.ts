@@ -92,6 +92,11 @@ it('lies on the display of the show, at 150 %', async ({ rig }) => {
       return [...inside, shot.color(left - 2, top - 2), shot.color(right + 1, bottom + 1)]
     })
     .toEqual([true, true, paper, paper])
+
+  // The slide is 960 by 540, with its submit box at 760, 440.
+  await addin.goTo(slideNumbers.singleChoice)
+  const { x, y } = (await page.getByRole('button', { name: '发送题目' }).boundingBox())!
+  expect([Math.round(x), Math.round(y)]).toEqual([1013, 587])
 })
 
 it('plays the media of a slide for the remote and the phone, and says when it cannot', async ({
