@@ -123,6 +123,11 @@ export const deployment = {
   ffmpegPath: '',
   /** Where the add-in keeps its copies of presentations, inside the user's application data. */
   addinFolder: 'Lumora Add-in',
+  /**
+   * The meeting's own video server. This file is compiled into the pages, so it only names the environment
+   * variable from which the main process reads the token key. Without a key nobody can join.
+   */
+  sfu: { host: 'sfu.lumora.example', tokenKeyVariable: 'LUMORA_SFU_TOKEN_KEY' },
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
   appId: 'example.lumora.desktop',

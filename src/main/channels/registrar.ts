@@ -6,6 +6,7 @@ import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
 import { answerLogFiles } from './logs'
+import { answerMeeting } from './meeting'
 import { answerPermissions } from './permissions'
 import { answerOriginFiles, answerRecorder } from './recording'
 import { answerScreenTools } from './screen-tools'
@@ -36,6 +37,7 @@ export function registerTeacherIPC(): void {
   answerRecorder()
   answerOriginFiles()
   answerCompanion()
+  answerMeeting()
   answerPermissions()
   answerSystemQuestions()
   answerUpdates()

@@ -15,6 +15,7 @@ type Areas =
   | import('./input-hook').Channels
   | import('./lesson-window').Channels
   | import('./logs').Channels
+  | import('./meeting').Channels
   | import('./permissions').Channels
   | import('./recording').Channels
   | import('./screen-tools').Channels

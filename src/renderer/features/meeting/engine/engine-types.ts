@@ -111,10 +111,10 @@ export interface TrtcEngine {
   startLocalPreview(view: HTMLElement): void
   setLocalRenderParams(params: TRTCRenderParams): void
   setLocalViewFillMode(fillMode: FillMode): void
-  /** A stream has one view: a second start moves it. */
+  /** Replaces what the element showed. A stream may have several views. */
   startRemoteView(userId: string, view: HTMLElement, streamType: StreamType): void
   setRemoteRenderParams(userId: string, streamType: StreamType, params: TRTCRenderParams): void
-  /** Does nothing if the view was started with another stream type. */
+  /** Stops the views that were started with this stream type. */
   stopRemoteView(userId: string, streamType: StreamType): void
 
   getScreenCaptureSources(
@@ -131,7 +131,7 @@ export interface TrtcEngine {
   enterRoom(params: RoomParams): void
   exitRoom(): void
   /**
-   * These three are carried out in the order of the calls. They resolve with false, after `onError`, if the
+   * Each of these three is carried out in the order of its calls. They resolve with false, after `onError`, if the
    * capture could not be started. A switch made before `onEnterRoom` takes effect on entering.
    */
   setMicrophone(on: boolean): Promise<boolean>

@@ -1,0 +1,22 @@
+import { deployment } from '@/shared/deployment'
+import { signMeetingToken } from '@/shared/meeting-token'
+import { sameId } from '@/shared/records/id'
+import { lumo } from '../lumo'
+import { answer } from './answer'
+
+export function answerMeeting(): void {
+  answer(
+    'sign-meeting-token',
+    ({ roomId, peerId }) => {
+      const key = process.env[deployment.sfu.tokenKeyVariable]
+      if (!key) throw new Error(`${deployment.sfu.tokenKeyVariable} is not set`)
+      const { user, lesson } = lumo.store.state
+      if (!sameId(user?.id, peerId) && !sameId(user?.identityId, peerId)) {
+        throw new Error('not the signed-in user')
+      }
+      if (!sameId(lesson?.lessonId, roomId)) throw new Error('not the current lesson')
+      return signMeetingToken(key, String(roomId), String(peerId))
+    },
+    null,
+  )
+}

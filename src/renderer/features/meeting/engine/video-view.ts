@@ -1,0 +1,84 @@
+import type { FillMode } from './engine-types'
+
+declare const MediaStreamTrackProcessor: new (source: { track: MediaStreamTrack; maxBufferSize: number }) => {
+  readable: ReadableStream<VideoFrame>
+}
+
+/**
+ * Draws a track into an element: a layer as its first child, with a centred canvas in it. A canvas that fills
+ * the element really is larger than it, so that moving the layer sideways shows another part of the picture.
+ */
+export class VideoView {
+  private readonly layer = document.createElement('div')
+  private readonly canvas = document.createElement('canvas')
+  private readonly context = this.canvas.getContext('2d', { alpha: false, willReadFrequently: true })!
+  private pixels?: ImageData
+  private track?: MediaStreamTrack
+  private reader?: ReadableStreamDefaultReader<VideoFrame>
+
+  constructor(
+    private readonly element: HTMLElement,
+    /** Called when a frame finds that the element has left the document. */
+    private readonly onDetached: () => void = () => {},
+  ) {
+    this.layer.style.cssText = `position: absolute; inset: 0; display: flex; align-items: center;
+      justify-content: center; container-type: size; visibility: hidden; pointer-events: none`
+    this.canvas.style.flex = 'none'
+    this.setFillMode('fill')
+    this.layer.append(this.canvas)
+    if (getComputedStyle(element).position === 'static') element.style.position = 'relative'
+    element.style.overflow = 'hidden'
+    element.prepend(this.layer)
+  }
+
+  setFillMode(mode: FillMode): void {
+    this.canvas.style.width = `${mode === 'fill' ? 'max' : 'min'}(100cqw, 100cqh * var(--ratio, 1))`
+  }
+
+  /** Without a track the view is empty. */
+  show(track?: MediaStreamTrack): void {
+    if (track === this.track) return
+    this.track = track
+    this.reader?.cancel().catch(() => {})
+    this.reader = undefined
+    this.pixels = undefined
+    if (track?.readyState !== 'live') {
+      this.layer.style.visibility = 'hidden'
+      return
+    }
+    this.reader = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader()
+    this.drawFrames(this.reader).catch((error: unknown) => console.error('[drawFrames] exception:%s', error))
+  }
+
+  remove(): void {
+    this.show(undefined)
+    this.layer.remove()
+  }
+
+  private async drawFrames(reader: ReadableStreamDefaultReader<VideoFrame>): Promise<void> {
+    for (;;) {
+      const { value: frame } = await reader.read()
+      if (!frame) return
+      try {
+        if (reader !== this.reader) return
+        if (!this.element.isConnected) return this.onDetached()
+        // Without a GPU, `drawImage` of a frame costs several times as much as this copy.
+        const pixels = this.pixelsFor(frame.visibleRect!)
+        await frame.copyTo(pixels.data, { format: 'RGBA' })
+        this.context.putImageData(pixels, 0, 0)
+      } finally {
+        frame.close()
+      }
+    }
+  }
+
+  private pixelsFor({ width, height }: DOMRectReadOnly): ImageData {
+    if (this.pixels?.width === width && this.pixels.height === height) return this.pixels
+    if (this.canvas.width !== width || this.canvas.height !== height) {
+      Object.assign(this.canvas, { width, height })
+    }
+    this.canvas.style.setProperty('--ratio', String(width / height))
+    this.layer.style.visibility = ''
+    return (this.pixels = new ImageData(width, height))
+  }
+}

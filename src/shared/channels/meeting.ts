@@ -1,0 +1,7 @@
+/** The interactive meeting. */
+export interface Channels {
+  calls: {
+    /** A token for the signed-in user and the current lesson's room. Null if the deployment has no key. */
+    'sign-meeting-token': (wanted: { roomId: string; peerId: string }) => string | null
+  }
+}
