@@ -128,6 +128,8 @@ export const deployment = {
    * variable from which the main process reads the token key. Without a key nobody can join.
    */
   sfu: { host: 'sfu.lumora.example', tokenKeyVariable: 'LUMORA_SFU_TOKEN_KEY' },
+  /** For a member of a meeting who has no picture. */
+  defaultAvatar: 'https://www.lumora.example/portraits/0.svg',
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
   appId: 'example.lumora.desktop',
