@@ -109,6 +109,7 @@ export const sharedTypes: ReadonlySet<string> = new Set<MutationType>([
   'setNormalSet',
   'setMeeting',
   'changeMeeting',
+  'toggleMeetingDevice',
   'setLesson',
   'setRole',
   'setFeatureFlags',

@@ -1,9 +1,14 @@
 import type { Area } from '../../core/area'
 import { deviceOps } from './devices'
-import { meetingRoutes, participantsOf } from './routes'
+import { isInteractive } from './meeting'
+import { relayRoutes } from './relay'
+import { meetingRoutes } from './routes'
 
 export const meeting: Area = {
-  routes: meetingRoutes,
+  routes(routes) {
+    meetingRoutes(routes)
+    relayRoutes(routes)
+  },
   ops: deviceOps,
-  hello: ({ lesson }) => ({ interactive: participantsOf(lesson).size > 0 }),
+  hello: ({ lesson }) => ({ interactive: isInteractive(lesson) }),
 }

@@ -54,6 +54,7 @@ it('picks a checked-in student once, and tells the phones when the class screen 
 it('lets a teacher mute others, and nobody switch on a device of somebody else', async () => {
   const teacher = await inLesson('陈志远', 'addin')
   const student = await inLesson('Priya Nair', 'student')
+  await teacher.caller.post('/api/v3/lesson/meeting/interactive', { provider: 2 })
   for (const { caller } of [teacher, student])
     await caller.post('/api/v3/lesson/meeting/join', { audio: true })
   const uid = student.hello.userid

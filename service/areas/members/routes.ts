@@ -1,6 +1,6 @@
 import type { Router } from '../../core/router'
 import type { Lesson } from '../lessons/lessons'
-import { participantsOf } from '../meeting/routes'
+import { participantsOf } from '../meeting/meeting'
 import type { Person } from '../people/people'
 import { checkedInStudents, wholeClass } from './members'
 

@@ -18,7 +18,7 @@ interface Playback {
 export const playbackOf = perLesson((): Playback => ({ pushes: [], originFiles: [] }))
 
 /** Opens a channel that stores each push as an FLV file. Returns its address. */
-export function openRecordingChannel({ service, world, lesson }: LessonCall): string {
+export function openRecordingChannel({ service, world, lesson }: LessonCall<never>): string {
   const { storage, rtmp, address } = service
   const path = rtmp.open(`lesson-${lesson.id}`, () => {
     if (lesson.endedAt) return undefined

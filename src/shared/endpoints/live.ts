@@ -13,6 +13,8 @@ export interface Endpoints {
       adaptiveHls?: StreamDefinitions['hls']
     } | null
   }
-  /** Ends a push to an outside address. */
-  'POST /api/v3/lesson/live/stop-live': { request: { liveId: Id } }
+  /** An address to which a meeting is relayed for the lesson's playback. */
+  'POST /api/v3/lesson/live/create-rtmp': { reply: { liveId: Id; rtmpUrl: string } }
+  /** Ends a push to an outside address, or with `noPush` a meeting's relay, of which the class is not told. */
+  'POST /api/v3/lesson/live/stop-live': { request: { liveId: Id; noPush?: boolean } }
 }

@@ -1,8 +1,22 @@
 import type { InteractiveStatus, ShareType } from '../constants'
 import type { Id } from './id'
 
+/** What the service tells about the running meeting. */
+export interface MeetingConfig {
+  /** The engine: 2 Tencent TRTC, 3 the school's own video server; and its credentials. */
+  provider?: number
+  appId?: Id
+  token?: string
+  channel?: Id
+  liveAppId?: Id
+  bizId?: Id
+  privateMapKey?: string
+  /** A screen share that is already running. */
+  shareInfo?: { shareId: Id; shareName: string; identityId: Id }
+}
+
 /** The lesson's video meeting as this client takes part in it. */
-export interface Meeting {
+export interface Meeting extends MeetingConfig {
   joined: boolean
   status: InteractiveStatus
   /** Whether a microphone and a camera exist. */
@@ -24,15 +38,8 @@ export interface Meeting {
   forceMute: boolean
   hasAudioAuth?: boolean
   hasVideoAuth?: boolean
-  /** The engine: 2 Tencent TRTC, 3 the school's own video server; and its credentials. */
-  provider?: number
-  appId?: Id
-  token?: string
-  channel?: Id
-  liveAppId?: Id
-  bizId?: Id
-  privateMapKey?: string
-  shareInfo?: { shareId: Id; shareName: string; identityId: Id }
+  /** The computer's sound is shared with the screen. */
+  screenAudio?: boolean
 }
 
 /** Somebody in the meeting. */

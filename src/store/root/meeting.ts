@@ -74,4 +74,8 @@ export const meetingMutations = {
   changeMeeting(state: MeetingState, changes: Partial<Meeting>) {
     state.meeting = { ...state.meeting, ...changes }
   },
+  /** Two quick clicks must cancel out, also when the first has not come back yet. */
+  toggleMeetingDevice(state: MeetingState, device: 'audio' | 'video') {
+    state.meeting = { ...state.meeting, [device]: !state.meeting[device] }
+  },
 }

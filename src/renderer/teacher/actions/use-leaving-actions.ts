@@ -28,7 +28,7 @@ export function useLeavingActions() {
         cancelText: t('common.cancel'),
       },
       confirm() {
-        if (state.localSharing) dispatch('setMeeting', { ...state.meeting, screen: 0 })
+        if (state.localSharing) dispatch('changeMeeting', { screen: 0 })
         void endLesson()
       },
     })

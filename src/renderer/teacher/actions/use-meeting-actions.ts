@@ -33,8 +33,7 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   /** The start dialog, while it is shown. */
   let livePreview: { init?: () => void } | null = null
 
-  const changeMeeting = (changes: Partial<Meeting>) =>
-    dispatch('setMeeting', { ...state.meeting, ...changes })
+  const changeMeeting = (changes: Partial<Meeting>) => dispatch('changeMeeting', changes)
 
   whenever(
     () => isInteractive.value && meetingDevices.value,
@@ -64,12 +63,12 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   }
 
   function handleSetAudio(): void {
-    if (state.meeting.canEnableMic) changeMeeting({ audio: !state.meeting.audio })
+    if (state.meeting.canEnableMic) dispatch('toggleMeetingDevice', 'audio')
     else toast({ message: t('teacher.nomicdevice'), type: 'warning', duration: 3000 })
   }
 
   function handleSetVideo(): void {
-    if (state.meeting.canEnableCamera) changeMeeting({ video: !state.meeting.video })
+    if (state.meeting.canEnableCamera) dispatch('toggleMeetingDevice', 'video')
   }
 
   function handleSet(tab: 1 | 2 = 1): void {
