@@ -47,8 +47,6 @@ export const deployment = {
       'http://old-files.lumora.example/': 'https://files.lumora.example/',
     },
   },
-  /** For members of a meeting who have no picture. */
-  defaultAvatar: 'https://files.lumora.example/avatars/default.png',
   /** The placeholder for a page that is not rendered yet. */
   slidePlaceholder: 'https://files.lumora.example/slides/placeholder.png',
   /** The fonts of the bullets in decks, without the files' extensions. */
