@@ -1,4 +1,5 @@
 import { deployment } from '@/shared/deployment'
+import { chime } from './chime'
 
 const picture = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`
@@ -30,7 +31,7 @@ const meetingBinding = picture(
 )
 
 /** The storage's initial files: those that the deployment settings refer to. */
-export const initialFiles: [address: string, svg: string][] = [
+export const initialFiles: [address: string, content: string | Buffer, type?: string][] = [
   [deployment.logos.colour, logo('#5096f5')],
   [deployment.logos.white, logo('#ffffff')],
   [deployment.logos.gray, logo('#9aa5b1')],
@@ -41,4 +42,5 @@ export const initialFiles: [address: string, svg: string][] = [
   [deployment.livePictures.background2, backdrop('#4b2e83', '#d9679b')],
   [deployment.livePictures.nothingOn, backdrop('#202022', '#3a3f47', '老师暂时离开')],
   [deployment.livePictures.onlyMicrophone, backdrop('#202022', '#3a3f47', '语音授课中')],
+  [deployment.speakerTestSound, chime(), 'audio/wav'],
 ]

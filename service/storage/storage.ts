@@ -76,11 +76,11 @@ export class Storage {
     this.objects.clear()
     this.uploads.clear()
     this.pictures.clear()
-    for (const [address, svg] of initialFiles) {
+    for (const [address, content, type = 'image/svg+xml'] of initialFiles) {
       const file = this.newFile()
-      writeFileSync(file, svg)
+      writeFileSync(file, content)
       const key = decodeURIComponent(new URL(address).pathname.slice(1))
-      this.objects.set(key, { file, type: 'image/svg+xml', size: Buffer.byteLength(svg), hash: key })
+      this.objects.set(key, { file, type, size: Buffer.byteLength(content), hash: key })
     }
   }
 

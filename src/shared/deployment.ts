@@ -49,6 +49,8 @@ export const deployment = {
   },
   /** The placeholder for a page that is not rendered yet. */
   slidePlaceholder: 'https://files.lumora.example/slides/placeholder.png',
+  /** What the speaker test of the device settings plays. */
+  speakerTestSound: 'https://files.lumora.example/o_1ffmnj46i4v6r7o1ns51elf13ku9.mp3',
   /** The fonts of the bullets in decks, without the files' extensions. */
   symbolFonts: {
     symbol: 'https://files.lumora.example/fonts/symbols',

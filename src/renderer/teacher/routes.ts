@@ -6,6 +6,7 @@ type Page = () => Promise<RouteComponent | { default: RouteComponent }>
 
 const home: Page = () => import('./home/home.vue')
 const nonsupport: Page = () => import('@/renderer/ui/nonsupport.vue')
+const capturer: Page = () => import('@/renderer/features/meeting/share/capturer.vue')
 
 /**
  * A named route, as used by the main process, the add-in and other pages. Without a component it shows the
@@ -63,7 +64,7 @@ const lessonPages = [
     () => import('./responses/posts/lesson-contribution.vue'),
   ),
   lessonPage('/danmus', 'danmus', () => import('./responses/danmu/danmu-list-page.vue')),
-  lessonPage('/sharingoptions', 'sharingOptions'),
+  lessonPage('/sharingoptions', 'sharingOptions', capturer),
   lessonPage('/board', 'tboard', () => import('./board/lesson-board.vue')),
   lessonPage('/quizresult/:quizid', 'quizResult', () => import('./papers/quiz-result.vue')),
   lessonPage('/thumbnail', 'thumbnail', () => import('./presenter/thumbnail.vue')),
@@ -137,7 +138,7 @@ const studentPages = [
     () => import('./student/activities/evaluation/mutual-evaluation.vue'),
   ),
   lessonPage('/student/quiz/:index', 'quiz', () => import('./student/activities/quiz/quiz-page.vue')),
-  lessonPage('/stusharingoptions', 'stusharingOptions'),
+  lessonPage('/stusharingoptions', 'stusharingOptions', capturer),
   lessonPage('/student/bind', 'bind-txmeet', () => import('./tencent-meeting/meeting-bind.vue')),
 ]
 
@@ -145,7 +146,7 @@ const routes: RouteRecordRaw[] = [
   route('/', 'home', home),
   route('/index', 'index', home, [route('/director-guide', 'director-guide')]),
   route('/login', 'login', () => import('./login/login.vue')),
-  route('/setting', 'setting'),
+  route('/setting', 'setting', () => import('./settings/device-settings.vue')),
   route('/aboutus', 'aboutus', () => import('./settings/about.vue')),
   route('/regular-set', 'regularSet', () => import('./settings/settings.vue')),
   route('/class-opening', 'classOpening', () => import('./opening/class-opening.vue')),

@@ -42,6 +42,12 @@ export interface Meeting extends MeetingConfig {
   screenAudio?: boolean
 }
 
+/** A consumer of the SFU room client, or the producer of the own camera. */
+export interface MediaHandle {
+  id: string
+  track?: unknown
+}
+
 /** Somebody in the meeting. */
 export interface Speaker {
   id: Id
@@ -59,8 +65,8 @@ export interface Speaker {
   hasAudioAuth?: boolean
   hasVideoAuth?: boolean
   /** Media handles of the window; they never leave it. */
-  audioConsumer?: unknown
-  videoConsumer?: unknown
+  audioConsumer?: MediaHandle | null
+  videoConsumer?: MediaHandle | null
 }
 
 /** The screen share that runs in the meeting. */
@@ -70,8 +76,10 @@ export interface ShareInfo {
   /** Identity id of the sharer. */
   uid: Id
   id?: Id
-  /** Empty before the first share. */
-  type?: ShareType | ''
+  /** Empty before the first share. The TRTC engine calls a window 0. */
+  type?: ShareType | 0 | ''
+  /** Of the screen or window that the user has chosen. */
+  name?: string
   width?: number
   height?: number
   video?: boolean

@@ -1,0 +1,23 @@
+import { LessonAllStatus, MeetingMode } from '@/shared/constants'
+import { useStore } from '@/store'
+
+/** Opens the full-window layout that shows what matters now. */
+export function expandMeeting(): void {
+  const { state, dispatch } = useStore()
+  dispatch('setMeetingLayout', state.meeting.otherscreen ? MeetingMode.SPEAKER : MeetingMode.JIUGONGGE)
+}
+
+interface LessonView {
+  visibleAddin: boolean
+  visibleLesson: boolean
+  lessonStatus: LessonAllStatus
+  localSharing: boolean
+}
+
+/** The layout that leaves visible whatever is behind the meeting. */
+export function foldedLayout(view: LessonView): MeetingMode {
+  if (view.visibleAddin) return MeetingMode.ACTIVE
+  if (view.visibleLesson)
+    return view.lessonStatus === LessonAllStatus.canStartLesson ? MeetingMode.DEFAULT : MeetingMode.ACTIVE
+  return view.localSharing ? MeetingMode.ACTIVE : MeetingMode.DEFAULT
+}

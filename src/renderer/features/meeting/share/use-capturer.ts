@@ -1,0 +1,86 @@
+import { bridge } from '@/renderer/common/bridge'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useGoBack } from '@/renderer/features/lesson/use-go-back'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { MeetingMode, ShareType } from '@/shared/constants'
+import type { ShareInfo } from '@/shared/records/meeting'
+import { useStore } from '@/store'
+import { computed, onMounted, ref, shallowRef, watch } from 'vue'
+import { trtcEngine } from '../engine/trtc-engine'
+import { tryEngine } from '../engine/try-engine'
+import { ownShareSource } from '../share-source'
+import { listEngineSources, listPlatformSources, type SourceEntry } from './share-sources'
+
+/** Lists what can be shared, and starts the share of the chosen source. */
+export function useCapturer() {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const confirm = useOwnConfirm()
+  const goBack = useGoBack()
+
+  const sources = shallowRef<SourceEntry[]>([])
+  const displays = computed(() => sources.value.filter(({ type }) => type === ShareType.DISPLAY))
+  const windows = computed(() => sources.value.filter(({ type }) => type !== ShareType.DISPLAY))
+  const select = shallowRef<SourceEntry>()
+  const hasPermission = ref(true)
+  const screenAudio = ref(true)
+  let isConfirmed = false
+
+  async function listSources(): Promise<void> {
+    const { result } = await bridge.invoke('check-screen-permission')
+    hasPermission.value = result === 'granted'
+    if (state.meetingSDK === 'tencent') {
+      sources.value = await listEngineSources()
+      select.value = displays.value[0]
+    } else if (state.meetingSDK === 'local') {
+      sources.value = await listPlatformSources()
+      // Without the permission, the system lists no windows.
+      if (!windows.value.length) hasPermission.value = false
+    }
+  }
+
+  function handleConfirm(): void {
+    if (!select.value || isConfirmed) return
+    isConfirmed = true
+    const { type, id, name, isLumora } = select.value
+    const uid = state.user?.identityId ?? state.user?.id ?? 0
+    const shareInfo: ShareInfo = { uid, type, id, name, width: 0, height: 0, isLumora, sharename: '' }
+    dispatch('setShareInfo', shareInfo)
+    ownShareSource.value = shareInfo
+    dispatch('setMeetingLayout', MeetingMode.ACTIVE)
+
+    const engine = state.meetingSDK === 'tencent' ? trtcEngine.value : undefined
+    void tryEngine('systemAudioLoopback', () =>
+      screenAudio.value ? engine?.startSystemAudioLoopback() : engine?.stopSystemAudioLoopback(),
+    )
+    after(100, () => {
+      dispatch('changeMeeting', { screen: state.meeting.screen + 1, screenAudio: screenAudio.value })
+      goBack()
+    })
+  }
+
+  onMounted(() => tryEngine('listSources', listSources))
+  watch(hasPermission, () =>
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message: t('meeting.nopermissiontoshare'),
+        showCancel: false,
+        confirmText: t('teacher.iknown'),
+      },
+      confirm: goBack,
+    }),
+  )
+
+  return {
+    displays,
+    windows,
+    select,
+    hasPermission,
+    screenAudio,
+    handleConfirm,
+    handleCancel: () => void (isConfirmed || goBack()),
+  }
+}
