@@ -26,8 +26,8 @@ async function teach(client: Client, rig: Rig, length: number) {
   const { page } = client
   const updates = () => client.requests('/api/v3/lesson/presentation/update-slides')
   const isComplete = async () =>
-    (await rig.school.log()).some(
-      entry => entry.kind === 'in' && (entry.message as { datacompleted?: boolean }).datacompleted,
+    (await rig.school.received()).some(
+      message => message.op === 'presentationupdated' && message.datacompleted,
     )
 
   await rig.school.control('deck', { title: 'Bench', length })

@@ -86,8 +86,10 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
     .toEqual(['256', '257', '258', '298', '261', '260'])
   await page.locator('.teacher-index.lesson-qr').waitFor()
   await school.push(lessonId, { op: 'endshow' })
+  await page.locator('.teacher-index.lesson-quit').waitFor()
 
   // An edited slide comes as SVG, and the client uploads its picture.
+  await cloud.getByLabel('标题').click()
   await cloud.getByLabel('标题').fill('再举一例')
   await cloud.getByLabel('标题').press('Enter')
   await expect
@@ -105,6 +107,8 @@ it('replaces a PDF, listens to its own page only, and goes on to a long second f
   const { page, lessonId, inviteCode } = inLesson
   const student = await school.checkIn('Priya Nair', inviteCode)
   await showPdf(inLesson)
+  await school.push(lessonId, { op: 'navtoslide', to: 2 })
+  await page.locator('.page-number').getByText('2/').waitFor()
   const cloud = await openCloudPicker(inLesson)
 
   // From the window itself and from a second frame of the same origin; `done` arrives after both.
@@ -127,6 +131,9 @@ it('replaces a PDF, listens to its own page only, and goes on to a long second f
   await cloud.getByText('光的干涉.pptx').click()
   await page.locator('.lesson-content').waitFor({ state: 'detached' })
   await page.locator('.teacher-index.lesson-qr').waitFor()
+  // The class stays on the PDF's last page until the new show begins.
+  await expect.poll(async () => (await school.received()).map(({ op }) => op)).toContain('showfinished')
+  expect((await school.received()).findLast(({ op }) => op === 'slidenav')).toMatchObject({ to: 2 })
   await school.push(lessonId, { op: 'tryshowpresentation' })
   await page.locator('.teacher-index.lessoning').waitFor()
 

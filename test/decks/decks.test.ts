@@ -1,4 +1,3 @@
-import type { OutgoingMessage } from '@/shared/lesson-messages'
 import type { Presentation } from '@/shared/records/presentation'
 import type { Page } from 'playwright-core'
 import { entry, picture, text, box } from '../../service/areas/courseware-library/shapes'
@@ -10,11 +9,8 @@ import type { School } from '../support/school'
 
 const physics = '机械振动与简谐运动'
 
-const sent = async (school: School) =>
-  (await school.log()).flatMap(entry => (entry.kind === 'in' ? [entry.message as OutgoingMessage] : []))
-
 const isUploaded = async (school: School) =>
-  (await sent(school)).some(message => message.op === 'presentationupdated' && message.datacompleted)
+  (await school.received()).some(message => message.op === 'presentationupdated' && message.datacompleted)
 
 const presentationId = async (client: ClientUnderTest) =>
   ((await client.state())['lesson'] as { presentation: string }).presentation
@@ -99,7 +95,7 @@ it('teaches a deck: links, builds with their pictures, media and a problem', asy
   await page.keyboard.press('ArrowLeft')
   await stage(page).getByText('实际：振幅衰减').waitFor()
   await expect
-    .poll(async () => (await sent(school)).findLast(({ op }) => op === 'slidenav'))
+    .poll(async () => (await school.received()).findLast(({ op }) => op === 'slidenav'))
     .toMatchObject({ to: 5, step: -1, total: 2, im: false })
   for (const key of ['ArrowLeft', 'ArrowLeft']) await page.keyboard.press(key)
   await stage(page).getByText('实际：振幅衰减').waitFor({ state: 'hidden' })
@@ -161,7 +157,7 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   await card(physics).dblclick()
   await shows(page, '10/12')
   await expect
-    .poll(async () => (await sent(school)).findLast(({ op }) => op === 'showpresentation'))
+    .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
     .toMatchObject({ presentation: first, slideindex: 10 })
   expect(await client.requests('/api/v3/lesson/presentation/new')).toHaveLength(2)
 })

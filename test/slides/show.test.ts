@@ -1,5 +1,4 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { OutgoingMessage } from '@/shared/lesson-messages'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import type { School } from '../support/school'
@@ -7,10 +6,7 @@ import { showPdf } from '../support/slides'
 
 /** What the presenter has said about the show, such as "showpresentation" or "2 true". */
 async function said(school: School): Promise<string[]> {
-  const messages = (await school.log()).flatMap(entry =>
-    entry.kind === 'in' ? [entry.message as OutgoingMessage] : [],
-  )
-  return messages.flatMap(message => {
+  return (await school.received()).flatMap(message => {
     if (message.op === 'slidenav') return [`${message.to} ${message.im}`]
     return message.op.startsWith('show') ? [message.op] : []
   })

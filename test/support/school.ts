@@ -1,3 +1,4 @@
+import type { OutgoingMessage } from '@/shared/lesson-messages'
 import type { RunningService } from '../../scripts/launch'
 import { Caller, type LessonLine } from '../../service/caller'
 import type { Fault } from '../../service/core/faults'
@@ -96,6 +97,13 @@ export class School {
   async log(since = 0): Promise<Entry[]> {
     return Object.values(await this.console.get(`/_control/log?since=${since}`)).filter(
       (entry): entry is Entry => typeof entry === 'object' && entry !== null && 'kind' in entry,
+    )
+  }
+
+  /** The socket messages that the service has received. */
+  async received(): Promise<OutgoingMessage[]> {
+    return (await this.log()).flatMap(entry =>
+      entry.kind === 'in' ? [entry.message as OutgoingMessage] : [],
     )
   }
 

@@ -66,3 +66,6 @@ export interface OpenPresentations {
   currPath: string
   list: { name: string; path: string; openTime: number; from?: string }[]
 }
+
+/** The `PPTShapeType` of a video or an audio. */
+export const mediaShapeType = 16

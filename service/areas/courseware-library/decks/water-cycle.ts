@@ -90,7 +90,7 @@ export const waterCycle: CollectionDeck = {
     ),
     {
       Shapes: [
-        heading('Where is the Earth’s water?'),
+        heading("Where is the Earth's water?"),
         ...shares.flatMap(([name, percent], index) => [
           text([64, 150 + index * 76, 210, 48], name, { size: 22 }),
           { ...box([280, 150 + index * 76, 2 + percent * 5.4, 48]), ...fill('#2a9cc4') },
@@ -115,8 +115,8 @@ export const waterCycle: CollectionDeck = {
       ],
     },
     problemSlide(['What drives the water cycle?'], { Type: 'MultipleChoice', Answer: 'C', Score: 1 }, [
-      'The Moon’s pull',
-      'The Earth’s hot core',
+      "The Moon's pull",
+      "The Earth's hot core",
       'Energy from the Sun',
     ]),
     problemSlide(

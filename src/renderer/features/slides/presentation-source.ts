@@ -40,3 +40,14 @@ export function currentSource(): PresentationSource | undefined {
   if (state.visibleCollection && state.collection) return sources.get('collection')
   return state.pdfURL ? sources.get('pdf') : undefined
 }
+
+/** Removes our own views, to make room for another source. Full screen and `visibleLesson` are left to the caller. */
+export function closeOwnViews({ except }: { except?: SourceKind } = {}): void {
+  const { state, dispatch } = useStore()
+  if (except !== 'pdf' && state.pdfURL) dispatch('setPdfURL', null)
+  if (except !== 'wps' && state.visibleWPS) dispatch('setVisibleWPS', false)
+  if (except !== 'collection' && state.visibleCollection) {
+    dispatch('setVisibleCollection', false)
+    dispatch('setCollection', null)
+  }
+}

@@ -6,6 +6,7 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
+import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { ChosenFile } from '@/shared/channels/courseware'
@@ -74,11 +75,7 @@ export function useCourseware() {
 
   function openPDF({ name, content }: ChosenFile): void {
     const url = URL.createObjectURL(new Blob(content && [content], { type: 'application/pdf' }))
-    if (state.visibleCollection) {
-      dispatch('setCollection', null)
-      dispatch('setVisibleCollection', false)
-    }
-    if (state.visibleWPS) dispatch('setVisibleWPS', false)
+    closeOwnViews({ except: 'pdf' })
     dispatch('setPdfURL', { url, name, time: Date.now() })
     dispatch('setVisibleLesson', true)
   }

@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
+import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import type { FromAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -21,12 +22,7 @@ export function useShowStart(signOut: () => Promise<void>) {
 
   async function closeOwnView(): Promise<void> {
     if (state.fullscreen) await dispatchShared('setFullscreen', false)
-    dispatch('setPdfURL', null)
-    dispatch('setVisibleWPS', false)
-    if (state.visibleCollection) {
-      dispatch('setVisibleCollection', false)
-      dispatch('setCollection', null)
-    }
+    closeOwnViews()
     dispatch('setVisibleLesson', false)
     await nextTick()
     bridge.send('fullscreen-unregister-esc')

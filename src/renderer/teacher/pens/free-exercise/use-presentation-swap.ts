@@ -2,6 +2,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce } from '@/renderer/features/slides/presentation-calls'
 import { AddinStatusMap } from '@/shared/constants'
 import type { Presentation } from '@/shared/records/presentation'
@@ -42,10 +43,7 @@ export function usePresentationSwap() {
       dispatch('setAddinStatus', AddinStatusMap.QUIT)
       bridge.send('teacher-quit-lesson', { minimize: false })
     }
-    if (state.visibleCollection) dispatch('setCollection', null)
-    dispatch('setPdfURL', null)
-    dispatch('setVisibleCollection', false)
-    dispatch('setVisibleWPS', false)
+    closeOwnViews()
     dispatch('setVisibleLesson', false)
     return wasShowing
   }

@@ -28,8 +28,8 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
 
   function handlePrevSlide(): void {
     direction = 'prev'
-    if (isEnd.value) isEnd.value = false
-    else handleSwitchSlide(state.slideIndex - 1)
+    isEnd.value = false
+    handleSwitchSlide(state.slideIndex - 1)
   }
 
   function next(): void {
@@ -40,7 +40,8 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
 
   function prev(): void {
     direction = 'prev'
-    if (!isEnd.value && state.step > 0) dispatch('setStep', state.step - 1)
+    isEnd.value = false
+    if (state.step > 0) dispatch('setStep', state.step - 1)
     else handlePrevSlide()
   }
 
@@ -51,13 +52,17 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
     dispatch('setSlide', state.presentation?.slides[state.slideIndex] ?? null)
   }
 
+  function restartSlide(): void {
+    direction = 'next'
+    enterSlide()
+  }
+
   watch(slide, enterSlide, { immediate: true })
   watch(
     () => state.fullscreen,
     isFull => {
       isEnd.value = false
-      direction = 'next'
-      if (isFull) enterSlide()
+      if (isFull) restartSlide()
     },
   )
   // After the message about the slide itself, which names its first step.
@@ -67,5 +72,5 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
     dispatch('setSlide', null)
   })
 
-  return { slide, isEnd, next, prev, handleNextSlide, handlePrevSlide, handleSwitchSlide }
+  return { slide, isEnd, next, prev, handleNextSlide, handlePrevSlide, handleSwitchSlide, restartSlide }
 }

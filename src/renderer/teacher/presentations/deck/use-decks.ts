@@ -1,8 +1,10 @@
 import { bridge } from '@/renderer/common/bridge'
+import { sleep } from '@/renderer/common/common-utils'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
+import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
@@ -11,6 +13,8 @@ import { nextTick, onScopeDispose, shallowReactive, shallowRef } from 'vue'
 import { endshow } from '../../common/addin/messages'
 import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
+
+const resumeDelay = 500
 
 export interface OpenDeck {
   deck: LoadedDeck
@@ -36,7 +40,7 @@ export function useDecks() {
     const choice = ++choices
     const known = decks.find(({ deck }) => sameId(deck.id, id))
     if (known?.presentation.id) {
-      if (known !== current.value) await resume(known)
+      if (known !== current.value) await handleSelectedCards(known, choice)
       return true
     }
 
@@ -65,16 +69,18 @@ export function useDecks() {
       await bridge.invoke('teacher-lesson-exitscreen')
       await dispatchShared('setFullscreen', false)
     }
-    if (state.visibleWPS) dispatch('setVisibleWPS', false)
-    if (state.pdfURL) dispatch('setPdfURL', null)
+    closeOwnViews({ except: 'collection' })
     await nextTick()
   }
 
-  async function resume(opened: OpenDeck): Promise<void> {
+  /** Goes back to a deck, at the slide that was shown last. */
+  async function handleSelectedCards(opened: OpenDeck, choice: number): Promise<void> {
+    visibleLoading.value = false
+    await sleep(resumeDelay)
+    if (choice !== choices) return
     const { id, slides } = opened.presentation
     const { si, sid } = state.lesson?.records?.[id!] ?? { si: 1, sid: slides[0]?.slideId }
     show(opened, si - 1)
-    visibleLoading.value = false
     // The deck that was left may still have been waiting for its presentation.
     if (state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)

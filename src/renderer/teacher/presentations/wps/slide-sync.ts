@@ -1,4 +1,5 @@
 import type { CallFailure } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { createPresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
@@ -14,17 +15,18 @@ import type {
 } from '@/shared/cloud-document'
 import { LessonAllStatus, SlideStatus, wpsQuickStartSlideCount } from '@/shared/constants'
 import { sameId } from '@/shared/records/id'
-import type { Presentation, Slide, SlideShape } from '@/shared/records/presentation'
+import { mediaShapeType, type Presentation, type Slide, type SlideShape } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { shallowReactive } from 'vue'
 import { applyChange, newSlide } from './document-change'
 import { boxOf, problemFromTags, tagOf } from './problem-tags'
 import { svgToJpeg } from './svg-picture'
 
-const mediaShapeType = 16
 const batchSize = 10
 /** The head start that a long document gets for its pictures. */
 const startDelay = 5000
+/** The pause before slides that came as SVG are drawn. */
+const svgDelay = 100
 
 export interface SyncOptions {
   post: (message: ToDocumentPage) => void
@@ -82,6 +84,7 @@ export class SlideSync {
   /** One slide that fails drops them all. */
   handleSvg(list: SvgSlide[]): void {
     this.inTurn('slidesvg', async () => {
+      await sleep(svgDelay)
       const upload = async ({ id, svg }: SvgSlide) => ({
         id,
         cover: await slideImageUploader.upload(await svgToJpeg(svg)),

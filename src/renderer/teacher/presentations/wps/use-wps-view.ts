@@ -1,5 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
+import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { WpsPageMessage, PresentationMessage, SvgSlide, ToDocumentPage } from '@/shared/cloud-document'
@@ -116,26 +118,24 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
   function setStatus(status: WPSStates): void {
     if (status === wpsStatus.value || !(status in WPSStatesClass)) return
     wpsStatus.value = status
-    if (status === WPSStates.FILEOPENED) onFileOpened()
+    if (status === WPSStates.FILEOPENED) void onFileOpened()
   }
 
   /** The document replaces whatever was being taught, and starts in the waiting room. */
-  function onFileOpened(): void {
+  async function onFileOpened(): Promise<void> {
     isPageShowing = visibleFileSelector.value = false
-    if (state.visibleCollection) {
-      dispatch('setVisibleCollection', false)
-      dispatch('setCollection', null)
-    }
-    if (state.pdfURL) dispatch('setPdfURL', null)
+    closeOwnViews({ except: 'wps' })
     if (state.visibleAddin) endshow()
-    if (state.slideIndex !== 0) switchSlide(0)
     dispatch('setLessonStatus', LessonAllStatus.waiting)
-    if (!state.fullscreen) return
-    dispatch('setFullscreen', false)
-    // The end of the previous show must not undo this.
-    after(500, () => {
-      if (state.lessonStatus === LessonAllStatus.exit) dispatch('setLessonStatus', LessonAllStatus.waiting)
-    })
+    if (state.fullscreen) {
+      // The end of the previous show must not undo the status.
+      after(500, () => {
+        if (state.lessonStatus === LessonAllStatus.exit) dispatch('setLessonStatus', LessonAllStatus.waiting)
+      })
+      // In full screen the class would be taken to the first slide of the previous presentation.
+      await dispatchShared('setFullscreen', false)
+    }
+    if (state.slideIndex !== 0) switchSlide(0)
   }
 
   function onPresentation(message: PresentationMessage): void {

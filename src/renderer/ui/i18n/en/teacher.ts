@@ -366,7 +366,7 @@ export default {
   decknotloaded: 'The slides could not be loaded. Please try again later.',
   decknotcreated: 'The slides could not be sent to the class. Please choose them again.',
   videoclip: 'Video clip',
-  deckscore: '{score} pts',
+  deckscore: 'Points: {score}',
   curraccount: 'Current account: ',
   usinghelp: 'Help',
   definitiontip: 'Low clarity. Please download Lumora above 4.3 version, and upload PPT again',

@@ -1,12 +1,9 @@
 /** Maps a deck to the presentation that the service keeps. The pictures follow later. */
 import { ProblemType, SlideStatus } from '@/shared/constants'
 import type { CollectionDeck, DeckProblem, DeckShape, DeckSlide } from '@/shared/records/collection'
-import type { Presentation, Slide, SlideShape } from '@/shared/records/presentation'
+import { mediaShapeType, type Presentation, type Slide, type SlideShape } from '@/shared/records/presentation'
 import type { Box, SlideProblem } from '@/shared/records/problem'
 import { hundredths } from '@/shared/score'
-
-/** The presentation program's number for a media shape. */
-const mediaShapeType = 16
 
 export const presentationOf = (deck: CollectionDeck): Presentation => ({
   title: deck.Title,

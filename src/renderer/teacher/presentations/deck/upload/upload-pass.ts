@@ -34,7 +34,7 @@ export async function uploadSlides(options: PassOptions): Promise<boolean> {
   for (let left = remaining(); left.length > 0; left = remaining()) {
     const shown = shownIndex()
     const isShownMissing = left.includes(shown) && failures[shown] === 0
-    // The lesson has not begun when the first slide is captured, so nobody waits for it.
+    // The first slide is normally captured before the show begins, so it goes with its batch.
     const hasPriority = isShownMissing && (shown > 0 || next > 0)
     if (!hasPriority && uploadCount > 0 && (uploadCount >= batchSize || left.length <= batchSize)) {
       uploadCount = 0
