@@ -10,6 +10,7 @@ import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
 import { proxyDevTools } from './devtools-proxy'
 import { pipePath } from '@/main/platform/pipe'
+import { deployment } from '@/shared/deployment'
 import { systemFolders } from '@/shell/chromium/paths'
 import manifest from '../package.json'
 import { resolverRules } from '../service/core/address'
@@ -89,7 +90,7 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
     switches.push(`--host-resolver-rules=${resolverRules(options.service.port)}`)
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
   }
-  const env = { ...process.env, ...options.env }
+  const env = { ...process.env, ...(options.service && (await sfuKeyOf(options.service))), ...options.env }
   let userData = join(systemFolders['appData']!(), manifest.productName)
   if (options.profile) {
     const profile = resolve(options.profile)
@@ -107,6 +108,16 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
     pipe: pipePath(userData),
     page,
     openDevTools: () => (needsProxy ? proxyDevTools(port, chromiumPort) : () => {}),
+  }
+}
+
+/** The setting that lets the client sign its meeting tokens; none if the service does not answer. */
+async function sfuKeyOf({ port }: Pick<RunningService, 'port'>): Promise<NodeJS.ProcessEnv> {
+  try {
+    const reply = await fetch(`http://127.0.0.1:${port}/_control/sfu/key`)
+    return { [deployment.sfu.tokenKeyVariable]: ((await reply.json()) as { key: string }).key }
+  } catch {
+    return {}
   }
 }
 

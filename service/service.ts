@@ -2,11 +2,13 @@ import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { deployment } from '@/shared/deployment'
+import { sfuPath } from '@/shared/sfu-messages'
 import { areas } from './areas'
+import { Sfu } from './areas/sfu/sfu'
 import type { Area } from './core/area'
 import { Edition } from './core/edition'
 import { addressOf, hosts, storageHosts, mainHost, type Address } from './core/address'
-import { loadCertificate } from './core/certificate'
+import { loadCertificate, type Certificate } from './core/certificate'
 import { ServiceError } from './core/errors'
 import { receiveReport } from './crash-reports'
 import { Faults, type Fault } from './core/faults'
@@ -42,13 +44,15 @@ export class Service {
   readonly editions = new Map<string, Edition>()
   readonly storage: Storage
   readonly updates: Updates
+  readonly sfu: Sfu
   readonly areas: readonly Area[] = areas
   private readonly editionRouter = new Router()
   private readonly hostRouters = new Map<string, Router>()
   /** Base URL for an ordinary browser; set once the service listens. */
   address = ''
 
-  constructor(dataFolder: string, updateKey?: string) {
+  constructor(dataFolder: string, certificate: Certificate, updateKey?: string) {
+    this.sfu = new Sfu(certificate)
     this.storage = new Storage(dataFolder)
     this.updates = new Updates(updateKey && readFileSync(updateKey, 'utf8'))
     for (const area of areas) this.addRoutes(area)
@@ -72,6 +76,7 @@ export class Service {
   /** Ends all sockets, timers and held requests. */
   stop(): void {
     for (const edition of this.editions.values()) edition.discard()
+    this.sfu.clear()
     this.rtmp.clear()
   }
 
@@ -204,9 +209,9 @@ export class Service {
     const edition = this.editions.get(host)
     const fault = this.faults.take({ host, path })
     if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
-    if (path !== '/wsapp/' || !edition || (fault && !fault.delayMs)) {
-      return void connection.destroy()
-    }
+    if (fault && !fault.delayMs) return void connection.destroy()
+    if (host === hosts.sfu && path === sfuPath) return this.sfu.accept(request, connection, head)
+    if (path !== '/wsapp/' || !edition) return void connection.destroy()
     edition.sockets.accept(request, connection, head)
   }
 }
@@ -249,7 +254,7 @@ export interface RunningService {
 
 export async function startService({ port, data, updateKey }: ServiceOptions): Promise<RunningService> {
   const certificate = await loadCertificate(data)
-  const service = new Service(data, updateKey)
+  const service = new Service(data, certificate, updateKey)
   const handlers: ListenerHandlers = {
     // A malformed request closes its connection; it must not crash the service.
     request: (request, response) => void service.answer(request, response).catch(() => response.destroy()),
@@ -267,8 +272,9 @@ export async function startService({ port, data, updateKey }: ServiceOptions): P
     hosts: [...service.editions.keys(), ...Object.values(hosts)],
     greeting: greeting(service.editions.get(mainHost)!.world, service.address),
     service,
-    close() {
+    async close() {
       service.stop()
+      await service.sfu.close()
       return listener.close()
     },
   }

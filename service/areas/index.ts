@@ -27,6 +27,7 @@ import { recordings } from './recordings'
 import { reservations } from './reservations'
 import { reviews } from './reviews'
 import { settings } from './settings'
+import { sfu } from './sfu'
 import { shortAnswers } from './short-answers'
 import { signIn } from './sign-in'
 import { simulatedClass } from './simulated-class'
@@ -70,6 +71,7 @@ export const areas: Area[] = [
   reviews,
   serviceConsole,
   settings,
+  sfu,
   shortAnswers,
   signIn,
   simulatedClass,

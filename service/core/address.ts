@@ -14,6 +14,7 @@ export const hosts = {
   updates: hostOf(deployment.updates.feed),
   /** The client reports there only when its deployment says so. */
   crashReports: 'crash.lumora.example',
+  sfu: deployment.sfu.host,
   shortLinks: hostOf(deployment.shortLinkHost),
 }
 

@@ -54,6 +54,10 @@ export class SimulatedStudent {
     this.listeners.set(op, [...(this.listeners.get(op) ?? []), listener])
   }
 
+  onLeave(listener: () => void): void {
+    this.lifetime.signal.addEventListener('abort', listener)
+  }
+
   /** Dropped while the socket is closed, as on a phone. */
   send(message: LessonSocketMessage): void {
     if (this.socket?.readyState !== WebSocket.OPEN) return
