@@ -131,7 +131,7 @@ export const deployment = {
    */
   sfu: { host: 'sfu.lumora.example', tokenKeyVariable: 'LUMORA_SFU_TOKEN_KEY' },
   /** For a member of a meeting who has no picture. */
-  defaultAvatar: 'https://www.lumora.example/portraits/0.svg',
+  defaultAvatar: 'https://www.lumora.example/default-avatar.svg',
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
   appId: 'example.lumora.desktop',

@@ -19,9 +19,9 @@ import {
 
 const providers = [2, 3]
 
-function configFor({ lesson, person }: LessonCall<never>): MeetingConfig {
+function configFor({ service, lesson, person }: LessonCall<never>): MeetingConfig {
   const { provider, share } = runningMeeting(lesson)
-  const token = `${lesson.id}.${person.identityId}`
+  const token = service.sfu.token(lesson.id, person.identityId)
   return {
     provider,
     appId: 1400000001,

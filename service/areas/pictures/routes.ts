@@ -31,5 +31,7 @@ export function pictureRoutes(routes: Router): void {
     return new Raw(portrait(person), 'image/svg+xml')
   })
 
+  routes.open('GET', '/default-avatar.svg', () => new Raw(portrait({ id: 0, name: '?' }), 'image/svg+xml'))
+
   routes.open('GET', '/university.svg', ({ world }) => new Raw(portrait(world.university), 'image/svg+xml'))
 }

@@ -201,9 +201,9 @@ export function localMeetingMixin(host: LocalMeetingHost) {
   }
 
   function onExitRoomLocal({ closeCode }: Payload<'exitRoom'>): void {
+    if (closeCode === finalCloseCode) host.onKicked?.()
     host.leavedChanel()
     dispatch('setIsLocalJoin', false)
-    if (closeCode === finalCloseCode) host.onKicked?.()
   }
 
   /** Resolves with false if the device could not be captured. */
