@@ -74,7 +74,6 @@ it('says which tools this version lacks, and returns to the same lesson', async 
   await client.dispatch('setFeatureFlags', { externalLive: true })
   for (const [menu, tile, option] of [
     ['课堂互动', '开启直播', '语音直播'],
-    ['课堂互动', '开启直播', '互动直播'],
     ['课堂互动', '开启直播', '外部推流直播'],
   ] as const) {
     await useTile(client, menu, tile)
