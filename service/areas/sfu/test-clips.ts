@@ -29,7 +29,7 @@ function encode(source: string, output: string): Promise<Buffer> {
 export async function videoClip(n: number): Promise<Clip> {
   const background = `color=${backgrounds[n % backgrounds.length]}:320x240:r=10`
   const source = `${background}[a];testsrc2=96x72:r=10[b];[a][b]overlay=112+40*sin(t*PI/2):84`
-  const ivf = await encode(source, '-c:v libvpx -deadline realtime -cpu-used 8 -g 5 -b:v 150k -f ivf')
+  const ivf = await encode(source, '-pix_fmt yuv420p -c:v libvpx -deadline realtime -cpu-used 8 -g 5 -b:v 150k -f ivf')
   const frames: Buffer[] = []
   for (let at = 32; at < ivf.length; ) frames.push(ivf.subarray(at + 12, (at += 12 + ivf.readUInt32LE(at))))
   return { frames, frameTime: 100 }
