@@ -3,15 +3,14 @@ import { barParts } from '@/renderer/features/actions-bar/bar-parts'
 import { meetingDevices } from '@/renderer/features/actions-bar/meeting-devices'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { useMeetingControls } from '@/renderer/features/meeting/lifecycle/use-meeting-controls'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
-import { useToast } from '@/renderer/ui/use-toast'
 import { InteractiveStatus, MeetingMode, teaches } from '@/shared/constants'
 import type { Meeting } from '@/shared/records/meeting'
 import { useStore } from '@/store'
 import { whenever } from '@vueuse/core'
 import { ref } from 'vue'
-import { useRouter } from 'vue-router'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from './use-question'
 import { useUnsupported } from './use-unsupported'
@@ -19,12 +18,10 @@ import { useUnsupported } from './use-unsupported'
 /** Starts and ends the interactive meeting, and switches its devices and the screen share. */
 export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { lessonId, showLoading } = useLessonSession()
+  const { showLoading } = useLessonSession()
   const { isInteractive } = useLessonView()
   const { t } = useI18n()
   const { after } = useTimers()
-  const router = useRouter()
-  const toast = useToast()
   const ask = useQuestion()
   const showUnsupported = useUnsupported()
   const visibleInteractiveStart = ref(false)
@@ -62,15 +59,6 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
     dispatch('setMeetingLayout', MeetingMode.DEFAULT)
   }
 
-  function handleSetAudio(): void {
-    if (state.meeting.canEnableMic) dispatch('toggleMeetingDevice', 'audio')
-    else toast({ message: t('teacher.nomicdevice'), type: 'warning', duration: 3000 })
-  }
-
-  function handleSetVideo(): void {
-    if (state.meeting.canEnableCamera) dispatch('toggleMeetingDevice', 'video')
-  }
-
   function handleSet(tab: 1 | 2 = 1): void {
     if (!barParts.setting) return showUnsupported()
     settingTab.value = tab
@@ -81,22 +69,6 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
     visibleSetting.value = false
     // The settings had taken over the devices of the start dialog's preview.
     after(500, () => livePreview?.init?.())
-  }
-
-  function handleShareScreen(): void {
-    const chooseScreen = () => void router.push('/sharingoptions')
-    if (!state.meeting.otherscreen) return chooseScreen()
-    const { uid = 0, sharename = '' } = state.shareInfo ?? {}
-    ask(t('meeting.sharescreenconfirm', { name: sharename }), () => {
-      dispatch('setSocketMsg', {
-        op: 'alertothershared',
-        lessonid: lessonId.value,
-        share_id: uid,
-        replace_user: state.user?.name ?? '',
-      })
-      showLoading(3000)
-      after(3000, chooseScreen)
-    })
   }
 
   function handleEndShare(): void {
@@ -114,11 +86,9 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
     handleVisibleInteractiveStart,
     handleStartMeeting,
     handleEndMeeting: () => ask(t('teacher.sureendinteractive'), endMeeting),
-    handleSetAudio,
-    handleSetVideo,
+    ...useMeetingControls('/sharingoptions'),
     handleSet,
     handleClosedSetting,
-    handleShareScreen,
     handleEndShare,
   }
 }

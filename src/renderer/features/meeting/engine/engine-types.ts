@@ -139,6 +139,10 @@ export interface TrtcEngine {
   /** Replaces a running share; null ends it. */
   setScreenShare(sourceId: string | null): Promise<boolean>
 
+  /** Has the vendor's cloud relay the room to an RTMP address. Our engine has no such cloud. */
+  startPublishCDNStream?(url: string): void
+  stopPublishCDNStream?(): void
+
   /** Leaves the room and frees every device. No event follows. */
   destroy(): void
 }

@@ -22,14 +22,35 @@ export const getDeviceStatus = async () =>
 export const requestEndInteractive = async () =>
   Boolean((await logged('requestEndInteractive', callService('POST', API.end_interactive))).data)
 
+let lastPost: Promise<unknown> = Promise.resolve()
+
+/** The service keeps what it hears last, so the posts about the user's own state must not overtake each other. */
+function inTurn<Data>(name: string, post: (config: { timeout: number }) => Promise<CallResult<Data>>) {
+  const reply = lastPost.then(() => logged(name, post({ timeout: 10_000 })))
+  lastPost = reply
+  return reply
+}
+
+export const postJoin = (devices: { audio: boolean; video: boolean }) =>
+  inTurn('joinedMeeting', config => callService('POST', API.join_meeting, devices, config))
+
+export async function postLeave(): Promise<void> {
+  await inTurn('leavedChanel', config => callService('POST', API.leave_meeting, undefined, config))
+}
+
+/** For a page that is being closed: the request outlives it. */
+export function postLeaveOnUnload(): void {
+  void callService('POST', API.leave_meeting, undefined, { adapter: 'fetch', fetchOptions: { keepalive: true } })
+}
+
 export async function changeDeviceStatus(devices: { audio?: boolean; video?: boolean }): Promise<void> {
-  await logged('changeDeviceStatus', callService('POST', API.manage_device, devices))
+  await inTurn('changeDeviceStatus', config => callService('POST', API.manage_device, devices, config))
 }
 
 export async function startShare(share: ShareRequest): Promise<void> {
-  await logged('startShare', callService('POST', API.start_share, share))
+  await inTurn('startShare', config => callService('POST', API.start_share, share, config))
 }
 
 export async function endShare(): Promise<void> {
-  await logged('endShare', callService('POST', API.end_share))
+  await inTurn('endShare', config => callService('POST', API.end_share, undefined, config))
 }

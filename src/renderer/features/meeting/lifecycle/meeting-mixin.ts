@@ -4,12 +4,12 @@ import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import { MeetingMode, teaches } from '@/shared/constants'
+import { MeetingMode, Roles, teaches } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
-import type { Speaker } from '@/shared/records/meeting'
 import { useStore } from '@/store'
+import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
-import { changeDeviceStatus, endShare, logged, startShare } from './meeting-calls'
+import { changeDeviceStatus, endShare, postJoin, postLeave, postLeaveOnUnload, startShare } from './meeting-calls'
 import { meetingHeartbeatMixin } from './meeting-heartbeat'
 import {
   activeSpeakersOf,
@@ -19,6 +19,7 @@ import {
   speakerOf,
   updateSpeaker,
   userLeave,
+  type JoiningUser,
 } from './speakers'
 
 export interface MeetingHooks {
@@ -35,16 +36,15 @@ export function meetingMixin({ onJoined }: MeetingHooks = {}) {
   const { autoReport, stopReport } = meetingHeartbeatMixin()
   /** Replies that arrive after leaving must change nothing. */
   let isInRoom = false
-  let joining: Promise<unknown> = Promise.resolve()
 
   const isStudent = () => !teaches(state.role) || state.student.observerMode
 
-  async function joinedMeeting({ audio = false, video = false }: Partial<Speaker>): Promise<void> {
+  async function joinedMeeting(localRecord: JoiningUser): Promise<void> {
+    const { audio = false, video = false } = localRecord
     isInRoom = true
+    joinUser({ ...localRecord, role: state.role === Roles.TEACHER ? 'lecturer' : 'student' }, 'ws')
     onJoined?.()
-    const request = logged('joinedMeeting', callService('POST', API.join_meeting, { audio, video }))
-    joining = request
-    const reply = await request
+    const reply = await postJoin({ audio, video })
     if (!isInRoom || (!reply.ok && reply.reason !== 'refused')) return
     if (reply.ok) after(500, () => void getSpeakers())
     autoReport()
@@ -61,11 +61,9 @@ export function meetingMixin({ onJoined }: MeetingHooks = {}) {
   async function leavedChanel(): Promise<void> {
     stopFollowing()
     // The account is in the meeting on another device, which must stay.
-    if (state.isBanned) return
-    // A leave that overtook the join would keep the user listed.
-    await joining
-    await logged('leavedChanel', callService('POST', API.leave_meeting))
+    if (!state.isBanned) await postLeave()
   }
+  useEventListener(window, 'pagehide', () => isInRoom && postLeaveOnUnload())
 
   async function getSpeakers(): Promise<void> {
     const { data } = await callService('GET', API.get_talk_list)

@@ -10,6 +10,7 @@ import { useStore } from '@/store'
 import { nextTick, onScopeDispose, watch } from 'vue'
 import { EngineError } from '../engine/engine-types'
 import { ownShareSource } from '../share-source'
+import { switchTexts } from '../switch-texts'
 import { describeBrowser } from './browser-description'
 import type { Availability, ProducerKey, RoomEvents } from './room-types'
 import { sfuClient } from './sfu-client'
@@ -36,10 +37,6 @@ export interface LocalMeetingHost {
 
 const joinDelay = 1000
 const failureCodes = { audio: EngineError.microphone, video: EngineError.camera, screen: EngineError.screen }
-const switchTexts = {
-  audio: { on: 'meeting.micunmuted', off: 'meeting.micmuted' },
-  video: { on: 'meeting.cameraunmuted', off: 'meeting.cameramuted' },
-} as const
 
 /** Runs the meeting on the self-hosted SFU, and keeps `meeting` and `speakers` in step with the room. */
 export function localMeetingMixin(host: LocalMeetingHost) {

@@ -40,8 +40,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
   }
 
   function handleLeaveInteractive(): void {
-    dispatch('student/setHasJoined', false)
-    dispatch('setMeeting', { ...state.meeting, status: InteractiveStatus.HONGUP, otherscreen: false })
+    dispatch('changeMeeting', { status: InteractiveStatus.HONGUP, otherscreen: false })
   }
 
   /** If the service can't be told, the user stays signed in, unless the session `hasExpired` anyway. */

@@ -78,6 +78,8 @@ export default {
   systemaudiotips:
     'While your microphone is on, others also hear your computer audio. Muting turns off both.',
   recordingison: 'This session is being recorded for playback.',
+  joinfailed: 'Failed to join the meeting. Please try again later.',
+  me: '(Me)',
   joining: 'Joining...',
   sharenotcapture: 'Screen sharing stopped automatically because the share screen was not captured',
 }

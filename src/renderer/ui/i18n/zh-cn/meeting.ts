@@ -75,6 +75,8 @@ export default {
   systemaudiotips:
     '勾选后，麦克风打开时成员也能听到你电脑上的声音；麦克风静音会同时关闭来自麦克风和电脑的声音',
   recordingison: '正在录制回放',
+  joinfailed: '加入会议失败，请稍后重试',
+  me: '(我)',
   joining: '正在接入...',
   sharenotcapture: '未能捕捉到共享画面已自动停止共享',
 }
