@@ -143,12 +143,14 @@ it('opens its tools, refuses a second broadcast, and ends the lesson', async ({
   expect((await school.lesson(lessonId)).endedAt).not.toBeNull()
 })
 
-it('switches the meeting’s devices and takes over a share', async ({ inLesson: client, school }) => {
+it('switches the meeting’s devices and takes over a share', async ({ rig, school }) => {
+  const client = await rig.inLesson({ args: ['--use-fake-device-for-media-stream'] })
   const { page, button, lessonId } = client
   const meeting = async () => (await client.state())['meeting'] as object
   await client.dispatch('setLesson', { lessonId, type: LessonType.INTERACTIVE })
-  await client.dispatch('setMeeting', {
-    ...(await meeting()),
+  // Reading the devices overwrites `canEnableCamera`, so it must be over first.
+  await expect.poll(async () => (await client.state())['normalSet']).not.toMatchObject({ video: '' })
+  await client.dispatch('changeMeeting', {
     joined: true,
     canEnableCamera: false,
     otherscreen: true,

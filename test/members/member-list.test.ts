@@ -39,11 +39,14 @@ it('mutes a member of the meeting, and invites them to speak again', async ({ in
   const { page, button, inviteCode, dispatch, state } = inLesson
   const phone = await rig.phone('Priya Nair', { join: inviteCode })
   const student = await school.checkIn('Priya Nair', inviteCode)
+  const teacher = await school.checkIn('陈志远', inviteCode)
+  await teacher.phone.post('/api/v3/lesson/meeting/interactive', { provider: 2 })
+  await teacher.phone.post('/api/v3/lesson/meeting/forbidden-speech/ops', { fs_state: 1 })
   await student.phone.post('/api/v3/lesson/meeting/join', { audio: true })
   await page.locator('.checkin .all').click()
-  const { lesson, meeting } = (await state()) as Record<string, object>
+  const { lesson } = (await state()) as Record<string, object>
   await dispatch('setLesson', { ...lesson, type: LessonType.INTERACTIVE })
-  await dispatch('setMeeting', { ...meeting, bandevice: 1 })
+  await expect.poll(async () => (await state())['meeting']).toMatchObject({ bandevice: 1 })
 
   await button('静音').click()
   await page.getByText('该成员已静音').waitFor()
