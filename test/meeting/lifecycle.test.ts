@@ -1,0 +1,140 @@
+import { pressBar, useTile } from '../support/actions-bar'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { cameraArgs, colourOf, sfuState, tonesHeard, watchCaptures } from '../support/media'
+import { deviceButton, expectToSeeAndHear, joinMeeting, providers, startMeeting, tileOf } from '../support/meeting'
+import { stateInPage } from '../support/page-store'
+import type { Rig } from '../support/rig'
+
+const meetingPath = (rest: string) => `/api/v3/lesson/meeting/${rest}`
+
+/** Who is in the meeting, by the service and by the media server. A classmate asks. */
+async function observe(rig: Rig, { inviteCode, service }: ClientUnderTest & { inviteCode: string }) {
+  const { phone } = await rig.school.checkIn('Priya Nair', inviteCode)
+  type List = { items: { name: string; audio: boolean; video: boolean }[] }
+  const members = async () => (await phone.get<List>(meetingPath('member-list'))).data.items
+  const present = async () => ({
+    service: (await members()).map(({ name }) => name).sort(),
+    media: (await sfuState(service)).peers.map(({ name }) => name).sort(),
+  })
+  return {
+    member: async (name: string) => (await members()).find(member => member.name === name),
+    expectPresent: (...names: string[]) => expect.poll(present).toEqual({ service: names, media: names }),
+  }
+}
+
+async function meetingOfTwo(rig: Rig, provider: number) {
+  const teacher = await rig.inLesson({ args: await cameraArgs('red') })
+  const student = await rig.asStudent({ args: await cameraArgs('blue') })
+  const captures = { teacher: await watchCaptures(teacher.page), student: await watchCaptures(student.page) }
+  await startMeeting(teacher, rig.school, provider)
+  await joinMeeting(student)
+  await deviceButton(student, '麦克风').click()
+  await deviceButton(student, '摄像头').click()
+  return { teacher, student, captures, ...(await observe(rig, teacher)) }
+}
+
+it.for(providers)('teacher and student see and hear each other over $name', async ({ provider }, { rig, school }) => {
+  const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
+  const user = await stateInPage(student, 'user')
+  const bothSeeAndHear = () =>
+    Promise.all([expectToSeeAndHear(teacher, '王梓涵', 'blue'), expectToSeeAndHear(student, '陈志远', 'red')])
+  await bothSeeAndHear()
+  await expect.poll(() => colourOf(tileOf(student, '(我)'))).toBe('blue')
+
+  // The media server's connections are cut. The rejoin is not taken for another device's.
+  await school.control('sfu/cut')
+  await expect.poll(() => teacher.requests(meetingPath('join'))).toHaveLength(4)
+  await bothSeeAndHear()
+
+  await student.button('退出互动').click()
+  await expectPresent('陈志远')
+  await expect.poll(captures.student).toEqual([])
+  await expect.poll(() => tonesHeard(teacher.page)).toEqual([])
+  expect(await stateInPage(student, 'user')).toEqual(user)
+
+  // The devices are on again as they were. By the first heartbeat the join's time-out has passed.
+  await joinMeeting(student)
+  const reports = async () =>
+    (await student.requests(meetingPath('report'))).filter(entry => /"is_teacher":0/.test(JSON.stringify(entry)))
+  const { length } = await reports()
+  await expect.poll(async () => (await reports()).length).toBeGreaterThan(length)
+  await bothSeeAndHear()
+  expect(await member('王梓涵')).toMatchObject({ audio: true, video: true })
+
+  await teacher.button('结束直播').click()
+  await teacher.button('确认').click()
+  await expectPresent()
+  await expect.poll(captures.teacher).toEqual([])
+  await expect.poll(captures.student).toEqual([])
+  await student.page.locator('.student-meeting').waitFor({ state: 'detached' })
+  await student.button('点击加入').waitFor({ state: 'detached' })
+})
+
+it.for(providers)('the teacher’s controls reach the student over $name', async ({ provider }, { rig }) => {
+  const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
+  const microphone = deviceButton(student, '麦克风')
+  const expectDevices = async (devices: { audio: boolean; video: boolean }) => {
+    await expect.poll(() => member('王梓涵')).toMatchObject(devices)
+    const kinds = (['audio', 'video'] as const).filter(kind => devices[kind])
+    await expect.poll(async () => (await captures.student()).sort()).toEqual(kinds)
+  }
+  await expectDevices({ audio: true, video: true })
+
+  await teacher.button('课堂控制').click()
+  await teacher.button('成员静音').click()
+  await teacher.button('确认').click()
+  await student.page.getByText('已被老师静音').waitFor()
+  await expectDevices({ audio: false, video: true })
+  expect(await member('陈志远')).toMatchObject({ audio: true })
+
+  // Three clicks in one task: none of them has seen the result of the one before.
+  await microphone.evaluate((button: HTMLElement) => [1, 2, 3].forEach(() => button.click()))
+  await expectDevices({ audio: true, video: true })
+  await expectToSeeAndHear(teacher, '王梓涵', 'blue')
+
+  await teacher.button('课堂控制').click()
+  await teacher.page.getByText('所有老师和学生都可以共享').click()
+  await student.page.getByText('你现在可以共享屏幕了').waitFor()
+  await teacher.button('成员禁言').click()
+  await teacher.button('确认').click()
+  await student.page.getByText('全员禁言', { exact: true }).waitFor()
+  await expectDevices({ audio: false, video: false })
+  await microphone.click()
+  await student.page.getByText('全员禁言中').waitFor()
+
+  // The same account joins on a phone.
+  const { phone } = await rig.school.checkIn('王梓涵', teacher.inviteCode)
+  await phone.post(meetingPath('join'))
+  await student.page.getByText('你已从其他端进入互动').waitFor()
+  await expect.poll(async () => (await sfuState(teacher.service)).peers).toHaveLength(1)
+  expect(await student.requests(meetingPath('leave'))).toEqual([])
+  await joinMeeting(student)
+  await expectPresent('王梓涵', '陈志远')
+})
+
+const waysOut: { name: string; provider: number; leave: (teacher: ClientUnderTest) => Promise<unknown> }[] = [
+  {
+    name: 'ends the lesson',
+    provider: 2,
+    async leave(teacher) {
+      await pressBar(teacher, '结束授课')
+      await teacher.button('结束授课', teacher.page.getByRole('dialog')).click()
+    },
+  },
+  { name: 'switches to the student view', provider: 3, leave: teacher => useTile(teacher, '更多', '切换为学生') },
+]
+
+it.for(waysOut)('the teacher leaves the meeting who $name', async ({ provider, leave }, { rig, school }) => {
+  const teacher = await rig.inLesson({ args: await cameraArgs('red') })
+  const captures = await watchCaptures(teacher.page)
+  const { expectPresent } = await observe(rig, teacher)
+  await startMeeting(teacher, school, provider)
+  await expectPresent('陈志远')
+  await expect.poll(captures).toHaveLength(2)
+
+  await leave(teacher)
+  await expectPresent()
+  await expect.poll(captures).toEqual([])
+  await expect.poll(() => teacher.requests(meetingPath('leave'))).not.toEqual([])
+})
