@@ -2,7 +2,14 @@ import { pressBar, useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, sfuState, tonesHeard, watchCaptures } from '../support/media'
-import { deviceButton, expectToSeeAndHear, joinMeeting, providers, startMeeting, tileOf } from '../support/meeting'
+import {
+  deviceButton,
+  expectToSeeAndHear,
+  joinMeeting,
+  providers,
+  startMeeting,
+  tileOf,
+} from '../support/meeting'
 import { stateInPage } from '../support/page-store'
 import type { Rig } from '../support/rig'
 
@@ -34,42 +41,50 @@ async function meetingOfTwo(rig: Rig, provider: number) {
   return { teacher, student, captures, ...(await observe(rig, teacher)) }
 }
 
-it.for(providers)('teacher and student see and hear each other over $name', async ({ provider }, { rig, school }) => {
-  const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
-  const user = await stateInPage(student, 'user')
-  const bothSeeAndHear = () =>
-    Promise.all([expectToSeeAndHear(teacher, '王梓涵', 'blue'), expectToSeeAndHear(student, '陈志远', 'red')])
-  await bothSeeAndHear()
-  await expect.poll(() => colourOf(tileOf(student, '(我)'))).toBe('blue')
+it.for(providers)(
+  'teacher and student see and hear each other over $name',
+  async ({ provider }, { rig, school }) => {
+    const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
+    const user = await stateInPage(student, 'user')
+    const bothSeeAndHear = () =>
+      Promise.all([
+        expectToSeeAndHear(teacher, '王梓涵', 'blue'),
+        expectToSeeAndHear(student, '陈志远', 'red'),
+      ])
+    await bothSeeAndHear()
+    await expect.poll(() => colourOf(tileOf(student, '(我)'))).toBe('blue')
 
-  // The media server's connections are cut. The rejoin is not taken for another device's.
-  await school.control('sfu/cut')
-  await expect.poll(() => teacher.requests(meetingPath('join'))).toHaveLength(4)
-  await bothSeeAndHear()
+    // The media server's connections are cut. The rejoin is not taken for another device's.
+    await school.control('sfu/cut')
+    await expect.poll(() => teacher.requests(meetingPath('join'))).toHaveLength(4)
+    await bothSeeAndHear()
 
-  await student.button('退出互动').click()
-  await expectPresent('陈志远')
-  await expect.poll(captures.student).toEqual([])
-  await expect.poll(() => tonesHeard(teacher.page)).toEqual([])
-  expect(await stateInPage(student, 'user')).toEqual(user)
+    await student.button('退出互动').click()
+    await expectPresent('陈志远')
+    await expect.poll(captures.student).toEqual([])
+    await expect.poll(() => tonesHeard(teacher.page)).toEqual([])
+    expect(await stateInPage(student, 'user')).toEqual(user)
 
-  // The devices are on again as they were. By the first heartbeat the join's time-out has passed.
-  await joinMeeting(student)
-  const reports = async () =>
-    (await student.requests(meetingPath('report'))).filter(entry => /"is_teacher":0/.test(JSON.stringify(entry)))
-  const { length } = await reports()
-  await expect.poll(async () => (await reports()).length).toBeGreaterThan(length)
-  await bothSeeAndHear()
-  expect(await member('王梓涵')).toMatchObject({ audio: true, video: true })
+    // The devices are on again as they were. By the first heartbeat the join's time-out has passed.
+    await joinMeeting(student)
+    const reports = async () =>
+      (await student.requests(meetingPath('report'))).filter(entry =>
+        /"is_teacher":0/.test(JSON.stringify(entry)),
+      )
+    const { length } = await reports()
+    await expect.poll(async () => (await reports()).length).toBeGreaterThan(length)
+    await bothSeeAndHear()
+    expect(await member('王梓涵')).toMatchObject({ audio: true, video: true })
 
-  await teacher.button('结束直播').click()
-  await teacher.button('确认').click()
-  await expectPresent()
-  await expect.poll(captures.teacher).toEqual([])
-  await expect.poll(captures.student).toEqual([])
-  await student.page.locator('.student-meeting').waitFor({ state: 'detached' })
-  await student.button('点击加入').waitFor({ state: 'detached' })
-})
+    await teacher.button('结束直播').click()
+    await teacher.button('确认').click()
+    await expectPresent()
+    await expect.poll(captures.teacher).toEqual([])
+    await expect.poll(captures.student).toEqual([])
+    await student.page.locator('.student-meeting').waitFor({ state: 'detached' })
+    await student.button('点击加入').waitFor({ state: 'detached' })
+  },
+)
 
 it.for(providers)('the teacher’s controls reach the student over $name', async ({ provider }, { rig }) => {
   const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
@@ -122,7 +137,11 @@ const waysOut: { name: string; provider: number; leave: (teacher: ClientUnderTes
       await teacher.button('结束授课', teacher.page.getByRole('dialog')).click()
     },
   },
-  { name: 'switches to the student view', provider: 3, leave: teacher => useTile(teacher, '更多', '切换为学生') },
+  {
+    name: 'switches to the student view',
+    provider: 3,
+    leave: teacher => useTile(teacher, '更多', '切换为学生'),
+  },
 ]
 
 it.for(waysOut)('the teacher leaves the meeting who $name', async ({ provider, leave }, { rig, school }) => {

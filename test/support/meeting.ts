@@ -10,7 +10,11 @@ export const providers = [
 ]
 
 /** Starts the meeting from the bar, with microphone and camera on. */
-export async function startMeeting(teacher: ClientUnderTest, school: School, provider: number): Promise<void> {
+export async function startMeeting(
+  teacher: ClientUnderTest,
+  school: School,
+  provider: number,
+): Promise<void> {
   await school.control('meeting/provider', { provider })
   await useTile(teacher, '课堂互动', '开启直播')
   await teacher.button('互动直播').click()
@@ -31,7 +35,11 @@ export const deviceButton = ({ page }: ClientUnderTest, name: '麦克风' | '摄
 export const tileOf = ({ page }: ClientUnderTest, name: string) => page.locator('figure', { hasText: name })
 
 /** The client shows that member's moving picture in one tile, and plays that voice and no other. */
-export async function expectToSeeAndHear(client: ClientUnderTest, name: string, camera: Camera): Promise<void> {
+export async function expectToSeeAndHear(
+  client: ClientUnderTest,
+  name: string,
+  camera: Camera,
+): Promise<void> {
   const tile = tileOf(client, name)
   await expect.poll(() => colourOf(tile)).toBe(camera)
   await expect.poll(() => isMoving(tile)).toBe(true)

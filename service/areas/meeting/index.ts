@@ -1,5 +1,6 @@
 import type { Area } from '../../core/area'
 import { deviceOps } from './devices'
+import { joiningMeeting } from './joining'
 import { isInteractive } from './meeting'
 import { relayRoutes } from './relay'
 import { meetingRoutes } from './routes'
@@ -10,5 +11,6 @@ export const meeting: Area = {
     relayRoutes(routes)
   },
   ops: deviceOps,
+  behaviours: { joiningMeeting },
   hello: ({ lesson }) => ({ interactive: isInteractive(lesson) }),
 }

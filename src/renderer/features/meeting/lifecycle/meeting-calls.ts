@@ -40,7 +40,10 @@ export async function postLeave(): Promise<void> {
 
 /** For a page that is being closed: the request outlives it. */
 export function postLeaveOnUnload(): void {
-  void callService('POST', API.leave_meeting, undefined, { adapter: 'fetch', fetchOptions: { keepalive: true } })
+  void callService('POST', API.leave_meeting, undefined, {
+    adapter: 'fetch',
+    fetchOptions: { keepalive: true },
+  })
 }
 
 export async function changeDeviceStatus(devices: { audio?: boolean; video?: boolean }): Promise<void> {

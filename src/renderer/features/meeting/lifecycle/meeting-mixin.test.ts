@@ -31,7 +31,9 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   scope = effectScope()
   replies = {}
-  service.mockReset().mockImplementation(async (_method, address) => replies[lastWord(address)] ?? { ok: true })
+  service
+    .mockReset()
+    .mockImplementation(async (_method, address) => replies[lastWord(address)] ?? { ok: true })
   dispatch('setSpeakers', [])
 })
 afterEach(() => {
@@ -82,7 +84,13 @@ it('gives a device change a second to find its participant', async () => {
 it.for([
   { name: 'is unreachable', reply: unreachable, endsAfter: 60_000, requests: 11, dialogs: 1 },
   { name: 'refuses', reply: { ok: false }, endsAfter: 60_000, requests: 1, dialogs: 0 },
-  { name: 'is unreachable until the meeting ends', reply: unreachable, endsAfter: 4000, requests: 2, dialogs: 0 },
+  {
+    name: 'is unreachable until the meeting ends',
+    reply: unreachable,
+    endsAfter: 4000,
+    requests: 2,
+    dialogs: 0,
+  },
 ])('asks $requests times for the relay’s address if the service $name', async row => {
   confirm.mockClear()
   replies['create-rtmp'] = row.reply

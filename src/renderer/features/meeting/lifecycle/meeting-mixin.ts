@@ -9,7 +9,14 @@ import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
-import { changeDeviceStatus, endShare, postJoin, postLeave, postLeaveOnUnload, startShare } from './meeting-calls'
+import {
+  changeDeviceStatus,
+  endShare,
+  postJoin,
+  postLeave,
+  postLeaveOnUnload,
+  startShare,
+} from './meeting-calls'
 import { meetingHeartbeatMixin } from './meeting-heartbeat'
 import {
   activeSpeakersOf,

@@ -46,7 +46,8 @@ export function tencentMeetingMixin(host: MeetingLifecycle) {
     onUserVideoAvailable: (id, value) => host.updateMeetingStatus({ id, type: 'video', value }),
     onUserScreenAvailable,
     onActiveSpeaker: (id, volume) => host.updateSpeaker(id, { active: volume > 0 }),
-    onCaptureLost: kind => (kind === 'screen' ? host.stopLocalShare() : dispatch('changeMeeting', { [kind]: false })),
+    onCaptureLost: kind =>
+      kind === 'screen' ? host.stopLocalShare() : dispatch('changeMeeting', { [kind]: false }),
   }
 
   function initTencentMeeting({ appId, token = '', channel }: MeetingConfig): void {
@@ -63,7 +64,10 @@ export function tencentMeetingMixin(host: MeetingLifecycle) {
   function onEnterRoom(): void {
     const isFirst = !room
     room = getTrtcEngine()
-    const { audio, video } = Object.assign(announced, { audio: state.meeting.audio, video: state.meeting.video })
+    const { audio, video } = Object.assign(announced, {
+      audio: state.meeting.audio,
+      video: state.meeting.video,
+    })
     const { name, avatar } = state.user ?? {}
     void host.joinedMeeting({ uid: host.localId(), name, avatar, audio, video })
     if (!isFirst) return
@@ -102,7 +106,13 @@ export function tencentMeetingMixin(host: MeetingLifecycle) {
       endLocalShare()
     } else if (isDone) {
       const shareName = state.user?.name ?? ''
-      void host.startShare({ shareId: Number(host.localId()), shareName, type: String(source.type), width: 0, height: 0 })
+      void host.startShare({
+        shareId: Number(host.localId()),
+        shareName,
+        type: String(source.type),
+        width: 0,
+        height: 0,
+      })
       dispatch('setLocalSharing', true)
     } else {
       dispatch('changeMeeting', { screen: 0 })

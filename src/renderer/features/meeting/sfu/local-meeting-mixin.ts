@@ -26,7 +26,13 @@ export interface LocalMeetingHost {
   leavedChanel(): unknown
   updateMeetingStatus(change: { id: Id; type: Device; value: boolean }): unknown
   changeDeviceStatus(change: { audio?: boolean; video?: boolean }): unknown
-  startShare(share: { shareId: number; shareName: string; type: string; width: number; height: number }): unknown
+  startShare(share: {
+    shareId: number
+    shareName: string
+    type: string
+    width: number
+    height: number
+  }): unknown
   endShare(): unknown
   forceMute(): unknown
   stopLocalShare(): unknown

@@ -23,7 +23,10 @@ export function useStudentRoom() {
   const { t } = useI18n()
   const { after } = useTimers()
   const toast = useToast()
-  const { startEngine, stopEngine, leavedChanel, devicesSwitched } = useMeetingRoom({ onJoined, exitInteractive })
+  const { startEngine, stopEngine, leavedChanel, devicesSwitched } = useMeetingRoom({
+    onJoined,
+    exitInteractive,
+  })
   let retryTime = 0
   /** This device's joins that the socket has yet to confirm; every reconnect of the engine is one. */
   let unconfirmedJoins = 0
