@@ -30,6 +30,13 @@ it('saves the draft 3 s after the last change, for its own running lesson only',
   }
 })
 
+it('saves the draft when the window closes, and gives it to no other student', () => {
+  createPostForm(7, false, 41).setText('mine')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(createPostForm(7, false, 41).host.text).toBe('mine')
+  expect(createPostForm(7, false, 42).host.text).toBe('')
+})
+
 it('waits for an upload, keeps a failed post, and keeps what is typed right after a sent one', async () => {
   const { host, setText, send } = createPostForm(7, false)
   setText(' first ')

@@ -3,51 +3,31 @@ import { callService } from '@/renderer/common/call-service'
 import type { Id } from '@/shared/records/id'
 import { reactive } from 'vue'
 import { isUploading, resetPic, SendStatus, type PictureHost } from '../picture/use-picture-upload'
+import { savedDraft, savedText } from '../saved-draft'
 
 export const maxPostLength = 1000
-const saveDelay = 3000
 /** How long the button says that the post was sent. */
 const sentNotice = 2000
 
 type PostDraft = Pick<PictureHost, 'text' | 'imageURL' | 'imageThumbURL'>
 
-function readDraft(key: string): PostDraft {
-  let saved: Partial<Record<keyof PostDraft, unknown>> | null = null
-  try {
-    saved = JSON.parse(localStorage.getItem(key) ?? 'null') as typeof saved
-  } catch {
-    // A damaged draft counts as none.
-  }
-  const field = (name: keyof PostDraft) => (typeof saved?.[name] === 'string' ? saved[name] : '')
-  return { text: field('text'), imageURL: field('imageURL'), imageThumbURL: field('imageThumbURL') }
-}
-
 /** The student's unsent post in one lesson, with its copy in local storage. */
-export function createPostForm(lessonId: Id, isOver: boolean) {
-  const key = `lessontougao${lessonId}`
-  const draft = isOver ? { text: '', imageURL: '', imageThumbURL: '' } : readDraft(key)
-  let saveTimer: ReturnType<typeof setTimeout> | undefined
+export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
+  const saved = savedDraft(`lessontougao${lessonId}`, userId, (): PostDraft => {
+    const { text, imageURL, imageThumbURL } = host
+    return { text, imageURL, imageThumbURL }
+  })
+  const draft = isOver ? {} : saved.read()
 
   const host: PictureHost = reactive({
-    ...draft,
-    hasImage: Boolean(draft.imageURL),
+    text: savedText(draft.text),
+    imageURL: savedText(draft.imageURL),
+    imageThumbURL: savedText(draft.imageThumbURL),
+    hasImage: Boolean(savedText(draft.imageURL)),
     sendStatus: SendStatus.empty,
-    cacheResult() {
-      clearTimeout(saveTimer)
-      saveTimer = setTimeout(save, saveDelay)
-    },
+    cacheResult: saved.saveSoon,
   })
   settle()
-
-  function save(): void {
-    const { text, imageURL, imageThumbURL } = host
-    try {
-      localStorage.removeItem(key)
-      localStorage.setItem(key, JSON.stringify({ text, imageURL, imageThumbURL } satisfies PostDraft))
-    } catch {
-      // The storage is full; the post is still in the form.
-    }
-  }
 
   /** Sets the state that the content calls for. */
   function settle(): void {
@@ -74,8 +54,7 @@ export function createPostForm(lessonId: Id, isOver: boolean) {
       settle()
       return 'failed'
     }
-    clearTimeout(saveTimer)
-    localStorage.removeItem(key)
+    saved.remove()
     host.text = ''
     resetPic(host)
     if (!isOver) host.sendStatus = SendStatus.sent

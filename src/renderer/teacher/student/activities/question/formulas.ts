@@ -24,7 +24,12 @@ export async function typesetFormulas(container: HTMLElement): Promise<void> {
   const [{ default: katex }] = await Promise.all([import('katex'), import('katex/dist/katex.min.css')])
   for (const formula of formulas) {
     const [, fence, latex] = /^(\$\$?)(.*)\1$/s.exec(formula.textContent) ?? []
-    if (latex)
-      katex.render(latex, formula, { displayMode: fence === '$$', throwOnError: false, strict: false })
+    if (!latex) continue
+    const text = formula.textContent
+    try {
+      katex.render(latex, formula, { displayMode: fence === '$$', strict: false })
+    } catch {
+      formula.textContent = text
+    }
   }
 }

@@ -32,7 +32,7 @@ export function useSubjectiveAnswer() {
   let isChecking = false
 
   const draft = useDraft(() => {
-    const created = createSubjectiveDraft(problemID)
+    const created = createSubjectiveDraft(problemID, state.user?.id)
     if (!state.student.observerMode) created.restore()
     return created
   })
