@@ -1,13 +1,12 @@
 import { deployment } from '@/shared/deployment'
 import type { Id } from '@/shared/records/id'
-import type { TimelineCard } from '@/shared/records/student'
+import { CardType } from '@/shared/records/student'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { attendLesson } from '../support/lesson'
-import { pageStore } from '../support/page-store'
 import { sendProblem } from '../support/problems'
-import { cardsOf, presentAsTeacher } from '../support/student'
+import { cardsOf, openCard, presentAsTeacher } from '../support/student'
 import { waitFor } from '../support/waiting'
 
 const answerPath = '/api/v3/lesson/problem/answer'
@@ -20,17 +19,8 @@ const picture = {
   ),
 }
 
-/** Selects a card as soon as the student has it, and waits for its page. */
-async function openCard(student: ClientUnderTest, isWanted: (card: TimelineCard) => boolean) {
-  const { index } = await waitFor(async () => (await cardsOf(student)).find(isWanted), 'the card')
-  await student.page.evaluate(
-    `${pageStore}.then(({ dispatch }) => dispatch('student/setSlideIndex', ${index}))`,
-  )
-  await expect.poll(student.route).toMatch(new RegExp(`/${index}$`))
-}
-
 const openProblem = (student: ClientUnderTest, id: Id) =>
-  openCard(student, card => card.type === 3 && card.problemID === id)
+  openCard(student, card => card.type === CardType.PROBLEM && card.problemID === id)
 
 const clockOf = ({ page }: ClientUnderTest) => page.getByRole('timer')
 const chosen = ({ page }: ClientUnderTest) =>
@@ -195,7 +185,7 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   expect(await button('修改答案').count()).toBe(0)
 
   await school.control('review', { lessonId })
-  await openCard(student, card => card.type === 9)
+  await openCard(student, CardType.REVIEW)
   await page.getByText('冰面上两人互推').waitFor()
   const score = page.getByRole('spinbutton')
   await score.pressSequentially('77')
@@ -210,7 +200,7 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   const papers = await phone.get<{ paper: { paperId: number }[] }>('/api/v3/lesson/quiz/list')
   const quiz = await phone.post<{ quizId: number }>('/api/v3/lesson/quiz/publish', papers.data.paper[0])
   const { index } = await waitFor(
-    async () => (await cardsOf(student)).find(card => card.type === 4),
+    async () => (await cardsOf(student)).find(card => card.type === CardType.QUIZ),
     'the quiz',
   )
   await student.open(`/student/quiz/${index}`)
@@ -218,7 +208,7 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   await sheet.getByRole('button').click()
   await sheet.getByRole('radio').first().check()
   await sheet.getByRole('button').click()
-  await sheet.getByText(/已交卷|Handed in/).waitFor()
+  await sheet.getByText('已交卷').waitFor()
   const result = await phone.get(`/api/v3/lesson/quiz/lesson_quiz_results?quiz_id=${quiz.data.quizId}`)
   expect(result.data).toMatchObject({ total: 1 })
 })

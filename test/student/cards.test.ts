@@ -1,4 +1,4 @@
-import { CardType, type BoardCard, type TimelineCard } from '@/shared/records/student'
+import { CardType, type BoardCard } from '@/shared/records/student'
 import QRCode from 'qrcode'
 import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
@@ -8,17 +8,10 @@ import { drawLine, inkAt } from '../support/ink'
 import { attendLesson } from '../support/lesson'
 import { dispatchInPage } from '../support/page-store'
 import { sendProblem } from '../support/problems'
-import { cardsOf, chooseFromMore, presentAsTeacher } from '../support/student'
+import { cardsOf, chooseFromMore, openCard, presentAsTeacher } from '../support/student'
 
 const cardOf = async (student: ClientUnderTest, type: CardType) =>
   (await cardsOf(student)).findLast(card => card.type === type)
-
-/** Waits for a card of this type, and opens the newest. */
-async function openCard(student: ClientUnderTest, type: CardType): Promise<void> {
-  let card: TimelineCard | undefined
-  await expect.poll(async () => (card = await cardOf(student, type))).toBeDefined()
-  await dispatchInPage(student, 'student/setSlideIndex', card!.index)
-}
 
 it('shows "Unclear" to the teacher and after a restart, and the answer key beside the own answer', async ({
   inShow: teacher,
@@ -132,7 +125,7 @@ it('opens a red packet, joins a team in the web page, and uses the bar', async (
   await school.control('group', { lessonId, cat: 'free' })
   await openCard(student, CardType.GROUP)
   const frame = page.frameLocator('#wb')
-  await frame.locator('button.primary').click()
+  await frame.getByRole('button', { name: '新建小组' }).click()
   await expect
     .poll(() => cardOf(student, CardType.GROUP))
     .toMatchObject({ isComplete: true, href: expect.stringMatching(/^\/team\/studentteam\/\d+$/) })

@@ -1,9 +1,10 @@
 import type { SlideContent } from '@/shared/endpoints/presentations'
-import type { TimelineCard } from '@/shared/records/student'
+import type { CardType, TimelineCard } from '@/shared/records/student'
 import type { ClientUnderTest } from './client'
 import { seededLesson } from './lesson'
-import { pageStore } from './page-store'
+import { dispatchInPage, pageStore } from './page-store'
 import type { School } from './school'
+import { waitFor } from './waiting'
 
 /** The lesson's teacher without a client: uploads these slides and presents them over a socket. */
 export async function presentAsTeacher(
@@ -38,6 +39,17 @@ export const cardsOf = ({ page }: ClientUnderTest) =>
   page.evaluate<TimelineCard[]>(
     `${pageStore}.then(({ state }) => JSON.parse(JSON.stringify(state.student.cards)))`,
   )
+
+/** Selects the newest such card as soon as the student has one, and waits for its route. */
+export async function openCard(
+  student: ClientUnderTest,
+  wanted: CardType | ((card: TimelineCard) => boolean),
+): Promise<void> {
+  const isWanted = typeof wanted === 'function' ? wanted : ({ type }: TimelineCard) => type === wanted
+  const { index } = await waitFor(async () => (await cardsOf(student)).findLast(isWanted), 'the card')
+  await dispatchInPage(student, 'student/setSlideIndex', index)
+  await waitFor(async () => (await student.route()).endsWith(`/${index}`), "the card's route")
+}
 
 /** The timeline, unfolded and kept from folding by itself. */
 export async function openTimeline({ page }: ClientUnderTest) {

@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import '../phone/phone.css'
+import { adoptUserLanguage } from '../user-language'
 import QuizPage from './quiz-page.vue'
 
-createApp(QuizPage).mount('#app')
+void adoptUserLanguage().then(() => createApp(QuizPage).mount('#app'))

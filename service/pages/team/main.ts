@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import '../embedded.css'
+import { adoptUserLanguage } from '../user-language'
 import TeamPage from './team-page.vue'
 
-createApp(TeamPage).mount('#app')
+void adoptUserLanguage().then(() => createApp(TeamPage).mount('#app'))
