@@ -143,7 +143,9 @@ export class EngineRoom {
 function playVoice(track: MediaStreamTrack): EffectScope {
   const scope = effectScope(true)
   scope.run(() => {
-    const audio = Object.assign(new Audio(), { autoplay: true, srcObject: new MediaStream([track]) })
+    const audio = new Audio()
+    audio.autoplay = true
+    audio.srcObject = new MediaStream([track])
     document.body.append(audio)
     useSpeakerOutput(audio)
     onScopeDispose(() => {
