@@ -4,14 +4,11 @@ import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt, inkInPicture } from '../support/ink'
 import { enterLesson } from '../support/lesson'
 import { stateInPage } from '../support/page-store'
-import { inPenLesson, penLesson, penProblem } from '../support/pens'
+import { blot, inPenLesson, penLesson, penProblem } from '../support/pens'
 import { sendProblem } from '../support/problems'
 
 const [black, green] = ['#000000', '#7ed321']
 const pens = [1, 2, 3, 4, 5, 6]
-
-/** A filled square about the page's pixel (100, 100), because a single line of one pixel is half transparent. */
-const blot = [494, 496, 498, 500, 502, 504, 506, 508, 510].flatMap(y => [480, 520].map(x => ({ x, y })))
 
 it('follows six students, and keeps their writing and the comments on it over a restart', async ({ rig }) => {
   const client = await inPenLesson(rig)
@@ -39,6 +36,12 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await expect.poll(() => ink(first)).toEqual([''])
   await press('收题')
   await root().getByText('作答结束').waitFor()
+
+  // A pen that drops out leaves the teacher's choice of board alone.
+  await boardOf(second).getByRole('heading').click()
+  await client.pens('disconnect', { pens: [6] })
+  await root().getByRole('listitem').nth(5).locator('.disconnected').waitFor()
+  expect(await boardOf(second).getAttribute('class')).toContain('controlled')
 
   // Only the enlarged board takes commands, and the grid catches up afterwards.
   await press('全屏', boardOf(second))

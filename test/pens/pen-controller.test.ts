@@ -6,9 +6,10 @@ import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { inkAt } from '../support/ink'
 import { enterLesson } from '../support/lesson'
 import { stateInPage } from '../support/page-store'
-import { inPenLesson, penLesson, penProblem, savedStrokes } from '../support/pens'
+import { blot, inPenLesson, penLesson, penProblem, savedStrokes } from '../support/pens'
 import { sendProblem } from '../support/problems'
 import { showPdf } from '../support/slides'
 
@@ -23,6 +24,8 @@ const paths = {
 
 const bodies = async (client: ClientUnderTest, path: string) =>
   (await client.requests(path)).map(({ body }) => body)
+
+type Shown = { presentation: string; title: string }
 
 const strokeAt = (x: number) => [{ x, y: 500 }]
 
@@ -72,18 +75,23 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
     ])
 })
 
-it('runs a free exercise in place of the slide show, and stops at a refusal', async ({ rig, school }) => {
+it('runs a free exercise in place of a show, brings that back, and stops at a refusal', async ({
+  rig,
+  school,
+}) => {
   const lesson = await inPenLesson(rig)
   const client = Object.assign(lesson, { addin: await rig.addin(lesson) })
   const { page, button, pens, addin } = client
-  const lessonRecord = async () => (await client.state())['lesson'] as { presentation: string; title: string }
+  const lessonRecord = async () => (await client.state())['lesson'] as Shown
   await addin.startShow()
   const open = await sendProblem(client, slideNumbers.singleChoice)
-  const { presentation, title } = await lessonRecord()
-  async function expectRestored(): Promise<void> {
+  async function expectRestored(show: string, { presentation, title }: Shown): Promise<void> {
+    await page.locator('.free-exercises').waitFor({ state: 'detached' })
+    await page.locator(show).waitFor()
     await expect.poll(() => stateInPage(client, 'presentation?.id ?? null')).toBe(presentation)
     expect(await lessonRecord()).toMatchObject({ presentation, title })
   }
+  const inAddin = await lessonRecord()
 
   await useTile(client, '课堂互动', '纸笔随堂练')
   await page.getByRole('heading', { name: '纸笔随堂练' }).waitFor()
@@ -91,19 +99,33 @@ it('runs a free exercise in place of the slide show, and stops at a refusal', as
   const exercise = await penProblem(client)
   await pens('write', { pens: [2], strokes: [strokeAt(500)] })
   await expect.poll(() => savedStrokes(client, exercise)).toEqual({ 'PEN-002': [strokeAt(500)] })
-  await button('结束练习').click()
-  await expect
-    .poll(() => bodies(client, paths.finish))
-    .toEqual([{ problemId: open }, { problemId: exercise }])
-  await expectRestored()
 
+  // The board reloads at the moment when the running problem's logs are closed.
+  const answers = page.locator('.answers')
+  await pens('write', { pens: [2], strokes: [blot] })
+  await button('作答情况').click()
+  const ink = () => inkAt(answers.locator('.strokes'), [100, 100])
+  await expect.poll(ink).toEqual(['#000000'])
+  await button('收题', answers).click()
+  await answers.locator('.pager').waitFor()
+  await expect.poll(() => answers.locator('.paper').getAttribute('style')).toContain('scale(3)')
+  expect(await ink()).toEqual(['#000000'])
+  await button('退出', answers).click()
+
+  await button('结束练习').click()
+  await expectRestored('.teacher-index.addin-screening', inAddin)
+  expect(await bodies(client, paths.finish)).toEqual([{ problemId: open }, { problemId: exercise }])
+
+  await addin.press('end-show')
+  await page.locator('#J_addin').waitFor({ state: 'detached' })
+  await showPdf(client)
+  const inPdf = await lessonRecord()
   for (const path of [paths.create, paths.unlock]) {
-    await page.locator('.free-exercises').waitFor({ state: 'detached' })
     await school.fail(path, { code: 1 })
     await useTile(client, '课堂互动', '纸笔随堂练')
     await page.getByText('练习未能开始').waitFor()
     await button('结束练习').click()
-    await expectRestored()
+    await expectRestored('.teacher-index.lessoning .lesson-content', inPdf)
   }
   // The slide's problem, the exercise's, and the one that was refused.
   expect(await client.requests(paths.unlock)).toHaveLength(3)

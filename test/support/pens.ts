@@ -15,6 +15,11 @@ export const penLesson = {
   students: ['王梓涵', '李沐阳', '张雨桐', '刘子墨', '陈思远', '杨若曦'],
 }
 
+/** A filled square about the page's pixel (100, 100), because a single line of one pixel is half transparent. */
+export const blot = [494, 496, 498, 500, 502, 504, 506, 508, 510].flatMap(y =>
+  [480, 520].map(x => ({ x, y })),
+)
+
 export interface PenLesson extends Lesson {
   /** Tells the simulated pens what to do, as soon as the client has started them. */
   pens: (name: CommandName, command: Command) => Promise<void>
@@ -55,12 +60,28 @@ export const penProblem = ({ page }: ClientUnderTest): Promise<string> =>
 /** The points of each stroke on a problem that is in the client's database, by pen serial. */
 export const savedStrokes = ({ page }: ClientUnderTest, problemId: string) =>
   page.evaluate(async problemId => {
-    const opening = indexedDB.open('LessonDatabase')
-    await new Promise(resolve => (opening.onsuccess = resolve))
-    const table = opening.result.transaction('subjectResult').objectStore('subjectResult')
-    const reading = table.index('problemId').getAll(problemId)
-    await new Promise(resolve => (reading.onsuccess = resolve))
-    opening.result.close()
-    const rows = reading.result as { penSerial: string; coords: StrokeEntry[] }[]
-    return Object.fromEntries(rows.map(row => [row.penSerial, row.coords.map(({ coords }) => coords)]))
+    const results: { penSerial: string; coords: StrokeEntry[] }[] = []
+    const batches: { entries: { penSerial: string; position: number; entry: StrokeEntry }[] }[] = []
+    // The journal first: it is deleted only after the records have been written.
+    for (const [database, table, rows] of [
+      ['StrokeJournal', 'batches', batches],
+      ['LessonDatabase', 'subjectResult', results],
+    ] as [string, string, unknown[]][]) {
+      const opening = indexedDB.open(database)
+      await new Promise(resolve => (opening.onsuccess = resolve))
+      const reading = opening.result
+        .transaction(table)
+        .objectStore(table)
+        .index('problemId')
+        .getAll(problemId)
+      await new Promise(resolve => (reading.onsuccess = resolve))
+      opening.result.close()
+      rows.push(...(reading.result as unknown[]))
+    }
+    const saved = Object.fromEntries(
+      results.map(row => [row.penSerial, row.coords.map(({ coords }) => coords)]),
+    )
+    for (const { penSerial, position, entry } of batches.flatMap(batch => batch.entries))
+      (saved[penSerial] ??= [])[position] = entry.coords
+    return saved
   }, problemId)

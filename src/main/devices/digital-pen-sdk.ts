@@ -2,6 +2,7 @@ import type { PenEventName, PenReport } from '@/shared/records/pens'
 import { EventEmitter } from 'node:events'
 
 type Callback = (report?: PenReport | null) => void
+type Handler = (report: PenReport) => void
 
 /** What the native pen SDK exports. */
 export interface NativePenSdk {
@@ -12,17 +13,14 @@ export interface NativePenSdk {
   setPenActionCB(callback: Callback): unknown
 }
 
-/** The event to emit, by the `event` of a report. */
-const infoEvents = new Map<string, PenEventName>([['getPen', 'getPen']])
-const actionEvents = new Map<string, PenEventName>([
-  ['write', 'penWrite'],
-  ['connect', 'penConnect'],
-  ['disConnect', 'penDisConnect'],
-  ['penUp', 'penUp'],
-  ['penDown', 'penDown'],
-])
-
-export const penEventNames = [...infoEvents.values(), ...actionEvents.values()]
+export const penEventNames: PenEventName[] = [
+  'getPen',
+  'penWrite',
+  'penConnect',
+  'penDisConnect',
+  'penUp',
+  'penDown',
+]
 
 /** The only contact with the pen SDK. Nothing here throws, neither to the caller nor into the SDK. */
 export class DigitalPenSdk extends EventEmitter<Record<PenEventName, [PenReport]>> {
@@ -48,21 +46,35 @@ export class DigitalPenSdk extends EventEmitter<Record<PenEventName, [PenReport]
   }
 
   private initEventHandler(sdk: NativePenSdk): void {
-    const callbackFor =
-      (events: Map<string, PenEventName>): Callback =>
-      report =>
-        logErrors(() => {
-          const name = report && events.get(report.event)
-          if (name) this.fire(name, report)
-        })
-    sdk.setPenInfoCB(callbackFor(infoEvents))
-    sdk.setPenActionCB(callbackFor(actionEvents))
+    sdk.setPenInfoCB(callbackFor({ getPen: this.handleOnPen }))
+    sdk.setPenActionCB(
+      callbackFor({
+        write: this.handleOnWrite,
+        connect: this.handleOnConnect,
+        disConnect: this.handleOnDisConnect,
+        penUp: this.handleOnPenUp,
+        penDown: this.handleOnPenDown,
+      }),
+    )
   }
+
+  private readonly handleOnPen: Handler = report => this.fire('getPen', report)
+  private readonly handleOnWrite: Handler = report => this.fire('penWrite', report)
+  private readonly handleOnConnect: Handler = report => this.fire('penConnect', report)
+  private readonly handleOnDisConnect: Handler = report => this.fire('penDisConnect', report)
+  private readonly handleOnPenUp: Handler = report => this.fire('penUp', report)
+  private readonly handleOnPenDown: Handler = report => this.fire('penDown', report)
 
   /** Listeners run after the SDK's callback has returned. */
   private fire(name: PenEventName, report: PenReport): void {
     setImmediate(() => logErrors(() => this.emit(name, report)))
   }
+}
+
+/** Picks the handler by the report's `event`, and ignores other reports. */
+function callbackFor(handlers: Record<string, Handler>): Callback {
+  return report =>
+    logErrors(() => report && Object.hasOwn(handlers, report.event) && handlers[report.event]!(report))
 }
 
 function logErrors(step: () => unknown): void {

@@ -21,6 +21,8 @@ interface PinchZoomOptions {
   transformStyleData?: TransformStyleData
   /** Replaces the default reaction to a drag, which is to store the offset. */
   translateContent?: (offset: Point) => void
+  /** Replaces the default reaction to a pinch, which is to recentre and store a scale within the limits. */
+  scaleContent?: (scale: number) => void
   /** Called after each move of a single pointer. */
   handleMove?: (event: PointerEvent) => void
 }
@@ -45,6 +47,7 @@ export function usePinchZoom(
     property = '--scaleVal',
     transformStyleData: view = reactive({ scale: 1, translate: { x: 0, y: 0 } }),
     translateContent = offset => (view.translate = offset),
+    scaleContent = setScale,
     handleMove,
   } = options
 
@@ -91,7 +94,7 @@ export function usePinchZoom(
       handleMove?.(event)
     } else if (pointers.size === 2) {
       // Rounded, so that the steps reach the limits exactly.
-      setScale(Number((view.scale + Math.sign(spread() - before) * pinchStep).toFixed(4)))
+      scaleContent(Number((view.scale + Math.sign(spread() - before) * pinchStep).toFixed(4)))
     }
   }
 

@@ -20,7 +20,8 @@ export interface PresentationsState {
   /** By deck id, the id of the presentation made from it; -1 until there is one. */
   lessonCollectionMap: Record<string, Id>
   visibleCollection: boolean
-  pdfURL: { url: string; name: string; time?: number } | null
+  /** With `resume` the document is the store's presentation already, and is not created again. */
+  pdfURL: { url: string; name: string; time?: number; resume?: boolean } | null
   visibleWPS: boolean
   slide: Slide | null
   /** Counted from 0. */

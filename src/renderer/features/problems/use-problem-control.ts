@@ -18,7 +18,7 @@ export function useProblemControl() {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const route = useRoute()
-  const pensAreBusy = usePenGuard()
+  const dpPresentationCheckProblemsPublishedNotFinished = usePenGuard()
   const current = useCurrentProblem()
   const { problem, problemId, isShortAnswer, isProblemPublished } = current
   const clock = useProblemCountdown(problemId)
@@ -40,7 +40,7 @@ export function useProblemControl() {
 
   function handleUnlock(fromPresenter = false): void {
     if (isProblemPublished.value) showProblemResult()
-    else if (problem.value && !pensAreBusy()) openSendPage(fromPresenter)
+    else if (problem.value && !dpPresentationCheckProblemsPublishedNotFinished()) openSendPage(fromPresenter)
   }
 
   const yanshi = (fromPresenter = false) => openSendPage(fromPresenter, { extendtime: 1 })

@@ -144,6 +144,11 @@ function assignId(slide: Slide | undefined, id: Id | undefined): void {
   if (slide.problem) slide.problem.problemId = id
 }
 
+/** A copy of the store's presentation that may be changed in place. */
+export function copyOfPresentation(from = useStore().state.presentation): Presentation | undefined {
+  return from ? (JSON.parse(JSON.stringify(from)) as Presentation) : undefined
+}
+
 /** Stores a copy, so that watchers notice the changes that were made in place. */
 const store = (presentation: Presentation) => useStore().dispatch('setPresentation', { ...presentation })
 

@@ -6,6 +6,9 @@ import type { WrittenStroke } from './board-input'
 import { createLightBoard } from './light-board'
 import type { BoardSurface } from './use-board-surface'
 
+/** The class gets a stroke in pieces while it is written. The timer ends with the page. */
+const initPaintSendEvent = (sendProgress: () => void) => useIntervalFn(sendProgress, 200)
+
 /** Lets the light-sensing board write on the surface while the page is open. */
 export function useLightBoard(surface: BoardSurface, sendCoords: (stroke: WrittenStroke) => void): void {
   const { state, subscribe } = useStore()
@@ -18,7 +21,7 @@ export function useLightBoard(surface: BoardSurface, sendCoords: (stroke: Writte
   })
 
   surface.addInput(board)
-  useIntervalFn(board.sendProgress, 200)
+  initPaintSendEvent(board.sendProgress)
   // Not a watcher: it would miss the first of two batches in one tick.
   onScopeDispose(
     subscribe(({ type, payload }) => {

@@ -13,6 +13,7 @@ import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { dpPresentationMixin } from './dp-presentation-mixin'
+import { startPenDevice, stopPenDevice } from './pen-device'
 import { createQueue } from './queue'
 import { createStrokeCutter } from './stroke-cutter'
 import { saveStrokeLogs } from './stroke-logs'
@@ -120,12 +121,12 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
   askForOpenProblem()
   onMessages({ hello: askForOpenProblem })
 
-  bridge.invoke('start-digital-pens').catch(error => console.error('start-digital-pens:', error))
+  void startPenDevice()
   useEventListener('pagehide', () => void saveStrokeLogs())
   onLeave(async () => void (await inOrder(endProblem)))
   onScopeDispose(() => {
     subscriptions.forEach(unsubscribe => unsubscribe())
-    bridge.send('stop-digital-pens')
+    stopPenDevice()
     void inOrder(endProblem)
   })
 }

@@ -38,7 +38,8 @@ export class LessonDatabase extends Dexie {
   declare imagesDataMap: EntityTable<ProblemImages, 'id'>
 
   constructor() {
-    super('LessonDatabase')
+    // The cache serves live queries only, and would copy every log that is written.
+    super('LessonDatabase', { cache: 'disabled' })
     this.version(4).stores({
       subjectResult: '++id, uid, penSerial, problemId, coords, updateTime',
       subjectComment: '++id, penSerial, problemId, pageSerial, lines',

@@ -1,37 +1,54 @@
-/** The pens' stroke logs: in memory for the problem that is being answered, and in the database for every problem. */
+/** The pens' stroke logs: in memory for the problem that is being answered, and on disk for every problem. */
 import { sameId, type Id } from '@/shared/records/id'
 import type { StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
-import { lessonDB, type SubjectResult } from './lesson-database'
+import { createQueue } from './queue'
+import { addToJournal, foldJournal, loadLogs, type JournalEntry, type StrokeLogs } from './stroke-storage'
 
 /** The logs of the store's `currProblem`, by pen serial. Change them with `appendStroke` and `clearPage`. */
-export const dpenUserProblemCoordsMap = new Map<string, StrokeEntry[]>()
+export const dpenUserProblemCoordsMap: StrokeLogs = new Map()
 
 /** A burst of strokes is saved in one transaction. */
 const saveDelay = 250
 
-/** The problem whose logs are in memory. */
+/** The problem that is being answered. */
 let openProblemId: string | undefined
-/** The logs with changes that the database lacks, by the log itself, because they may outlive their problem. */
-const unsaved = new Map<StrokeEntry[], { problemId: string; penSerial: string }>()
+/** The closed problem that was read last. Each of its boards asks for it again and again. */
+let lastRead: { problemId: string; logs: Promise<StrokeLogs> } | undefined
+/** What the disk lacks, by problem id. */
+const unsaved = new Map<string, JournalEntry[]>()
 let saveTimer: ReturnType<typeof setTimeout> | undefined
+const onDisk = createQueue()
 
-const resultsOf = (problemId: Id) => lessonDB.subjectResult.where('problemId').equals(String(problemId))
+function fold(problemId: string, logs: StrokeLogs): void {
+  const uids = new Map(useStore().state.device.penUserList.map(({ penSerial, uid }) => [penSerial!, uid]))
+  void onDisk(() => foldJournal(problemId, logs, uids))
+}
 
-/** The saved logs of a problem by pen serial; none if the database fails. */
-async function savedLogs(problemId: Id): Promise<Map<string, StrokeEntry[]>> {
+/** None if the database fails. */
+async function load(problemId: string): Promise<StrokeLogs> {
   await saveStrokeLogs()
   try {
-    return new Map((await resultsOf(problemId).toArray()).map(row => [row.penSerial, row.coords]))
+    const { logs, isFolded } = await loadLogs(problemId)
+    // The client was closed while this problem was running.
+    if (!isFolded) fold(problemId, logs)
+    return logs
   } catch (error) {
     console.error('subjectResult:', error)
+    lastRead = undefined
     return new Map()
   }
 }
 
+function savedLogs(problemId: string): Promise<StrokeLogs> {
+  if (lastRead?.problemId !== problemId) lastRead = { problemId, logs: load(problemId) }
+  return lastRead.logs
+}
+
 /** Every pen's log of a problem, by pen serial. Never rejects. */
 export async function readStrokeLogs(problemId: Id): Promise<ReadonlyMap<string, readonly StrokeEntry[]>> {
-  return sameId(problemId, openProblemId) ? dpenUserProblemCoordsMap : savedLogs(problemId)
+  // A copy, because the problem may end, which empties the map, before the caller gets to read it.
+  return sameId(problemId, openProblemId) ? new Map(dpenUserProblemCoordsMap) : savedLogs(String(problemId))
 }
 
 /** A copy of one pen's log, whether the problem is running or over. Never rejects. */
@@ -41,16 +58,23 @@ export async function readStrokeLog(problemId: Id, penSerial: string): Promise<S
 
 /** Takes a problem's logs into memory, with what was written before a restart or an extension. */
 export async function openStrokeLogs(problemId: Id): Promise<void> {
-  const logs = await savedLogs(problemId)
+  const logs = await savedLogs(String(problemId))
   dpenUserProblemCoordsMap.clear()
   logs.forEach((log, penSerial) => dpenUserProblemCoordsMap.set(penSerial, log))
   openProblemId = String(problemId)
 }
 
-export function closeStrokeLogs(): Promise<void> {
+/** Resolves once everything is on disk. */
+export async function closeStrokeLogs(): Promise<void> {
+  const saved = saveStrokeLogs()
+  if (openProblemId) {
+    const logs = new Map(dpenUserProblemCoordsMap)
+    lastRead = { problemId: openProblemId, logs: Promise.resolve(logs) }
+    fold(openProblemId, logs)
+  }
   openProblemId = undefined
   dpenUserProblemCoordsMap.clear()
-  return saveStrokeLogs()
+  await saved
 }
 
 /** Adds an entry to a pen's log of the running problem. */
@@ -58,8 +82,10 @@ export function appendStroke(penSerial: string, entry: StrokeEntry): void {
   if (!openProblemId) return
   const log = dpenUserProblemCoordsMap.get(penSerial) ?? []
   dpenUserProblemCoordsMap.set(penSerial, log)
+  const entries = unsaved.get(openProblemId) ?? []
+  unsaved.set(openProblemId, entries)
+  entries.push({ penSerial, position: log.length, entry })
   log.push(entry)
-  unsaved.set(log, { problemId: openProblemId, penSerial })
   saveTimer ??= setTimeout(() => void saveStrokeLogs(), saveDelay)
 }
 
@@ -68,41 +94,16 @@ export function clearPage(penSerial: string, pageSerial: string): void {
   appendStroke(penSerial, { action: 'clear', pageSerial, dt: Date.now(), duration: 0, coords: [] })
 }
 
-let saving = Promise.resolve()
-
-/** Resolves once everything appended so far is written. Logs that fail to save are tried again next time. */
-export function saveStrokeLogs(): Promise<void> {
+/** Resolves once everything appended so far is written. What fails to save is tried again next time. */
+export async function saveStrokeLogs(): Promise<void> {
   clearTimeout(saveTimer)
   saveTimer = undefined
-  return (saving = saving.then(writeUnsaved))
-}
-
-async function writeUnsaved(): Promise<void> {
-  const batch = [...unsaved]
-  if (batch.length === 0) return
-  unsaved.clear()
-  const owners = useStore().state.device.penUserList
-  try {
-    await lessonDB.transaction('rw', lessonDB.subjectResult, () =>
-      Promise.all(
-        batch.map(([coords, { problemId, penSerial }]) => {
-          const uid = owners.find(owner => owner.penSerial === penSerial)?.uid ?? ''
-          return writeResult({ uid, penSerial, problemId, coords, updateTime: Date.now() })
-        }),
-      ),
-    )
-  } catch (error) {
-    console.error('subjectResult:', error)
-    batch.forEach(([log, owner]) => unsaved.set(log, owner))
-  }
-}
-
-async function writeResult(result: Omit<SubjectResult, 'id'>): Promise<void> {
-  // Only the keys are read: loading every log again would cost as much as writing it.
-  const [ofProblem, ofPen] = await Promise.all([
-    resultsOf(result.problemId).primaryKeys(),
-    lessonDB.subjectResult.where('penSerial').equals(result.penSerial).primaryKeys(),
-  ])
-  const id = ofProblem.find(key => ofPen.includes(key))
-  await lessonDB.subjectResult.put(id === undefined ? result : { ...result, id })
+  await onDisk(async () => {
+    for (const [problemId, entries] of [...unsaved]) {
+      const batch = [...entries]
+      await addToJournal(problemId, batch)
+      entries.splice(0, batch.length)
+      if (entries.length === 0) unsaved.delete(problemId)
+    }
+  })
 }

@@ -12,6 +12,7 @@ import { useRouter } from 'vue-router'
 import { useAddinMessages } from '../../common/addin/use-addin-messages'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
 import { exercisePresentation, presentationDataSlideIndex as slideIndex } from './exercise-presentation'
+import { rememberView } from './remember-view'
 import { usePresentationSwap } from './use-presentation-swap'
 
 /** Runs one free exercise, from the opening of its page until that is closed. */
@@ -21,6 +22,7 @@ export function useFreeExercise() {
   const router = useRouter()
   const problems = dpPresentationMixin()
   const { resetPresentation, restorePresentation } = usePresentationSwap()
+  const reopenView = rememberView()
   const controller = new AbortController()
   const { signal } = controller
   const loadingStatus = ref(true)
@@ -65,24 +67,26 @@ export function useFreeExercise() {
       await problems.dpPresentationShouti({ problem: problem.value })
   }
 
-  /** Does nothing the second time. */
-  function endExercise(): void {
-    if (signal.aborted) return
+  /** Resolves to whether the earlier presentation is back. Does nothing the second time. */
+  async function endExercise(): Promise<boolean> {
+    if (signal.aborted) return false
     controller.abort()
     void shouti()
     dispatch('setFullscreen', false)
-    void restorePresentation()
+    return restorePresentation()
   }
 
-  function closePage(): void {
-    endExercise()
+  function closePage(): Promise<boolean> {
+    const ended = endExercise()
     void router.replace({ name: 'teacher', query: { id: lessonId.value } })
+    return ended
   }
 
-  /** Nothing is on show afterwards, so the window leaves full screen too. */
-  function handleClose(): void {
-    bridge.send('toggle-full-screen', false)
-    closePage()
+  /** The teacher ends the exercise, as opposed to another show taking its place. */
+  async function handleClose(): Promise<void> {
+    if (signal.aborted) return
+    if (await closePage()) await reopenView()
+    else bridge.send('toggle-full-screen', false)
   }
 
   const closeIfRunning = () => loadingStatus.value || closePage()
@@ -97,7 +101,7 @@ export function useFreeExercise() {
   })
   onBeforeUnmount(() => {
     const staysInLesson = router.currentRoute.value.matched.some(({ name }) => name === 'teacher')
-    if (staysInLesson) endExercise()
+    if (staysInLesson) void endExercise()
     controller.abort()
   })
   onReady(init)

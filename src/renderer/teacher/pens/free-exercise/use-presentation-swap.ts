@@ -3,9 +3,8 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
-import { announce } from '@/renderer/features/slides/presentation-calls'
+import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { AddinStatusMap } from '@/shared/constants'
-import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { endshow } from '../../common/addin/messages'
 import { cancelTryFullscreen } from '../../common/addin/try-fullscreen-timer'
@@ -65,17 +64,18 @@ export function usePresentationSwap() {
     reset()
   }
 
-  async function restorePresentation(): Promise<void> {
+  /** Returns false if there was none, or a slide show has brought its own meanwhile. */
+  async function restorePresentation(): Promise<boolean> {
     reset()
     const { presentation, id, title } = lastPresentation
-    if (!id || !presentation?.slides.length) return changeLesson({ title })
-    const restored = { ...(JSON.parse(JSON.stringify(presentation)) as Presentation), id }
+    if (!id || !presentation?.slides.length) return changeLesson({ title }).then(() => false)
+    const restored = { ...copyOfPresentation(presentation)!, id }
     const first = restored.slides[0]!
     await changeLesson({ title, presentation: id, si: 0, sid: first.id || first.slideId })
-    // A slide show may have brought its own meanwhile.
-    if (state.presentation || !state.lesson) return
+    if (state.presentation || !state.lesson) return false
     announce('presentationcreated', restored, false)
     dispatch('setSlide', first)
+    return true
   }
 
   return { resetPresentation, restorePresentation }

@@ -62,9 +62,15 @@ export function useProblemView() {
   /** For the page: keeps the control member in the grid as the list or the mode changes. */
   function keepControlMember(): void {
     watch(() => view.value.enableCompare, controlFirst)
-    watch([() => state.device.allMembers, () => state.device.problemId], () => {
-      if (!(state.device.fullScreen && controlMember.value && cellCount.value > 1)) controlFirst()
-    })
+    // By ids: a pen that falls asleep must not turn the tools to another student's board.
+    const memberIds = () => state.device.allMembers.map(({ uid }) => uid).join()
+    watch(
+      [memberIds, () => state.device.problemId],
+      () => {
+        if (!(state.device.fullScreen && controlMember.value && cellCount.value > 1)) controlFirst()
+      },
+      { immediate: true },
+    )
   }
 
   const hasNext = computed(() => firstIndex.value + cellCount.value < state.device.allMembers.length)

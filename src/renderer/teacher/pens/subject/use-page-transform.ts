@@ -1,7 +1,7 @@
 import type { Point } from '@/renderer/features/board/painter'
 import { usePinchZoom } from '@/renderer/ui/use-pinch-zoom'
 import { useStore } from '@/store'
-import { useResizeObserver } from '@vueuse/core'
+import { clamp, useResizeObserver } from '@vueuse/core'
 import { computed, reactive, type Ref } from 'vue'
 import { fitScale, frameWriting, type Size } from './page-geometry'
 
@@ -20,7 +20,11 @@ export function usePageTransform(
   const { dispatch } = useStore()
   const transformStyleData = reactive({ scale: 1, rotate: 0, translate: { x: 0, y: 0 } })
   let initScale = 1
-  usePinchZoom(() => (canDrag() ? board.value : null), { transformStyleData })
+  usePinchZoom(() => (canDrag() ? board.value : null), {
+    transformStyleData,
+    // In a grid the page starts far below the usual lower limit.
+    scaleContent: scale => setTransformStyleDataScale(clamp(scale, Math.min(initScale, 0.5), 3)),
+  })
 
   /** `usePinchZoom` counts the offset of a shrunken element in its own pixels. */
   const shrinkage = () => Math.min(transformStyleData.scale, 1)
@@ -32,6 +36,13 @@ export function usePageTransform(
   function place({ scale, x, y }: Point & { scale: number }): void {
     transformStyleData.scale = scale
     transformStyleData.translate = { x: x / shrinkage(), y: y / shrinkage() }
+  }
+
+  /** Keeps what is in the middle of the board there. */
+  function setTransformStyleDataScale(scale: number): void {
+    const growth = scale / transformStyleData.scale
+    const { x, y } = offset()
+    place({ scale, x: x * growth, y: y * growth })
   }
 
   function setViewportPosition(): void {
@@ -58,12 +69,9 @@ export function usePageTransform(
       Object.assign(transformStyleData, { rotate: 0, translate: { x: 0, y: 0 } })
       setViewportPosition()
     },
-    /** Keeps what is in the middle of the board there. */
     zoom(step: number): void {
-      const before = transformStyleData.scale
-      const scale = before + step > 0.001 ? before + step : initScale
-      const { x, y } = offset()
-      place({ scale, x: (x * scale) / before, y: (y * scale) / before })
+      const scale = transformStyleData.scale + step
+      setTransformStyleDataScale(scale > 0.001 ? scale : initScale)
     },
     /** A quarter turn clockwise about the middle of the board. */
     rotate(): void {

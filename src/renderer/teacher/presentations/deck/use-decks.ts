@@ -5,11 +5,12 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
+import { copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { nextTick, onScopeDispose, shallowReactive, shallowRef } from 'vue'
+import { nextTick, onScopeDispose, shallowReactive, shallowRef, toRaw } from 'vue'
 import { endshow } from '../../common/addin/messages'
 import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
@@ -28,6 +29,10 @@ export function useDecks() {
   const { showLoading, visibleLoading } = useLessonSession()
   const decks = shallowReactive<OpenDeck[]>([])
   const current = shallowRef<OpenDeck>()
+  // The view opens with a deck in the store when it comes back after a free exercise.
+  const presentation = state.collection ? copyOfPresentation() : undefined
+  if (presentation)
+    decks.push((current.value = { deck: toRaw(state.collection) as LoadedDeck, presentation }))
   /** Counts the teacher's choices. A newer one, or closing the view, overtakes a deck that is still loading. */
   let choices = 0
   onScopeDispose(() => {

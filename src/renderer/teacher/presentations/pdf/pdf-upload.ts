@@ -22,6 +22,8 @@ interface Options {
   title: string
   pdf: Omit<PdfDocument, 'draw'>
   images: Pick<PageImages, 'get'>
+  /** The presentation that the service has of this document already. Only its missing pictures are sent. */
+  existing?: Presentation
   /** Aborts when the document is closed. Nothing is sent or stored after that. */
   signal: AbortSignal
   /** The service has accepted the presentation, or has not. */
@@ -42,9 +44,9 @@ export class PdfUpload {
   private fetchTimer?: ReturnType<typeof setTimeout>
 
   constructor(private readonly options: Options) {
-    const { title, pdf } = options
+    const { title, pdf, existing } = options
     const slides = Array.from({ length: pdf.total }, (_, index) => pageSlide(index))
-    this.presentation = { title, width: pdf.width, height: pdf.height, version: '5.0', slides }
+    this.presentation = existing ?? { title, width: pdf.width, height: pdf.height, version: '5.0', slides }
   }
 
   /** Draws all pages in order. The pauses leave the page time for the teacher. */
@@ -56,7 +58,7 @@ export class PdfUpload {
       if (this.options.signal.aborted) return
       await this.draw(slide)
       const drawn = index + 1
-      if (drawn === Math.min(firstPages, slides.length))
+      if (!this.options.existing && drawn === Math.min(firstPages, slides.length))
         this.enqueue(() => this.create(slides.slice(0, drawn)))
       else if (drawn % batchSize === 0 || drawn === slides.length) this.send(slides.slice(0, drawn))
       await sleep(300)

@@ -1,4 +1,5 @@
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { useI18n } from '@/renderer/ui/i18n'
 import { LessonAllStatus } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -10,6 +11,8 @@ import { PdfUpload } from './pdf-upload'
 export interface PdfFile {
   url: string
   name: string
+  /** The document is the store's presentation already. */
+  resume?: boolean
 }
 
 interface Reports {
@@ -19,7 +22,7 @@ interface Reports {
 }
 
 /** Opens a PDF for as long as the calling component is mounted, and makes it the lesson's presentation. */
-export function usePdf({ url, name }: PdfFile, { onUnusable, onWarning }: Reports) {
+export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }: Reports) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const { showLoading, visibleLoading } = useLessonSession()
@@ -27,6 +30,7 @@ export function usePdf({ url, name }: PdfFile, { onUnusable, onWarning }: Report
   const { signal } = lifetime
   const total = ref(0)
   const images = shallowRef<PageImages>()
+  const existing = resume ? copyOfPresentation() : undefined
   let upload: PdfUpload | undefined
 
   async function open(): Promise<void> {
@@ -35,9 +39,10 @@ export function usePdf({ url, name }: PdfFile, { onUnusable, onWarning }: Report
     total.value = pdf.total
     images.value = new PageImages(pdf, signal)
     void images.value.get(0)
-    if (!state.fullscreen) dispatch('setLessonStatus', LessonAllStatus.waiting)
+    if (existing) visibleLoading.value = false
+    else if (!state.fullscreen) dispatch('setLessonStatus', LessonAllStatus.waiting)
     const onDelayed = () => onWarning(t('teacher.pdfuploaddelayed'))
-    upload = new PdfUpload({ title: name, pdf, images: images.value, signal, onCreated, onDelayed })
+    upload = new PdfUpload({ title: name, pdf, images: images.value, existing, signal, onCreated, onDelayed })
     void upload.run()
   }
 
@@ -49,9 +54,11 @@ export function usePdf({ url, name }: PdfFile, { onUnusable, onWarning }: Report
     else dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
-  dispatch('setPresentation', null)
-  dispatch('setPresentationTag', [])
-  dispatch('setSlideIndex', 0)
+  if (!existing) {
+    dispatch('setPresentation', null)
+    dispatch('setPresentationTag', [])
+    dispatch('setSlideIndex', 0)
+  }
   showLoading(10_000)
   open().catch((error: PdfError) => {
     if (signal.aborted) return

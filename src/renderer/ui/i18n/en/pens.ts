@@ -3,6 +3,7 @@ export default {
   date: '{weekday}, {day}',
   endExercise: 'End Exercise',
   exerciseFailed: 'The exercise could not be started. End it and try again.',
+  noDevice: 'No digital pen device was found',
   stationTitle: 'Answer Devices',
   stationIntro: 'Follow these steps to connect the base station.',
   stationConnect: '1. Power the base station and connect it to this computer',

@@ -3,6 +3,7 @@ export default {
   date: '{day} {weekday}',
   endExercise: '结束练习',
   exerciseFailed: '练习未能开始，请结束练习后重试',
+  noDevice: '未检测到点阵笔设备',
   stationTitle: '答题器设置',
   stationIntro: '请按以下步骤完成基站连接设置',
   stationConnect: '1、答题器基站接通电源，并连接到电脑',

@@ -1,0 +1,52 @@
+import { bridge } from '@/renderer/common/bridge'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { coursewareTitle } from '@/shared/courseware-file'
+import type { CollectionDeck } from '@/shared/records/collection'
+import { useStore } from '@/store'
+import { toRaw } from 'vue'
+import { tryFullscreen } from '../../common/addin/messages'
+
+/** `currPath` is the file that was opened last, and is empty if the lesson was not started from the add-in. */
+function pathOfShow(): string {
+  const { allPresentation, presentation } = useStore().state
+  const { list, currPath } = allPresentation
+  const title = coursewareTitle(presentation?.title ?? '')
+  const shown = list.find(({ name }) => coursewareTitle(name) === title)
+  return shown?.path ?? (list.length === 1 ? list[0]!.path : currPath)
+}
+
+/**
+ * Notes what the teacher's screen shows. The returned function opens that again, once its presentation is back in the
+ * store. A cloud document stays closed: only its own page can open one.
+ */
+export function rememberView(): () => Promise<void> {
+  const { state, dispatch } = useStore()
+  const { visibleAddin, fullscreen, pdfURL } = state
+  const path = visibleAddin && pathOfShow()
+  const deck = state.visibleCollection ? (toRaw(state.collection) as CollectionDeck | null) : null
+  // The address is revoked when its view closes.
+  const pdf =
+    pdfURL &&
+    fetch(pdfURL.url)
+      .then(reply => reply.blob())
+      .catch(error => console.error('The PDF could not be kept:', error))
+
+  return async function reopenView() {
+    const content = await pdf
+    const hasView = Boolean(deck ?? content)
+    // A show that goes on keeps the window as it is.
+    if (!hasView || !fullscreen) bridge.send('toggle-full-screen', false)
+    if (path && !hasView) tryFullscreen(path)
+    if (!hasView) return
+    if (deck) {
+      dispatch('setCollection', deck)
+      dispatch('setVisibleCollection', true)
+    } else {
+      dispatch('setPdfURL', { ...pdfURL!, url: URL.createObjectURL(content!), resume: true })
+    }
+    dispatch('setVisibleLesson', true)
+    if (!fullscreen) return
+    await bridge.invoke('teacher-lesson-fullscreen')
+    await dispatchShared('setFullscreen', true)
+  }
+}
