@@ -112,7 +112,7 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
 }
 
 /** The setting that lets the client sign its meeting tokens; none if the service does not answer. */
-async function sfuKeyOf({ port }: Pick<RunningService, 'port'>): Promise<NodeJS.ProcessEnv> {
+export async function sfuKeyOf({ port }: Pick<RunningService, 'port'>): Promise<NodeJS.ProcessEnv> {
   try {
     const reply = await fetch(`http://127.0.0.1:${port}/_control/sfu/key`)
     return { [deployment.sfu.tokenKeyVariable]: ((await reply.json()) as { key: string }).key }
