@@ -41,7 +41,7 @@ async function measureProvider({ service, folder }: Bench, { name, provider }: (
     await rig.school.control('class', { students: members, meeting: true, behaviours })
     await waitFor(async () => (await sfuState(service)).peers.length > members, 'the members')
     for (const { id } of (await sfuState(service)).peers) {
-      await rig.school.control('sfu/member', { lessonId: client.lessonId, identityId: id, audio: false })
+      await rig.school.control('sfu/member', { lessonId: client.lessonId, identityId: id, audio: false, video: true })
     }
     await client.button('展开').click()
     await client.page.locator('.pager.next').click()

@@ -3,12 +3,14 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { MeetingMode } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
-import { sameId, type Id } from '@/shared/records/id'
+import { sameId } from '@/shared/records/id'
 import type { Speaker } from '@/shared/records/meeting'
-import { finalCloseCode, type PeerRecord } from '@/shared/sfu-messages'
+import type { PeerRecord } from '@/shared/sfu-messages'
 import { useStore } from '@/store'
-import { nextTick, onScopeDispose, watch } from 'vue'
+import { nextTick, onScopeDispose } from 'vue'
 import { EngineError } from '../engine/engine-types'
+import type { MeetingLifecycle } from '../lifecycle/meeting-mixin'
+import { speakerOf, updateSpeaker } from '../lifecycle/speakers'
 import { ownShareSource } from '../share-source'
 import { switchTexts } from '../switch-texts'
 import { describeBrowser } from './browser-description'
@@ -19,33 +21,11 @@ import { SfuRoomClient } from './sfu-room-client'
 type Device = 'audio' | 'video'
 type Payload<Name extends keyof RoomEvents> = RoomEvents[Name][0]
 
-/** What the binding needs of the meeting's lifecycle. */
-export interface LocalMeetingHost {
-  joinUser(record: Speaker, source: 'SDK'): unknown
-  joinedMeeting(localRecord: Speaker): unknown
-  leavedChanel(): unknown
-  updateMeetingStatus(change: { id: Id; type: Device; value: boolean }): unknown
-  changeDeviceStatus(change: { audio?: boolean; video?: boolean }): unknown
-  startShare(share: {
-    shareId: number
-    shareName: string
-    type: string
-    width: number
-    height: number
-  }): unknown
-  endShare(): unknown
-  forceMute(): unknown
-  stopLocalShare(): unknown
-  onJoined?(): unknown
-  /** The server ended the session, as when the same user joins elsewhere. */
-  onKicked?(): unknown
-}
-
 const joinDelay = 1000
 const failureCodes = { audio: EngineError.microphone, video: EngineError.camera, screen: EngineError.screen }
 
 /** Runs the meeting on the self-hosted SFU, and keeps `meeting` and `speakers` in step with the room. */
-export function localMeetingMixin(host: LocalMeetingHost) {
+export function localMeetingMixin(host: MeetingLifecycle) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
@@ -62,8 +42,7 @@ export function localMeetingMixin(host: LocalMeetingHost) {
     const { signal } = (stay = new AbortController())
     const { user, lesson } = state
     if (!user || !lesson) return
-    // The service names participants by their identity.
-    const localId = user.identityId ?? user.id
+    const localId = host.localId()
     dispatch('setLocal', localId)
     const room = { roomId: String(lesson.lessonId), peerId: String(localId) }
     const token = await bridge.invoke('sign-meeting-token', room)
@@ -104,26 +83,15 @@ export function localMeetingMixin(host: LocalMeetingHost) {
     })
   }
 
-  function updateSpeaker(id: Id, changes: Partial<Speaker>): void {
-    if (!state.speakers.some(speaker => sameId(speaker.id, id))) return
-    const updated = state.speakers.map(each => (sameId(each.id, id) ? { ...each, ...changes } : each))
-    dispatch('setSpeakers', updated)
-  }
-
   function onJoinedChannel(): void {
     const { audio, video, active } = state.meeting
-    const { name = '', avatar, identityId, role } = state.user ?? {}
-    const record: Speaker = {
-      ...{ id: state.local, uid: state.local, identityId, name, avatar, audio, video, active },
-      role: typeof role === 'string' ? role : undefined,
-      audioConsumer: null,
-      videoConsumer: null,
-    }
-    if (!state.speakers.some(({ id }) => sameId(id, record.id))) {
-      dispatch('setSpeakers', [...state.speakers, record])
-    }
-    host.joinedMeeting(record)
-    host.onJoined?.()
+    const id = state.local
+    // The user's `role` is an occupation. The role in the meeting comes with the service's echo of the join.
+    const { role: _occupation, name = '', ...user } = state.user ?? {}
+    const consumers = { audioConsumer: null, videoConsumer: null }
+    const record: Speaker = { ...consumers, ...user, id, uid: id, name, audio, video, active }
+    if (!speakerOf(id)) dispatch('setSpeakers', [...state.speakers, record])
+    void host.joinedMeeting(record)
     void restoreDevice('audio')
     void restoreDevice('video')
     if (state.meeting.screen) void setShareScreenLocal(state.meeting.screen)
@@ -141,8 +109,7 @@ export function localMeetingMixin(host: LocalMeetingHost) {
   }
 
   function onUserJoinedLocal({ id, displayName: name, avatar }: PeerRecord): void {
-    const off = { audio: false, video: false, active: false, audioConsumer: null, videoConsumer: null }
-    host.joinUser({ id, uid: id, name, avatar: avatar || deployment.defaultAvatar, ...off }, 'SDK')
+    host.joinUser({ uid: id, name, avatar: avatar || deployment.defaultAvatar }, 'SDK')
   }
 
   function onUserLeaveRoomLocal({ peerId }: Payload<'userLeaveRoom'>): void {
@@ -188,7 +155,7 @@ export function localMeetingMixin(host: LocalMeetingHost) {
     // The end of a share that another one has replaced already.
     if (!available && remoteShare && remoteShare.uid !== uid) return
     remoteShare = available ? { uid, stream: new MediaStream([consumer.track]) } : undefined
-    const shareName = state.speakers.find(({ id }) => sameId(id, uid))?.name ?? ''
+    const shareName = speakerOf(uid)?.name ?? ''
     dispatch('changeMeeting', { otherscreen: available, shareName })
     if (available || !state.localSharing) {
       dispatch('setMeetingLayout', available ? MeetingMode.SPEAKER : MeetingMode.DEFAULT)
@@ -203,9 +170,8 @@ export function localMeetingMixin(host: LocalMeetingHost) {
     view.play().catch((error: unknown) => console.warn('videoEl.play() failed:%o', error))
   }
 
-  function onExitRoomLocal({ closeCode }: Payload<'exitRoom'>): void {
-    if (closeCode === finalCloseCode) host.onKicked?.()
-    host.leavedChanel()
+  function onExitRoomLocal(): void {
+    void host.leavedChanel()
     dispatch('setIsLocalJoin', false)
   }
 
@@ -218,7 +184,7 @@ export function localMeetingMixin(host: LocalMeetingHost) {
 
   function report(type: Device, value: boolean): void {
     host.updateMeetingStatus({ id: state.local, type, value })
-    host.changeDeviceStatus({ [type]: value })
+    void host.changeDeviceStatus({ [type]: value })
   }
 
   function revert(key: ProducerKey): void {
@@ -257,7 +223,7 @@ export function localMeetingMixin(host: LocalMeetingHost) {
       if (!(await client.enableShare(String(source.id)))) return revert('screen')
       if (signal.aborted) return
       const sharer = { shareId: Number(state.local), shareName: state.user?.name ?? '' }
-      host.startShare({ ...sharer, type: String(source.type), width: 0, height: 0 })
+      void host.startShare({ ...sharer, type: String(source.type), width: 0, height: 0 })
       dispatch('setLocalSharing', true)
     } catch (error) {
       console.error('[setShareScreenLocal] error:%s', error)
@@ -265,7 +231,7 @@ export function localMeetingMixin(host: LocalMeetingHost) {
   }
 
   function endOwnShare(): void {
-    host.endShare()
+    void host.endShare()
     dispatch('setLocalSharing', false)
   }
 
@@ -282,8 +248,6 @@ export function localMeetingMixin(host: LocalMeetingHost) {
     if (state.localSharing) endOwnShare()
   }
 
-  // The share view appears only when the flag has come back from the main process.
-  watch(() => state.meeting.otherscreen, joinRemoteScreenSharingLocal, { flush: 'post' })
   onScopeDispose(stopLocalMeeting)
 
   return {
