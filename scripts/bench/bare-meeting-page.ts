@@ -5,7 +5,8 @@ import { SignallingPeer } from '@/shared/signalling-peer'
 
 /** Plays the last nine members. */
 export async function playRoom(url: string): Promise<void> {
-  document.body.style.cssText = 'margin: 0; height: 100vh; display: grid; grid: repeat(3, 1fr) / repeat(3, 1fr)'
+  document.body.style.cssText =
+    'margin: 0; height: 100vh; display: grid; grid: repeat(3, 1fr) / repeat(3, 1fr)'
   const socket = new WebSocket(url)
   const peer = new SignallingPeer(text => socket.send(text), {
     onRequest: ({ data, accept }) => void play(data as NewConsumer).then(accept),

@@ -41,7 +41,12 @@ async function measureProvider({ service, folder }: Bench, { name, provider }: (
     await rig.school.control('class', { students: members, meeting: true, behaviours })
     await waitFor(async () => (await sfuState(service)).peers.length > members, 'the members')
     for (const { id } of (await sfuState(service)).peers) {
-      await rig.school.control('sfu/member', { lessonId: client.lessonId, identityId: id, audio: false, video: true })
+      await rig.school.control('sfu/member', {
+        lessonId: client.lessonId,
+        identityId: id,
+        audio: false,
+        video: true,
+      })
     }
     await client.button('展开').click()
     await client.page.locator('.pager.next').click()
@@ -98,7 +103,10 @@ async function barePageScript(): Promise<string> {
     configFile: false,
     logLevel: 'warn',
     resolve: { alias: { '@': resolve('src') } },
-    build: { write: false, lib: { entry: 'scripts/bench/bare-meeting-page.ts', name: 'bare', formats: ['iife'] } },
+    build: {
+      write: false,
+      lib: { entry: 'scripts/bench/bare-meeting-page.ts', name: 'bare', formats: ['iife'] },
+    },
   })) as Rolldown.RolldownOutput[]
   return bundle!.output[0].code
 }

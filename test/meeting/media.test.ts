@@ -9,12 +9,11 @@ const sentBy = async ({ service }: ClientUnderTest) => (await sfuState(service))
 const devicePosts = async (client: ClientUnderTest) =>
   (await client.requests('/api/v3/lesson/meeting/device')).map(({ body }) => body)
 
-it.for(providers)('devices that fail, and a server that ends the call, over $name', async (row, fixtures) => {
-  const { rig, school } = fixtures
+it.for(providers)('failing devices and a final close over $name', async ({ provider }, { rig, school }) => {
   const teacher = await rig.inLesson({ args: await cameraArgs('red') })
   const { page, lessonId } = teacher
   const captures = await watchCaptures(page)
-  await startMeeting(teacher, school, row.provider)
+  await startMeeting(teacher, school, provider)
   await expect.poll(() => sentBy(teacher)).toEqual(['audio', 'video'])
 
   // The main process signs for nobody else, and for no other room.
@@ -54,27 +53,39 @@ it.for(providers)('devices that fail, and a server that ends the call, over $nam
   expect(teacher.output.join('\n')).not.toContain('eyJ')
 })
 
-it.for(providers)('only the cameras in view are received over $name', async ({ provider }, { rig, school }) => {
-  const teacher = await rig.inLesson({ args: await cameraArgs('red') })
-  await startMeeting(teacher, school, provider)
-  await school.control('class', { students: 11, meeting: true, behaviours: ['joiningMeeting', 'sendingMedia'] })
-  const cameras = async () => {
-    const { peers } = await sfuState(rig.service)
-    const all = peers.flatMap(({ receives }) => receives).filter(({ kind }) => kind === 'video')
-    return { all: all.length, received: all.filter(({ paused }) => !paused).length }
-  }
-  await teacher.button('展开').click()
-  await expect.poll(cameras).toEqual({ all: 11, received: 8 })
-  await teacher.page.locator('.pager.next').click()
-  await expect.poll(cameras).toEqual({ all: 11, received: 3 })
-  await expect.poll(() => colourOf(teacher.page.locator('.cell').last())).toBe('other')
+it.for(providers)(
+  'only the cameras in view are received over $name',
+  async ({ provider }, { rig, school }) => {
+    const teacher = await rig.inLesson({ args: await cameraArgs('red') })
+    await startMeeting(teacher, school, provider)
+    await school.control('class', {
+      students: 11,
+      meeting: true,
+      behaviours: ['joiningMeeting', 'sendingMedia'],
+    })
+    const cameras = async () => {
+      const { peers } = await sfuState(rig.service)
+      const all = peers.flatMap(({ receives }) => receives).filter(({ kind }) => kind === 'video')
+      return { all: all.length, received: all.filter(({ paused }) => !paused).length }
+    }
+    await teacher.button('展开').click()
+    await expect.poll(cameras).toEqual({ all: 11, received: 8 })
+    await teacher.page.locator('.pager.next').click()
+    await expect.poll(cameras).toEqual({ all: 11, received: 3 })
+    await expect.poll(() => colourOf(teacher.page.locator('.cell').last())).toBe('other')
 
-  const speaking = (await sfuState(rig.service)).peers.filter(peer => peer.tone && peer.sends.includes('audio'))
-  expect(speaking.length).toBeGreaterThan(1)
-  await expect.poll(() => tonesHeard(teacher.page)).toEqual(speaking.map(({ tone }) => tone).sort())
-})
+    const speaking = (await sfuState(rig.service)).peers.filter(
+      peer => peer.tone && peer.sends.includes('audio'),
+    )
+    expect(speaking.length).toBeGreaterThan(1)
+    await expect.poll(() => tonesHeard(teacher.page)).toEqual(speaking.map(({ tone }) => tone).sort())
+  },
+)
 
-it('uses the chosen camera, also after a restart, and notices when it is unplugged', async ({ rig, school }) => {
+it('uses the chosen camera, also after a restart, and notices when it is unplugged', async ({
+  rig,
+  school,
+}) => {
   const teacher = await rig.inLesson({ args: ['--use-fake-device-for-media-stream=device-count=2'] })
   await startMeeting(teacher, school, 3)
   const shownCamera = () =>
@@ -102,7 +113,8 @@ it('uses the chosen camera, also after a restart, and notices when it is unplugg
   await teacher.page.locator('video[id^=uid-]').evaluate((video: HTMLVideoElement) => {
     const { mediaDevices } = navigator
     const enumerate = mediaDevices.enumerateDevices.bind(mediaDevices)
-    mediaDevices.enumerateDevices = async () => (await enumerate()).filter(({ kind }) => kind !== 'videoinput')
+    mediaDevices.enumerateDevices = async () =>
+      (await enumerate()).filter(({ kind }) => kind !== 'videoinput')
     ;(video.srcObject as MediaStream).getTracks()[0]!.dispatchEvent(new Event('ended'))
     mediaDevices.dispatchEvent(new Event('devicechange'))
   })

@@ -20,7 +20,18 @@ async function generate(name: string, source: string, ...options: string[]): Pro
   mkdirSync(folder, { recursive: true })
   // Other journeys may be making or reading the same file.
   const partial = join(folder, `${crypto.randomUUID()}-${name}`)
-  await promisify(execFile)('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-t', '4', ...options, partial])
+  await promisify(execFile)('ffmpeg', [
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    source,
+    '-t',
+    '4',
+    ...options,
+    partial,
+  ])
   renameSync(partial, file)
   return file
 }
@@ -106,7 +117,8 @@ export async function watchCaptures(page: Page): Promise<() => Promise<string[]>
     }
     return opened
   })
-  return () => tracks.evaluate(all => all.filter(track => track.readyState === 'live').map(track => track.kind))
+  return () =>
+    tracks.evaluate(all => all.filter(track => track.readyState === 'live').map(track => track.kind))
 }
 
 /** Who is in the SFU's rooms, with what they send and receive. */

@@ -39,12 +39,15 @@ export function sfuRoutes(routes: Router): void {
 
   routes.open('POST', '/_control/sfu/cut', call => chosenClients(call).forEach(peer => peer.end()))
 
-  routes.open('POST', '/_control/sfu/kick', call => chosenClients(call).forEach(peer => peer.end(finalCloseCode)))
+  routes.open('POST', '/_control/sfu/kick', call =>
+    chosenClients(call).forEach(peer => peer.end(finalCloseCode)),
+  )
 
   routes.open('POST', '/_control/sfu/shut', call => {
     for (const peer of chosenClients(call)) {
       for (const { id, kind, appData } of peer.producers.values()) {
-        if (kind === (call.text('kind') || 'audio') && !appData.share) peer.notify('shutProducer', { producerId: id })
+        if (kind === (call.text('kind') || 'audio') && !appData.share)
+          peer.notify('shutProducer', { producerId: id })
       }
     }
   })
@@ -56,7 +59,8 @@ export function sfuRoutes(routes: Router): void {
     if (present instanceof SocketPeer) return
     if (flag('leaves')) return present?.end()
     const profile = { displayName: text('name'), avatar: text('avatar') }
-    const peer = present instanceof SimulatedPeer ? present : new SimulatedPeer(id, profile, room, room.nextNumber++)
+    const peer =
+      present instanceof SimulatedPeer ? present : new SimulatedPeer(id, profile, room, room.nextNumber++)
     const given = (['audio', 'video'] as const).filter(kind => kind in request.fields)
     await Promise.all(given.map(kind => peer.switch(kind, flag(kind))))
   })

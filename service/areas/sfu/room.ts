@@ -80,4 +80,5 @@ export class Room {
   }
 }
 
-const volumeOf = (peer?: Peer) => Math.max(0, ...[...(peer?.producers.values() ?? [])].map(each => each.volume))
+const volumeOf = (peer?: Peer) =>
+  Math.max(0, ...[...(peer?.producers.values() ?? [])].map(each => each.volume))

@@ -24,7 +24,10 @@ export const sendingMedia: Behaviour = student => {
     isIn = true
     return post({ audio, video })
   })
-  student.on('changedevice', ({ uid, type, value }) => isIn && sameId(uid, identityId) && post({ [type]: value }))
+  student.on(
+    'changedevice',
+    ({ uid, type, value }) => isIn && sameId(uid, identityId) && post({ [type]: value }),
+  )
   student.on('userleave', ({ uid }) => sameId(uid, identityId) && leave())
   student.on('endinteractive', leave)
   student.onLeave(leave)

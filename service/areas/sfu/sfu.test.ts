@@ -11,7 +11,9 @@ useService()
 
 function connect(peerId: string, token = running.service.sfu.token('room', peerId)) {
   const query = new URLSearchParams({ roomId: 'room', peerId, token })
-  const socket = new WebSocket(`ws://127.0.0.1:${running.port}/_host/${deployment.sfu.host}${sfuPath}?${query}`)
+  const socket = new WebSocket(
+    `ws://127.0.0.1:${running.port}/_host/${deployment.sfu.host}${sfuPath}?${query}`,
+  )
   return { socket, closeCode: once(socket, 'close').then(([code]) => code as number) }
 }
 

@@ -18,7 +18,9 @@ const encoded = new Map<string, Promise<Buffer>>()
 
 function encode(source: string, output: string): Promise<Buffer> {
   if (!encoded.has(source)) {
-    const args = ['-v', 'error', '-f', 'lavfi', '-i', source, '-t', '4', ...output.split(' '), 'pipe:1']
+    // The encoder's threads wait for each other by spinning, which is very slow on a busy machine.
+    const input = ['-v', 'error', '-f', 'lavfi', '-i', source]
+    const args = [...input, '-t', '4', '-threads', '1', ...output.split(' '), 'pipe:1']
     const stdout = promisify(execFile)('ffmpeg', args, { encoding: 'buffer' }).then(result => result.stdout)
     encoded.set(source, stdout)
   }
@@ -29,9 +31,12 @@ function encode(source: string, output: string): Promise<Buffer> {
 export async function videoClip(n: number): Promise<Clip> {
   const background = `color=${backgrounds[n % backgrounds.length]}:320x240:r=10`
   const source = `${background}[a];testsrc2=96x72:r=10[b];[a][b]overlay=112+40*sin(t*PI/2):84`
-  const ivf = await encode(source, '-pix_fmt yuv420p -c:v libvpx -deadline realtime -cpu-used 8 -g 5 -b:v 150k -f ivf')
+  const ivf = await encode(
+    source,
+    '-pix_fmt yuv420p -c:v libvpx -deadline realtime -cpu-used 8 -g 5 -b:v 150k -f ivf',
+  )
   const frames: Buffer[] = []
-  for (let at = 32; at < ivf.length; ) frames.push(ivf.subarray(at + 12, (at += 12 + ivf.readUInt32LE(at))))
+  for (let at = 32; at < ivf.length;) frames.push(ivf.subarray(at + 12, (at += 12 + ivf.readUInt32LE(at))))
   return { frames, frameTime: 100 }
 }
 
@@ -39,7 +44,7 @@ export async function audioClip(n: number): Promise<Clip> {
   const ogg = await encode(`sine=${toneOf(n)}:r=48000,volume=0.3`, '-c:a libopus -b:a 24k -f ogg')
   // At this bit rate every packet fits one segment.
   const packets: Buffer[] = []
-  for (let at = 0; at < ogg.length; ) {
+  for (let at = 0; at < ogg.length;) {
     const sizes = ogg.subarray(at + 27, (at += 27 + ogg[at + 26]!))
     for (const size of sizes) packets.push(ogg.subarray(at, (at += size)))
   }

@@ -92,7 +92,9 @@ export class MediaPort {
 
   private answerCheck(message: Buffer, from: RemoteInfo): void {
     const request = from.address.startsWith('127.') ? readBindingRequest(message) : undefined
-    const transport = [...this.transports].find(each => each.iceParameters.usernameFragment === request?.username)
+    const transport = [...this.transports].find(
+      each => each.iceParameters.usernameFragment === request?.username,
+    )
     if (!transport || !request?.isSignedWith(transport.iceParameters.password)) return
     this.paths.set(`${from.address}:${from.port}`, transport)
     if (request.nominates || !transport.remote) transport.remote = from

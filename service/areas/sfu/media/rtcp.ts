@@ -5,9 +5,7 @@ export interface SenderReport {
 }
 
 export type Feedback = { ssrc: number } & (
-  | { type: 'keyFrame' }
-  | { type: 'lost'; sequences: number[] }
-  | ({ type: 'senderReport' } & SenderReport)
+  { type: 'keyFrame' } | { type: 'lost'; sequences: number[] } | ({ type: 'senderReport' } & SenderReport)
 )
 
 const Type = { senderReport: 200, transportFeedback: 205, payloadFeedback: 206 }
@@ -16,7 +14,7 @@ const serverSsrc = 1
 
 /** What a forwarder acts on in a compound packet. */
 export function* readRtcp(data: Buffer): Generator<Feedback> {
-  for (let at = 0; at + 4 <= data.length; ) {
+  for (let at = 0; at + 4 <= data.length;) {
     const packet = data.subarray(at, (at += 4 + 4 * data.readUInt16BE(at + 2)))
     const format = packet[0]! & 0x1f
     if (packet[1] === Type.senderReport) {
@@ -47,7 +45,12 @@ function write(type: number, format: number, words: number[]): Buffer {
 
 export const keyFrameRequest = (ssrc: number) => write(Type.payloadFeedback, Format.pli, [serverSsrc, ssrc])
 
-export const senderReport = (ssrc: number, { clock, timestamp }: SenderReport, packets: number, bytes: number) =>
+export const senderReport = (
+  ssrc: number,
+  { clock, timestamp }: SenderReport,
+  packets: number,
+  bytes: number,
+) =>
   write(Type.senderReport, 0, [ssrc, clock.readUInt32BE(0), clock.readUInt32BE(4), timestamp, packets, bytes])
 
 /** Allows the sender 4 Mbit/s. Without such a message it stays at its start bit rate. */

@@ -35,7 +35,7 @@ export function readExtension(data: Buffer, id: number | undefined): Buffer | un
   const start = extensionsStart(data)
   const isShort = data.readUInt16BE(start) === oneByteExtensions
   const end = headerSizeOf(data)
-  for (let at = start + 4; at < end; ) {
+  for (let at = start + 4; at < end;) {
     const first = data[at++]!
     if (first === 0) continue
     const size = isShort ? (first & 0x0f) + 1 : data[at++]!
@@ -45,7 +45,10 @@ export function readExtension(data: Buffer, id: number | undefined): Buffer | un
   return undefined
 }
 
-export function writeRtp({ ssrc, sequence, timestamp, marker, payload }: RtpPacket, payloadType: number): Buffer {
+export function writeRtp(
+  { ssrc, sequence, timestamp, marker, payload }: RtpPacket,
+  payloadType: number,
+): Buffer {
   const data = Buffer.allocUnsafe(fixedHeaderSize + payload.length)
   data[0] = 0x80
   data[1] = (marker ? 0x80 : 0) | payloadType

@@ -6,7 +6,13 @@ import { crc32 } from 'node:zlib'
 const headerSize = 20
 const bindingRequest = 0x0001
 const bindingSuccess = 0x0101
-const Attribute = { username: 0x06, integrity: 0x08, mappedAddress: 0x20, useCandidate: 0x25, fingerprint: 0x8028 }
+const Attribute = {
+  username: 0x06,
+  integrity: 0x08,
+  mappedAddress: 0x20,
+  useCandidate: 0x25,
+  fingerprint: 0x8028,
+}
 
 export interface BindingRequest {
   /** Our own half of the user name. */
@@ -20,7 +26,7 @@ export function readBindingRequest(message: Buffer): BindingRequest | undefined 
   if (message.readUInt16BE(0) !== bindingRequest) return undefined
   let username = ''
   let nominates = false
-  for (let at = headerSize; at + 4 <= message.length; ) {
+  for (let at = headerSize; at + 4 <= message.length;) {
     const type = message.readUInt16BE(at)
     const value = message.subarray(at + 4, at + 4 + message.readUInt16BE(at + 2))
     if (type === Attribute.username) username = value.toString().split(':')[0]!
@@ -59,4 +65,8 @@ const integrityOf = (message: Buffer, password: string) =>
   createHmac('sha1', password).update(sizedFor(message, 20)).digest()
 
 const append = (message: Buffer, type: number, value: Buffer) =>
-  Buffer.concat([sizedFor(message, value.length), Buffer.from([type >> 8, type & 0xff, 0, value.length]), value])
+  Buffer.concat([
+    sizedFor(message, value.length),
+    Buffer.from([type >> 8, type & 0xff, 0, value.length]),
+    value,
+  ])

@@ -108,7 +108,10 @@ export class Transport implements Outlet {
         value.replaceAll(':', '').toLowerCase() === createHash('sha256').update(certificate).digest('hex'),
     )
     if (!isAnnounced || this.ciphers) return
-    const keys = this.dtls.extractSessionKeys(16, 12) as Record<`${'local' | 'remote'}${'Key' | 'Salt'}`, Buffer>
+    const keys = this.dtls.extractSessionKeys(16, 12) as Record<
+      `${'local' | 'remote'}${'Key' | 'Salt'}`,
+      Buffer
+    >
     this.ciphers = {
       incoming: new SrtpCipher({ key: keys.remoteKey, salt: keys.remoteSalt }),
       outgoing: new SrtpCipher({ key: keys.localKey, salt: keys.localSalt }),

@@ -30,6 +30,9 @@ const maxPayloadSize = 1100
 export function packetizeVp8(frame: Buffer, pictureId: number): Buffer[] {
   return Array.from({ length: Math.ceil(frame.length / maxPayloadSize) }, (_, n) => {
     const descriptor = [n === 0 ? 0x90 : 0x80, 0x80, 0x80 | ((pictureId >> 8) & 0x7f), pictureId & 0xff]
-    return Buffer.concat([Buffer.from(descriptor), frame.subarray(n * maxPayloadSize, (n + 1) * maxPayloadSize)])
+    return Buffer.concat([
+      Buffer.from(descriptor),
+      frame.subarray(n * maxPayloadSize, (n + 1) * maxPayloadSize),
+    ])
   })
 }

@@ -85,7 +85,11 @@ export class BrowserEngine extends Emitter<EngineEvents> implements TrtcEngine {
 
   startMicDeviceTest(interval: number): void {
     this.stopMicDeviceTest()
-    this.tests.microphone = testMicrophone(interval, volume => this.emit('onTestMicVolume', volume), this.fail)
+    this.tests.microphone = testMicrophone(
+      interval,
+      volume => this.emit('onTestMicVolume', volume),
+      this.fail,
+    )
   }
 
   startCameraDeviceTest(view: HTMLElement): void {

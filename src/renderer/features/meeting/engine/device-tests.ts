@@ -79,6 +79,9 @@ export const testCamera = (element: HTMLElement, fail: ReportError) =>
     followCapture(
       () => choice.video,
       deviceId => captureCamera(deviceId, 'vga'),
-      { onTrack: track => view.show(track), onError: error => fail(captureErrorCode('camera', error), error) },
+      {
+        onTrack: track => view.show(track),
+        onError: error => fail(captureErrorCode('camera', error), error),
+      },
     )
   })

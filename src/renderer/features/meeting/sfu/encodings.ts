@@ -13,7 +13,10 @@ export const microphoneOptions = ({ avatar }: Options): ProducerOptions => ({
   appData: { avatar },
 })
 
-export function cameraOptions({ useSimulcast, svc = 'S3T3', avatar }: Options, isVP9: boolean): ProducerOptions {
+export function cameraOptions(
+  { useSimulcast, svc = 'S3T3', avatar }: Options,
+  isVP9: boolean,
+): ProducerOptions {
   if (!useSimulcast) return {}
   const encodings = isVP9
     ? [{ scalabilityMode: `${svc}_KEY`, ...marked }]
@@ -21,7 +24,10 @@ export function cameraOptions({ useSimulcast, svc = 'S3T3', avatar }: Options, i
   return { encodings, codecOptions, appData: { avatar } }
 }
 
-export function screenOptions({ useSharingSimulcast, svc = 'S3T3' }: Options, isVP9: boolean): ProducerOptions {
+export function screenOptions(
+  { useSharingSimulcast, svc = 'S3T3' }: Options,
+  isVP9: boolean,
+): ProducerOptions {
   const appData = { share: true }
   if (!useSharingSimulcast) return { appData }
   const layers = isVP9 ? { scalabilityMode: svc } : { scaleResolutionDownBy: 1 }

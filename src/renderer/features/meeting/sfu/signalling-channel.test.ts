@@ -47,7 +47,9 @@ it('reopens a dropped channel at once, with ten new retries that wait longer and
   drop()
   sockets.at(-1)!.onopen!()
   for (let attempt = 0; attempt < 12; attempt++) drop()
-  const waits = sockets.slice(1).map((socket, before) => (socket.createdAt - sockets[before]!.createdAt) / 1000)
+  const waits = sockets
+    .slice(1)
+    .map((socket, before) => (socket.createdAt - sockets[before]!.createdAt) / 1000)
   expect(waits).toEqual([1, 0, 1, 2, 4, 8, 8, 8, 8, 8, 8, 8])
   expect(events).toEqual(['open', 'disconnected', 'close'])
 })
