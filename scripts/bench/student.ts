@@ -39,17 +39,39 @@ async function follower(rig: Rig, cards: number, lesson: { teacher: string; invi
   await line.next('fetchtimeline')
 
   const client = await rig.asStudent({ inviteCode: lesson.inviteCode })
-  const timeline = await openTimeline(client)
+  await openTimeline(client)
+  let onShown = () => {}
+  await watchCards(client.page, () => onShown())
   const busyTime = await taskClock(client.page)
 
   return async () => {
     const before = await busyTime()
     for (let n = 0; n < cardsPerRound; n++) {
+      const shown = new Promise<void>(resolve => (onShown = resolve))
       showNext()
-      await timeline.locator(`[data-index="${count - 1}"] [aria-current=true] .showing`).waitFor()
+      await shown
     }
     return ((await busyTime()) - before) / cardsPerRound
   }
+}
+
+/**
+ * Calls `report` once a new card is painted as the selected and current one. The page tells, because a locator
+ * polls on the very thread that is measured.
+ */
+async function watchCards(page: Page, report: () => void): Promise<void> {
+  await page.exposeFunction('reportCard', report)
+  await page.evaluate(`{
+    const timeline = document.querySelector('.card-timeline')
+    const current = () => timeline.querySelector('[aria-current=true] .showing')
+    let last = current()
+    new MutationObserver(() => {
+      const badge = current()
+      if (!badge || badge === last) return
+      last = badge
+      requestAnimationFrame(() => setTimeout(reportCard))
+    }).observe(timeline, { childList: true, subtree: true })
+  }`)
 }
 
 /** The processor time that the page's main thread has used, in milliseconds. */

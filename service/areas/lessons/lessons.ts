@@ -126,6 +126,8 @@ export interface Entry {
   joinIfNotIn?: boolean
 }
 
+const scanOnly = () => new ServiceError(refusal.scanOnly, '该课堂已开启动态二维码签到，请扫码签到进班')
+
 /** Checks a person in by lesson id or invite code. `first` is true for the first check-in to this lesson. */
 export function checkIn(
   world: World,
@@ -143,6 +145,8 @@ export function checkIn(
     role = Roles.STUDENT
   }
   const first = !lesson.checkins.has(person.id)
+  // The lesson's card on the home page only leads back in.
+  if (first && lesson.dynamicCode && !entry.inviteCode && !teaches(role)) throw scanOnly()
   if (first) lesson.checkins.set(person.id, Date.now())
   return { lesson, classroom, role, first }
 }
@@ -175,9 +179,7 @@ function lessonByCode(world: World, person: Person, typed: string): { lesson: Le
       ? new ServiceError(refusal.lessonReported, '老师已经下课了，您可以访问课堂报告查看授课记录。')
       : new ServiceError(refusal.lessonOver, '老师已经下课了，不能加入课堂。')
   }
-  if (!lesson && running.dynamicCode) {
-    throw new ServiceError(refusal.scanOnly, '该课堂已开启动态二维码签到，请扫码签到进班')
-  }
+  if (!lesson && running.dynamicCode) throw scanOnly()
   return { lesson: running, classroom }
 }
 

@@ -37,7 +37,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const opened = createEventHook<void>()
   const received = createEventHook<[IncomingMessage]>()
   let socket: WebSocket | undefined
-  let losses = 0
+  let reconnectcount = 0
   let reconnectTimer: number | undefined
   let heartbeatTimer: number | undefined
 
@@ -64,8 +64,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     socket.onmessage = ({ data }) => processMessage(data)
     socket.onclose = () => {
       window.clearInterval(heartbeatTimer)
-      reconnectTimer = window.setTimeout(connect, reconnectDelays[losses])
-      losses = (losses + 1) % reconnectDelays.length
+      reconnectTimer = window.setTimeout(connect, reconnectDelays[reconnectcount])
+      reconnectcount = (reconnectcount + 1) % reconnectDelays.length
     }
   }
 

@@ -3,16 +3,18 @@ import type { Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import type { BoardEntry, ProblemEntry, TimelineCard } from '@/shared/records/student'
 import { useStore } from '@/store'
-import { createEventHook, injectLocal, provideLocal } from '@vueuse/core'
+import { createEventHook, injectLocal, provideLocal, refAutoReset } from '@vueuse/core'
 import { reactive, ref, shallowReactive, shallowRef, type InjectionKey, type Ref } from 'vue'
 
 /** What the student's lesson page knows besides the cards. Every map is keyed by `String(id)`. */
 export function createStudentLesson(lessonId: Readonly<Ref<Id>>, from = '') {
   const { dispatch } = useStore()
   const notices = createEventHook<[code: string, event?: object]>()
+  const visibleDepriveTips = refAutoReset(false, 8000)
+  if (from === 'teacher') visibleDepriveTips.value = true
   return {
-    /** "teacher" if the user has just left the teacher's page by choice. */
-    from,
+    /** Shows the way back to a user who has just left the teacher's page. It outlives the bar, which is remounted. */
+    visibleDepriveTips,
     /** The card whose page the route shows. It follows the selection once that page has loaded. */
     openCard: shallowRef<TimelineCard>(),
     presentationMap: new Map<string, Presentation>(),

@@ -3,11 +3,12 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, watch, type Ref } from 'vue'
+import { useRoute } from 'vue-router'
 
 /** Opens and closes the danmu window. Returns whether the lesson page has to embed the overlay instead. */
 export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTips(): void } | null>>) {
   const { state } = useStore()
-  const { onReady } = useLessonSession()
+  const { onMessages } = useLessonSession()
   const { after } = useTimers()
 
   const isRolling = () => state.danmuStatus && state.rollDanmu
@@ -26,8 +27,12 @@ export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTi
     owesNotice = false
   })
 
+  /** A teacher who comes from the student view has seen that danmu are on, and needs no notice. */
+  let isTakingOver = useRoute().query['from'] === 'student'
+  onMessages({ turnondanmu: () => void (isTakingOver = false) })
+
   watch([() => state.danmuStatus, () => state.rollDanmu], ([isOn], [wasOn]) => {
-    const switchedOn = isOn && !wasOn
+    const switchedOn = isOn && !wasOn && !isTakingOver
     owesNotice = switchedOn && isRolling() && embeds()
     if (isRolling()) open(switchedOn)
     else close()
@@ -41,8 +46,6 @@ export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTi
     },
   )
 
-  // Danmu are on already when the teacher comes from the student view.
-  onReady(() => open())
   onBeforeUnmount(close)
 
   return computed(() => embeds() && isRolling())

@@ -1,6 +1,7 @@
 import { eventBus } from '@/renderer/common/event-bus'
 import type { LessonSocket } from '@/renderer/features/lesson/use-lesson-socket'
 import { danmuwndStates } from '@/shared/constants'
+import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useStudentLesson } from '../student-lesson'
@@ -14,6 +15,10 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
     if (state.danmuStatus === isOn) return
     dispatch('setDanmuStatus', isOn)
     dispatch('setDanmuWindowStatus', isOn ? danmuwndStates.OPENED : danmuwndStates.CLOSED)
+  }
+
+  function receiveDanmu(danmu: IncomingMessage<'newdanmu'>): void {
+    if (!danmu.isFetch) dispatch('setDanmu', danmu)
   }
 
   function calcLeaveTime(leaveTime: number, problemid: Id, limit: number): void {
@@ -37,9 +42,7 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
     showfinished() {
       if (Number(state.student.addinversion) < 1.3) setDanmustatus(false)
     },
-    newdanmu(danmu) {
-      if (!danmu.isFetch) dispatch('setDanmu', danmu)
-    },
+    newdanmu: receiveDanmu,
 
     probleminfo: ({ problemid, now, dt, limit }) =>
       calcLeaveTime(limit - Math.floor((now - dt) / 1000), problemid, limit),
