@@ -2,9 +2,10 @@ import { deployment } from '@/shared/deployment'
 import { CardType } from '@/shared/records/student'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
-import { seededLesson, waitForTimeline } from '../support/lesson'
+import { attendLesson, seededLesson, waitForTimeline } from '../support/lesson'
 import { dispatchInPage, stateInPage } from '../support/page-store'
-import { cardsOf, openTimeline, presentAsTeacher } from '../support/student'
+import { openHome } from '../support/sign-in'
+import { cardsOf, chooseFromMore, openTimeline, presentAsTeacher } from '../support/student'
 
 const { student, teacher, colleague } = seededLesson
 const cover = deployment.slidePlaceholder
@@ -104,6 +105,64 @@ it('keeps its cards and its open page over cuts, a repeated timeline and a remov
   expect(await cardsOf(client)).toHaveLength(8)
   expect(await client.route()).toContain('/student/exercise/3')
   expect(await openPage!.evaluate(element => element.isConnected)).toBe(true)
+  // The missed slides are announced like any others.
+  await page.locator('.mag-box').getByRole('button', { name: '你有3条新的课堂动态' }).click()
+  await expect.poll(client.route).toContain('/student/ppt/6')
+})
+
+it('keeps two students in two lessons apart', async ({ rig, school }) => {
+  const physics = await presentAsTeacher(school, slides)
+  const calculus = await presentAsTeacher(school, slides, { teacher: '林晓燕', inviteCode: 'GS8E6' })
+  const first = await rig.asStudent()
+  const second = await rig.asStudent({ as: '张雨桐', inviteCode: 'GS8E6' })
+
+  physics.show(1)
+  await physics.sendProblem(4)
+  await expect.poll(() => pagesOf(first)).toHaveLength(2)
+  // Even a frame that the service sends down the wrong socket.
+  const event = { type: 'event', title: '别的课堂' }
+  await school.push(calculus.lessonId, { op: 'lessonfinished', lessonid: physics.lessonId, event })
+  calculus.show(2)
+  await expect.poll(() => pagesOf(second)).toEqual([2])
+  expect(await typesOf(second)).toEqual([1, 1, CardType.SLIDE])
+  expect(await stateInPage(second, 'lessonStatus')).toBe(0)
+  physics.show(3)
+  await expect.poll(async () => (await pagesOf(first)).sort()).toEqual([1, 3, 4])
+
+  // After a failed check-in the token still names the first lesson, so nothing may be posted.
+  await school.fail('/api/v3/lesson/checkin', { code: 50001, times: 2 })
+  await first.open('/index')
+  await first.page.getByRole('listitem').filter({ hasText: '2024级3班' }).click()
+  await first.page.locator('.student-index .lesson-info').waitFor()
+  expect(await first.page.locator('.lesson-content').count()).toBe(0)
+})
+
+it('leaves for the add-in’s new lesson and sign-out, and after an expired sign-in', async ({
+  asStudent: client,
+  rig,
+  school,
+}) => {
+  const { page, button } = client
+  const addin = await rig.addin(client)
+  await addin.press('start-lesson')
+  await button('确认').click()
+  await expect.poll(client.route).toContain('/class-opening')
+
+  await client.open('/index')
+  await attendLesson(client)
+  await addin.send({ op: 'relogin' })
+  await button('取消').click()
+  await addin.press('sign-out')
+  await page.locator('.login-page').waitFor()
+
+  await openHome(client, student)
+  await attendLesson(client)
+  await school.control('sign-out', { person: student })
+  await school.fail('/api/v3/user/logout', { status: 500 })
+  await page.evaluate('session.__APP_START_TIME__ = 0')
+  await page.evaluate('request.get(API.student.get_basic_info).catch(() => {})')
+  await button('确认').click()
+  await page.locator('.login-page').waitFor()
 })
 
 it('moves to another lesson by a link only after asking, and takes nothing along', async ({
@@ -173,7 +232,7 @@ it('hands the lesson to an observing colleague and back, with never two presente
   const observer = await rig.asStudent({ as: colleague })
   const presenters = () => school.connected(lessonId, 'addin')
   const ask = async (client: ClientUnderTest) => {
-    await dispatchInPage(client, 'setSocketMsg', { op: 'detectlesson', lessonid: lessonId })
+    await chooseFromMore(client, '切换为老师')
     await client.button('切换为老师', client.page.locator('dialog')).click()
   }
 
@@ -188,6 +247,8 @@ it('hands the lesson to an observing colleague and back, with never two presente
   await observer.page.getByText(`${teacher}老师拒绝了您的夺权`).waitFor()
   await observer.button('知道了').click()
 
+  await dispatchInPage(owner, 'setSocketMsg', { op: 'turnondanmu', lessonid: lessonId })
+  await observer.page.locator('.lesson-danmus').waitFor()
   for (const [from, to, name] of [
     [owner, observer, colleague],
     [observer, owner, teacher],
@@ -197,6 +258,8 @@ it('hands the lesson to an observing colleague and back, with never two presente
     await expect.poll(to.route).toContain('from=student')
     await expect.poll(presenters).toEqual([name])
     await waitForTimeline(from)
+    // Danmu go on without the notice that they were turned on.
+    expect((await to.window('danmulive')).url()).toContain('show=0')
   }
   // The service sends this of its own accord only when it has two presenters.
   const deprives = (await school.log()).filter(

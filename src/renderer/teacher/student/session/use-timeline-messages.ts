@@ -97,15 +97,17 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
         if (entries.length > 0) {
           await whileInLesson(getAllPres(entries, presentation))
           if (entries.some(({ type }) => type !== 'event')) dispatch('student/setHasPPT', true)
-          timeline.setTimeline(entries)
+          // What was missed during a reconnect is announced late, or a problem would go unnoticed.
+          timeline.setTimeline(entries, hasHistory ? 'live' : 'list')
           after(50, fetchTimeline)
         }
-        // After a reconnect the student stays on the open card.
+        // A reconnect does not take the student off the open card.
         if (!hasHistory) selectLastCard()
         hasHistory = true
       })
     },
-    fetchtimeline: ({ timeline: list }) => inOrder(() => void timeline.setTimeline(readEntries(list), true)),
+    fetchtimeline: ({ timeline: list }) =>
+      inOrder(() => void timeline.setTimeline(readEntries(list), 'replay')),
     presentationcreated: onPresentationChange,
     presentationupdated: onPresentationChange,
     showpresentation({ presentation, timeline: list }) {

@@ -99,12 +99,15 @@ export function slideCards(
       return (list.showing.value = earlier.at(-1)!)
     }
 
+    const shown = list.showing.value
     let card: TimelineCard
     if (!(total > 0)) card = append(0)
     else if (step === -1 || step === total) card = completeAnimation()
     else if (step >= 0 && step < total) card = masked = append(existing ? 0 : 1)
     else return
 
+    // The picture of an earlier slide has come late; the class has moved on.
+    if (origin === 'replay' && Number(shown?.time) > dt) list.showing.value = shown
     if (origin !== 'live') return
     dispatch('student/setActivityNum', state.student.activityNum + 1)
     dispatch('student/setCannotbeclosedMsg', card)

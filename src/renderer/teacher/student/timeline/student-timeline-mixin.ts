@@ -70,11 +70,11 @@ export function studentTimelineMixin(lesson: StudentLesson) {
     build(entry, origin)
   }
 
-  /** Builds the entries that are new, or replays all with `isFetch`. Returns whether any was new. */
-  function setTimeline(entries: TimelineEntry[], isFetch = false): boolean {
+  /** Builds the entries that are new; a replay goes through all. Returns whether any was new. */
+  function setTimeline(entries: TimelineEntry[], origin: Origin = 'list'): boolean {
     const unseen = entries.filter(entry => !seen.has(signatureOf(entry)))
-    if (isFetch) for (const entry of entries) addEntry(entry, 'replay')
-    else for (const entry of withoutLateAutosaves(unseen, entries)) addEntry(entry, 'list')
+    const toBuild = origin === 'replay' ? entries : withoutLateAutosaves(unseen, entries)
+    for (const entry of toBuild) addEntry(entry, origin)
     return unseen.length > 0
   }
 

@@ -65,7 +65,7 @@ const everyKind = () => [
 it('builds each kind of card once, however often the history comes, and announces none of it', () => {
   const history = everyKind()
   timeline.setTimeline(history)
-  timeline.setTimeline(history, true)
+  timeline.setTimeline(history, 'replay')
   expect(timeline.setTimeline(history)).toBe(false)
 
   expect(types()).toEqual(Object.values(CardType))
@@ -95,10 +95,19 @@ it('adds no card for a problem’s slide, reports a failed one, and announces a 
   push(...history)
   expect(student.cards).toMatchObject([{ type: 1, event: { code: 'SLIDE_UPLOAD_FAILED' } }])
   slides[3]!.cover = 'four.png'
-  timeline.setTimeline(history, true)
-  timeline.setTimeline(history, true)
+  timeline.setTimeline(history, 'replay')
+  timeline.setTimeline(history, 'replay')
   expect(student.cards).toMatchObject([{ type: 1 }, { src: 'four.png' }])
   expect(student.cannotbeclosedMsg).toBe(student.cards[1])
+})
+
+it('stays on the current slide when the picture of an earlier one comes late', () => {
+  const history = [slide(4), slide(1)]
+  push(...history)
+  slides[3]!.cover = 'four.png'
+  timeline.setTimeline(history, 'replay')
+  expect(student.cards).toMatchObject([{ src: 'one.png' }, { src: 'four.png' }])
+  expect(timeline.showing.value).toBe(student.cards[0])
 })
 
 it.for([
@@ -164,14 +173,14 @@ it('keeps the selection and later changes on their own card when an earlier one 
   dispatch('student/setSlideIndex', 2)
   timeline.cancelGroup('7')
   dispatch('student/updateCard', { key, changes: { isComplete: true } })
-  timeline.setTimeline([group()], true)
+  timeline.setTimeline([group()], 'replay')
 
   expect(student.cards).toMatchObject([{ index: 0 }, { key, index: 1, isComplete: true }])
   expect(student.slideIndex).toBe(1)
 
   // The teacher deletes the problem's slide.
   slides.splice(2, 1)
-  timeline.setTimeline([problem()], true)
+  timeline.setTimeline([problem()], 'replay')
   expect(types()).toEqual([CardType.SLIDE])
   expect(student).toMatchObject({ slideIndex: 0, cannotbeclosedMsg: null })
   expect(timeline.showing.value).toBe(student.cards[0])
