@@ -9,7 +9,7 @@ import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import { useStore } from '@/store'
 import type { Ref } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
-import { settopwnd } from '../../common/addin/messages'
+import { helloexeInit, settopwnd } from '../../common/addin/messages'
 import { useAddinMessages } from '../../common/addin/use-addin-messages'
 import { CheckinSource } from '../../common/lesson-entry'
 import { requestLogout } from '../../common/sign-out'
@@ -88,6 +88,8 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
     })
 
   useAddinMessages({
+    // Without this reply its buttons would stay dead. It is told no lesson, since the user presents none.
+    helloexe: () => helloexeInit(undefined),
     newlesson() {
       settopwnd()
       ask(t('student.confirmleavelesson'), {
