@@ -73,7 +73,7 @@ it.for(providers)('shares the chosen window over $name', async ({ provider }, { 
   expect((await share.boundingBox())!.width).toBeGreaterThan(500)
   expect(await teacher.state()).toMatchObject({ meeting: { screen: 1 } })
 
-  await pressBar(teacher, '新的共享')
+  await pressBar(teacher, '新共享')
   await teacher.page.getByRole('radio', { name: 'Blue notes' }).click()
   await teacher.button('共享').click()
   await expect.poll(() => colourOf(share)).toBe('blue')
