@@ -15,7 +15,7 @@ it.for(providers)('shows a dozen members in every layout over $name', async ({ p
 
   await startMeeting(client, school, provider)
   await expect.poll(() => colourOf(tileOf(client, '陈志远'))).toBe('red')
-  await school.control('class', { students: 11, lessonId, meeting: true })
+  await school.control('class', { students: 11, lessonId, behaviours: ['joiningMeeting', 'sendingMedia'] })
   await expect.poll(async () => (await peers()).filter(({ sends }) => sends.includes('video'))).toHaveLength(12)
 
   await button('展开').click()
