@@ -5,53 +5,60 @@ import { joinMeeting, providers, startMeeting, tileOf } from '../support/meeting
 import { showPdf } from '../support/slides'
 import { showWindow } from './coloured-window'
 
-it.for(providers)('shows a dozen members in every layout over $name', async ({ provider }, { rig, school }) => {
-  const client = await rig.inLesson({ args: await cameraArgs('red') })
-  const { page, button, lessonId } = client
-  const tiles = page.locator('.meeting-tile')
-  const peers = async () => (await sfuState(rig.service)).peers
-  const camerasReceived = async () =>
-    (await peers()).flatMap(({ receives }) => receives).filter(({ kind, paused }) => kind === 'video' && !paused)
+it.for(providers)(
+  'shows a dozen members in every layout over $name',
+  async ({ provider }, { rig, school }) => {
+    const client = await rig.inLesson({ args: await cameraArgs('red') })
+    const { page, button, lessonId } = client
+    const tiles = page.locator('.meeting-tile')
+    const peers = async () => (await sfuState(rig.service)).peers
+    const camerasReceived = async () =>
+      (await peers())
+        .flatMap(({ receives }) => receives)
+        .filter(({ kind, paused }) => kind === 'video' && !paused)
 
-  await startMeeting(client, school, provider)
-  await expect.poll(() => colourOf(tileOf(client, '陈志远'))).toBe('red')
-  await school.control('class', { students: 11, lessonId, behaviours: ['joiningMeeting', 'sendingMedia'] })
-  await expect.poll(async () => (await peers()).filter(({ sends }) => sends.includes('video'))).toHaveLength(12)
+    await startMeeting(client, school, provider)
+    await expect.poll(() => colourOf(tileOf(client, '陈志远'))).toBe('red')
+    await school.control('class', { students: 11, lessonId, behaviours: ['joiningMeeting', 'sendingMedia'] })
+    await expect
+      .poll(async () => (await peers()).filter(({ sends }) => sends.includes('video')))
+      .toHaveLength(12)
 
-  await button('展开').click()
-  await page.getByText('当前人数：12人').waitFor()
-  await expect.poll(camerasReceived).toHaveLength(8)
-  await expect.poll(() => isMoving(tiles.nth(8))).toBe(true)
+    await button('展开').click()
+    await page.getByText('当前人数：12人').waitFor()
+    await expect.poll(camerasReceived).toHaveLength(8)
+    await expect.poll(() => isMoving(tiles.nth(8))).toBe(true)
 
-  await button('下一页').click()
-  await expect.poll(() => tiles.count()).toBe(3)
-  await expect.poll(camerasReceived).toHaveLength(3)
-  await expect.poll(() => isMoving(tiles.nth(2))).toBe(true)
+    await button('下一页').click()
+    await expect.poll(() => tiles.count()).toBe(3)
+    await expect.poll(camerasReceived).toHaveLength(3)
+    await expect.poll(() => isMoving(tiles.nth(2))).toBe(true)
 
-  // With the column folded only the teacher has a tile, and every voice is still heard, once.
-  await button('演讲布局').click()
-  await expect.poll(camerasReceived).toHaveLength(8)
-  await page.locator('.meeting-speaker .tab').click()
-  await expect.poll(camerasReceived).toHaveLength(0)
-  await expect.poll(() => colourOf(tiles)).toBe('red')
-  const voices = (await peers()).filter(({ tone, sends }) => tone && sends.includes('audio'))
-  expect(voices).not.toEqual([])
-  const tones = voices.map(({ tone }) => tone!).sort((one, other) => one - other)
-  await expect.poll(() => tonesHeard(page)).toEqual(tones)
+    // With the column folded only the teacher has a tile, and every voice is still heard, once.
+    await button('演讲布局').click()
+    await expect.poll(camerasReceived).toHaveLength(8)
+    await page.locator('.meeting-speaker .tab').click()
+    await expect.poll(camerasReceived).toHaveLength(0)
+    await expect.poll(() => colourOf(tiles)).toBe('red')
+    const voices = (await peers()).filter(({ tone, sends }) => tone && sends.includes('audio'))
+    expect(voices).not.toEqual([])
+    const tones = voices.map(({ tone }) => tone!).sort((one, other) => one - other)
+    await expect.poll(() => tonesHeard(page)).toEqual(tones)
 
-  await button('返回').click()
-  await showPdf(client)
-  const bar = page.locator('.meeting-floating')
-  await expect.poll(() => bar.locator('.meeting-tile').count()).toBe(5)
-  const home = (await bar.boundingBox())!
-  await page.mouse.move(home.x + 100, home.y + 80)
-  await page.mouse.down()
-  await page.mouse.move(home.x - 100, home.y + 180, { steps: 4 })
-  await page.mouse.up()
-  await expect.poll(() => bar.boundingBox()).toMatchObject({ x: home.x - 200, y: home.y + 100 })
-  await button('最小化', bar).click()
-  await bar.getByText(voices[0]!.name).waitFor()
-})
+    await button('返回').click()
+    await showPdf(client)
+    const bar = page.locator('.meeting-floating')
+    await expect.poll(() => bar.locator('.meeting-tile').count()).toBe(5)
+    const home = (await bar.boundingBox())!
+    await page.mouse.move(home.x + 100, home.y + 80)
+    await page.mouse.down()
+    await page.mouse.move(home.x - 100, home.y + 180, { steps: 4 })
+    await page.mouse.up()
+    await expect.poll(() => bar.boundingBox()).toMatchObject({ x: home.x - 200, y: home.y + 100 })
+    await button('最小化', bar).click()
+    await bar.getByText(voices[0]!.name).waitFor()
+  },
+)
 
 it.for(providers)('shares the chosen window over $name', async ({ provider }, { rig, school }) => {
   const student = await rig.asStudent({ args: await cameraArgs('blue') })
@@ -62,7 +69,10 @@ it.for(providers)('shares the chosen window over $name', async ({ provider }, { 
   await showWindow(rig, screen, 'Blue notes', 0x1010e0, 100)
   await showWindow(rig, screen, 'Green notes', 0x10c010, 600)
   const listWindows = () =>
-    teacher.invoke('DESKTOP_CAPTURER_GET_SOURCES', { types: ['window'], thumbnailSize: { width: 0, height: 0 } })
+    teacher.invoke('DESKTOP_CAPTURER_GET_SOURCES', {
+      types: ['window'],
+      thumbnailSize: { width: 0, height: 0 },
+    })
   await expect.poll(listWindows).toContainEqual(expect.objectContaining({ name: 'Green notes' }))
 
   await pressBar(teacher, '共享屏幕')

@@ -72,7 +72,10 @@ async function locate(source: string): Promise<CaptureArea> {
   const { desktop } = runtime()
   const [kind, id] = source.split(':')
   if (!desktop) return { ...screen.getPrimaryDisplay().bounds, screen: screen.getPrimaryDisplay().size }
-  const display = screen.getAllDisplays().find(each => String(each.id) === id)
+  // Electron also captures without a source id, as pages do that want only the computer's sound.
+  const display = source
+    ? screen.getAllDisplays().find(each => String(each.id) === id)
+    : screen.getPrimaryDisplay()
   const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display && pixelBounds(display)
   if (!area) throw new Error(`There is no source ${source}`)
   return { ...area, screen: await desktop.boundsOf(desktop.root) }
