@@ -34,8 +34,12 @@ export class Room {
   add(peer: Peer): void {
     this.notifyOthers(peer, 'newPeer', describePeer(peer))
     this.peers.set(peer.id, peer)
-    // The next check tells everybody again, the newcomer included.
-    for (const id of this.speaking) if (volumeOf(this.peers.get(id))) this.speaking.delete(id)
+    // After the reply to the join, which introduces the speakers.
+    setImmediate(() => {
+      for (const peerId of this.speaking) {
+        peer.notify('activeSpeaker', { peerId, volume: volumeOf(this.peers.get(peerId)) })
+      }
+    })
     this.timer ??= setInterval(() => this.reportSpeech(), speechCheckInterval).unref()
   }
 

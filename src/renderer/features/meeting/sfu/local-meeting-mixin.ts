@@ -75,7 +75,11 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     room.on('userScreenAvailable', onUserScreenAvailableLocal)
     room.on('activeSpeaker', onActiveSpeaker)
     room.on('captureLost', onCaptureLost)
-    room.on('exitRoom', onExitRoomLocal)
+    room.on('exitRoom', () => {
+      // The client closed by itself. Nothing can be switched on or shared any more.
+      stopLocalMeeting()
+      onExitRoomLocal()
+    })
     // Events that are still on their way must not change the state of whatever comes after the meeting.
     stopped.addEventListener('abort', () => {
       room.removeAllListeners()
