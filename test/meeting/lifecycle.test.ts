@@ -35,6 +35,8 @@ async function meetingOfTwo(rig: Rig, provider: number) {
   const student = await rig.asStudent({ args: await cameraArgs('blue') })
   const captures = { teacher: await watchCaptures(teacher.page), student: await watchCaptures(student.page) }
   await startMeeting(teacher, rig.school, provider)
+  // The check-in row shows only the latest arrivals; the grid shows everybody.
+  await teacher.button('展开', teacher.page.locator('.meeting')).click()
   await joinMeeting(student)
   await deviceButton(student, '麦克风').click()
   await deviceButton(student, '摄像头').click()
@@ -156,4 +158,17 @@ it.for(waysOut)('the teacher leaves the meeting who $name', async ({ provider, l
   await expectPresent()
   await expect.poll(captures).toEqual([])
   await expect.poll(() => teacher.requests(meetingPath('leave'))).not.toEqual([])
+})
+
+it('a student leaves by a link to another lesson, and the teacher by closing the window', async ({ rig }) => {
+  const { teacher, student, captures, expectPresent } = await meetingOfTwo(rig, 2)
+  await expect.poll(captures.student).toHaveLength(2)
+  await student.startAgain('lumora://join?env=0&code=WL3C4')
+  await student.button('确定').click()
+  await expectPresent('陈志远')
+  await expect.poll(captures.student).toEqual([])
+
+  await teacher.send('win-close', {})
+  await teacher.ended()
+  await expectPresent()
 })

@@ -1,10 +1,12 @@
 import { deployment } from '@/shared/deployment'
 import { signMeetingToken } from '@/shared/meeting-token'
 import { sameId } from '@/shared/records/id'
+import { handleMeetingLeft } from '../hang-up'
 import { lumo } from '../lumo'
-import { answer } from './answer'
+import { answer, listen } from './answer'
 
 export function answerMeeting(): void {
+  listen('meeting-left', handleMeetingLeft)
   answer(
     'sign-meeting-token',
     ({ roomId, peerId }) => {

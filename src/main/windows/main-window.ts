@@ -3,6 +3,7 @@ import type { Notices, PayloadOf } from '@/shared/channels'
 import { app, powerMonitor, screen, type BrowserWindow, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
 import { signOutIfShared } from '../cookies'
+import { hangUp, isInMeeting } from '../hang-up'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { subscribe } from '../subscribe'
@@ -75,9 +76,15 @@ class MainWindow {
       this.clearWaitCloseApp()
     })
     win.on('close', event => {
-      if (!this.staysInBackground()) return
-      event.preventDefault()
-      this.enterBackground(win)
+      if (this.staysInBackground()) {
+        event.preventDefault()
+        this.enterBackground(win)
+      } else if (isInMeeting()) {
+        // A request that the page makes while it closes does not get out before the client exits.
+        event.preventDefault()
+        win.hide()
+        void hangUp().then(() => win.isDestroyed() || win.close())
+      }
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))
 

@@ -38,14 +38,6 @@ export async function postLeave(): Promise<void> {
   await inTurn('leavedChanel', config => callService('POST', API.leave_meeting, undefined, config))
 }
 
-/** For a page that is being closed: the request outlives it. */
-export function postLeaveOnUnload(): void {
-  void callService('POST', API.leave_meeting, undefined, {
-    adapter: 'fetch',
-    fetchOptions: { keepalive: true },
-  })
-}
-
 export async function changeDeviceStatus(devices: { audio?: boolean; video?: boolean }): Promise<void> {
   await inTurn('changeDeviceStatus', config => callService('POST', API.manage_device, devices, config))
 }

@@ -9,7 +9,7 @@ import { useCdnRelay } from './cdn-relay'
 import { meetingMixin } from './meeting-mixin'
 
 const { confirm } = vi.hoisted(() => ({ confirm: vi.fn() }))
-vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
+vi.mock('@/renderer/common/bridge', () => ({ bridge: { send() {} } }))
 vi.mock('@/renderer/common/call-service')
 vi.mock('@/renderer/ui/i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => () => {} }))

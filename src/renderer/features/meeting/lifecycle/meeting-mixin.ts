@@ -7,14 +7,12 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { MeetingMode, Roles, teaches } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import {
   changeDeviceStatus,
   endShare,
   postJoin,
   postLeave,
-  postLeaveOnUnload,
   startShare,
 } from './meeting-calls'
 import { meetingHeartbeatMixin } from './meeting-heartbeat'
@@ -69,8 +67,8 @@ export function meetingMixin({ onJoined }: MeetingHooks = {}) {
     stopFollowing()
     // The account is in the meeting on another device, which must stay.
     if (!state.isBanned) await postLeave()
+    bridge.send('meeting-left')
   }
-  useEventListener(window, 'pagehide', () => isInRoom && postLeaveOnUnload())
 
   async function getSpeakers(): Promise<void> {
     const { data } = await callService('GET', API.get_talk_list)
