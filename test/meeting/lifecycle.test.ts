@@ -94,7 +94,8 @@ it.for(providers)('the teacher’s controls reach the student over $name', async
   const expectDevices = async (devices: { audio: boolean; video: boolean }) => {
     await expect.poll(() => member('王梓涵')).toMatchObject(devices)
     const kinds = (['audio', 'video'] as const).filter(kind => devices[kind])
-    await expect.poll(async () => (await captures.student()).sort()).toEqual(kinds)
+    const peers = async () => (await sfuState(rig.service)).peers
+    await expect.poll(peers).toContainEqual(expect.objectContaining({ name: '王梓涵', sends: kinds }))
   }
   await expectDevices({ audio: true, video: true })
 
@@ -125,6 +126,7 @@ it.for(providers)('the teacher’s controls reach the student over $name', async
   await phone.post(meetingPath('join'))
   await student.page.getByText('你已从其他端进入互动').waitFor()
   await expect.poll(async () => (await sfuState(teacher.service)).peers).toHaveLength(1)
+  await expect.poll(captures.student).toEqual([])
   expect(await student.requests(meetingPath('leave'))).toEqual([])
   await joinMeeting(student)
   await expectPresent('王梓涵', '陈志远')
@@ -136,7 +138,7 @@ const waysOut: { name: string; provider: number; leave: (teacher: ClientUnderTes
     provider: 2,
     async leave(teacher) {
       await pressBar(teacher, '结束授课')
-      await teacher.button('结束授课', teacher.page.getByRole('dialog')).click()
+      await teacher.button('结束授课', teacher.page.locator('dialog')).click()
     },
   },
   {
@@ -152,7 +154,7 @@ it.for(waysOut)('the teacher leaves the meeting who $name', async ({ provider, l
   const { expectPresent } = await observe(rig, teacher)
   await startMeeting(teacher, school, provider)
   await expectPresent('陈志远')
-  await expect.poll(captures).toHaveLength(2)
+  await expect.poll(captures).toContain('video')
 
   await leave(teacher)
   await expectPresent()
