@@ -8,13 +8,7 @@ import { MeetingMode, Roles, teaches } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
-import {
-  changeDeviceStatus,
-  endShare,
-  postJoin,
-  postLeave,
-  startShare,
-} from './meeting-calls'
+import { changeDeviceStatus, endShare, postJoin, postLeave, startShare } from './meeting-calls'
 import { meetingHeartbeatMixin } from './meeting-heartbeat'
 import {
   activeSpeakersOf,
