@@ -31,3 +31,9 @@ export type ToMeetingPage =
   | { op: 'screensources'; data: ScreenSource[] }
   | { op: 'system'; data: SystemInfo }
   | { op: 'screenpermission'; data: { auth: string } }
+
+/** The accounts that the user has linked, in the service's order. */
+export interface MeetingBindState {
+  bind: boolean
+  bindList: MeetingAccount[]
+}

@@ -1,7 +1,7 @@
 import type { NoData } from '.'
 import type { Id } from '../records/id'
 import type { MeetingConfig } from '../records/meeting'
-import type { MeetingAccount } from '../tencent-meeting'
+import type { MeetingBindState } from '../tencent-meeting'
 
 /** An entry of the meeting's lists. */
 export interface Participant {
@@ -62,5 +62,5 @@ export interface Endpoints {
     reply: { accountType: number }
   }
   'POST /api/v3/lesson/meeting/tencent/end': NoData
-  'GET /api/v3/lesson/meeting/tencent/check-bind': { reply: { bind: boolean; bindList: MeetingAccount[] } }
+  'GET /api/v3/lesson/meeting/tencent/check-bind': { reply: MeetingBindState }
 }

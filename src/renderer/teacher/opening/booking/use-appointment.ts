@@ -157,7 +157,13 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
     else if (code !== Remark.NOTICE) onSuccess(summary(sent, booked, code, msg))
     else {
       confirm({
-        data: { title: t('common.prompt'), message: msg, confirmText: t('common.confirm'), showClose: true },
+        data: {
+          title: t('common.prompt'),
+          message: msg,
+          confirmText: t('common.confirm'),
+          showClose: true,
+          noshadow: true,
+        },
         confirm: () => onSuccess(summary(sent, booked)),
       })
     }

@@ -384,7 +384,7 @@ export default {
 
   // Invitations and lesson-start errors
   invitestudent: 'Invite Students',
-  inviteyou: 'invites you into',
+  inviteyou: ' invites you into',
   clickcourselink: 'Click on the link to join the class early',
   copyinvite: 'Copy',
   applyforpermission: `The previous teaching activities have been completed. If you need to continue teaching in a large class, please contact ${deployment.support.mail} to apply for the permission.`,
