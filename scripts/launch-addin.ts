@@ -31,6 +31,7 @@ export function launchAddin({ client, service, window }: AddinOptions): Promise<
     ...(window ? [...programCommand(file), '--window', `--user-data-dir=${data}`] : [process.execPath, file]),
     ...command.filter(item => item.startsWith('--force-device-scale-factor')),
     `--pipe=${pipe}`,
+    `--folder=${data}`,
     `--service=${service.address}`,
     `--client=${JSON.stringify(command)}`,
   ]

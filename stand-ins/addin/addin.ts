@@ -42,9 +42,10 @@ export class Addin extends EventEmitter<Events> {
     private readonly pipe: PipeClient,
     private readonly client: ClientProcess,
     service: string,
+    folder: string,
   ) {
     super()
-    this.show = new SlideShow(this.state, pipe, () => ({
+    this.show = new SlideShow(this.state, pipe, folder, () => ({
       service,
       host: (findServer(this.state.configindex) ?? serverList[0]).domain,
       cookie: this.user?.cookie ?? '',

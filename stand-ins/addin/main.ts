@@ -9,7 +9,7 @@ import { PipeClient } from './pipe-client'
 const { values } = parseArgs({ strict: false })
 const pipe = new PipeClient(String(values['pipe']))
 const client = new ClientProcess(JSON.parse(String(values['client'] ?? '[]')) as string[])
-const addin = new Addin(pipe, client, String(values['service']))
+const addin = new Addin(pipe, client, String(values['service']), String(values['folder']))
 
 let exit = (): void => process.exit(0)
 

@@ -1,5 +1,7 @@
 import type { ExePresentation } from '@/shared/addin-messages'
 import type { Id } from '@/shared/records/id'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { deck } from './deck/deck'
 import type { PipeClient } from './pipe-client'
 import type { AddinState } from './state'
@@ -16,6 +18,8 @@ export class SlideShow {
   constructor(
     private readonly state: AddinState,
     private readonly pipe: PipeClient,
+    /** Where it leaves copies of the deck for the client. */
+    private readonly folder: string,
     private readonly access: () => Access,
   ) {}
 
@@ -56,8 +60,21 @@ export class SlideShow {
     const { show, slide } = this.state
     if (!show || !this.position) return
     show.stage = 'running'
-    this.pipe.send({ op: 'showpresentation', ...this.position, title: deck.title, slideindex: slide })
+    this.pipe.send({
+      op: 'showpresentation',
+      ...this.position,
+      title: deck.title,
+      slideindex: slide,
+      preslocalpath: this.saveCopy(),
+    })
     this.goTo(slide, this.state.step)
+  }
+
+  /** The client uploads the copy and deletes it. It never looks inside, so the deck's JSON will do. */
+  private saveCopy(): string {
+    const path = join(this.folder, `${this.state.presentationId}.pptx`)
+    writeFileSync(path, JSON.stringify(deck))
+    return path
   }
 
   next(): void {

@@ -4,8 +4,10 @@ import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import type { Route } from 'playwright-core'
 import { hosts } from '../../service/core/address'
 import type { Reservation } from '../../src/shared/records/reservation'
+import { deck as addinDeck } from '../../stand-ins/addin/deck/deck'
 import { expect, it } from '../support/fixtures'
 import { isRequest, type School } from '../support/school'
 
@@ -91,13 +93,14 @@ it('records a booked meeting lesson, through a killed ffmpeg and a restart of th
 })
 
 it('uploads the original file through failed parts, and again only when it has changed', async ({
-  inShow,
+  inLesson,
   rig,
   school,
 }) => {
-  const { addin, page, lessonId } = inShow
-  const { presentationId, slideIds } = await addin.state()
-  const preslocalpath = join(await rig.folder(), 'copy.pptx')
+  const { page, lessonId } = inLesson
+  const addin = await rig.addin(inLesson)
+  const folder = await rig.folder()
+  const preslocalpath = join(folder, 'copy.pptx')
   const originFiles = async () => (await playbackOf(school, lessonId)).originFiles
   const parts = async () => (await school.log()).filter(isRequest).filter(({ host }) => host === hosts.oss)
   // The upload waits for ten minutes or more. The page's other timers keep their pace.
@@ -105,8 +108,19 @@ it('uploads the original file through failed parts, and again only when it has c
     const wait = setTimeout
     window.setTimeout = (step, delay, ...rest) => wait(step, delay >= 600000 && delay < 1500000 ? 0 : delay, ...rest)
   }`)
-  async function show(content: Buffer): Promise<void> {
-    await writeFile(preslocalpath, content)
+  async function newestStored(count: number) {
+    await expect.poll(originFiles).toHaveLength(count)
+    const { key } = (await originFiles()).at(-1)!
+    const stored = await fetch(`${rig.service.address}/_host/${hosts.files}/${key}`)
+    return { key, bytes: Buffer.from(await stored.arrayBuffer()) }
+  }
+
+  await addin.startShow()
+  expect((await newestStored(1)).bytes.toString()).toBe(JSON.stringify(addinDeck))
+
+  const { presentationId, slideIds } = await addin.state()
+  async function show(content: Buffer, path = preslocalpath): Promise<void> {
+    await writeFile(path, content)
     const slide = { slideindex: 1, slideid: slideIds[0], step: -1, total: slideIds.length }
     const title = '../Week 3\\Optics'
     await addin.send({
@@ -114,16 +128,14 @@ it('uploads the original file through failed parts, and again only when it has c
       lessonid: lessonId,
       presentation: presentationId,
       title,
-      preslocalpath,
+      preslocalpath: path,
       ...slide,
     })
   }
   async function expectStored(count: number, content: Buffer): Promise<void> {
-    await expect.poll(originFiles).toHaveLength(count)
-    const { key } = (await originFiles()).at(-1)!
+    const { key, bytes } = await newestStored(count)
     expect(key).toMatch(new RegExp(`^ppt/\\d+/\\.\\.Week3Optics_${presentationId}\\.pptx$`))
-    const stored = await fetch(`${rig.service.address}/_host/${hosts.files}/${key}`)
-    expect(Buffer.from(await stored.arrayBuffer()).equals(content)).toBe(true)
+    expect(bytes.equals(content)).toBe(true)
     await expect.poll(() => existsSync(preslocalpath)).toBe(false)
   }
 
@@ -131,21 +143,42 @@ it('uploads the original file through failed parts, and again only when it has c
   await page.route(/partNumber=2/, route => (failures-- > 0 ? route.abort() : route.continue()))
   const deck = randomBytes(2_000_000)
   await show(deck)
-  await expectStored(1, deck)
+  await expectStored(2, deck)
   expect(failures).toBeLessThan(0)
 
   const sent = (await parts()).length
   await show(deck)
-  await expectStored(2, deck)
+  await expectStored(3, deck)
   expect(await parts()).toHaveLength(sent)
 
   const edited = randomBytes(50_000)
   await show(edited)
-  await expectStored(3, edited)
+  await expectStored(4, edited)
 
   // An upload that can't finish is aborted at the storage, and the file stays.
   failures = Infinity
+  const aborts = async () =>
+    (await parts()).filter(({ method, status }) => method === 'DELETE' && status === 204)
   await show(deck)
-  await expect.poll(async () => (await parts()).at(-1)).toMatchObject({ method: 'DELETE', status: 204 })
+  await expect.poll(aborts).toHaveLength(1)
   expect((await readFile(preslocalpath)).equals(deck)).toBe(true)
+
+  // The teacher's own file, opened from the temporary folder and closed again, is still uploading at the end.
+  const own = join(folder, 'attachment.pptx')
+  const openFiles = async () => JSON.stringify((await inLesson.state())['allPresentation'])
+  await addin.send({ op: 'presentationopened', path: own, name: 'attachment' })
+  await expect.poll(openFiles).toContain('attachment')
+  let held: Route | undefined
+  await page.route(/partNumber=1/, route => void (held = route))
+  failures = 0
+  await show(deck, own)
+  await expect.poll(() => held).toBeDefined()
+  await addin.send({ op: 'presentationclosed', path: own })
+  await expect.poll(openFiles).not.toContain('attachment')
+
+  await school.push(lessonId, { op: 'lessonfinished' })
+  await expect.poll(aborts).toHaveLength(2)
+  await expect.poll(() => existsSync(preslocalpath)).toBe(false)
+  await expect.poll(() => inLesson.output.join('')).toContain('not a copy')
+  expect(existsSync(own)).toBe(true)
 })

@@ -55,14 +55,22 @@ export function answerRecorder(): void {
 }
 
 export function answerOriginFiles(): void {
+  // A deck from a mail or an archive lies in the temporary folder too. It is the teacher's also once it is closed.
+  const ownFiles = new Set<string>()
+  function rememberOpenFiles(): void {
+    const { currPath, list } = lumo.store.state.allPresentation
+    for (const path of [currPath, ...list.map(file => file.path)]) if (path) ownFiles.add(path)
+  }
+  rememberOpenFiles()
+  lumo.store.subscribe(({ type }) => type === 'setAllPresentation' && rememberOpenFiles())
+
   answer('hash-origin-file', hashOriginFile, null)
   answer('read-origin-file', readOriginFile, null)
   answer(
     'delete-origin-file',
     async path => {
       const folders = [app.getPath('temp'), join(app.getPath('appData'), deployment.addinFolder)]
-      const { currPath, list } = lumo.store.state.allPresentation
-      await deleteOriginFile(path, folders, [currPath, ...list.map(file => file.path)].filter(Boolean))
+      await deleteOriginFile(path, folders, [...ownFiles])
       return true
     },
     false,

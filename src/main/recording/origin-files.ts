@@ -41,6 +41,6 @@ export async function deleteOriginFile(path: string, folders: string[], ownFiles
   const file = await realpath(path)
   if (!(await realPaths(folders)).some(folder => isInside(folder, file)))
     throw new Error('not a temporary file')
-  if ((await realPaths(ownFiles)).some(own => relative(own, file) === '')) throw new Error('the file is open')
+  if ((await realPaths(ownFiles)).some(own => relative(own, file) === '')) throw new Error('not a copy')
   await unlink(file)
 }

@@ -7,8 +7,11 @@ const restartDelay = 3000
 /** Both kinds of failure count in the same `rePushTimes`. */
 const maxRestarts = { failed: 5, 'not-started': 3 }
 
-/** Encodes the stream and sends its pieces to the main process. The returned function stops after the last one. */
-function record(stream: MediaStream, pushId: number): () => Promise<void> {
+/**
+ * Encodes the stream and sends its pieces to the main process. The returned function stops after the last one.
+ * `onBroken` is called if the encoder fails or the screen goes away.
+ */
+function record(stream: MediaStream, pushId: number, onBroken: () => void): () => Promise<void> {
   const recorder = new MediaRecorder(stream, {
     mimeType: 'video/webm;codecs=h264',
     videoBitsPerSecond: 1_000_000,
@@ -22,6 +25,8 @@ function record(stream: MediaStream, pushId: number): () => Promise<void> {
       .then(buffer => bridge.send('recorder-piece', { pushId, bytes: new Uint8Array(buffer) }))
       .catch(error => console.error('[writeToFFMPEG] exception:%s', error))
   }
+  recorder.onerror = onBroken
+  for (const track of stream.getVideoTracks()) track.onended = onBroken
   const stopped = new Promise(resolve => (recorder.onstop = resolve))
   recorder.start(100)
   return async () => {
@@ -49,7 +54,10 @@ export class LessonRecorder {
     const { signal } = this.attempt
     this.finished = this.finished
       .then(() => this.run(signal))
-      .catch(error => console.error('[initRecorder] exception:%s', error))
+      .catch(error => {
+        console.error('[initRecorder] exception:%s', error)
+        if (!signal.aborted) this.giveUp()
+      })
   }
 
   /** Resolves once the devices are released and ffmpeg has gone. */
@@ -85,16 +93,19 @@ export class LessonRecorder {
     const aborted = new Promise(resolve => signal.addEventListener('abort', resolve))
     const capture = await captureLesson(sourceId)
     let pushId: number | null = null
-    const stopListening = bridge.on('recorder-failed', failure => {
-      if (failure.pushId !== pushId || signal.aborted) return
-      if (this.rePushTimes < maxRestarts[failure.reason]) this.rePushStream()
+    const onFailure = (reason: keyof typeof maxRestarts) => {
+      if (signal.aborted) return
+      if (this.rePushTimes < maxRestarts[reason]) this.rePushStream()
       else this.giveUp()
+    }
+    const stopListening = bridge.on('recorder-failed', failure => {
+      if (failure.pushId === pushId) onFailure(failure.reason)
     })
     try {
       if (signal.aborted) return
       pushId = await bridge.invoke('recorder-begin', { lessonId })
       if (pushId === null) return this.giveUp()
-      const stop = record(capture.stream, pushId)
+      const stop = record(capture.stream, pushId, () => onFailure('failed'))
       eventBus.emit('TXMEET_RECORDER', { command: 'Start' })
       await aborted
       await stop()

@@ -67,11 +67,17 @@ async function uploadParts(client: OSS, name: string, file: Blob, signal: AbortS
     checkpoint = reached ?? checkpoint
   }
   signal.addEventListener('abort', () => client.cancel())
+  const cancelled = new Promise(resolve => signal.addEventListener('abort', resolve))
 
   for (let retries = 0; ; retries++) {
     try {
       signal.throwIfAborted()
-      await client.multipartUpload(name, file, { partSize, parallel, checkpoint, progress })
+      // A cancelled client still waits for the parts that are under way, which on a bad line takes long.
+      await Promise.race([
+        client.multipartUpload(name, file, { partSize, parallel, checkpoint, progress }),
+        cancelled,
+      ])
+      signal.throwIfAborted()
       return
     } catch (error) {
       if (signal.aborted || retries === maxRetries) {

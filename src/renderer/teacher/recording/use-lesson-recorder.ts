@@ -56,6 +56,9 @@ export function useLessonRecorder() {
     else warn()
   }
 
+  const initReservationLessonRecorder = (sourceId: string) =>
+    startRecording(sourceId, { reservationType: ReservationType.MEETING })
+
   async function forgetRecording(): Promise<void> {
     localStorage.removeItem('LessonRecorder')
     await bridge.invoke('recorder-forget-address')
@@ -68,7 +71,7 @@ export function useLessonRecorder() {
         return startRecording(sourceId, { reservationType: ReservationType.NONE, meetingId })
       }
       case 'ReservationStart':
-        return startRecording(message.val.sourceId, { reservationType: ReservationType.MEETING })
+        return initReservationLessonRecorder(message.val.sourceId)
       case 'Recovery':
         return lessonRecorder ? lessonRecorder.rePushStream() : initLessonRecorder(message.val.sourceId)
       case 'RequestEnd':
