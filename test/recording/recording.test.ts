@@ -141,7 +141,7 @@ it('uploads the original file through failed parts, and again only when it has c
 
   let failures = 2
   await page.route(/partNumber=2/, route => (failures-- > 0 ? route.abort() : route.continue()))
-  const deck = randomBytes(2_000_000)
+  const deck = randomBytes(600_000)
   await show(deck)
   await expectStored(2, deck)
   expect(failures).toBeLessThan(0)
