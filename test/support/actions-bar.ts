@@ -13,9 +13,14 @@ async function centreOf(target: Locator): Promise<[x: number, y: number]> {
 export async function pressBar({ page }: ClientUnderTest, name: string): Promise<void> {
   const bar = page.locator('.actions-bar')
   await bar.waitFor()
-  const [handle] = await bar.locator('.handle').all()
-  const box = await handle?.boundingBox()
-  if (box) await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2)
+  // In one step: the handle goes when the bar docks.
+  const [box] = await bar.locator('.handle').evaluateAll(handles =>
+    handles.map(handle => {
+      const { x, y, width, height } = handle.getBoundingClientRect()
+      return { x, y, width, height }
+    }),
+  )
+  if (box?.width) await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2)
   await bar.getByRole('button', { name, exact: true }).click()
 }
 
