@@ -32,6 +32,12 @@ export async function captureMicrophone(deviceId: string): Promise<MediaStreamTr
   return openTrack({ audio: exactly(await findDevice('audioinput', deviceId)) })
 }
 
+/** For a microphone that nobody listens to: without voice processing and in large blocks it costs little. */
+export async function captureRawMicrophone(deviceId: string): Promise<MediaStreamTrack> {
+  const raw = { echoCancellation: false, noiseSuppression: false, autoGainControl: false, latency: 0.15 }
+  return openTrack({ audio: { ...exactly(await findDevice('audioinput', deviceId)), ...raw } })
+}
+
 export async function captureCamera(deviceId: string, resolution: Resolution): Promise<MediaStreamTrack> {
   const camera = await findDevice('videoinput', deviceId)
   if (!camera) throw new Error('no webcam devices')

@@ -11,7 +11,12 @@ declare const MediaStreamTrackProcessor: new (source: { track: MediaStreamTrack;
 export class VideoView {
   private readonly layer = document.createElement('div')
   private readonly canvas = document.createElement('canvas')
-  private readonly context = this.canvas.getContext('2d', { alpha: false, willReadFrequently: true })!
+  // Desynchronized, a frame goes straight to the compositor, as a video's does, and the page is not repainted.
+  private readonly context = this.canvas.getContext('2d', {
+    alpha: false,
+    desynchronized: true,
+    willReadFrequently: true,
+  })!
   private pixels?: ImageData
   private track?: MediaStreamTrack
   private reader?: ReadableStreamDefaultReader<VideoFrame>

@@ -10,7 +10,7 @@ import {
 import type { IncomingRequest } from '@/shared/signalling-peer'
 import type { Device, Transport } from 'mediasoup-client/types'
 import { effectScope, watch } from 'vue'
-import { captureMicrophone } from '../devices/capture'
+import { captureRawMicrophone } from '../devices/capture'
 import { useDeviceChoice } from '../devices/device-choice'
 import { Emitter } from '../emitter'
 import { RoomConsumers } from './room-consumers'
@@ -292,7 +292,7 @@ export class SfuRoomClient extends Emitter<RoomEvents> {
 
 /** Joining needs access to the microphone. It is held, muted, for two minutes or until the connection ends. */
 async function checkMicrophone(connection: AbortSignal): Promise<void> {
-  const track = await captureMicrophone(useDeviceChoice().microphone)
+  const track = await captureRawMicrophone(useDeviceChoice().microphone)
   track.enabled = false
   if (connection.aborted) return track.stop()
   connection.addEventListener('abort', () => track.stop())
