@@ -77,6 +77,7 @@ export function tencentMeetingMixin(host: MeetingLifecycle) {
 
   function onExitRoom(): void {
     room = undefined
+    endLocalShare()
     void host.leavedChanel()
     dispatch('setIsLocalJoin', false)
   }
