@@ -3,10 +3,9 @@ import { Device } from 'mediasoup-client'
 import type { NewConsumer, SfuData, SfuMethod, SfuReply } from '@/shared/sfu-messages'
 import { SignallingPeer } from '@/shared/signalling-peer'
 
-/** Plays the last nine members. */
-export async function playRoom(url: string): Promise<void> {
-  document.body.style.cssText =
-    'margin: 0; height: 100vh; display: grid; grid: repeat(3, 1fr) / repeat(3, 1fr)'
+/** Plays the last nine members in tiles of this size. */
+export async function playRoom(url: string, { width, height }: { width: number; height: number }) {
+  document.body.style.cssText = `display: grid; grid: repeat(3, ${height}px) / repeat(3, ${width}px)`
   const socket = new WebSocket(url)
   const peer = new SignallingPeer(text => socket.send(text), {
     onRequest: ({ data, accept }) => void play(data as NewConsumer).then(accept),

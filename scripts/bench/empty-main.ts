@@ -5,4 +5,5 @@ import { resolve } from 'node:path'
 void app.whenReady().then(async () => {
   const window = new BrowserWindow({ width: 1040, height: 640 })
   await window.loadFile(resolve('scripts/bench/empty.html'))
+  if (process.argv.includes('--fill-screen')) window.setFullScreen(true)
 })

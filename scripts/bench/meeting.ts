@@ -77,17 +77,20 @@ async function measureProvider({ service, folder }: Bench, { name, provider }: (
 async function startBarePage(rig: Rig, profile: string, client: { page: Page; lessonId: string }) {
   const { service } = rig
   const program = { file: 'out/bench/empty-main.js', page: 'empty.html' }
-  const launched = await launchClient({ headless: true, output: 'ignore', service, profile, program })
+  const args = ['--fill-screen']
+  const launched = await launchClient({ headless: true, output: 'ignore', service, profile, program, args })
   rig.onStop(() => launched.stop())
   await launched.usable()
   const browser = await chromium.connectOverCDP(launched.devtools)
   rig.onStop(() => browser.close())
   const pages = browser.contexts().flatMap(context => context.pages())
   const page = pages.find(each => each.url().includes(program.page))!
-  const [width, height] = await client.page.evaluate(() => [innerWidth, innerHeight])
-  await page.setViewportSize({ width: width!, height: height! })
+  // An emulated viewport would not do: what lies outside the real window is never drawn.
+  const size = await client.page.evaluate(() => [innerWidth, innerHeight].join())
+  await page.waitForFunction(size => [innerWidth, innerHeight].join() === size, size)
+  const tile = JSON.stringify(await client.page.locator('.cell').first().boundingBox())
   const url = JSON.stringify(await roomUrl(service, client.lessonId))
-  await page.evaluate(`${await barePageScript()}; bare.playRoom(${url})`)
+  await page.evaluate(`${await barePageScript()}; bare.playRoom(${url}, ${tile})`)
   await page.locator('video').nth(8).waitFor()
   return { page, launched }
 }
