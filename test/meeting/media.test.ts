@@ -31,7 +31,8 @@ it.for(providers)('failing devices and a final close over $name', async ({ provi
   await page.evaluate(() => {
     const { mediaDevices } = navigator
     const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices)
-    mediaDevices.getUserMedia = () => {
+    mediaDevices.getUserMedia = constraints => {
+      if (!constraints?.video) return getUserMedia(constraints)
       mediaDevices.getUserMedia = getUserMedia
       return Promise.reject(new DOMException('broken', 'AbortError'))
     }
@@ -74,11 +75,12 @@ it.for(providers)(
     await expect.poll(cameras).toEqual({ all: 11, received: 3 })
     await expect.poll(() => colourOf(teacher.page.locator('.cell').last())).toBe('other')
 
-    const speaking = (await sfuState(rig.service)).peers.filter(
-      peer => peer.tone && peer.sends.includes('audio'),
-    )
-    expect(speaking.length).toBeGreaterThan(1)
-    await expect.poll(() => tonesHeard(teacher.page)).toEqual(speaking.map(({ tone }) => tone).sort())
+    const tonesSent = async () => {
+      const { peers } = await sfuState(rig.service)
+      return peers.flatMap(({ tone, sends }) => (tone && sends.includes('audio') ? [tone] : [])).sort()
+    }
+    await expect.poll(tonesSent).toHaveLength(2)
+    await expect.poll(() => tonesHeard(teacher.page)).toEqual(await tonesSent())
   },
 )
 
@@ -99,13 +101,16 @@ it('uses the chosen camera, also after a restart, and notices when it is unplugg
   await expect.poll(shownCamera).toBe('fake_device_1')
   // The bar's choice is saved at the next reading of the lists.
   const savedCamera = async () => ((await teacher.state())['normalSet'] as { video: string }).video
-  const before = await savedCamera()
-  await teacher.page.evaluate(() => navigator.mediaDevices.dispatchEvent(new Event('devicechange')))
-  await expect.poll(savedCamera).not.toBe(before)
+  const chosenId = await teacher.page.evaluate(async () => {
+    navigator.mediaDevices.dispatchEvent(new Event('devicechange'))
+    const devices = await navigator.mediaDevices.enumerateDevices()
+    return devices.find(({ label }) => label === 'fake_device_1')?.deviceId
+  })
+  await expect.poll(savedCamera).toBe(chosenId)
 
   await teacher.restart()
   await enterLesson(teacher)
-  await expect.poll(() => meetingOf(teacher)).toMatchObject({ joined: true })
+  await expect.poll(() => sentBy(teacher)).toBeDefined()
   await teacher.dispatch('changeMeeting', { video: true })
   await expect.poll(shownCamera).toBe('fake_device_1')
 
