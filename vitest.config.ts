@@ -25,7 +25,7 @@ export default defineConfig({
         },
       },
       {
-        // Each journey starts the real client, which with its display keeps up to four cores busy.
+        // Each journey starts the real client, which with its display keeps about two cores busy.
         extends: true,
         test: {
           name: 'journeys',
@@ -35,7 +35,7 @@ export default defineConfig({
           testTimeout: 6 * timeout,
           hookTimeout: 3 * timeout,
           sequence: { groupOrder: 1 }, // after the unit tests
-          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 4)),
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
         },
       },
     ],
