@@ -1,6 +1,7 @@
 import { pressBar, useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import type { Lesson } from '../support/lesson'
 import { cameraArgs, colourOf, sfuState, tonesHeard, watchCaptures } from '../support/media'
 import {
   deviceButton,
@@ -12,8 +13,31 @@ import {
 } from '../support/meeting'
 import { stateInPage } from '../support/page-store'
 import type { Rig } from '../support/rig'
+import type { School } from '../support/school'
+import { timeout } from '../support/waiting'
 
 const meetingPath = (rest: string) => `/api/v3/lesson/meeting/${rest}`
+
+/** Two clients start, encode and decode, and wait for heartbeats. Each step still has the usual timeout. */
+const twoClients = { timeout: 12 * timeout }
+
+/** Starts to record the page's texts, because a toast can be gone before a busy machine looks for it. */
+async function watchTexts({ page }: ClientUnderTest) {
+  const texts = await page.evaluateHandle(() => {
+    const seen = new Set<string>()
+    const record = () => {
+      const nodes = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+      while (nodes.nextNode()) seen.add(nodes.currentNode.textContent!.trim())
+    }
+    new MutationObserver(record).observe(document.body, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    })
+    return seen
+  })
+  return (text: string) => expect.poll(() => texts.evaluate(seen => [...seen])).toContainEqual(text)
+}
 
 /** Who is in the meeting, by the service and by the media server. A classmate asks. */
 async function observe(rig: Rig, { inviteCode, service }: ClientUnderTest & { inviteCode: string }) {
@@ -45,6 +69,7 @@ async function meetingOfTwo(rig: Rig, provider: number) {
 
 it.for(providers)(
   'teacher and student see and hear each other over $name',
+  twoClients,
   async ({ provider }, { rig, school }) => {
     const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
     const user = await stateInPage(student, 'user')
@@ -88,51 +113,62 @@ it.for(providers)(
   },
 )
 
-it.for(providers)('the teacher’s controls reach the student over $name', async ({ provider }, { rig }) => {
-  const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
-  const microphone = deviceButton(student, '麦克风')
-  const expectDevices = async (devices: { audio: boolean; video: boolean }) => {
-    await expect.poll(() => member('王梓涵')).toMatchObject(devices)
-    const kinds = (['audio', 'video'] as const).filter(kind => devices[kind])
-    const peers = async () => (await sfuState(rig.service)).peers
-    await expect.poll(peers).toContainEqual(expect.objectContaining({ name: '王梓涵', sends: kinds }))
-  }
-  await expectDevices({ audio: true, video: true })
+it.for(providers)(
+  'the teacher’s controls reach the student over $name',
+  twoClients,
+  async ({ provider }, { rig }) => {
+    const { teacher, student, captures, member, expectPresent } = await meetingOfTwo(rig, provider)
+    const expectShown = await watchTexts(student)
+    const microphone = deviceButton(student, '麦克风')
+    const expectDevices = async (devices: { audio: boolean; video: boolean }) => {
+      await expect.poll(() => member('王梓涵')).toMatchObject(devices)
+      const kinds = (['audio', 'video'] as const).filter(kind => devices[kind])
+      const peers = async () => (await sfuState(rig.service)).peers
+      await expect.poll(peers).toContainEqual(expect.objectContaining({ name: '王梓涵', sends: kinds }))
+    }
+    await expectDevices({ audio: true, video: true })
 
-  await teacher.button('课堂控制').click()
-  await teacher.button('成员静音').click()
-  await teacher.button('确认').click()
-  await student.page.getByText('已被老师静音').waitFor()
-  await expectDevices({ audio: false, video: true })
-  expect(await member('陈志远')).toMatchObject({ audio: true })
+    await teacher.button('课堂控制').click()
+    await teacher.button('成员静音').click()
+    await teacher.button('确认').click()
+    await expectShown('已被老师静音')
+    await expectDevices({ audio: false, video: true })
+    expect(await member('陈志远')).toMatchObject({ audio: true })
 
-  // Three clicks in one task: none of them has seen the result of the one before.
-  await microphone.evaluate((button: HTMLElement) => [1, 2, 3].forEach(() => button.click()))
-  await expectDevices({ audio: true, video: true })
-  await expectToSeeAndHear(teacher, '王梓涵', 'blue')
+    // Three clicks in one task: none of them has seen the result of the one before.
+    await microphone.evaluate((button: HTMLElement) => [1, 2, 3].forEach(() => button.click()))
+    await expectDevices({ audio: true, video: true })
+    await expectToSeeAndHear(teacher, '王梓涵', 'blue')
 
-  await teacher.button('课堂控制').click()
-  await teacher.page.getByText('所有老师和学生都可以共享').click()
-  await student.page.getByText('你现在可以共享屏幕了').waitFor()
-  await teacher.button('成员禁言').click()
-  await teacher.button('确认').click()
-  await student.page.getByText('全员禁言', { exact: true }).waitFor()
-  await expectDevices({ audio: false, video: false })
-  await microphone.click()
-  await student.page.getByText('全员禁言中').waitFor()
+    await teacher.button('课堂控制').click()
+    await teacher.page.getByText('所有老师和学生都可以共享').click()
+    await expectShown('你现在可以共享屏幕了')
+    await teacher.button('成员禁言').click()
+    await teacher.button('确认').click()
+    await expectShown('全员禁言')
+    await expectDevices({ audio: false, video: false })
+    await microphone.click()
+    await expectShown('全员禁言中')
 
-  // The same account joins on a phone.
-  const { phone } = await rig.school.checkIn('王梓涵', teacher.inviteCode)
-  await phone.post(meetingPath('join'))
-  await student.page.getByText('你已从其他端进入互动').waitFor()
-  await expect.poll(async () => (await sfuState(teacher.service)).peers).toHaveLength(1)
-  await expect.poll(captures.student).toEqual([])
-  expect(await student.requests(meetingPath('leave'))).toEqual([])
-  await joinMeeting(student)
-  await expectPresent('王梓涵', '陈志远')
-})
+    // The same account joins on a phone.
+    const { phone } = await rig.school.checkIn('王梓涵', teacher.inviteCode)
+    await phone.post(meetingPath('join'))
+    await expectShown('你已从其他端进入互动')
+    await expect.poll(async () => (await sfuState(teacher.service)).peers).toHaveLength(1)
+    await expect.poll(captures.student).toEqual([])
+    expect(await student.requests(meetingPath('leave'))).toEqual([])
+    await joinMeeting(student)
+    await expectPresent('王梓涵', '陈志远')
+  },
+)
 
-const waysOut: { name: string; provider: number; leave: (teacher: ClientUnderTest) => Promise<unknown> }[] = [
+interface WayOut {
+  name: string
+  provider: number
+  leave: (teacher: ClientUnderTest & Lesson, school: School) => Promise<unknown>
+}
+
+const waysOut: WayOut[] = [
   {
     name: 'ends the lesson',
     provider: 2,
@@ -146,6 +182,17 @@ const waysOut: { name: string; provider: number; leave: (teacher: ClientUnderTes
     provider: 3,
     leave: teacher => useTile(teacher, '更多', '切换为学生'),
   },
+  {
+    name: 'hands the lesson over to a colleague',
+    provider: 2,
+    async leave(teacher, school) {
+      const { connect, lessonId } = await school.checkIn('赵敏', teacher.inviteCode)
+      const watching = await connect('student')
+      await watching.next('hello')
+      watching.send({ op: 'deprive', lessonid: lessonId, role: 'addin', name: '赵敏' })
+      await teacher.button('同意').click()
+    },
+  },
 ]
 
 it.for(waysOut)('the teacher leaves the meeting who $name', async ({ provider, leave }, { rig, school }) => {
@@ -156,21 +203,45 @@ it.for(waysOut)('the teacher leaves the meeting who $name', async ({ provider, l
   await expectPresent('陈志远')
   await expect.poll(captures).toContain('video')
 
-  await leave(teacher)
+  await leave(teacher, school)
   await expectPresent()
   await expect.poll(captures).toEqual([])
   await expect.poll(() => teacher.requests(meetingPath('leave'))).not.toEqual([])
 })
 
-it('a student leaves by a link to another lesson, and the teacher by closing the window', async ({ rig }) => {
-  const { teacher, student, captures, expectPresent } = await meetingOfTwo(rig, 2)
-  await expect.poll(captures.student).toHaveLength(2)
-  await student.startAgain('lumora://join?env=0&code=WL3C4')
-  await student.button('确定').click()
+it('hangs up while the closed window waits for the add-in, and returns with the devices off', async ({
+  rig,
+  school,
+}) => {
+  const teacher = await rig.inShow({ args: await cameraArgs('red') })
+  const captures = await watchCaptures(teacher.page)
+  const { member, expectPresent } = await observe(rig, teacher)
+  await startMeeting(teacher, school, 3)
   await expectPresent('陈志远')
-  await expect.poll(captures.student).toEqual([])
+  await expect.poll(captures).toContain('video')
 
   await teacher.send('win-close', {})
-  await teacher.ended()
   await expectPresent()
+  await expect.poll(captures).toEqual([])
+
+  await teacher.send('show-main-win')
+  await expectPresent('陈志远')
+  expect(await member('陈志远')).toMatchObject({ audio: false, video: false })
 })
+
+it(
+  'a student leaves by a link to another lesson, and the teacher by closing the window',
+  twoClients,
+  async ({ rig }) => {
+    const { teacher, student, captures, expectPresent } = await meetingOfTwo(rig, 2)
+    await expect.poll(captures.student).toHaveLength(2)
+    await student.startAgain('lumora://join?env=0&code=WL3C4')
+    await student.button('确定').click()
+    await expectPresent('陈志远')
+    await expect.poll(captures.student).toEqual([])
+
+    await teacher.send('win-close', {})
+    await teacher.ended()
+    await expectPresent()
+  },
+)

@@ -3,7 +3,7 @@ import type { Notices, PayloadOf } from '@/shared/channels'
 import { app, powerMonitor, screen, type BrowserWindow, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
 import { signOutIfShared } from '../cookies'
-import { hangUp, isInMeeting } from '../hang-up'
+import { hangUp, isInMeeting, rejoin } from '../hang-up'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { subscribe } from '../subscribe'
@@ -79,6 +79,7 @@ class MainWindow {
       if (this.staysInBackground()) {
         event.preventDefault()
         this.enterBackground(win)
+        if (isInMeeting()) this.hangUpUntilShown(win)
       } else if (isInMeeting()) {
         // A request that the page makes while it closes does not get out before the client exits.
         event.preventDefault()
@@ -204,6 +205,12 @@ class MainWindow {
       setTimeout(() => this.isIntray && this.hide(), 1000)
     }
     win.hide()
+  }
+
+  /** A window that looks closed must not keep the camera and the microphone on. */
+  private hangUpUntilShown(win: BrowserWindow): void {
+    const left = hangUp()
+    win.once('show', () => void left.then(() => this.mode === 'teacher' && rejoin()))
   }
 
   /** The add-in has closed: quits after a delay, unless it reconnects or the window is shown. */

@@ -55,8 +55,7 @@ export function useMeetingStart(): void {
 
   function joinMeeting(): void {
     // A hello also follows every reconnect.
-    if (isInteractive.value && state.meeting.status === InteractiveStatus.START && state.meeting.joined)
-      return
+    if (isInteractive.value && state.meeting.joined) return
     openMeeting()
     toast({ message: t('teacher.onlineinteractiveon'), type: 'success' })
   }

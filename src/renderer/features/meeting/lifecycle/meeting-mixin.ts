@@ -126,6 +126,11 @@ export function meetingMixin({ onJoined }: MeetingHooks = {}) {
   }
   // Synchronous, because leaving ends the share in the tick in which this component goes.
   watch(() => state.localSharing, followSharing, { flush: 'sync' })
+  // The picker chooses the floating layout before it is known whether the share starts.
+  watch(
+    () => state.meeting.screen,
+    screen => screen || state.localSharing || resetLayout(),
+  )
 
   return {
     localId,

@@ -77,6 +77,7 @@ export function tencentMeetingMixin(host: MeetingLifecycle) {
 
   function onExitRoom(): void {
     room = undefined
+    dispatch('changeMeeting', { screen: 0 })
     endLocalShare()
     void host.leavedChanel()
     dispatch('setIsLocalJoin', false)
