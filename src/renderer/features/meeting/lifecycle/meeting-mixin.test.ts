@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { callService } from '@/renderer/common/call-service'
+import { MeetingMode } from '@/shared/constants'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -100,4 +101,15 @@ it.for([
   await relay.endPushCDN()
   await vi.advanceTimersByTimeAsync(60_000)
   expect([calls().length, confirm.mock.calls.length]).toEqual([row.requests, row.dialogs])
+})
+
+it('leaves the floating layout when the chosen share does not start', async () => {
+  scope.run(meetingMixin)
+  dispatch('setMeetingLayout', MeetingMode.ACTIVE)
+  dispatch('changeMeeting', { screen: 1 })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(state.meetingLayout).toBe(MeetingMode.ACTIVE)
+  dispatch('changeMeeting', { screen: 0 })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(state.meetingLayout).toBe(MeetingMode.DEFAULT)
 })
