@@ -213,7 +213,9 @@ it('hangs up while the closed window waits for the add-in, and returns with the 
   rig,
   school,
 }) => {
-  const teacher = await rig.inShow({ args: await cameraArgs('red') })
+  const teacher = await rig.inLesson({ args: await cameraArgs('red') })
+  const addin = await rig.addin(teacher)
+  await addin.until(state => state.lessonId)
   const captures = await watchCaptures(teacher.page)
   const { member, expectPresent } = await observe(rig, teacher)
   await startMeeting(teacher, school, 3)
