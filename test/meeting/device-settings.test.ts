@@ -12,11 +12,11 @@ async function openPreview(client: ClientUnderTest) {
 
 const litBars = (page: Page, device: string) => page.getByRole('group', { name: device }).locator('.lit')
 
-/** From now on, the page finds no device of this kind. */
+/** From now on, the page finds every device except those of this kind. */
 const pullDevices = (page: Page, kind: MediaDeviceKind) =>
   page.evaluate(pulled => {
     const { mediaDevices } = navigator
-    const list = mediaDevices.enumerateDevices.bind(mediaDevices)
+    const list = MediaDevices.prototype.enumerateDevices.bind(mediaDevices)
     mediaDevices.enumerateDevices = async () => (await list()).filter(({ kind }) => kind !== pulled)
     mediaDevices.dispatchEvent(new Event('devicechange'))
   }, kind)
@@ -54,6 +54,13 @@ it('previews the camera, tests the devices, and notices those that are pulled', 
   expect(await button('开启', preview).isDisabled()).toBe(true)
   await button('关闭', preview).click()
   await expect.poll(captures).toEqual([])
+
+  // A camera that is plugged in after the dialog has opened.
+  await pullDevices(page, 'videoinput')
+  await openPreview(client)
+  await page.locator('.toast').getByText('打开摄像头失败').waitFor()
+  await pullDevices(page, 'audiooutput')
+  await expect.poll(() => colourOf(preview)).toBe('red')
 })
 
 it('keeps the choices of the settings window over a restart', async ({ rig }) => {

@@ -1,4 +1,4 @@
-import { pressBar } from '../support/actions-bar'
+import { clickBar, pressBar } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, sfuState, tonesHeard } from '../support/media'
 import { joinMeeting, providers, startMeeting, tileOf } from '../support/meeting'
@@ -49,6 +49,9 @@ it.for(providers)(
     await showPdf(client)
     const bar = page.locator('.meeting-floating')
     await expect.poll(() => bar.locator('.meeting-tile').count()).toBe(5)
+    // The bar keeps to the right edge, which moves until the window fills the screen.
+    await page.waitForFunction(() => innerWidth === screen.width)
+    await bar.hover({ position: { x: 100, y: 80 } })
     const home = (await bar.boundingBox())!
     await page.mouse.move(home.x + 100, home.y + 80)
     await page.mouse.down()
@@ -83,7 +86,8 @@ it.for(providers)('shares the chosen window over $name', async ({ provider }, { 
   expect((await share.boundingBox())!.width).toBeGreaterThan(500)
   expect(await teacher.state()).toMatchObject({ meeting: { screen: 1 } })
 
-  await pressBar(teacher, '新共享')
+  // The window now lets clicks through, and its bar follows the real mouse.
+  await clickBar(teacher, '新共享', screen)
   await teacher.page.getByRole('radio', { name: 'Blue notes' }).click()
   await teacher.button('共享').click()
   await expect.poll(() => colourOf(share)).toBe('blue')

@@ -25,7 +25,7 @@ export async function pressBar({ page }: ClientUnderTest, name: string): Promise
 }
 
 /** Like `pressBar`, with the real mouse. The window must cover the screen. */
-async function clickBar({ page }: ClientUnderTest, name: string, screen: Screen): Promise<void> {
+export async function clickBar({ page }: ClientUnderTest, name: string, screen: Screen): Promise<void> {
   const button = page.locator('.actions-bar').getByRole('button', { name, exact: true })
   await waitFor(async () => {
     await screen.point(960, 1070)

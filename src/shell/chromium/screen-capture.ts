@@ -90,6 +90,8 @@ export function captureSources(
     let area = await ask(source)
     const whole = await captureScreen({ video: {} })
     const track = whole.getVideoTracks()[0]!
+    // Asking keeps the browser's notices hidden for a while. On a busy machine the first while is over by now.
+    area = await ask(source).catch(() => area)
     await new Promise(done => setTimeout(done, 400)) // until the browser's own prompt has gone
     const { x, y, width, height, screen } = area
     if (x === 0 && y === 0 && width === screen.width && height === screen.height) return track

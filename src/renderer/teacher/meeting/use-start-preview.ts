@@ -26,9 +26,16 @@ export function useStartPreview(preview: Readonly<Ref<HTMLElement | null>>) {
     })
   }
 
-  function init(): void {
-    void initDevices()
+  // The lists first: read later, they would undo the mark of a camera that has been refused.
+  async function init(): Promise<void> {
+    await initDevices()
     if (setting.video) previewCamera(true)
+  }
+
+  async function onDeviceChange(): Promise<void> {
+    const hadCamera = setting.canEnableCamera
+    await initDevices()
+    if (setting.video && setting.canEnableCamera && !hadCamera) previewCamera(true)
   }
 
   function toggleAudio(): void {
@@ -51,7 +58,7 @@ export function useStartPreview(preview: Readonly<Ref<HTMLElement | null>>) {
   })
   // From the microphone test of the device settings.
   useEngineEvent('onTestMicVolume', () => (setting.audio = true))
-  useEngineEvent('onDeviceChange', () => void initDevices())
+  useEngineEvent('onDeviceChange', () => void onDeviceChange())
 
   onMounted(init)
   onBeforeUnmount(() => setting.video && previewCamera(false))
