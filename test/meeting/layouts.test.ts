@@ -40,6 +40,7 @@ it.for(providers)(
     await page.locator('.meeting-speaker .tab').click()
     await expect.poll(camerasReceived).toHaveLength(0)
     await expect.poll(() => colourOf(tiles)).toBe('red')
+    await expect.poll(() => isMoving(tiles)).toBe(true)
     const voices = (await peers()).filter(({ tone, sends }) => tone && sends.includes('audio'))
     expect(voices).not.toEqual([])
     const tones = voices.map(({ tone }) => tone!).sort((one, other) => one - other)
