@@ -1,7 +1,8 @@
-import { LessonType } from '@/shared/constants'
 import type { Locator } from 'playwright-core'
 import { pressBar, useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
+import { cameraArgs } from '../support/media'
+import { deviceButton, startMeeting } from '../support/meeting'
 import { dispatchInPage, stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
 
@@ -144,22 +145,20 @@ it('opens its tools, refuses a second broadcast, and ends the lesson', async ({
 })
 
 it('switches the meeting’s devices and takes over a share', async ({ rig, school }) => {
-  const client = await rig.inLesson({ args: ['--use-fake-device-for-media-stream'] })
-  const { page, button, lessonId } = client
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const { page, button } = client
   const meeting = async () => (await client.state())['meeting'] as object
-  await client.dispatch('setLesson', { lessonId, type: LessonType.INTERACTIVE })
-  // Reading the devices overwrites `canEnableCamera`, so it must be over first.
-  await expect.poll(async () => (await client.state())['normalSet']).not.toMatchObject({ video: '' })
-  await client.dispatch('changeMeeting', {
-    joined: true,
-    canEnableCamera: false,
-    otherscreen: true,
-  })
+  await startMeeting(client, school, 3)
+  await expect.poll(meeting).toMatchObject({ joined: true, audio: true, video: true })
+  await deviceButton(client, '摄像头').click()
+  await expect.poll(meeting).toMatchObject({ video: false })
+  await client.dispatch('changeMeeting', { canEnableCamera: false, otherscreen: true })
+  await expect.poll(() => stateInPage(client, 'meeting.canEnableCamera')).toBe(false)
   await dispatchInPage(client, 'setShareInfo', { uid: 7, sharename: '马天佑' })
 
-  await button('摄像头').and(page.locator(':not([aria-haspopup])')).click()
+  await deviceButton(client, '摄像头').click()
   await pressBar(client, '麦克风')
-  await expect.poll(meeting).toMatchObject({ audio: true, video: false })
+  await expect.poll(meeting).toMatchObject({ audio: false, video: false })
 
   await useTile(client, '更多', '切换为学生')
   await button('我知道了').click()

@@ -138,7 +138,14 @@ it('starts a test lesson in a chapter, with check-in by code', async ({ opening 
 
 it('is a page of its own for the add-in, whose lesson it starts', async ({ signedIn: client, opening }) => {
   const { page, button, route, start, choose } = opening
-  await client.open('/class-opening')
+  async function openPage(): Promise<void> {
+    await client.open('/class-opening')
+    // The title takes the focus when the courses have loaded.
+    await page.locator('.class-opening.page').waitFor()
+    await expect.poll(() => opening.picker('课程').inputValue()).not.toBe('')
+  }
+
+  await openPage()
   await choose('课程', '线性代数')
   await choose('班级', '数据')
   // Closing it before the service has answered must not lead into the lesson later.
@@ -154,7 +161,7 @@ it('is a page of its own for the add-in, whose lesson it starts', async ({ signe
   await page.waitForTimeout(300)
   expect(route()).toBe('#/index')
 
-  await client.open('/class-opening')
+  await openPage()
   await choose('课程', '离散')
   await start.click()
   await expect.poll(route).toMatch(/^#\/teacher\?id=\d+&wakelesson=true&classroomId=\d+&from=addin$/)
