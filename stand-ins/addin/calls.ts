@@ -6,7 +6,6 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { dirname, extname, join } from 'node:path'
 import { json } from 'node:stream/consumers'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Addin } from './addin'
 import { deck } from './deck/deck'
@@ -26,13 +25,8 @@ export async function serveCalls(addin: Addin, pipe: PipeClient): Promise<string
     '/press': ({ button, ...options }: { button: Button } & ButtonOptions) => addin.press(button, options),
     '/send': (body: FromAddin | { messages: FromAddin[] }) =>
       pipe.send(...('op' in body ? [body] : body.messages)),
-    '/raw': async ({ chunks }: { chunks: string[] }) => {
-      for (const chunk of chunks) {
-        await pipe.write(Buffer.from(chunk, 'base64'))
-        // Without a pause the client would read several chunks as one.
-        await sleep(2)
-      }
-    },
+    '/raw': ({ chunks }: { chunks: string[] }) =>
+      pipe.writeChunks(chunks.map(chunk => Buffer.from(chunk, 'base64'))),
     '/disconnect': () => pipe.disconnect(),
     '/connect': () => pipe.connect(),
   }

@@ -2,6 +2,7 @@ import { encodeFrame, FrameReader, type PipeMessage } from '@/shared/addin-frame
 import type { FromAddin, ToAddin } from '@/shared/addin-messages'
 import { EventEmitter } from 'node:events'
 import { connect, type Socket } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
 
 const retryDelay = 200
 const heartbeatInterval = 10_000
@@ -12,6 +13,7 @@ export class PipeClient extends EventEmitter<{ open: []; close: []; message: [To
   /** What the client has sent, oldest first. */
   readonly received: PipeMessage[] = []
   private socket: Socket | undefined
+  private held?: FromAddin[]
   /** False after `disconnect`. */
   isWanted = false
   private retryTimer: NodeJS.Timeout | undefined
@@ -60,10 +62,23 @@ export class PipeClient extends EventEmitter<{ open: []; close: []; message: [To
 
   /** All in one chunk. */
   send(...messages: FromAddin[]): void {
-    void this.write(Buffer.concat(messages.map(message => encodeFrame(JSON.stringify(message)))))
+    if (this.held) this.held.push(...messages)
+    else void this.write(Buffer.concat(messages.map(message => encodeFrame(JSON.stringify(message)))))
   }
 
-  write(bytes: Uint8Array): Promise<void> {
+  /** The add-in's own messages wait meanwhile, or they could land in the middle of a frame. */
+  async writeChunks(chunks: Uint8Array[]): Promise<void> {
+    const held: FromAddin[] = (this.held = [])
+    for (const chunk of chunks) {
+      await this.write(chunk)
+      // Without a pause the client would read several chunks as one.
+      await sleep(2)
+    }
+    this.held = undefined
+    if (held.length > 0) this.send(...held)
+  }
+
+  private write(bytes: Uint8Array): Promise<void> {
     return new Promise(resolve => (this.isOpen ? this.socket!.write(bytes, () => resolve()) : resolve()))
   }
 }
