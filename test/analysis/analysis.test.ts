@@ -1,6 +1,7 @@
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { dispatchInPage } from '../support/page-store'
+import { sendProblem } from '../support/problems'
 
 it("opens from the teacher's phone, goes to the class once, and closes with the slide", async ({
   inShow,
@@ -19,6 +20,16 @@ it("opens from the teacher's phone, goes to the class once, and closes with the 
   await student.locator('.shared-analysis', { hasText: '正确答案: B' }).waitFor()
   expect(JSON.stringify(await school.log()).match(/"op":"sendremark"/g)).toHaveLength(1)
 
+  await addin.goTo(slideNumbers.multipleChoice)
+  await expect.poll(route).toContain('#/teacher?')
+
+  // A result below the analysis closes too.
+  const prob = await sendProblem(inShow, slideNumbers.singleChoice)
+  await button('作答情况').click()
+  await page.locator('.result-frame').waitFor()
+  await expect.poll(async () => JSON.stringify(await school.log())).toContain('postproblemresult')
+  await school.push(inShow.lessonId, { op: 'showproblemremark', prob })
+  await page.getByText('所以速度最大').waitFor()
   await addin.goTo(slideNumbers.multipleChoice)
   await expect.poll(route).toContain('#/teacher?')
 })

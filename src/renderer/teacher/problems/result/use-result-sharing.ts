@@ -6,6 +6,7 @@ import { sameId } from '@/shared/records/id'
 import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { computed, onUnmounted, watch } from 'vue'
+import { useRouter } from 'vue-router'
 
 /** Tells the class that a result is on the screen and when it closes, and leaves the page when it is over. */
 export function useResultSharing(problemid: string) {
@@ -34,8 +35,11 @@ export function useResultSharing(problemid: string) {
     dispatch('setSocketMsg', { op: 'closeproblemresult', ...about(), showresult: showAnswer.value })
   }
 
+  const isOnItsSlide = () => sameId(problemIdOf(state.slide), problemid)
+  // Back from the analysis, which closes when the slide turns.
+  const isOutdated = Boolean(useRouter().options.history.state.forward) && !isOnItsSlide()
   // Only after a reload does a page exist before the check-in.
-  if (checkin.lessonToken) void announce()
+  if (checkin.lessonToken && !isOutdated) void announce()
   else goBack()
 
   onMessages({
@@ -49,9 +53,7 @@ export function useResultSharing(problemid: string) {
   )
   watch(
     () => state.slide,
-    slide => {
-      if (!sameId(problemIdOf(slide), problemid)) goBack()
-    },
+    () => isOnItsSlide() || goBack(),
   )
   onUnmounted(() => {
     handleClosed()
