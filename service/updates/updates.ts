@@ -46,6 +46,10 @@ export class Updates {
 
   /** Every feed file (`*.yml`) describes the same package. */
   async answer(response: ServerResponse, path: string): Promise<void> {
+    // Every client asks at its start, and packing takes seconds. No client downloads the version that it has.
+    if (this.offer.version === 'none' && path.endsWith('.yml')) {
+      return void response.end(this.describe(Buffer.alloc(0)))
+    }
     const { archive, signature } = await this.package(this.version)
     if (path.endsWith('.yml')) return void response.end(this.describe(archive))
     if (path.endsWith('.zip.sig')) {

@@ -127,7 +127,8 @@ export class ClientUnderTest {
     const ended = this.ended()
     this.launched.process.kill('SIGKILL')
     await ended
-    await this.browser.close()
+    // The browser outlives the main process for a moment, and `reattach` must not take it for the next one.
+    await waitFor(() => !this.browser.isConnected(), 'the browser to exit')
   }
 
   async restart(changed?: Partial<StartOptions>): Promise<void> {
