@@ -169,5 +169,7 @@ it('switches the meeting’s devices and takes over a share', async ({ rig, scho
   await page.getByText('马天佑正在共享，确定要停止该共享吗？').waitFor()
   await button('确认').click()
   await expect.poll(client.route).toBe('#/sharingoptions')
-  expect(JSON.stringify(await school.log())).toContain('"share_id":7,"replace_user":"陈志远"')
+  await expect
+    .poll(async () => JSON.stringify(await school.log()))
+    .toContain('"share_id":7,"replace_user":"陈志远"')
 })

@@ -34,8 +34,8 @@ it('explains the first time, opens a PDF, and starts its show by keys', async ({
 
   await page.getByText('课件准备完毕').waitFor()
   await page.getByRole('complementary').getByRole('heading', { name: '机械振动 Notes.PDF' }).waitFor()
-  expect((await school.lesson(lessonId)).title).toBe('机械振动 notes')
-  expect((await client.state())['hasOpenedCourseware']).toBe(true)
+  await expect.poll(async () => (await school.lesson(lessonId)).title).toBe('机械振动 notes')
+  await expect.poll(async () => (await client.state())['hasOpenedCourseware']).toBe(true)
   await expect.poll(async () => JSON.stringify(await school.log()).match(/"qrcode":99/g)).toBeTruthy()
 
   await page.keyboard.press('ArrowRight')
@@ -75,5 +75,5 @@ it('refuses other files without ending the show, and hands a presentation to its
   await expect
     .poll(() => addin.received('tryfullscreen'))
     .toContainEqual(expect.objectContaining({ path: slides }))
-  expect((await client.state())['lesson']).toMatchObject({ title: 'lecture' })
+  await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ title: 'lecture' })
 })

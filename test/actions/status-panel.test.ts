@@ -12,8 +12,10 @@ it('starts and closes the add-in’s show, and enters by itself when the show is
   await addin.press('start-show')
   await button('开始上课').click()
   await page.locator('.teacher-index.addin-screening').waitFor()
-  expect(await addin.received('tryshowpresentation')).toHaveLength(1)
-  expect(await addin.received('lumopadactive')).toContainEqual(expect.objectContaining({ active: true }))
+  await expect.poll(() => addin.received('tryshowpresentation')).toHaveLength(1)
+  await expect
+    .poll(() => addin.received('lumopadactive'))
+    .toContainEqual(expect.objectContaining({ active: true }))
 
   async function beginAgain(): Promise<void> {
     // A show sets this a second after its start, which would undo the next line.

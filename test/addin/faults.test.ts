@@ -29,7 +29,7 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
   await addin.until(state => state.show?.stage === 'ready')
   await inShow.page.locator('.status-column .start').click()
   await shows('addin-screening')
-  expect((await inShow.state())['lesson']).toMatchObject({ lessonId, si: 5 })
+  await expect.poll(async () => (await inShow.state())['lesson']).toMatchObject({ lessonId, si: 5 })
   const sid = await addin.goTo(6)
   const student = await (await school.checkIn('Priya Nair', inShow.inviteCode)).connect('student')
   await expect.poll(() => JSON.stringify(student.messages)).toContain(`"sid":"${sid}"`)

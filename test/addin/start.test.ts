@@ -33,9 +33,9 @@ it('starts a closed client, opens a class and shows the slides', async ({
   await client.reattach()
   await openClassAndShow(client, addin)
 
-  const reports = JSON.stringify(await school.log())
-  expect(reports).toContain('"readyat"')
-  await expect.poll(async () => JSON.stringify(await school.log())).toContain('开启放映')
+  const reports = async () => JSON.stringify(await school.log())
+  await expect.poll(reports).toContain('"readyat"')
+  await expect.poll(reports).toContain('开启放映')
 
   await addin.press('end-lesson')
   await addin.until(state => !state.lessonId && !state.show)

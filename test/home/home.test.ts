@@ -121,10 +121,11 @@ it('joins the lesson of a link, whether the client is open or not, and ignores l
 
   await client.startAgain('lumora://join?env=0&code=EW6B3')
   await expect.poll(route).not.toBe('#/index')
-  expect(await joined()).toEqual([...before, byLink('EW6B3')])
+  // The student's page then checks in by the lesson's id.
+  expect((await joined())[before.length]).toEqual(byLink('EW6B3'))
 
   await client.restart({ args: ['lumora://join?env=0&code=WL7A2'] })
-  await expect.poll(async () => (await joined()).at(-1)).toEqual(byLink('WL7A2'))
+  await expect.poll(joined).toContainEqual(byLink('WL7A2'))
 })
 
 it('shows the lists that are there while another one is slow, and keeps one that fails later', async ({

@@ -54,7 +54,7 @@ it.for(takeovers)('is left to the colleague who $who', async ({ wasPresenting },
   if (wasPresenting) await client.page.context().setOffline(false)
   else await client.open(`/teacher?id=${lessonId}`)
   await expect.poll(client.route).toContain('/student')
-  expect(await presenters(school)).toEqual([colleague])
+  await expect.poll(() => presenters(school)).toEqual([colleague])
   expect(presenting.messages.map(({ op }) => op)).not.toContain('deprive')
 })
 
@@ -63,7 +63,7 @@ it('goes to the same teacher on another computer', async ({ inLesson: client, sc
   const other = await elsewhere.connect('addin')
   expect(await other.next('depriveaction')).toMatchObject({ action: 'self' })
   await expect.poll(client.route).not.toContain('/teacher?')
-  expect(await presenters(school)).toEqual([teacher])
+  await expect.poll(() => presenters(school)).toEqual([teacher])
 })
 
 it('is over when the service says so of this lesson, not of another one', async ({

@@ -58,7 +58,9 @@ async function advance(page: Page, milliseconds: number): Promise<void> {
 it('shows title, code and QR code', async ({ inLesson: { page } }) => {
   await page.getByText('第七讲 动量守恒').waitFor()
   const picture = page.getByRole('img', { name: '课堂二维码' })
-  expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100)
+  await expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBeGreaterThan(100)
 })
 
 it('goes on under a page that opens over it', async ({ rig, school }) => {

@@ -133,8 +133,10 @@ describe('on a chosen server', () => {
       await school.control('expire', { token })
       await page.locator(`.qr img:not([src*="${token}"])`).waitFor()
     }
-    await school.control('expire', { token: await codeToken(page) })
+    const last = await codeToken(page)
+    await school.control('expire', { token: last })
     await page.getByText('二维码已过期').click()
+    await page.locator(`.qr img:not([src*="${last}"])`).waitFor()
     await page.getByText('二维码已过期').waitFor({ state: 'hidden' })
     await school.control('confirm', { token: await codeToken(page), person: '林晓燕' })
     await expectSignedIn(page, '林晓燕')

@@ -30,6 +30,7 @@ it('after a power cut the teacher is still signed in, except on a shared compute
   await confirmServer(client)
   await school.control('confirm', { person: '林晓燕' })
   await expect.poll(client.route).toBe('#/index')
+  await expect.poll(async () => (await client.state())['sid']).toBeTruthy()
   await sleep(1000)
   await killAllProcesses(client)
   await client.start()

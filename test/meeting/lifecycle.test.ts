@@ -101,7 +101,7 @@ it.for(providers)(
     const { length } = await reports()
     await expect.poll(async () => (await reports()).length).toBeGreaterThan(length)
     await bothSeeAndHear()
-    expect(await member('王梓涵')).toMatchObject({ audio: true, video: true })
+    await expect.poll(() => member('王梓涵')).toMatchObject({ audio: true, video: true })
 
     await teacher.button('结束直播').click()
     await teacher.button('确认').click()

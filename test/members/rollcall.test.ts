@@ -60,7 +60,7 @@ it('shows the pick of the service in every form', async ({
 
   await button('最小化', page.locator('.rollcall')).click()
   await expectPick()
-  expect(await page.locator('.picked-list li').count()).toBe(4)
+  await expect.poll(() => page.locator('.picked-list li').count()).toBe(4)
   await button('关闭', page.locator('.rollcall')).click()
   await expect.poll(() => frames(school, 'in', 'closemask')).toMatchObject([{ type: 'call' }])
   expect(await frames(school, 'in', 'callwokeup')).toHaveLength(1)

@@ -89,7 +89,7 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
     await page.locator('.free-exercises').waitFor({ state: 'detached' })
     await page.locator(show).waitFor()
     await expect.poll(() => stateInPage(client, 'presentation?.id ?? null')).toBe(presentation)
-    expect(await lessonRecord()).toMatchObject({ presentation, title })
+    await expect.poll(lessonRecord).toMatchObject({ presentation, title })
   }
   const inAddin = await lessonRecord()
 
@@ -114,7 +114,9 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
 
   await button('结束练习').click()
   await expectRestored('.teacher-index.addin-screening', inAddin)
-  expect(await bodies(client, paths.finish)).toEqual([{ problemId: open }, { problemId: exercise }])
+  await expect
+    .poll(() => bodies(client, paths.finish))
+    .toEqual([{ problemId: open }, { problemId: exercise }])
 
   await addin.press('end-show')
   await page.locator('#J_addin').waitFor({ state: 'detached' })

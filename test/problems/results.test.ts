@@ -70,7 +70,9 @@ it('closes a result only on its own echo, or with its slide', async ({ inShow, s
   await button('发送').waitFor()
   await school.push(lessonId, { op: 'closemask', type: 'post' })
   await expect.poll(route).toMatch(/^#\/teacher/)
-  expect(JSON.stringify(await school.log())).toContain('"op":"closedmask","type":"post"')
+  await expect
+    .poll(async () => JSON.stringify(await school.log()))
+    .toContain('"op":"closedmask","type":"post"')
 })
 
 it('takes an answer of every type from the phone', async ({ inShow, rig }) => {

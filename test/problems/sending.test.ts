@@ -73,7 +73,8 @@ it("shows the service's time after a cut socket and after a crash", async ({ inS
   await inShow.addin.until(state => state.show?.stage === 'ready')
   await inShow.page.locator('.status-column .start').click()
   await inShow.button('作答情况').waitFor()
-  expect(await clock(inShow.page)).toSatisfy((seconds: number) => seconds > 500 && seconds < before)
+  await expect.poll(() => clock(inShow.page)).toBeGreaterThan(500)
+  expect(await clock(inShow.page)).toBeLessThan(before)
 })
 
 it("sends by keys right after a mouse send, from a button on the slide's own pixels", async ({ rig }) => {

@@ -24,7 +24,9 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
 
   const overlay = await inShow.window('#/danmulive?show=1')
   await overlay.getByText('老师已开启弹幕').waitFor()
-  expect(await overlay.evaluate('[screenX, screenY, innerWidth, innerHeight]')).toEqual([0, 0, 1920, 432])
+  await expect
+    .poll(() => overlay.evaluate('[screenX, screenY, innerWidth, innerHeight]'))
+    .toEqual([0, 0, 1920, 432])
   expect((await screen.screenshot()).color(900, 420)).toBe(before.color(900, 420))
 
   // Measured by the page's own clock: a comment covers the stage and its own width in (stage ÷ speed) seconds.

@@ -51,7 +51,7 @@ it('goes through wall, viewer and cloud with the remote alone', async ({ screen,
 
   await press(page, 'ArrowDown', 'Enter')
   const content = page.locator('.screen-page .content')
-  expect(await content.innerText()).toBe('函数的导数')
+  await expect.poll(() => content.innerText()).toBe('函数的导数')
   expect(await button('下一个').isDisabled()).toBe(true)
   await press(page, 'ArrowDown', 'ArrowDown', 'Enter') // zoom in
   await student.post('third')

@@ -70,7 +70,7 @@ it("answers every type of problem, and the teacher's results show those answers"
   await button('提交答案').click()
   await button('确认').click()
   await button('查看详情').waitFor()
-  expect(await page.locator('textarea[readonly]').first().inputValue()).toBe('0.5')
+  await expect.poll(() => page.locator('textarea[readonly]').first().inputValue()).toBe('0.5')
   expect((await student.requests(answerPath)).at(-1)).toMatchObject({ body: { result: ['0.5', ''] } })
   await results(() => expect.poll(bars).toBe('1 0'))
 

@@ -49,7 +49,7 @@ it('shows "Unclear" to the teacher and after a restart, and the answer key besid
   await attendLesson(student)
   const first = (await cardsOf(student)).find(({ type }) => type === CardType.SLIDE)!
   await dispatchInPage(student, 'student/setSlideIndex', first.index)
-  expect([await isPressed('不懂'), await isPressed('收藏')]).toEqual(['true', 'false'])
+  await expect.poll(async () => [await isPressed('不懂'), await isPressed('收藏')]).toEqual(['true', 'false'])
 })
 
 it("follows the teacher's blackboard, and has a post shared and withdrawn", async ({
@@ -135,7 +135,7 @@ it('opens a red packet, joins a team in the web page, and uses the bar', async (
   await frame.getByText('王梓涵').waitFor()
 
   await button('更多').hover()
-  expect(await page.locator('.bar-menu button').allInnerTexts()).toEqual(['弹幕', '投稿'])
+  await expect.poll(() => page.locator('.bar-menu button').allInnerTexts()).toEqual(['弹幕', '投稿'])
   await page.mouse.move(300, 300)
   line.send({ op: 'turnondanmu', lessonid: lessonId })
   await page.locator('.lesson-danmus').waitFor()

@@ -183,7 +183,7 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   const shot = await frozen(inShow)
   await mask.waitFor()
   await screen.click(500, 500)
-  expect(await cropOf(shot)).toEqual({ x: 0, y: 0, width: 1920, height: 1080 })
+  await expect.poll(() => cropOf(shot)).toEqual({ x: 0, y: 0, width: 1920, height: 1080 })
   expect(await inShow.button('问AI', shot).count()).toBe(0)
 
   await screen.press('Escape')

@@ -77,7 +77,7 @@ it('replaces the program’s folder for a smaller step, and leaves it alone when
     await offer('minor', { fault })
     await client.send('app-partupdates')
     await expect.poll(() => timesLogged(reason)).toBe(1)
-    expect(await readdir(resources)).toEqual(left)
+    await expect.poll(() => readdir(resources)).toEqual(left)
     expect(await installed()).toBe('6.2.2')
   }
 
