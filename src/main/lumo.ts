@@ -17,7 +17,15 @@ export type AddinLink = (typeof AddinLink)[keyof typeof AddinLink]
 
 /** Windows that other parts of the client find by name. */
 export type WindowKey =
-  'main' | 'settingWin' | 'thank' | 'oldwebview' | 'danmulive' | 'laser' | 'liveAvatarWin'
+  | 'main'
+  | 'settingWin'
+  | 'thank'
+  | 'oldwebview'
+  | 'danmulive'
+  | 'laser'
+  | 'liveAvatarWin'
+  | 'livePreview'
+  | 'preset'
 
 /** What the main process's modules share. */
 export interface Lumo {

@@ -134,6 +134,8 @@ export const deployment = {
   defaultAvatar: 'https://www.lumora.example/default-avatar.svg',
   wpsDocumentHost: 'docs.lumora.example',
   liveEngineAppId: '1000000001',
+  /** For a live whose parameters bring no token. Our own engine needs none. */
+  liveEngineAppToken: '',
   appId: 'example.lumora.desktop',
   /** Who builds and signs the installers. */
   maker: {

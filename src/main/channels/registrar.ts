@@ -5,6 +5,7 @@ import { answerDevices } from './devices'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
+import { answerLiveWindows } from './live-windows'
 import { answerLogFiles } from './logs'
 import { answerMeeting } from './meeting'
 import { answerPermissions } from './permissions'
@@ -22,6 +23,7 @@ export function registerIndexIPC(): void {
   answerHomeWindow()
   answerSettings()
   answerLogFiles()
+  answerLiveWindows()
   answerSignIn()
 }
 

@@ -4,6 +4,7 @@
  */
 
 import type { IncomingMessage } from '@/shared/lesson-messages'
+import type { MediaDeviceState, MediaDeviceType, PushState, PushStats } from '@/shared/live-engine'
 import type { OriginFile, UploadedOriginFile } from '@/shared/records/addin'
 import type { AIAgent, Conversation } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
@@ -27,7 +28,7 @@ type Enabled = { enable: boolean }
 /** `living` is sent along from the lesson page. */
 type SourceEnabled = Enabled & { living?: boolean }
 type ChosenDevice = { deviceId: string }
-type DeviceChange = LiveDevice & { deviceType: unknown }
+type DeviceChange = LiveDevice & { deviceType: MediaDeviceType; deviceState: MediaDeviceState }
 type Microphone = { deviceId: string; deviceName: string }
 type SharedMemory = { shmId: string }
 type Volume = { volume: number; energy: number }
@@ -160,10 +161,10 @@ export interface BusMessages {
     AudioDeviceStateChanged: DeviceChange
     VideoDeviceStateChanged: DeviceChange
     LiveError: { errCode: number; errMsg: string }
-    NetworkQuality: { quality: unknown }
-    PushStats: { stats: unknown }
-    PushStreamSuccess: unknown
-    PushStreamError: { errCode: number; state: unknown }
+    NetworkQuality: { quality: number }
+    PushStats: { stats: PushStats }
+    PushStreamSuccess: PushState
+    PushStreamError: PushState
     PullVirtualSoundCardInfo: { exist: boolean }
     ReportMicVolume: Volume
     ReportSpeakerVolume: Volume

@@ -14,6 +14,7 @@ type Areas =
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels
+  | import('./live-windows').Channels
   | import('./logs').Channels
   | import('./meeting').Channels
   | import('./permissions').Channels

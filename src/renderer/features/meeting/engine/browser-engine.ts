@@ -1,7 +1,7 @@
 import type { EffectScope } from 'vue'
 import { findDevice, listDevices } from '../devices/capture'
 import { useDeviceChoice } from '../devices/device-choice'
-import { Emitter } from '../emitter'
+import { Emitter } from '@/renderer/common/emitter'
 import type { ReportError } from './capture-errors'
 import { listCaptureSources } from './capture-sources'
 import { testCamera, testMicrophone, testSpeaker } from './device-tests'

@@ -1,7 +1,7 @@
 import { finalCloseCode } from '@/shared/sfu-messages'
 import { effectScope, onScopeDispose, type EffectScope } from 'vue'
 import { useSpeakerOutput } from '../devices/speaker-output'
-import type { Emitter } from '../emitter'
+import type { Emitter } from '@/renderer/common/emitter'
 import { describeBrowser } from '../sfu/browser-description'
 import type { Availability, ProducerKey } from '../sfu/room-types'
 import { SfuRoomClient } from '../sfu/sfu-room-client'

@@ -22,7 +22,8 @@ export class Emitter<Events extends { [Name in keyof Events]: unknown[] }> {
     }
   }
 
-  removeAllListeners(): void {
-    this.listeners = {}
+  removeAllListeners(name?: keyof Events): void {
+    if (name === undefined) this.listeners = {}
+    else delete this.listeners[name]
   }
 }

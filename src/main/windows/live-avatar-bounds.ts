@@ -1,0 +1,27 @@
+import type { Rectangle } from '@/shell'
+
+const side = 154
+export const foldedSize = { width: 70, height: 28 }
+
+export const avatarBounds = (display: Rectangle): Rectangle => ({
+  x: display.x + display.width - side - 5,
+  y: display.y + 10,
+  width: side,
+  height: side,
+})
+
+export const foldedBounds = ({ x, y }: Rectangle, display: Rectangle): Rectangle => ({
+  x: Math.max(x, display.x),
+  y: Math.max(y, display.y),
+  ...foldedSize,
+})
+
+/** The former size at the bar's place, moved back onto the display. */
+export function unfoldedBounds(bar: Rectangle, { width, height }: Rectangle, display: Rectangle): Rectangle {
+  return {
+    x: Math.min(Math.max(bar.x, display.x), display.x + display.width - width),
+    y: Math.min(Math.max(bar.y, display.y), display.y + display.height - height),
+    width,
+    height,
+  }
+}

@@ -1,0 +1,42 @@
+import type { PreviewType } from '../live-engine'
+import type { Id } from '../records/id'
+import type { LiveLayout } from '../records/live'
+
+/** The name under which another window can show one of the engine's pictures. Empty: the picture is gone. */
+export interface SharedPicture {
+  previewType: PreviewType
+  shmId: Id | null
+}
+
+export type AvatarMessage = { op: 'UpdateLiveLayout'; data: { layout: LiveLayout['name'] } }
+
+/** What the main process passes on to another window under the same name. */
+interface Relayed {
+  'get-camera-shm': void
+  'get-mix-shm': void
+  'live-avatar-shm': SharedPicture
+  'send-mix-shm': SharedPicture
+  'live-avatar-volume': { volume: number; energy: number }
+  'change-useWebGL': { enable: boolean }
+}
+
+/** The preset window, the floating camera ("avatar") and the preview window of a live broadcast. */
+export interface Channels {
+  sends: Relayed & {
+    'open-live-preset': object | undefined
+    'open-live-preview': object | undefined
+    'close-live-preview': void
+    'open-live-avatar': object | undefined
+    'live-avatar-enable': { enable: boolean }
+    'close-live-avatar': void
+    'live-avatar-fold': { fold: boolean }
+    'send-msg-live-to-avatar': AvatarMessage
+  }
+  calls: {
+    /** Such as "window:4194307:0". Null while the floating camera is closed. */
+    'get-avatar-mediasourceid': () => string | null
+  }
+  notices: Relayed & {
+    'avatar-msg': AvatarMessage
+  }
+}
