@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { Duplex } from 'node:stream'
+import { pipeline, Readable, type Duplex } from 'node:stream'
 import { deployment } from '@/shared/deployment'
 import { sfuPath } from '@/shared/sfu-messages'
 import { areas } from './areas'
@@ -228,7 +228,11 @@ async function applyFault(fault: Fault, response: ServerResponse): Promise<boole
   return true
 }
 
-function send(response: ServerResponse, status: number, body: string | Buffer, type: string): void {
+function send(response: ServerResponse, status: number, body: Raw['body'], type: string): void {
+  if (body instanceof Readable) {
+    response.writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-store' })
+    return void pipeline(body, response, () => {})
+  }
   if (response.destroyed) return
   response.writeHead(status, {
     'Content-Type': type,

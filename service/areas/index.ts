@@ -11,6 +11,7 @@ import { emoji } from './emoji'
 import { groups } from './groups'
 import { home } from './home'
 import { lessons } from './lessons'
+import { live } from './live'
 import { mediaLibrary } from './media-library'
 import { meeting } from './meeting'
 import { members } from './members'
@@ -55,6 +56,7 @@ export const areas: Area[] = [
   emoji,
   groups,
   home,
+  live,
   mediaLibrary,
   meeting,
   members,

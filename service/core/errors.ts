@@ -40,6 +40,8 @@ export const refusal = {
   postWithdrawn: 50032,
   wrongCode: 50046,
   scanOnly: 50070,
+  unknownRoom: 50072,
+  badPushAddress: 50086,
   usedUp: 50091,
   badWord: 50094,
 } as const

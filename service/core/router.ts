@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import type { Readable } from 'node:stream'
 import { teaches } from '@/shared/constants'
 import type { Method } from '@/shared/endpoints'
 import { roleIn, type Lesson } from '../areas/lessons/lessons'
@@ -92,10 +93,10 @@ interface Route {
   answer: (call: Call) => unknown
 }
 
-/** A response that is not JSON: a page, a picture or a redirect. */
+/** A response that is not JSON: a page, a picture, a redirect or an endless stream. */
 export class Raw {
   constructor(
-    readonly body: string | Buffer,
+    readonly body: string | Buffer | Readable,
     readonly type: string,
     readonly status = 200,
   ) {}

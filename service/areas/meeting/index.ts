@@ -2,14 +2,10 @@ import type { Area } from '../../core/area'
 import { deviceOps } from './devices'
 import { joiningMeeting } from './joining'
 import { isInteractive } from './meeting'
-import { relayRoutes } from './relay'
 import { meetingRoutes } from './routes'
 
 export const meeting: Area = {
-  routes(routes) {
-    meetingRoutes(routes)
-    relayRoutes(routes)
-  },
+  routes: meetingRoutes,
   ops: deviceOps,
   behaviours: { joiningMeeting },
   hello: ({ lesson }) => ({ interactive: isInteractive(lesson) }),

@@ -1,7 +1,8 @@
 import { PassThrough } from 'node:stream'
-import type { LessonCall } from '../../core/router'
+import type { Call, LessonCall } from '../../core/router'
 import { perLesson } from '../../core/state'
 import { flvHeader, flvTag } from '../../rtmp/flv'
+import type { Channel, Sink } from '../../rtmp/receiver'
 
 interface Push {
   /** How much has arrived. */
@@ -17,29 +18,31 @@ interface Playback {
 
 export const playbackOf = perLesson((): Playback => ({ pushes: [], originFiles: [] }))
 
-/** Opens a channel that stores each push as an FLV file. Returns its address. */
-export function openRecordingChannel({ service, world, lesson }: LessonCall<never>): string {
-  const { storage, rtmp, address } = service
-  const path = rtmp.open(`lesson-${lesson.id}`, () => {
-    if (lesson.endedAt) return undefined
-    const push: Push = { seconds: 0 }
-    const key = `recordings/${world.edition}/${lesson.id}/${playbackOf(lesson).pushes.push(push)}.flv`
-    const file = new PassThrough()
-    file.write(flvHeader)
-    storage.receive(file, 'video/x-flv').then(
-      object => {
-        if (!world.discarded.aborted) storage.store((push.key = key), object)
-      },
-      error => console.error('A recording is lost:', error),
-    )
-    return {
-      write(tag) {
-        push.seconds = Math.max(push.seconds, tag.time / 1000)
-        file.write(flvTag(tag))
-      },
-      end: () => file.end(),
-    }
-  })
-  // ffmpeg does not know the service's host names.
-  return address.replace('http:', 'rtmp:') + path
+/** Stores one push as an FLV file of the lesson's playback. */
+export function recordPush({ service: { storage }, world, lesson }: LessonCall<never>): Sink {
+  const push: Push = { seconds: 0 }
+  const key = `recordings/${world.edition}/${lesson.id}/${playbackOf(lesson).pushes.push(push)}.flv`
+  const file = new PassThrough()
+  file.write(flvHeader)
+  storage.receive(file, 'video/x-flv').then(
+    object => {
+      if (!world.discarded.aborted) storage.store((push.key = key), object)
+    },
+    error => console.error('A recording is lost:', error),
+  )
+  return {
+    write(tag) {
+      push.seconds = Math.max(push.seconds, tag.time / 1000)
+      file.write(flvTag(tag))
+    },
+    end: () => file.end(),
+  }
 }
+
+/** Returns the channel's push address. It is numeric, because ffmpeg does not know the service's host names. */
+export const openChannel = ({ service }: Pick<Call, 'service'>, name: string, channel: Channel): string =>
+  service.address.replace('http:', 'rtmp:') + service.rtmp.open(name, channel)
+
+/** Opens a channel that only records. Returns its address. */
+export const openRecordingChannel = (call: LessonCall<never>): string =>
+  openChannel(call, `lesson-${call.lesson.id}`, () => (call.lesson.endedAt ? undefined : recordPush(call)))
