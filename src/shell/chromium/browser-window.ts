@@ -248,6 +248,13 @@ export class ShellBrowserWindow extends WindowGeometry {
     return handle
   }
 
+  getMediaSourceId(): string {
+    return `window:${this.frame.handle}:0`
+  }
+
+  /** No effect: X cannot leave a window out of a screen capture. */
+  setContentProtection(): void {}
+
   // ── Closing
 
   isDestroyed(): boolean {

@@ -13,6 +13,7 @@ export interface FrameListener {
 export interface SizeLimits {
   minimum: [width: number, height: number]
   maximum: [width: number, height: number]
+  aspectRatio?: number
 }
 
 export interface FrameOptions {

@@ -26,6 +26,7 @@ export abstract class WindowGeometry
   private readonly minimum: [number, number]
   private readonly maximum: [number, number]
   private readonly allowed: { resize: boolean; move: boolean; maximize: boolean; fullScreen: boolean }
+  private aspectRatio = 0
   private readonly hidesFullScreen: boolean
   private dragFrom?: { pointer: [number, number]; window: Rectangle }
   private readonly resting = new Map<string, NodeJS.Timeout>()
@@ -137,7 +138,13 @@ export abstract class WindowGeometry
       const fixed: [number, number] = [width, height]
       return { minimum: fixed, maximum: fixed }
     }
-    return { minimum: this.minimum, maximum: this.maximum }
+    return { minimum: this.minimum, maximum: this.maximum, aspectRatio: this.aspectRatio }
+  }
+
+  /** For resizing by hand; 0 removes the lock. */
+  setAspectRatio(ratio: number): void {
+    this.aspectRatio = ratio
+    this.place(this.bounds)
   }
 
   isResizable(): boolean {

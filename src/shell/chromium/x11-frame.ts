@@ -234,7 +234,8 @@ export class X11Frame implements WindowFrame {
 
   private writeSizeHints(): void {
     const { x, y, width, height } = this.withinBorder(this.wanted)
-    const { minimum, maximum } = this.limits
+    const { minimum, maximum, aspectRatio = 0 } = this.limits
+    const ratio = [Math.round(aspectRatio * 1000), 1000]
     const sizeWithin = ([width, height]: [number, number]) => {
       const inner = this.withinBorder({ x: 0, y: 0, width, height })
       return [width && inner.width, height && inner.height]
@@ -246,6 +247,7 @@ export class X11Frame implements WindowFrame {
       (2 | 8) /* size */ |
       (minimum.some(Boolean) ? 16 : 0) |
       (maximum.some(Boolean) ? 32 : 0) |
+      (aspectRatio ? 128 : 0) |
       512 /* gravity */
     this.desktop.client.ChangeProperty(0, this.wid, 40 /* WM_NORMAL_HINTS */, 41 /* WM_SIZE_HINTS */, 32, [
       flags,
@@ -253,7 +255,7 @@ export class X11Frame implements WindowFrame {
       ...sizeWithin(minimum),
       ...sizeWithin(maximum).map(limit => limit || 32_767),
       ...[0, 0], // steps
-      ...[0, 0, 0, 0], // aspect ratios
+      ...[...ratio, ...ratio], // least and greatest
       ...[0, 0], // base size
       staticGravity,
     ])
