@@ -12,6 +12,7 @@ import { groups } from './groups'
 import { home } from './home'
 import { lessons } from './lessons'
 import { live } from './live'
+import { liveLayouts } from './live-layouts'
 import { mediaLibrary } from './media-library'
 import { meeting } from './meeting'
 import { members } from './members'
@@ -57,6 +58,7 @@ export const areas: Area[] = [
   groups,
   home,
   live,
+  liveLayouts,
   mediaLibrary,
   meeting,
   members,

@@ -1,4 +1,5 @@
 import { deployment } from '@/shared/deployment'
+import { livePictureFiles } from '../areas/live-layouts/pictures'
 import { chime } from './chime'
 
 const picture = (width: number, height: number, content: string) =>
@@ -11,7 +12,7 @@ const logo = (colour: string, name = 'Lumora') =>
     `<text x="8" y="48" fill="${colour}" font-family="sans-serif" font-size="48" font-weight="700">${name}</text>`,
   )
 
-const backdrop = (from: string, to: string, text = '') =>
+const backdrop = (from: string, to: string, text: string) =>
   picture(
     1920,
     1080,
@@ -38,9 +39,6 @@ export const initialFiles: [address: string, content: string | Buffer, type?: st
   [deployment.logos.meetingBinding, meetingBinding],
   [deployment.logos.tencentMeeting, logo('#5096f5', '腾讯会议')],
   [deployment.slidePlaceholder, backdrop('#3a3b40', '#2c2d31', 'Lumora')],
-  [deployment.livePictures.background1, backdrop('#0d3b66', '#5096f5')],
-  [deployment.livePictures.background2, backdrop('#4b2e83', '#d9679b')],
-  [deployment.livePictures.nothingOn, backdrop('#202022', '#3a3f47', '老师暂时离开')],
-  [deployment.livePictures.onlyMicrophone, backdrop('#202022', '#3a3f47', '语音授课中')],
+  ...livePictureFiles,
   [deployment.speakerTestSound, chime(), 'audio/wav'],
 ]

@@ -77,10 +77,10 @@ export const deployment = {
     browser: 'https://browser.example/',
   },
   livePictures: {
-    background1: 'https://files.lumora.example/live/background-1.png',
-    background2: 'https://files.lumora.example/live/background-2.png',
-    nothingOn: 'https://files.lumora.example/live/nothing-on.png',
-    onlyMicrophone: 'https://files.lumora.example/live/only-microphone.png',
+    background1: 'https://files.lumora.example/live/background-1.jpg',
+    background2: 'https://files.lumora.example/live/background-2.jpg',
+    nothingOn: 'https://files.lumora.example/live/nothing-on.jpg',
+    onlyMicrophone: 'https://files.lumora.example/live/only-microphone.jpg',
   },
   /** The user agreement ("user_protocol") and the privacy policy ("secret_url"), by their key. */
   agreements: 'https://www.lumora.example/mobile-app/private-url?platform=lmr&key=',

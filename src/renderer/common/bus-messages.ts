@@ -8,7 +8,7 @@ import type { MediaDeviceState, MediaDeviceType, PushState, PushStats } from '@/
 import type { OriginFile, UploadedOriginFile } from '@/shared/records/addin'
 import type { AIAgent, Conversation } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
-import type { LiveDevice, VideoPreset } from '@/shared/records/live'
+import type { LiveDevice, LiveShape, VideoPreset } from '@/shared/records/live'
 import type { LiveParams } from '@/store/modules/live'
 import type { RollcallPick, RollcallStudent } from '@/shared/records/member'
 import type { SlideProblem } from '@/shared/records/problem'
@@ -177,7 +177,7 @@ export interface BusMessages {
     AddImage: { filePath: string }
     UpdateImage: ReplacedPicture
     UpdateImageUrl: ReplacedPicture
-    DeleteImage: unknown
+    DeleteImage: LiveShape
     SelectedBackground: { type: string; color?: string; image?: string }
     CloseBackground: void
     ShapeMove: { shapeId: Id; props: { top: number; left: number } }

@@ -73,6 +73,8 @@ export function storageAvailable(storage: Storage): boolean {
   }
 }
 
+export const isPngOrJpeg = (file: File): boolean => /^[^/]*\/[^/]*(png|jpe?g)[^/]*$/.test(file.type)
+
 /** Converts a base64 data URL, such as a canvas returns, to a file. */
 export function dataURLtoFile(dataURL: string, fileName: string): File {
   const [, type, content] = /^data:([^;,]*)[^,]*;base64,(.*)$/s.exec(dataURL) ?? []

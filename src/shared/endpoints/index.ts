@@ -19,6 +19,7 @@ type Areas =
   | import('./lessons').Endpoints
   | import('./media-library').Endpoints
   | import('./live').Endpoints
+  | import('./live-layouts').Endpoints
   | import('./meeting').Endpoints
   | import('./members').Endpoints
   | import('./papers').Endpoints

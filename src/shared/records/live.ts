@@ -16,16 +16,20 @@ export interface LiveLayout {
   background?: LiveBackground
 }
 
-export interface LiveShape {
+/** In units of the 1920 x 1080 canvas. */
+export interface LiveRect {
+  top: number
+  left: number
+  width: number
+  height: number
+}
+
+export interface LiveShape extends LiveRect {
   id: string
   type: 'shape' | 'image'
   use: VideoShapeType
   enable: boolean
   delete: boolean
-  top: number
-  left: number
-  width: number
-  height: number
   /** The position to restore; a picture's natural size. */
   oTop?: number
   oLeft?: number

@@ -37,7 +37,7 @@ export interface LiveState {
   canvasScale: number
   viewportRatio: number
   currSlide: LiveLayout | null
-  activeShapeId: string
+  activeShapeId: string | null
   shapeLimit: CanvasLimit
   audioDevices: LiveDevice[] | null
   videoDevices: LiveDevice[] | null

@@ -43,6 +43,7 @@ export default {
   // Background and resolution
   SolidBackground: 'Solid color',
   BackgroundImage: 'Image',
+  ReplacePicture: 'Replace',
   AddLocalPicture: 'Add a local image',
   Resolution: 'Quality:',
   Smooth: 'Smooth',

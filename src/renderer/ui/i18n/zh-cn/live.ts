@@ -42,6 +42,7 @@ export default {
   // Background and resolution
   SolidBackground: '纯色背景',
   BackgroundImage: '背景图片',
+  ReplacePicture: '更换',
   AddLocalPicture: '添加本地图片',
   Resolution: '清晰度:',
   Smooth: '流畅',

@@ -1,3 +1,4 @@
+import { isPngOrJpeg } from '@/renderer/common/common-utils'
 import { qiniuUploader, uploadPicture } from '@/renderer/common/qiniu-uploader'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -49,7 +50,7 @@ export function usePictureUpload(currentHost: () => PictureHost) {
     const host = currentHost()
     if (!file || host.sendStatus === SendStatus.closed) return
     if (file.size >= maxBytes) return toast({ type: 'warning', message: t('student.picsizelimit') })
-    if (!/^[^/]*\/[^/]*(png|jpe?g)[^/]*$/.test(file.type)) {
+    if (!isPngOrJpeg(file)) {
       resetPic(host)
       return toast({ type: 'warning', message: t('student.reuploadpiconly') })
     }

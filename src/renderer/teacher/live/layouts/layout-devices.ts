@@ -1,0 +1,76 @@
+// What a switch of the layout means for the sources and for the floating camera window.
+import { bridge } from '@/renderer/common/bridge'
+import { rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { VideoShapeType } from '@/shared/constants'
+import type { LiveLayout } from '@/shared/records/live'
+import { useStore } from '@/store'
+import type { LiveConfig } from '@/store/modules/live'
+
+/**
+ * Each layout remembers which sources were on, while the camera and the display stay those chosen last.
+ * Returns whether anything differed.
+ */
+export function restoreSources(stored: LiveConfig): boolean {
+  const { state, dispatch } = useStore()
+  const current = state.live.varizadaConfig
+  const { microphone } = stored
+  const camera = {
+    ...stored.camera,
+    canEnable: current.camera.canEnable,
+    enable: stored.camera.enable && current.camera.canEnable !== false, // it may have been unplugged since
+    deviceId: current.camera.deviceId,
+  }
+  // The computer's sound is not switched here, so its flag stays too.
+  const screen = { ...current.screen, enable: stored.screen.enable }
+
+  const switches = {
+    microphone: microphone.enable !== current.microphone.enable,
+    camera: camera.enable !== current.camera.enable,
+    screen: screen.enable !== current.screen.enable,
+  }
+  if (switches.microphone) {
+    if (microphone.enable) rtcEngine.value?.enableLocalAudio()
+    else rtcEngine.value?.disableLocalAudio()
+  }
+  if (switches.camera) {
+    if (camera.enable) rtcEngine.value?.enableLocalVideo()
+    else rtcEngine.value?.disableLocalVideo()
+    bridge.send('live-avatar-enable', { enable: camera.enable })
+  }
+  if (switches.screen) {
+    const captureId = screen.captureId ?? state.live.displays[0]?.captureId ?? null
+    if (!screen.enable) varizadaLive.value?.stopScreenCapture()
+    else if (captureId !== null) varizadaLive.value?.setScreenShare(captureId)
+    screen.captureId = captureId
+  }
+
+  const differs =
+    Object.values(switches).includes(true) ||
+    stored.camera.deviceId !== current.camera.deviceId ||
+    stored.screen.captureId !== current.screen.captureId
+  if (differs) dispatch('live/setVarizadaConfig', { microphone, camera, screen })
+  return differs
+}
+
+/** The floating camera is filmed with the desktop only in a layout that has no camera region of its own. */
+export async function placeFloatingCamera(layout: LiveLayout, isLesson: boolean): Promise<void> {
+  const { state } = useStore()
+  const isCameraOn = state.live.varizadaConfig.camera.enable
+
+  if (!layout.shapes.some(shape => shape.use === VideoShapeType.CAMERA)) {
+    rtcEngine.value?.setScreenCaptureExcludingWindowsById([])
+    if (isCameraOn && state.isWin7) bridge.send('open-live-avatar', {})
+    else if (isCameraOn && !isLesson) bridge.send('live-avatar-enable', { enable: true })
+    return
+  }
+
+  if (state.isWin7) bridge.send('close-live-avatar')
+  else if (!isLesson) bridge.send('live-avatar-enable', { enable: false })
+  if (isCameraOn) await excludeFloatingCamera(layout)
+}
+
+async function excludeFloatingCamera(layout: LiveLayout): Promise<void> {
+  const sourceId = await bridge.invoke('get-avatar-mediasourceid')
+  if (!sourceId || useStore().state.live.currSlide?.name !== layout.name) return
+  rtcEngine.value?.setScreenCaptureExcludingWindowsById([Number(sourceId.split(':')[1])])
+}
