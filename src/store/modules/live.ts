@@ -1,7 +1,6 @@
 import type { CanvasLimit, LiveStatus } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type {
-  LiveBackground,
   LiveDevice,
   LiveDisplay,
   LiveLayout,
@@ -73,7 +72,7 @@ export interface LiveConfig {
   adaptation: boolean
   disablePlayback: boolean
   disableLive: boolean
-  backgroundImage: string | LiveBackground | null
+  backgroundImage: string | null
   useWebGL: boolean
 }
 
