@@ -42,7 +42,12 @@ export function stretched(rect: LiveRect, direction: Direction, { dx, dy }: Offs
     rect.left + rect.width + (direction.includes('east') ? dx : 0),
     rect.top + rect.height + (direction.includes('south') ? dy : 0),
   ]
-  return { left: Math.min(x1, x2), top: Math.min(y1, y2), width: Math.abs(x2 - x1), height: Math.abs(y2 - y1) }
+  return {
+    left: Math.min(x1, x2),
+    top: Math.min(y1, y2),
+    width: Math.abs(x2 - x1),
+    height: Math.abs(y2 - y1),
+  }
 }
 
 /** Where a resized shape ends up: cut off at the edges of the canvas. */

@@ -3,7 +3,10 @@ import type { Dimensions } from '@/shared/live-engine'
 import type { LiveShape } from '@/shared/records/live'
 
 /** A picture shape's size: the natural one, or scaled down to just inside the box. */
-export function fitPicture(natural: Dimensions, box: Dimensions): Dimensions & { oWidth: number; oHeight: number } {
+export function fitPicture(
+  natural: Dimensions,
+  box: Dimensions,
+): Dimensions & { oWidth: number; oHeight: number } {
   const original = { oWidth: natural.width, oHeight: natural.height }
   if (natural.width <= box.width && natural.height <= box.height) return { ...natural, ...original }
   const aspect = natural.width / natural.height

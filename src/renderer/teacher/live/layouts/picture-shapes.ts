@@ -50,7 +50,12 @@ export function clearWatermark(layout = currentLayout()): void {
   if (current && current.name === layout?.name) commit(withoutWatermarkIds(current))
 }
 
-async function appendPicture(layout: LiveLayout, src: string, size: Dimensions, fields: Partial<LiveShape> = {}) {
+async function appendPicture(
+  layout: LiveLayout,
+  src: string,
+  size: Dimensions,
+  fields: Partial<LiveShape> = {},
+) {
   const shape: LiveShape = {
     id: crypto.randomUUID(),
     type: ShapeTypes.IMAGE,
