@@ -1,4 +1,5 @@
 import type { CanvasLimit, LiveStatus } from '@/shared/constants'
+import type { LiveWatermark } from '@/shared/endpoints/live'
 import type { Id } from '@/shared/records/id'
 import type {
   LiveDevice,
@@ -45,7 +46,7 @@ export interface LiveState {
 
 export interface LiveParams {
   /** The service's watermark. */
-  watermark: Record<string, unknown> | null
+  watermark: LiveWatermark | null
   streamType: '' | 'video' | 'audio'
   liveStatus: LiveStatus
   break: boolean
