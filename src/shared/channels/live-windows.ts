@@ -10,19 +10,17 @@ export interface SharedPicture {
 
 export type AvatarMessage = { op: 'UpdateLiveLayout'; data: { layout: LiveLayout['name'] } }
 
-/** What the main process passes on to another window under the same name. */
-interface Relayed {
-  'get-camera-shm': void
-  'get-mix-shm': void
-  'live-avatar-shm': SharedPicture
-  'send-mix-shm': SharedPicture
-  'live-avatar-volume': { volume: number; energy: number }
-  'change-useWebGL': { enable: boolean }
-}
-
 /** The preset window, the floating camera ("avatar") and the preview window of a live broadcast. */
 export interface Channels {
-  sends: Relayed & {
+  sends: {
+    // The main process passes these six on to another window under the same name.
+    'get-camera-shm': void
+    'get-mix-shm': void
+    'live-avatar-shm': SharedPicture
+    'send-mix-shm': SharedPicture
+    'live-avatar-volume': { volume: number; energy: number }
+    'change-useWebGL': { enable: boolean }
+
     'open-live-preset': object | undefined
     'open-live-preview': object | undefined
     'close-live-preview': void
@@ -36,7 +34,13 @@ export interface Channels {
     /** Such as "window:4194307:0". Null while the floating camera is closed. */
     'get-avatar-mediasourceid': () => string | null
   }
-  notices: Relayed & {
+  notices: {
+    'get-camera-shm': void
+    'get-mix-shm': void
+    'live-avatar-shm': SharedPicture
+    'send-mix-shm': SharedPicture
+    'live-avatar-volume': { volume: number; energy: number }
+    'change-useWebGL': { enable: boolean }
     'avatar-msg': AvatarMessage
   }
 }

@@ -1,7 +1,7 @@
 import { effectScope, watchEffect } from 'vue'
-import { captureMicrophone, captureSystemAudio } from './capture'
+import { captureMicrophone, captureSystemAudio } from '@/renderer/common/capture/capture'
 import { useDeviceChoice } from './device-choice'
-import { followCapture } from './follow-capture'
+import { followCapture } from '@/renderer/common/capture/follow-capture'
 
 export interface Microphone {
   /** Stays the same when another device or volume is chosen. */

@@ -1,5 +1,5 @@
 import type { EffectScope } from 'vue'
-import { findDevice, listDevices } from '../devices/capture'
+import { findDevice, listDevices } from '@/renderer/common/capture/capture'
 import { useDeviceChoice } from '../devices/device-choice'
 import { Emitter } from '@/renderer/common/emitter'
 import type { ReportError } from './capture-errors'

@@ -1,7 +1,8 @@
+import { meter } from '@/renderer/common/capture/level-meter'
 import { effectScope, onScopeDispose, type EffectScope } from 'vue'
-import { captureCamera } from '../devices/capture'
+import { captureCamera } from '@/renderer/common/capture/capture'
 import { useDeviceChoice } from '../devices/device-choice'
-import { followCapture } from '../devices/follow-capture'
+import { followCapture } from '@/renderer/common/capture/follow-capture'
 import { openMicrophone } from '../devices/microphone'
 import { useSpeakerOutput } from '../devices/speaker-output'
 import { captureErrorCode, type ReportError } from './capture-errors'
@@ -11,28 +12,11 @@ import { VideoView } from './video-view'
 // Each test runs in a scope of its own; stopping the scope frees the device.
 
 const speakerReportInterval = 200
-/** Levels below this show as 0. */
-const silenceDecibels = -60
 
 function inScope(start: (scope: EffectScope) => void): EffectScope {
   const scope = effectScope(true)
   scope.run(() => start(scope))
   return scope
-}
-
-/** Reports the node's level, 0 to 100, until the current scope ends. */
-function meter(node: AudioNode, interval: number, report: (volume: number) => void): void {
-  // The window is longer than a report interval, so a short sound between two reports still shows.
-  const analyser = new AnalyserNode(node.context, { fftSize: 16384 })
-  const samples = new Float32Array(analyser.fftSize)
-  node.connect(analyser)
-  const timer = setInterval(() => {
-    analyser.getFloatTimeDomainData(samples)
-    const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length
-    const level = 1 - (10 * Math.log10(power)) / silenceDecibels
-    report(Math.round(100 * Math.min(Math.max(level, 0), 1)))
-  }, interval)
-  onScopeDispose(() => clearInterval(timer))
 }
 
 export const testMicrophone = (interval: number, report: (volume: number) => void, fail: ReportError) =>

@@ -1,10 +1,9 @@
 // What the client needs of the TRTC engine. To use the vendor's SDK, implement `TrtcEngine` on it and create
 // that in `trtc-engine.ts`.
 
-export interface DeviceEntry {
-  deviceId: string
-  deviceName: string
-}
+import type { DeviceEntry } from '@/renderer/common/capture/capture'
+
+export type { DeviceEntry }
 
 export const TRTCVideoStreamTypeBig = 'big'
 export const TRTCVideoStreamTypeSmall = 'small'

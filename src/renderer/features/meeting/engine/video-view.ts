@@ -1,8 +1,5 @@
+import { trackReader } from '@/renderer/common/capture/track-reader'
 import type { FillMode } from './engine-types'
-
-declare const MediaStreamTrackProcessor: new (source: { track: MediaStreamTrack; maxBufferSize: number }) => {
-  readable: ReadableStream<VideoFrame>
-}
 
 /**
  * Draws a track into an element: a layer as its first child, with a centred canvas in it. A canvas that fills
@@ -51,7 +48,7 @@ export class VideoView {
       this.layer.style.visibility = 'hidden'
       return
     }
-    this.reader = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader()
+    this.reader = trackReader<VideoFrame>(track)
     this.drawFrames(this.reader).catch((error: unknown) => console.error('[drawFrames] exception:%s', error))
   }
 

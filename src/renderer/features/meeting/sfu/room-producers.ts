@@ -1,6 +1,6 @@
 import type { Device, ProducerOptions, Transport } from 'mediasoup-client/types'
 import { markRaw } from 'vue'
-import { captureCamera, captureScreen, listDevices, type Resolution } from '../devices/capture'
+import { captureCamera, captureScreen, listDevices, type Resolution } from '@/renderer/common/capture/capture'
 import { useDeviceChoice } from '../devices/device-choice'
 import { openMicrophone } from '../devices/microphone'
 import { cameraOptions, microphoneOptions, screenOptions } from './encodings'

@@ -10,7 +10,7 @@ import {
 import type { IncomingRequest } from '@/shared/signalling-peer'
 import type { Device, Transport } from 'mediasoup-client/types'
 import { effectScope, watch } from 'vue'
-import { captureRawMicrophone } from '../devices/capture'
+import { captureRawMicrophone } from '@/renderer/common/capture/capture'
 import { useDeviceChoice } from '../devices/device-choice'
 import { Emitter } from '@/renderer/common/emitter'
 import { RoomConsumers } from './room-consumers'

@@ -1,4 +1,7 @@
-import type { DeviceEntry } from '../engine/engine-types'
+export interface DeviceEntry {
+  deviceId: string
+  deviceName: string
+}
 
 const frameRate = { ideal: 10, max: 15 }
 
@@ -38,10 +41,14 @@ export async function captureRawMicrophone(deviceId: string): Promise<MediaStrea
   return openTrack({ audio: { ...exactly(await findDevice('audioinput', deviceId)), ...raw } })
 }
 
-export async function captureCamera(deviceId: string, resolution: Resolution): Promise<MediaStreamTrack> {
+export async function captureCamera(
+  deviceId: string,
+  resolution: Resolution | MediaTrackConstraints,
+): Promise<MediaStreamTrack> {
   const camera = await findDevice('videoinput', deviceId)
   if (!camera) throw new Error('no webcam devices')
-  return openTrack({ video: { ...exactly(camera), ...cameraPresets[resolution] } })
+  const format = typeof resolution === 'string' ? cameraPresets[resolution] : resolution
+  return openTrack({ video: { ...exactly(camera), ...format } })
 }
 
 // The two below use Electron's own constraints, which the DOM's types don't know.
