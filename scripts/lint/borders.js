@@ -8,6 +8,7 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), '../..')
 const featureImports = {
   danmu: ['lesson', 'presenter'],
   lesson: [],
+  live: ['meeting'],
   meeting: ['actions-bar', 'lesson'],
   presenter: ['lesson', 'slides'],
   problems: ['lesson', 'presenter'],
