@@ -26,6 +26,7 @@ export type WindowKey =
   | 'liveAvatarWin'
   | 'livePreview'
   | 'preset'
+  | 'director'
 
 /** What the main process's modules share. */
 export interface Lumo {

@@ -5,7 +5,7 @@ import { createMasterStore } from '@/store/master'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { initNamedPipeServer } from './addin/router'
-import { registerIndexIPC, registerTeacherIPC } from './channels/registrar'
+import { lazyRegisterModule, registerIndexIPC, registerTeacherIPC } from './channels/registrar'
 import { answerStoreMessages } from './channels/store'
 import { isCrashRestart, readCommandLine, readSecondStart } from './command-line'
 import { signOutIfShared } from './cookies'
@@ -96,6 +96,7 @@ function onReady(): void {
   // Pages use these while they load; a message without a handler would be lost.
   registerIndexIPC()
   registerTeacherIPC()
+  lazyRegisterModule()
   prepareServiceRequests()
   limitPermissions()
   mainWindow.create({ from: lumo.from, prepared: endLastSession() })

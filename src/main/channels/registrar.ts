@@ -2,6 +2,7 @@ import { answerCompanion } from './companion'
 import { answerCourseware } from './courseware'
 import { answerDanmuWindow } from './danmu-window'
 import { answerDevices } from './devices'
+import { answerDirector } from './director'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
@@ -43,5 +44,10 @@ export function registerTeacherIPC(): void {
   answerPermissions()
   answerSystemQuestions()
   answerUpdates()
+}
+
+/** Registers the channels of the windows that open from the home page. */
+export function lazyRegisterModule(): void {
   answerWebLesson()
+  answerDirector()
 }

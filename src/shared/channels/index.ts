@@ -11,6 +11,7 @@ type Areas =
   | import('./courseware').Channels
   | import('./danmu-window').Channels
   | import('./devices').Channels
+  | import('./director').Channels
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels

@@ -15,6 +15,8 @@ type Areas =
   | import('./classrooms').Endpoints
   | import('./courseware-library').Endpoints
   | import('./danmu').Endpoints
+  | import('./director-lessons').Endpoints
+  | import('./director-schemes').Endpoints
   | import('./home').Endpoints
   | import('./lessons').Endpoints
   | import('./media-library').Endpoints

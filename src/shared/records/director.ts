@@ -15,6 +15,15 @@ export interface DirectorProgram {
   slides: DirectorSlide[]
 }
 
+/** An entry of the scheme list. */
+export type ProgramSummary = Pick<
+  DirectorProgram,
+  'liveCasterId' | 'title' | 'cover' | 'courseName' | 'classroomName'
+>
+
+/** An entry of the template list. */
+export type TemplateSummary = Pick<DirectorTemplate, 'templateId' | 'title' | 'cover'>
+
 export interface DirectorTemplate {
   templateId: number
   title: string

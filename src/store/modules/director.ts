@@ -6,15 +6,17 @@ import type {
   DirectorShape,
   DirectorSlide,
   DirectorTemplate,
+  ProgramSummary,
   RichtextAttrs,
+  TemplateSummary,
 } from '@/shared/records/director'
 import { copy } from '../copy'
 import { setters } from '../setters'
 
 /** The director's pages: scheme editor, station and lesson window. */
 export interface DirectorState {
-  programs: DirectorProgram[]
-  metaTemplates: DirectorTemplate[]
+  programs: ProgramSummary[]
+  metaTemplates: TemplateSummary[]
   previewTemplateId: number
   /** The scheme being edited or run, its template, its slides. */
   template: DirectorTemplate | null

@@ -1,0 +1,53 @@
+import { dialog } from '@/shell'
+import { lumo } from '../lumo'
+import { directorLessonWindow, directorWindow, externalDisplay } from '../windows/director-windows'
+import { answer, listen } from './answer'
+
+/** The director's two windows, and what one of them says to the other. */
+export function answerDirector(): void {
+  let minimizing: NodeJS.Timeout | undefined
+
+  listen('open-director', () => {
+    directorWindow.show()
+    clearTimeout(minimizing)
+    minimizing = setTimeout(() => lumo.main.minimize(), 2000)
+  })
+  listen('open-director-editor', () => directorWindow.maximize())
+  listen('open-director-lesson', options => {
+    directorWindow.setMiniSize(options.externalDisplay)
+    directorLessonWindow.show(options)
+  })
+  listen('close-director', () => {
+    clearTimeout(minimizing)
+    directorWindow.destroy()
+    directorLessonWindow.close()
+    lumo.main.show()
+  })
+
+  listen('start-record-lesson', () => directorLessonWindow.send('start-record-lesson'))
+  listen('pause-record-lesson', () => directorLessonWindow.send('pause-record-lesson'))
+  listen('resume-record-lesson', () => directorLessonWindow.send('resume-record-lesson'))
+  listen('end-record-lesson', () => directorLessonWindow.send('end-record-lesson'))
+
+  listen('save-location', async () => directorWindow.send('save-location-success', await chooseFolder()))
+  listen('check-external-display', () =>
+    directorWindow.send('check-external-display', Boolean(externalDisplay())),
+  )
+  listen('director-toggle-fullscreen', () => directorLessonWindow.toggleFullScreen())
+  answer('GET_LESSON_WIN_SOURCE_ID', () => directorLessonWindow.getMediaSourceId(), null)
+}
+
+/** Returns an empty string if the user cancels or the dialog fails. */
+async function chooseFolder(): Promise<string> {
+  const { win } = directorWindow
+  if (!win) return ''
+  const title =
+    lumo.store.state.normalSet.lang === 'en' ? 'Choose where to save the file' : '选择文件保存位置'
+  try {
+    const { filePaths } = await dialog.showOpenDialog(win, { title, properties: ['openDirectory'] })
+    return filePaths[0] ?? ''
+  } catch (error) {
+    console.error('[save-location] exception:%s', error)
+    return ''
+  }
+}

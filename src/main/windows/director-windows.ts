@@ -1,0 +1,89 @@
+import type { DirectorLessonOptions } from '@/shared/channels/director'
+import { platformProfile } from '@/shared/platform'
+import { powerMonitor, screen, type Display } from '@/shell'
+import { notify } from '../channels/answer'
+import { lumo } from '../lumo'
+import { subscribe } from '../subscribe'
+import { firstExternal, lessonBounds, stripWidth } from './director-bounds'
+import { isFullScreen, setFullScreen } from './full-screen'
+import { windowModule } from './window-module'
+
+export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
+
+const controls = windowModule({
+  name: 'director',
+  key: 'director',
+  devTools: 'CommandOrControl+Shift+K',
+  window: () => ({
+    width: 1200,
+    height: 720,
+    minWidth: 330,
+    autoHideMenuBar: true,
+    // The autosave and the station's counter run while the window is covered.
+    webPreferences: { backgroundThrottling: false },
+  }),
+  address: () => ({ page: 'director' }),
+  initEvent(win) {
+    win.on('close', event => {
+      if (lumo.willQuitApp) return
+      event.preventDefault()
+      notify(win, 'check-close')
+    })
+  },
+})
+
+/** The scheme list, the editor and the station. Its page decides whether it may close. */
+export const directorWindow = Object.assign(controls, {
+  /** Makes room for the lesson window, unless that goes to an external display. */
+  setMiniSize(wantsExternal: boolean): void {
+    const { win } = controls
+    if (!win || (wantsExternal && externalDisplay())) return
+    win.unmaximize()
+    win.setBounds({ x: 0, y: 0, width: stripWidth, height: screen.getPrimaryDisplay().workArea.height })
+  },
+})
+
+function placeLesson(wantsExternal = false) {
+  const external = wantsExternal ? externalDisplay()?.bounds : undefined
+  const titleBar = platformProfile() === 'darwin' ? 23 : 0
+  return lessonBounds(screen.getPrimaryDisplay().workArea, external, titleBar)
+}
+
+const picture = windowModule<DirectorLessonOptions>({
+  name: 'director-lesson',
+  devTools: 'CommandOrControl+Shift+J',
+  window: options => ({
+    ...placeLesson(options.externalDisplay),
+    frame: false,
+    hasShadow: false,
+    autoHideMenuBar: true,
+    // It is recorded also while other windows cover it.
+    webPreferences: { backgroundThrottling: false },
+  }),
+  address: ({ programId, lessonId = '' }) => ({
+    page: 'director',
+    route: `lesson/${programId}`,
+    query: { id: lessonId },
+  }),
+  initEvent(win, options) {
+    const bounds = placeLesson(options.externalDisplay)
+    console.log('director lesson window:', bounds)
+    // A new window is limited to the size of the primary display.
+    win.setSize(bounds.width, bounds.height)
+    win.setAspectRatio(16 / 9)
+    return subscribe(powerMonitor, {
+      suspend: () => console.log('系统挂起'),
+      resume: () => console.log('系统恢复'),
+      'lock-screen': () => console.log('The system is lock screen'),
+      'unlock-screen': () => console.log('The system is unlock screen'),
+    })
+  },
+})
+
+/** The slide on air: the picture that is recorded or pushed. */
+export const directorLessonWindow = Object.assign(picture, {
+  toggleFullScreen(): void {
+    if (picture.win) setFullScreen(picture.win, !isFullScreen(picture.win))
+  },
+  getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
+})

@@ -1,0 +1,27 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import type { BusinessCardPair, DirectorMember } from '@/shared/records/director'
+import { useStore, type ReadOnly } from '@/store'
+import { logged } from './programs-mixin'
+
+/** Fetches and caches a member's card. Returns undefined if there is none or the request fails. */
+export async function fetchBusinessCard(
+  liveCasterId: number,
+  { identityId, name, avatar }: ReadOnly<DirectorMember>,
+): Promise<BusinessCardPair | undefined> {
+  const call = callService('GET', API.director.get_business_card, { liveCasterId, identityId })
+  const { data } = await logged('getBusinessCard:', call)
+  if (!data?.length) return undefined
+  const entry = (language: string) => data.find(card => card.language === language)
+  const zh = entry('zh') ?? { name }
+  const card = { identityId, zh: { ...zh, avatar: zh.avatar || avatar }, en: entry('en') ?? { name: '' } }
+  useStore().dispatch('director/addBusinessCard', card)
+  return card
+}
+
+/** A member without a card stands in for one, so that only the name is filled in. */
+export const cardOfMember = ({ identityId, name, avatar }: ReadOnly<DirectorMember>): BusinessCardPair => ({
+  identityId,
+  zh: { name, avatar },
+  en: { name, avatar },
+})

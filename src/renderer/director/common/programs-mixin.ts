@@ -1,0 +1,76 @@
+import { API } from '@/renderer/common/api'
+import { callService, type CallResult } from '@/renderer/common/call-service'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { DirectorProgram } from '@/shared/records/director'
+import { useStore } from '@/store'
+
+/** The service's code for a scheme that another teacher created. */
+export const notCreator = 50073
+
+/** Logs a failed request under `tag`. A refusal is an answer, and is left to the caller. */
+export async function logged<Data>(tag: string, call: Promise<CallResult<Data>>): Promise<CallResult<Data>> {
+  const reply = await call
+  if (!reply.ok && reply.reason !== 'refused') console.error(tag, reply.message)
+  return reply
+}
+
+/** The calls about whole schemes. None of them rejects. */
+export function programsMixin() {
+  const { dispatch } = useStore()
+  const { t } = useI18n()
+  const toast = useToast()
+
+  async function fetchPrograms(): Promise<void> {
+    const { data } = await logged('getPrograms:', callService('GET', API.director.get_program_list))
+    if (data) dispatch('director/setPrograms', data)
+  }
+
+  async function fetchProgram(liveCasterId: number): Promise<DirectorProgram | undefined> {
+    const call = callService('GET', API.director.get_program_detail, { liveCasterId })
+    const { data } = await logged('getProgram:', call)
+    if (data) dispatch('director/setProgram', data)
+    return data ?? undefined
+  }
+
+  /** Returns whether the service took the title. */
+  async function renameProgram(liveCasterId: number, title: string, refresh = false): Promise<boolean> {
+    const call = callService('POST', API.director.rename_program, { liveCasterId, title })
+    const { ok } = await logged('renameProgram:', call)
+    if (ok && refresh) await fetchPrograms()
+    return ok
+  }
+
+  async function copyProgram(liveCasterId: number): Promise<number | undefined> {
+    const call = callService('POST', API.director.copy_program, { liveCasterId })
+    return (await logged('copyProgram:', call)).data?.liveCasterId
+  }
+
+  async function deleteProgram(liveCasterId: number): Promise<void> {
+    const call = callService('POST', API.director.delete_program, { liveCasterId })
+    const reply = await logged('deleteProgram:', call)
+    if (reply.ok) await fetchPrograms()
+    else if (reply.code === notCreator) toast({ message: t('director.cannotdel'), type: 'error' })
+  }
+
+  async function createProgram(templateId: number): Promise<number | undefined> {
+    const call = callService('POST', API.director.create_program, { templateId })
+    return (await logged('createProgram:', call)).data?.liveCasterId
+  }
+
+  /** Shows the editor's save tip for two seconds. */
+  function updateSaveTips(autoSave = false): void {
+    dispatch('director/setProgramSaveTip', { show: true, autoSave })
+    setTimeout(() => dispatch('director/setProgramSaveTip', { show: false, autoSave: false }), 2000)
+  }
+
+  return {
+    fetchPrograms,
+    fetchProgram,
+    renameProgram,
+    copyProgram,
+    deleteProgram,
+    createProgram,
+    updateSaveTips,
+  }
+}

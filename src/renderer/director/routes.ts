@@ -1,0 +1,23 @@
+import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
+
+const nonsupport = () => import('@/renderer/ui/nonsupport.vue')
+
+/** `:id` is the scheme's `liveCasterId`. Each page brings its own libraries, so the index stays light. */
+const routes: RouteRecordRaw[] = [
+  { path: '/', name: 'index', component: nonsupport },
+
+  // The query `tid` names the template of a scheme that was just created.
+  { path: '/edit/:id', name: 'edit', component: nonsupport },
+
+  // The lesson window. The query `id` is the lesson's.
+  { path: '/lesson/:id', name: 'lesson', component: nonsupport },
+
+  // The query `lessonId` names the lesson on air.
+  { path: '/station/:id', name: 'station', component: nonsupport },
+]
+
+export const router = createRouter({
+  history: createWebHashHistory(),
+  routes,
+  scrollBehavior: (_to, _from, savedPosition) => savedPosition ?? { left: 0, top: 0 },
+})

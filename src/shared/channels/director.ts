@@ -1,0 +1,46 @@
+import type { Id } from '../records/id'
+
+/** The director window and the lesson window that it produces. */
+export interface Channels {
+  sends: {
+    'open-director': void
+    /** Maximises the director window. */
+    'open-director-editor': void
+    'open-director-lesson': DirectorLessonOptions
+    /** Closes both windows and shows the main window. */
+    'close-director': void
+    // The station's commands, which go on to the lesson window
+    'start-record-lesson': void
+    'pause-record-lesson': void
+    'resume-record-lesson': void
+    'end-record-lesson': void
+    /** Answered on "save-location-success". */
+    'save-location': void
+    /** Answered by the notice of the same name. */
+    'check-external-display': void
+    'director-toggle-fullscreen': void
+  }
+  calls: {
+    /** The lesson window's id for screen capture; null without that window. */
+    GET_LESSON_WIN_SOURCE_ID: () => string | null
+  }
+  notices: {
+    /** The user wants to close the director window. The page decides. */
+    'check-close': void
+    /** The chosen folder; empty if the user cancelled. */
+    'save-location-success': string
+    'check-external-display': boolean
+    'start-record-lesson': void
+    'pause-record-lesson': void
+    'resume-record-lesson': void
+    'end-record-lesson': void
+  }
+}
+
+export interface DirectorLessonOptions {
+  /** The scheme's `liveCasterId`. */
+  programId: number
+  lessonId: Id
+  /** Use an external display for the lesson window, if there is one. */
+  externalDisplay: boolean
+}
