@@ -182,26 +182,28 @@ export interface BusMessages {
     CloseBackground: void
     ShapeMove: { shapeId: Id; props: { top: number; left: number } }
     UpdateImageShape: { shapeId: Id; isResize: boolean }
-    AdjustShapes: { shapeId: Id; use: unknown }
+    AdjustShapes: { shapeId: Id; use: LiveShape['use'] }
     VideoEncoder: VideoPreset
     ChangeCamera: ChosenDevice
     ChangeMicrophone: ChosenDevice
     ChangeSpeaker: ChosenDevice
-    ChangeScreen: { captureId: string }
+    ChangeScreen: { captureId: Id; name?: string; type?: 'screen' | 'windows'; isLumora?: boolean }
+    CloseScreenOptions: void
     EnableCamera: SourceEnabled
     EnableMicrophone: SourceEnabled
     EnableScreen: SourceEnabled
     EnableSystemAudio: Enabled
-    ASSISTANT_SWITCH_MICROPHONE: Microphone
+    ASSISTANT_SWITCH_MICROPHONE: { label: string }
     // From the lesson page to the live page
     OpenLiveSetting: void
     CloseLiveSetting: void
+    OpenLivePreview: void
     CloseLivePreview: void
     CloseLive: void
     // To the lesson page
     EndLive: { from: 'quit' | 'end' } | undefined
     ShowLoading: { msg: string }
-    ChangeLoadingMsg: { text: string }
+    ChangeLoadingMsg: { msg: string }
     CloseLoading: void
     /** The live broke off, because of the network or of publishing. `liveParams` is as it was then. */
     NetErrorConfirm: { liveParams: Partial<LiveParams> }

@@ -61,7 +61,7 @@ export interface LiveResource {
 
 export interface LiveDevice {
   deviceId: string
-  deviceName?: string
+  deviceName: string
   deviceState?: number
 }
 

@@ -1,5 +1,5 @@
 import type { CanvasLimit, LiveStatus } from '@/shared/constants'
-import type { LiveWatermark } from '@/shared/endpoints/live'
+import type { EngineParams, LiveWatermark, PushRecord } from '@/shared/endpoints/live'
 import type { Id } from '@/shared/records/id'
 import type {
   LiveDevice,
@@ -28,7 +28,8 @@ export interface LiveState {
   cameraShmId: Id | null
   mixShmId: Id | null
   resources: LiveResource[] | null
-  liveInfo: { liveId: Id | null; rtmpUrl: string | null } | null
+  /** The push's record, which gets its `liveId` when the service has started the live. */
+  liveInfo: (Partial<PushRecord> & { liveId?: Id | null; rtmpUrl?: string | null }) | null
   layoutSetting: Record<'layout1' | 'layout2' | 'layout3', LayoutDevices>
   /** Picture qualities on offer. */
   definition: VideoPreset[] | null
@@ -44,7 +45,7 @@ export interface LiveState {
   speakerDevices: LiveDevice[] | null
 }
 
-export interface LiveParams {
+export interface LiveParams extends Partial<EngineParams> {
   /** The service's watermark. */
   watermark: LiveWatermark | null
   streamType: '' | 'video' | 'audio'

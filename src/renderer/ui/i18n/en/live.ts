@@ -57,6 +57,7 @@ export default {
   Network: 'Network:',
   CodeRate: 'Bitrate:',
   FrameRate: 'Frame rate:',
+  SelectScreen: 'Choose what to record',
   Screen: 'Screen',
   Desktop: 'Screen',
   ShareComputerSound: 'Share PC audio',

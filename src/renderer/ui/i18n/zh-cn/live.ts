@@ -56,6 +56,7 @@ export default {
   Network: '网络:',
   CodeRate: '码率:',
   FrameRate: '帧率:',
+  SelectScreen: '选择录制屏幕',
   Screen: '屏幕',
   Desktop: '桌面',
   ShareComputerSound: '同时共享电脑声音',

@@ -1,0 +1,45 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { liveState, type LiveParams } from '@/store/modules/live'
+import { watch } from 'vue'
+
+/** Whose device settings and background the window's store holds. */
+let configOwner: Id | undefined
+
+/** Fetches the parameters of a live, and shows the errors that are reported in them. */
+export function liveParamsMixin() {
+  const { state, dispatch } = useStore()
+  const { t, tFamily } = useI18n()
+  const ask = useOwnConfirm()
+  const toast = useToast()
+
+  if (configOwner !== state.user?.id) dispatch('live/setVarizadaConfig', liveState().varizadaConfig)
+  configOwner = state.user?.id
+
+  async function getLiveParams(): Promise<Partial<LiveParams> | undefined> {
+    const boardId = Boolean(state.connectPaint?.length)
+    const reply = await callService('GET', API.teacher.get_live_new_params, { boardId })
+    const message = (reply.ok ? reply.data : reply.details)?.noPermissionMessage
+    if (message) {
+      ask({ data: { title: t('teacher.tips'), message, showCancel: false, confirmText: t('common.iknown') } })
+      return undefined
+    }
+    if (!reply.ok) console.error('getLiveParams:', reply.message)
+    return reply.ok ? reply.data : undefined
+  }
+
+  function toastLiveError(code: string | number | undefined): void {
+    const message = code && tFamily('error', code)
+    if (message) toast({ message, type: 'warning' })
+  }
+
+  watch(() => state.live.liveParams.errorCode, toastLiveError)
+  watch(() => state.live.liveParams.errorTitle, toastLiveError)
+
+  return { getLiveParams }
+}

@@ -1,0 +1,158 @@
+// The store's lists of devices and displays: filled from the engine, and kept current as devices come and go.
+import { bridge } from '@/renderer/common/bridge'
+import { eventBus } from '@/renderer/common/event-bus'
+import { rtcEngine, varizadaLive, type VarizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { i18n } from '@/renderer/ui/i18n'
+import {
+  MediaDeviceState,
+  MediaDeviceType,
+  type CaptureRecord,
+  type EngineDevice,
+} from '@/shared/live-engine'
+import type { LiveDevice } from '@/shared/records/live'
+import { useStore } from '@/store'
+import type { LiveConfig } from '@/store/modules/live'
+import { changeSource, liveConfig } from './source-config'
+
+export const toLiveDevice = ({ device_id, device_name, device_state }: EngineDevice): LiveDevice => ({
+  deviceId: device_id,
+  deviceName: device_name,
+  deviceState: device_state,
+})
+
+export function listDisplays(): Promise<CaptureRecord[]> {
+  return new Promise(resolve => {
+    if (!rtcEngine.value) return resolve([])
+    rtcEngine.value.getScreenDisplaysInfo((success, displays) => resolve(success ? displays : []))
+  })
+}
+
+/** Lists the displays and starts capturing the first. Returns the settings that are then in force. */
+export async function initScreenRecord(
+  engine: VarizadaLive,
+  screen: LiveConfig['screen'],
+): Promise<LiveConfig['screen']> {
+  const displays = await listDisplays()
+  const [first] = displays
+  if (!first) return screen
+  const wantsSound = bridge.platform === 'win32' || screen.enableSystemAudio
+  const enableSystemAudio = wantsSound && engine.getRtcEngine()?.enableAudioInternalRecording() === 0
+  if (screen.enable) engine.setScreenShare(first.capture_id)
+  useStore().dispatch(
+    'live/setDisplays',
+    displays.map(({ capture_id, window_name, app_name }, index) => ({
+      captureId: capture_id,
+      windowName: window_name,
+      appName: app_name,
+      name: `${i18n.t('live.Desktop')}${index + 1}`,
+    })),
+  )
+  // An id that was stored earlier may name a display or a window that is gone.
+  return { ...screen, enableSystemAudio, captureId: first.capture_id }
+}
+
+/** Lists the cameras, chooses one and switches it on if it is enabled. Returns the settings in force. */
+export async function initCameras(
+  engine: VarizadaLive,
+  camera: LiveConfig['camera'],
+): Promise<LiveConfig['camera']> {
+  const cameras = await engine.getVideoDevices()
+  useStore().dispatch('live/setVideoDevices', cameras.map(toLiveDevice))
+  const [first] = cameras
+  if (!first) return { ...camera, enable: false, canEnable: false }
+
+  let deviceId = (await engine.getCurrentVideoDevice())?.device_id
+  if (!deviceId) {
+    deviceId = (cameras.find(({ device_id }) => device_id === camera.deviceId) ?? first).device_id
+    engine.getRtcEngine()?.setVideoDevice(deviceId)
+  }
+  if (camera.enable) engine.getRtcEngine()?.enableLocalVideo()
+  return { ...camera, canEnable: true, deviceId }
+}
+
+/** Looks once more for a camera that was slow to appear. */
+export async function refreshCameraDevices(): Promise<void> {
+  const cameras = await varizadaLive.value?.getVideoDevices()
+  if (!cameras?.length) return
+  useStore().dispatch('live/setVideoDevices', cameras.map(toLiveDevice))
+  changeSource('camera', { canEnable: true })
+}
+
+/** Lists the microphones and switches the capture on or off. Returns the settings in force. */
+export async function initMicrophones(
+  engine: VarizadaLive,
+  microphone: LiveConfig['microphone'],
+): Promise<LiveConfig['microphone']> {
+  const microphones = await engine.getAudioRecordingDevices()
+  useStore().dispatch('live/setAudioDevices', microphones.map(toLiveDevice))
+  if (!microphones.length) return { ...microphone, canEnable: false }
+
+  const current = await engine.getCurrentAudioRecordingDevice()
+  if (microphone.enable) engine.getRtcEngine()?.enableLocalAudio()
+  else engine.getRtcEngine()?.disableLocalAudio()
+  return { ...microphone, canEnable: true, deviceId: current?.device_id ?? microphone.deviceId }
+}
+
+/** Lists the speakers and notes the one in use. */
+export async function initSpeakers(): Promise<void> {
+  const engine = varizadaLive.value
+  if (!engine) return
+  const speakers = await engine.getAudioPlaybackDevices()
+  const current = speakers.length > 1 ? await engine.getCurrentAudioPlaybackDevice() : speakers[0]
+  if (engine !== varizadaLive.value) return
+  useStore().dispatch('live/setSpeakerDevices', speakers.map(toLiveDevice))
+  const deviceId = current?.device_id ?? liveConfig().speaker.deviceId
+  changeSource('speaker', { canEnable: speakers.length > 0, deviceId })
+}
+
+/** The lecture companion's speech recognition follows the system's microphone. */
+function onDefaultMicrophoneChange(deviceId: string): void {
+  const device = useStore().state.live.audioDevices?.find(other => other.deviceId === deviceId)
+  if (device) eventBus.emit('LESSON', { command: 'SWITCH_MICROPHONE', val: { ...device } })
+}
+
+/** The companion knows its microphone by the browser's label, which may be longer or shorter than the name. */
+export function setMicrophoneByAssistant({ label }: { label: string }): void {
+  const matches = ({ deviceName }: LiveDevice) =>
+    label && deviceName && (deviceName.includes(label) || label.includes(deviceName))
+  const deviceId = useStore().state.live.audioDevices?.find(matches)?.deviceId
+  if (!deviceId) return
+  rtcEngine.value?.setAudioRecordingDevice(deviceId)
+  changeSource('microphone', { deviceId })
+}
+
+type DeviceChange = LiveDevice & { deviceType: MediaDeviceType; deviceState: MediaDeviceState }
+
+/** A device was plugged in or unplugged, or became the system's default. */
+export function updateDeviceList({ deviceType, ...device }: DeviceChange): void {
+  const { dispatch } = useStore()
+  const { deviceId, deviceState } = device
+  const isPlugged = deviceState === MediaDeviceState.kMediaDeviceStatePlugged
+  const isUnplugged = deviceState === MediaDeviceState.kMediaDeviceStateUnplugged
+  const { microphone, camera } = liveConfig()
+
+  if (deviceType === MediaDeviceType.kMediaDeviceTypeAudioRecording) {
+    if (isPlugged) dispatch('live/addAudioDevice', device)
+    if (isPlugged && !microphone.canEnable) changeSource('microphone', { canEnable: true, enable: false })
+    if (isUnplugged) dispatch('live/deleteAudioDevice', deviceId)
+    if (deviceState === MediaDeviceState.kMediaDeviceStateAudioDefaultInputDeviceChanged) {
+      changeSource('microphone', { deviceId })
+      onDefaultMicrophoneChange(deviceId)
+    }
+  } else if (deviceType === MediaDeviceType.kMediaDeviceTypeAudioPlayback) {
+    if (isPlugged) dispatch('live/addSpeakerDevice', device)
+    if (isUnplugged) dispatch('live/deleteSpeakerDevice', deviceId)
+    if (deviceState === MediaDeviceState.kMediaDeviceStateAudioDefaultOutputDeviceChanged)
+      changeSource('speaker', { deviceId })
+  } else if (isPlugged) {
+    dispatch('live/addVideoDevice', device)
+    if (!camera.canEnable) changeSource('camera', { canEnable: true, enable: false, deviceId })
+    else if (!camera.deviceId) changeSource('camera', { deviceId })
+  } else if (isUnplugged) {
+    dispatch('live/deleteVideoDevice', deviceId)
+    if (deviceId !== camera.deviceId) return
+    // As if the teacher had switched it off, so that the screen takes its place in the stream.
+    eventBus.emit('LIVE_SETTING', { command: 'EnableCamera', val: { enable: false } })
+    changeSource('camera', { enable: false, deviceId: null })
+  }
+}

@@ -1,0 +1,145 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
+import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
+import { useStore } from '@/store'
+import { onBeforeUnmount, ref } from 'vue'
+import { encoderPreset, liveConfig } from '../mixin/source-config'
+
+const pushTimeout = 30_000
+const networkFailure = '确认网路是否正常，请稍后重试'
+
+interface StartHost {
+  streamType: LiveMediaType
+  /** Its outcome does not stop the start. */
+  saveLiveConfig: () => Promise<unknown>
+  /** Gives up: destroys the engine and removes the dialog. Also runs if the dialog goes without a live. */
+  handleClose: () => void
+  /** False: the live is recorded for the replay only. */
+  wsPush?: () => boolean
+  /** The live runs, and the dialog is about to go. */
+  onStarted?: () => void
+}
+
+/** The start of a video or audio live: get an address, push to it, and once the stream arrives, tell the service. */
+export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, onStarted }: StartHost) {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const toast = useToast()
+  const ask = useOwnConfirm()
+  const isVideo = streamType === LiveMediaType.VIDEO
+  const liveType = isVideo ? 2 : 1
+
+  const visibleLoading = ref(false)
+  let isPending = false
+  let isLive = false
+  let isMounted = true
+  /** Set while a push is under way of which the service has not been told. */
+  let pushRecord: { stream: string; pushUrl: string } | undefined
+  let cancelPushWait = () => {}
+
+  const isClosed = () => !isMounted || !state.live.enableLive
+
+  function endAttempt(message?: string): void {
+    if (message) toast({ message, type: 'error' })
+    isPending = false
+    visibleLoading.value = false
+  }
+
+  async function getLivePushUrl() {
+    const reply = await callService('POST', API.teacher.get_live_push_url, { liveType })
+    if (!reply.ok) console.error('getLivePushUrl:', reply.message)
+    return reply.data
+  }
+
+  async function handleStartLive(): Promise<void> {
+    if (isPending || isLive) return
+    isPending = true
+    pushRecord = undefined
+    if (isVideo) varizadaLive.value?.setVideoEncoderConfiguration(encoderPreset())
+    await saveLiveConfig()
+    if (isClosed()) return
+    const record = await getLivePushUrl()
+    if (isClosed()) return
+    if (!record) return endAttempt(networkFailure)
+
+    dispatch('live/setLiveInfo', record)
+    if (varizadaLive.value?.startPush(record) !== 0) return endAttempt('开播失败')
+    pushRecord = record
+    visibleLoading.value = true
+    cancelPushWait = after(pushTimeout, giveUp)
+  }
+
+  /** A push that got through after this would start a live that the dialog's button then destroys. */
+  function giveUp(): void {
+    pushRecord = undefined
+    varizadaLive.value?.stopPush()
+    endAttempt()
+    const data = {
+      title: t('live.LiveLaunchFailed'),
+      message: t('live.LiveLaunchFailedTip'),
+      showCancel: false,
+      confirmText: t('common.confirm'),
+    }
+    ask({ data, confirm: handleClose })
+  }
+
+  async function startLive({ stream, pushUrl }: NonNullable<typeof pushRecord>) {
+    const address = stream && pushUrl ? { stream, pushUrl } : {}
+    const body = { liveType, wsPush: wsPush?.() ?? true, ...address } as const
+    const reply = await callService('POST', API.teacher.new_start_live, body)
+    if (!reply.ok) console.error('startLive:', reply.message)
+    return reply.data
+  }
+
+  async function onLocalPushStreamSuccess(): Promise<void> {
+    const record = pushRecord
+    if (!record) return
+    pushRecord = undefined
+    cancelPushWait()
+    isPending = visibleLoading.value = true
+
+    const live = await startLive(record)
+    if (isClosed()) {
+      // The engine is gone, and the class must not wait for its stream.
+      if (live) await callService('POST', API.teacher.new_stop_live, { liveId: live.liveId })
+      return
+    }
+    if (!live) {
+      pushRecord = record
+      return endAttempt(networkFailure)
+    }
+
+    isLive = true
+    const { microphone, camera, speaker, screen } = liveConfig()
+    dispatch('live/setLiveInfo', { ...record, ...live })
+    dispatch('live/setLiveParams', {
+      microphone,
+      camera,
+      speaker,
+      ...(isVideo && { screen }),
+      liveStatus: LiveStatus.LIVING,
+      startTime: Date.now(),
+      break: false,
+    })
+    // The dialog carries out the engine's commands until the bar's live panels appear.
+    await changeLesson({ type: LessonType.LIVE })
+    onStarted?.()
+    dispatch('live/setEnableLive', false)
+    endAttempt()
+  }
+
+  // The lesson page can go without a word to the dialog, for instance on a take-over.
+  onBeforeUnmount(() => {
+    isMounted = false
+    if (!isLive && state.live.enableLive) handleClose()
+  })
+
+  return { visibleLoading, handleStartLive, onLocalPushStreamSuccess }
+}
