@@ -33,7 +33,7 @@ type Microphone = { deviceId: string; deviceName: string }
 type SharedMemory = { shmId: string }
 type Volume = { volume: number; energy: number }
 type ReplacedPicture = { oUrl: string; newUrl: string }
-type RichTextCommand = { command: string; value?: string }
+export type RichTextCommand = { command: string; value?: string }
 
 export interface BusMessages {
   LOGIN: Commands<{

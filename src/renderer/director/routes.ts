@@ -7,7 +7,7 @@ const routes: RouteRecordRaw[] = [
   { path: '/', name: 'index', component: nonsupport },
 
   // The query `tid` names the template of a scheme that was just created.
-  { path: '/edit/:id', name: 'edit', component: nonsupport },
+  { path: '/edit/:id', name: 'edit', component: () => import('./editor/director-editor.vue') },
 
   // The lesson window. The query `id` is the lesson's.
   { path: '/lesson/:id', name: 'lesson', component: nonsupport },

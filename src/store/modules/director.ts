@@ -119,6 +119,11 @@ export const directorMutations = {
     state.slides = slides
     if (slides.length >= state.slideIndex) state.currSlide = state.slides[state.slideIndex] ?? null
   },
+  /** Changes the list in this window only, and therefore at once. */
+  'director/applySlides'(state: DirectorState, slides: DirectorSlide[]) {
+    state.slides = slides
+    state.currSlide = state.slides[state.slideIndex] ?? null
+  },
   'director/setSlideIndex'(state: DirectorState, index: number) {
     state.slideIndex = index
     state.currSlide = state.slides[index] ?? state.currSlide

@@ -1,0 +1,42 @@
+import { inject, onBeforeUnmount, provide, type InjectionKey } from 'vue'
+import { programsMixin } from '../../common/programs-mixin'
+import { useSchemeSaver } from './scheme-saver'
+import { useSlideList } from './slide-list'
+import { useSnapshot } from './use-snapshot'
+import { useWorkingSlides } from './working-slides'
+
+function createEditor() {
+  const slides = useWorkingSlides()
+  const saver = useSchemeSaver(slides, programsMixin().updateSaveTips)
+  const snapshot = useSnapshot(slides)
+  const { visit, editSlide, editSlides, selectSlide, onFlush, onSlideChange } = slides
+  const { saveNow, savePending } = saver
+
+  const editor = {
+    ...{ visit, editSlide, editSlides, selectSlide, onFlush, onSlideChange },
+    ...{ saveNow, savePending },
+    ...useSlideList(slides, saver, snapshot.addSnapshot),
+    addSnapshot: snapshot.addSnapshot,
+    undo: snapshot.undo,
+  }
+  return { editor, slides, saver, snapshot }
+}
+
+export type EditorSession = ReturnType<typeof createEditor>
+export type Editor = EditorSession['editor']
+
+const key: InjectionKey<Editor> = Symbol('editor')
+
+/** For the editor page: one opening of a scheme, which ends with a save of what is unsaved. */
+export function provideEditor(): EditorSession {
+  // Registered first, so that it runs while the texts and the listeners for their edits are still there.
+  onBeforeUnmount(() => session.slides.flush())
+  const session = createEditor()
+  provide(key, session.editor)
+  return session
+}
+
+/** How components inside the editor change, undo and save the scheme. They never dispatch `setSlides`. */
+export function useEditor(): Editor {
+  return inject(key)!
+}
