@@ -4,8 +4,8 @@ import type { DirectorProgram, DirectorSlide } from '@/shared/records/director'
 import type { Id } from '@/shared/records/id'
 import { connectStore } from '@/store'
 import { directorState } from '@/store/modules/director'
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
 import { useSchemeSaver } from './scheme-saver'
 import { useSlideList } from './slide-list'
 import { useWorkingSlides } from './working-slides'
@@ -46,6 +46,8 @@ const { state, dispatch } = await connectStore({
     channel === 'store-join' ? deliver({ state: { director: directorState() } }) : inFlight.push(mutation),
 } as unknown as Bridge)
 
+const scopes: EffectScope[] = []
+
 function openScheme(ids: (Id | undefined)[], liveCasterId = 1) {
   const list = ids.map((id, at): DirectorSlide => {
     const text = { id: 'text', type: 'text', left: 0, top: 0, width: 9, height: 9, content: '' } as const
@@ -54,7 +56,7 @@ function openScheme(ids: (Id | undefined)[], liveCasterId = 1) {
   service.slides = structuredClone(list.filter(({ id }) => id))
   const program = { liveCasterId, slides: list } as DirectorProgram
   const scope = effectScope()
-  onTestFinished(() => scope.stop())
+  scopes.push(scope)
   return scope.run(() => {
     const slides = useWorkingSlides()
     const saver = useSchemeSaver(slides, () => {})
@@ -75,7 +77,11 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   Object.assign(service, { calls: [], nextId: 100, isDown: false })
 })
-afterEach(() => vi.useRealTimers())
+afterEach(async () => {
+  scopes.splice(0).forEach(scope => scope.stop())
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+})
 
 it('saves ten edits once, with every slide, 10 s after the last', async () => {
   const editor = openScheme([1, 2])
