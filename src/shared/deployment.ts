@@ -136,6 +136,8 @@ export const deployment = {
   liveEngineAppId: '1000000001',
   /** For a live whose parameters bring no token. Our own engine needs none. */
   liveEngineAppToken: '',
+  /** What the dialog for an outside streaming tool offers at first. */
+  outsidePushUrls: { varizada: '', baidu: '' },
   appId: 'example.lumora.desktop',
   /** Who builds and signs the installers. */
   maker: {

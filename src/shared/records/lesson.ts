@@ -76,6 +76,7 @@ export interface Classroom {
   id?: Id
   classroomId?: Id
   name?: string
+  courseId?: Id
   courseName?: string
   studentCount?: number
   pro?: boolean

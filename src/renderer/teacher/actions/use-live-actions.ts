@@ -14,7 +14,7 @@ import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
-import { useQuestion } from './use-question'
+import { useQuestion } from '@/renderer/features/actions-bar/use-question'
 import { useUnsupported } from './use-unsupported'
 
 const audioSettings = { id: 303 }

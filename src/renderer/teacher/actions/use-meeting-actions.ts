@@ -12,7 +12,7 @@ import { useStore } from '@/store'
 import { whenever } from '@vueuse/core'
 import { ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
-import { useQuestion } from './use-question'
+import { useQuestion } from '@/renderer/features/actions-bar/use-question'
 import { useUnsupported } from './use-unsupported'
 
 /** Starts and ends the interactive meeting, and switches its devices and the screen share. */

@@ -7,7 +7,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
-import { useQuestion } from './use-question'
+import { useQuestion } from '@/renderer/features/actions-bar/use-question'
 
 const liveTypes: (LessonType | undefined)[] = [
   LessonType.LIVE,

@@ -5,7 +5,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
 import { LessonType } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { StreamDefinitions } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { useStudentLesson } from '../student-lesson'
@@ -36,9 +36,22 @@ export function useLiveState(): void {
     dispatch('student/setLiveType', type)
   }
 
+  function clearDefinitions(): void {
+    dispatch('student/setHasDefinition', false)
+    dispatch('student/setDefinitionData', null)
+    dispatch('student/setCurrDefinition', 0)
+  }
+
+  function resetLive(): void {
+    dispatch('student/setLiveURL', '')
+    dispatch('student/setLiveType', 0)
+    dispatch('student/setPlayState', 0)
+    clearDefinitions()
+  }
+
   /** Of several definitions, the one before the last is played first. */
   function offerDefinitions({ flv = [], hls = [] }: Partial<StreamDefinitions>): void {
-    if (flv.length < 2) return
+    if (flv.length < 2) return clearDefinitions()
     const chosen = flv.length - 2
     setAddresses({ flv: flv[chosen]!.url, hls: hls[chosen]?.url })
     dispatch('student/setHasDefinition', true)
@@ -50,6 +63,7 @@ export function useLiveState(): void {
     const reply = await whileInLesson(callService('GET', API.student.get_live_info, { live_id: id }))
     if (!reply.ok) return console.error('[getLive] exception:%s', reply.message)
     if (!reply.data) return
+    cancelReset()
     setAddresses(reply.data, reply.data.type)
     offerDefinitions({ flv: reply.data.adaptiveFlv, hls: reply.data.adaptiveHls })
   }
@@ -71,14 +85,7 @@ export function useLiveState(): void {
     isLive.value = false
     cancelReset()
     // The player still has a few seconds in its buffer.
-    cancelReset = after(3000, () => {
-      dispatch('student/setLiveURL', '')
-      dispatch('student/setLiveType', 0)
-      dispatch('student/setPlayState', 0)
-      dispatch('student/setHasDefinition', false)
-      dispatch('student/setDefinitionData', null)
-      dispatch('student/setCurrDefinition', 0)
-    })
+    cancelReset = after(3000, resetLive)
   }
 
   function changeLiveStatusTips({ status, voice }: IncomingMessage<'livestatus'>): void {
@@ -90,7 +97,9 @@ export function useLiveState(): void {
 
   onMessages({
     async hello({ liveid, interactive }) {
-      if (!liveid) return
+      // After a reconnect the live may be over, or the same one, in the definition that the student has chosen.
+      if (!liveid) return resetLive()
+      if (sameId(liveid, state.student.liveId) && state.student.liveURL) return
       dispatch('student/setLiveId', liveid)
       if (!interactive && !isInteractive()) await getLive(liveid)
     },

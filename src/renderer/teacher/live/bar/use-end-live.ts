@@ -1,0 +1,101 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useI18n } from '@/renderer/ui/i18n'
+import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { onBeforeUnmount, onScopeDispose } from 'vue'
+
+function closeLiveWindows(): void {
+  bridge.send('close-live-avatar')
+  bridge.send('close-live-preview')
+}
+
+/** Imported here, so that a lesson without a live does not load the engine. */
+async function destroyEngine(): Promise<void> {
+  const engine = (await import('@/renderer/features/live/engine/varizada-live')).varizadaLive.value
+  engine?.stopPush()
+  setTimeout(() => engine?.destroy())
+}
+
+/** Ends the running live: for the teacher's button, for the command "EndLive", and when the page goes. */
+export function useEndLive() {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const runningId = () => state.live.liveInfo?.liveId
+  let ending: Promise<void> | undefined
+
+  async function tellService(liveId: Id, { retry = false } = {}): Promise<boolean> {
+    const reply = await callService('POST', API.teacher.new_stop_live, { liveId })
+    if (reply.ok) return true
+    console.error('endLive:', reply.message)
+    if (retry && reply.isTemporary) after(5000, () => void tellService(liveId, { retry }))
+    return false
+  }
+
+  function stopEngine(): void {
+    const wasVideo = state.live.liveParams.streamType === LiveMediaType.VIDEO
+    dispatch('live/setLiveParams', {
+      liveStatus: LiveStatus.LIVESTOP,
+      startTime: null,
+      streamType: '',
+      watermark: null,
+      networkQuality: null,
+      CPU: null,
+      bitrate: null,
+      frameRate: null,
+    })
+    dispatch('live/setCurrSlide', null)
+    dispatch('live/setLiveInfo', null)
+    if (wasVideo) {
+      closeLiveWindows()
+      dispatch('live/setResources', [])
+    }
+    void destroyEngine()
+  }
+
+  async function finish(liveId: Id): Promise<void> {
+    if (runningId() !== liveId) return
+    stopEngine()
+    eventBus.emit('LIVE_SETTING', { command: 'ChangeLoadingMsg', val: { msg: t('teacher.liveended') } })
+    await changeLesson({ type: LessonType['ON-CAMPUS'] })
+  }
+
+  /** If the service refuses, the live goes on and the teacher can try again. */
+  async function endLive(): Promise<void> {
+    const liveId = runningId()
+    if (!liveId) return
+    if (await tellService(liveId)) await finish(liveId)
+    else closeLiveWindows()
+  }
+
+  /** The push has failed or the teacher is leaving, so it stops whatever the service answers, and however late. */
+  async function abortLive(): Promise<void> {
+    const liveId = runningId()
+    if (!liveId) return
+    await Promise.race([tellService(liveId, { retry: true }), sleep(1000)])
+    await finish(liveId)
+  }
+
+  onScopeDispose(
+    eventBus.on('LIVE_SETTING', ({ command }) => {
+      if (command === 'EndLive') ending ??= abortLive().finally(() => (ending = undefined))
+    }),
+  )
+
+  // A plain route change runs no leave steps.
+  onBeforeUnmount(() => {
+    const liveId = runningId()
+    if (!liveId) return
+    if (!ending) void tellService(liveId)
+    stopEngine()
+  })
+
+  return { endLive, whenEnded: async () => ending }
+}

@@ -1,0 +1,48 @@
+import { bridge } from '@/renderer/common/bridge'
+import { eventBus } from '@/renderer/common/event-bus'
+import type { PushStats } from '@/shared/live-engine'
+import { useStore } from '@/store'
+import { useIntervalFn } from '@vueuse/core'
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
+
+/** Keeps the running live's figures in the store. Returns its running time in seconds. */
+export function usePushStats(): Ref<number> {
+  const { state, dispatch } = useStore()
+  const liveDuration = ref(0)
+  const tick = useIntervalFn(() => liveDuration.value++, 1000, { immediate: false })
+  let hasUnloadHook = false
+
+  watch(
+    () => state.live.liveParams.startTime,
+    startTime => {
+      if (!startTime) return tick.pause()
+      liveDuration.value = 2
+      tick.resume()
+    },
+  )
+
+  function checkLoad({ cpu_total_usage: cpu, memory_total_usage: memory }: PushStats): void {
+    if (cpu > 85 || memory > 85) console.log('CPU or memory is too high CPU:', cpu, 'memory:', memory)
+    // On a saturated Windows machine the global input hook makes the pointer lag.
+    if (cpu > 99 && bridge.platform === 'win32' && !hasUnloadHook) {
+      bridge.send('unload-hook')
+      hasUnloadHook = true
+    }
+  }
+
+  function handleStats(stats: PushStats): void {
+    const CPU = Math.min(Number(stats.cpu_app_usage) || 0, 100)
+    dispatch('live/setLiveParams', { CPU, bitrate: stats.tx_kbitrate, frameRate: stats.tx_frame_rate })
+    liveDuration.value = stats.duration
+    checkLoad(stats)
+  }
+
+  onScopeDispose(
+    eventBus.on('LIVE_SETTING', ({ command, val }) => {
+      if (command === 'NetworkQuality') dispatch('live/setLiveParams', { networkQuality: val.quality })
+      if (command === 'PushStats') handleStats(val.stats)
+    }),
+  )
+
+  return liveDuration
+}

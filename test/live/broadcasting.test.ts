@@ -1,0 +1,87 @@
+import { expect, it } from '../support/fixtures'
+import type { ClientUnderTest } from '../support/client'
+import { liveState, receivedTone } from '../support/live'
+import { cameraArgs, tones, watchCaptures } from '../support/media'
+
+async function choose(client: ClientUnderTest, option: string): Promise<void> {
+  await client.button('课堂互动').click()
+  await client.button('开启直播').click()
+  await client.button(option).click()
+}
+
+async function endLive(client: ClientUnderTest): Promise<void> {
+  await client.button('结束直播').click()
+  await client.button('确认').click()
+}
+
+it('broadcasts the voice alone, survives a refused stop, and stops on leaving whatever the answer', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const { page } = client
+  const captures = await watchCaptures(page)
+  const pushes = async () => (await liveState(rig.service)).pushes
+  const strip = page.locator('.live-stats')
+  async function start(): Promise<void> {
+    await choose(client, '语音直播')
+    await page.getByRole('dialog', { name: '音频设置' }).getByRole('button', { name: '开启直播' }).click()
+    await strip.getByText('语音直播中').waitFor()
+  }
+
+  await start()
+  await expect.poll(() => receivedTone(rig.service)).toBe(tones.red)
+  expect(await liveState(rig.service)).toMatchObject({ pushes: [{ hasVideo: false }], lives: [{ type: 1 }] })
+  await client.button('麦克风').click()
+  await expect.poll(() => receivedTone(rig.service)).toBe(0)
+  await client.button('麦克风').click()
+
+  await school.fail('/api/v3/lesson/live/new/stop-live', { code: 1 })
+  await endLive(client)
+  await expect.poll(() => client.requests('/api/v3/lesson/live/new/stop-live')).toHaveLength(1)
+  await expect.poll(() => receivedTone(rig.service)).toBe(tones.red)
+
+  await endLive(client)
+  await strip.waitFor({ state: 'detached' })
+  await expect.poll(() => liveState(rig.service)).toMatchObject({ pushes: [], lives: [{ ended: true }] })
+  await expect.poll(captures).toEqual([])
+
+  await start()
+  await school.fail('/api/v3/lesson/live/new/stop-live', { code: 1 })
+  await school.push(client.lessonId, { op: 'lessonfinished', lessonid: client.lessonId })
+  await expect.poll(pushes).toEqual([])
+  await expect.poll(captures).toEqual([])
+})
+
+it("ties an outside tool's address to the lesson, after two that the service refuses", async ({
+  inLesson: client,
+  school,
+  rig,
+}) => {
+  const { page } = client
+  const pushUrl = String((await school.control('live/outside-address'))['pushUrl'])
+  await client.dispatch('setFeatureFlags', { externalLive: true })
+  await choose(client, '外部推流直播')
+  const dialog = page.getByRole('dialog', { name: '外部直播' })
+  async function submit(tab: string, text: string): Promise<void> {
+    await dialog.getByRole('tab', { name: tab }).click()
+    await dialog.getByRole('textbox').fill(text)
+    await client.button('传输直播画面').click()
+  }
+
+  for (const [tab, message] of [
+    ['Varizada', '请输入正确的房间号！'],
+    ['百度', '推流地址无效，请检查后重试'],
+  ] as const) {
+    await submit(tab, 'rtmp://push.example/live/unknown?x=1')
+    await page.getByText(message).waitFor()
+    await client.button('确定').click()
+  }
+
+  await submit('Varizada', pushUrl)
+  await page.getByText('视频直播中').waitFor()
+  expect(await liveState(rig.service)).toMatchObject({ lives: [{ type: 2, ended: false }] })
+  await endLive(client)
+  await page.getByText('视频直播中').waitFor({ state: 'detached' })
+  expect(await liveState(rig.service)).toMatchObject({ lives: [{ ended: true }] })
+})
