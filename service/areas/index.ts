@@ -7,6 +7,7 @@ import { cloudDocuments } from './cloud-documents'
 import { serviceConsole } from './console'
 import { coursewareLibrary } from './courseware-library'
 import { danmu } from './danmu'
+import { directorSchemes } from './director-schemes'
 import { emoji } from './emoji'
 import { groups } from './groups'
 import { home } from './home'
@@ -54,6 +55,7 @@ export const areas: Area[] = [
   cloudDocuments,
   coursewareLibrary,
   danmu,
+  directorSchemes,
   emoji,
   groups,
   home,

@@ -41,6 +41,7 @@ export const refusal = {
   wrongCode: 50046,
   scanOnly: 50070,
   unknownRoom: 50072,
+  notCreator: 50073,
   badPushAddress: 50086,
   usedUp: 50091,
   badWord: 50094,

@@ -1,4 +1,5 @@
 import { deployment } from '@/shared/deployment'
+import { templateFiles } from '../areas/director-schemes/pictures'
 import { livePictureFiles } from '../areas/live-layouts/pictures'
 import { chime } from './chime'
 
@@ -40,5 +41,6 @@ export const initialFiles: [address: string, content: string | Buffer, type?: st
   [deployment.logos.tencentMeeting, logo('#5096f5', '腾讯会议')],
   [deployment.slidePlaceholder, backdrop('#3a3b40', '#2c2d31', 'Lumora')],
   ...livePictureFiles,
+  ...templateFiles,
   [deployment.speakerTestSound, chime(), 'audio/wav'],
 ]

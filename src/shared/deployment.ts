@@ -76,6 +76,8 @@ export const deployment = {
     /** The download page of the browser that meetings need. */
     browser: 'https://browser.example/',
   },
+  /** Where the pictures of the director's built-in template are. */
+  directorPictureHosts: { files: 'https://files.lumora.example', layouts: 'https://files.lumora.example' },
   livePictures: {
     background1: 'https://files.lumora.example/live/background-1.jpg',
     background2: 'https://files.lumora.example/live/background-2.jpg',

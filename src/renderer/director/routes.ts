@@ -4,7 +4,7 @@ const nonsupport = () => import('@/renderer/ui/nonsupport.vue')
 
 /** `:id` is the scheme's `liveCasterId`. Each page brings its own libraries, so the index stays light. */
 const routes: RouteRecordRaw[] = [
-  { path: '/', name: 'index', component: nonsupport },
+  { path: '/', name: 'index', component: () => import('./index/index.vue') },
 
   // The query `tid` names the template of a scheme that was just created.
   { path: '/edit/:id', name: 'edit', component: () => import('./editor/director-editor.vue') },

@@ -24,6 +24,8 @@ export default {
   template: 'Template',
   preview: 'Preview',
   apply: 'Apply',
+  OneColumn: 'One column',
+  TwoColumns: 'Two columns',
   renameprogram: 'Rename',
   programname: 'Programme name',
   delprogramtip: 'Programme cannot be restored after deletion,please delete carefully.',

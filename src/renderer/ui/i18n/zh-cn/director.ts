@@ -22,6 +22,8 @@ export default {
   template: '模板',
   preview: '预览',
   apply: '使用',
+  OneColumn: '单列显示',
+  TwoColumns: '双列显示',
   renameprogram: '重命名导播方案',
   programname: '导播方案名称',
   delprogramtip: '方案删除后无法还原，请谨慎删除。',
