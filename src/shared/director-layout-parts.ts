@@ -11,7 +11,13 @@ const place = ([left, top, width, height]: Box) => ({ left, top, width, height }
 const corners = (size = 12): DirectorShape['radius'] => [size, size, size, size]
 const whiteOutline = () => ({ width: 5, color: '#fff', style: 'solid' })
 
-function box(id: string, at: Box, rest: Partial<DirectorShape>, content = '', defaultColor = '#333'): DirectorShape {
+function box(
+  id: string,
+  at: Box,
+  rest: Partial<DirectorShape>,
+  content = '',
+  defaultColor = '#333',
+): DirectorShape {
   const text = { content, defaultFontName, defaultColor, align: 'middle' } as const
   return { id, type: ShapeType.SHAPE, ...place(at), text, ...rest }
 }
@@ -45,7 +51,13 @@ export function userFrame(number: number, at: Box, fill = navy): DirectorShape {
 }
 
 const captions = {
-  name: { label: '<span>姓名</span>', size: 36, style: ' font-weight: bold;', lineHeight: 1, defaultColor: '#fff' },
+  name: {
+    label: '<span>姓名</span>',
+    size: 36,
+    style: ' font-weight: bold;',
+    lineHeight: 1,
+    defaultColor: '#fff',
+  },
   university: { label: '学校', size: 20, style: '', lineHeight: 1, defaultColor: '#fff' },
   professional: { label: '职位', size: 20, style: '', lineHeight: 1, defaultColor: '#fff' },
   introduction: { label: '介绍', size: 20, style: '', lineHeight: 0, defaultColor: '#ffffffb2' },

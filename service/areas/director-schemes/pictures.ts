@@ -13,12 +13,15 @@ const logo = (colour: string) =>
 /** What a frame is for, about its centre. */
 const symbols = {
   user: '<circle cy="-34" r="32"/><path d="M-62 66a62 56 0 0 1 124 0z"/>',
-  share: '<rect x="-90" y="-66" width="180" height="112" rx="12"/><rect x="-46" y="58" width="92" height="12" rx="6"/>',
+  share:
+    '<rect x="-90" y="-66" width="180" height="112" rx="12"/><rect x="-46" y="58" width="92" height="12" rx="6"/>',
 }
 
 function drawText({ left, top, width, content = '', defaultColor }: DirectorShape): string {
   const size = Number(/font-size: (\d+)/.exec(content)?.[1])
-  const place = content.includes('text-align: center') ? `x="${left + width / 2}" text-anchor="middle"` : `x="${left}"`
+  const place = content.includes('text-align: center')
+    ? `x="${left + width / 2}" text-anchor="middle"`
+    : `x="${left}"`
   const look = `font-size="${size}" font-weight="${content.includes('bold') ? 700 : 400}" fill="${defaultColor}"`
   return `<text ${place} y="${top + size * 1.08}" ${look}>${content.replace(/<[^>]*>/g, '')}</text>`
 }
@@ -27,12 +30,15 @@ function drawBox({ left, top, width, height, fill, outline, radius, use, text }:
   const line = outline ? `stroke="${outline.color}" stroke-width="${outline.width}"` : ''
   const box = `<rect x="${left}" y="${top}" width="${width}" height="${height}" rx="${radius?.[0] ?? 0}" fill="${fill}" ${line}/>`
   const centre = `translate(${left + width / 2} ${top + height / 2})`
-  return use ? `${box}<g transform="${centre}" fill="${text?.defaultColor}" opacity=".25">${symbols[use]}</g>` : box
+  return use
+    ? `${box}<g transform="${centre}" fill="${text?.defaultColor}" opacity=".25">${symbols[use]}</g>`
+    : box
 }
 
 function preview({ backdrop, logoColour }: Design, { shapes }: DirectorSlide): string {
   const drawn = shapes.map(shape => {
-    if (shape.type === 'image') return `<g transform="translate(${shape.left} ${shape.top})">${logo(logoColour)}</g>`
+    if (shape.type === 'image')
+      return `<g transform="translate(${shape.left} ${shape.top})">${logo(logoColour)}</g>`
     return shape.type === 'text' ? drawText(shape) : drawBox(shape)
   })
   return svg(1920, 1080, backdrop + drawn.join(''))

@@ -27,7 +27,9 @@ export function schemeRoutes(routes: Router): void {
     templates.map(({ templateId, title, cover }) => ({ templateId, title, cover })),
   )
 
-  routes.signedIn('GET', '/api/v3/live/caster/template-detail', ({ number }) => findTemplate(number('templateId')))
+  routes.signedIn('GET', '/api/v3/live/caster/template-detail', ({ number }) =>
+    findTemplate(number('templateId')),
+  )
 
   routes.signedIn('GET', '/api/v3/live/caster/list', ({ world, person }) =>
     programsFor(world, person).map(program => {
@@ -46,11 +48,16 @@ export function schemeRoutes(routes: Router): void {
 
   routes.signedIn('POST', '/api/v3/live/caster/copy', call => {
     const source = findProgram(call)
-    const copy = addProgram(call.world, call.person, { ...source, title: `${source.title.slice(0, 29)}-副本` })
+    const copy = addProgram(call.world, call.person, {
+      ...source,
+      title: `${source.title.slice(0, 29)}-副本`,
+    })
     return { liveCasterId: copy.liveCasterId }
   })
 
-  routes.signedIn('POST', '/api/v3/live/caster/delete', call => deleteProgram(call.world, findOwnProgram(call)))
+  routes.signedIn('POST', '/api/v3/live/caster/delete', call =>
+    deleteProgram(call.world, findOwnProgram(call)),
+  )
 
   routes.signedIn('POST', '/api/v3/live/caster/rename', call => {
     const program = findProgram(call)
@@ -62,7 +69,8 @@ export function schemeRoutes(routes: Router): void {
     const program = findProgram(call)
     const classroom = call.world.classrooms.get(call.number('classroomId') ?? 0)
     if (!classroom) throw new ServiceError(refusal.unknownClassroom, '班级不存在')
-    if (!teaches(classroom.members.get(call.person.id))) throw new ServiceError(refusal.notAMember, '您不在班级里')
+    if (!teaches(classroom.members.get(call.person.id)))
+      throw new ServiceError(refusal.notAMember, '您不在班级里')
     program.classroomId = classroom.id
   })
 

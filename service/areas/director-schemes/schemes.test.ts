@@ -1,4 +1,9 @@
-import type { DirectorProgram, DirectorSlide, DirectorTemplate, ProgramSummary } from '@/shared/records/director'
+import type {
+  DirectorProgram,
+  DirectorSlide,
+  DirectorTemplate,
+  ProgramSummary,
+} from '@/shared/records/director'
 import { expect, it } from 'vitest'
 import { running, signedIn, useService } from '../../test-service'
 
@@ -46,7 +51,11 @@ it('replaces, merges, adds and deletes slides, and leaves a copy alone', async (
   expect(await change('update', { slides: moved })).toEqual(['1 new', '2 标题页', '3 last'])
   const slide = { ...first, index: 1, title: 'copy' }
   expect(await change('add-slide', { slide })).toEqual(['1 copy', '2 new', '3 标题页', '4 last'])
-  expect(await change('delete-slides', { slideIds: [String(first.id)] })).toEqual(['1 copy', '2 new', '3 last'])
+  expect(await change('delete-slides', { slideIds: [String(first.id)] })).toEqual([
+    '1 copy',
+    '2 new',
+    '3 last',
+  ])
   expect((await lin.detail(copyId)).slides).toHaveLength(9)
 })
 

@@ -31,14 +31,16 @@ export const programsFor = (world: World, person: Person): Program[] =>
 /** The scheme that the call names by `liveCasterId`. */
 export function findProgram({ world, person, number }: SignedInCall): Program {
   const program = programsOf(world).get(number('liveCasterId') ?? 0)
-  if (!program || !mayUse(world, person, program)) throw new ServiceError(refusal.notAllowed, '导播方案不存在')
+  if (!program || !mayUse(world, person, program))
+    throw new ServiceError(refusal.notAllowed, '导播方案不存在')
   return program
 }
 
 /** The same, for what only its creator may do. */
 export function findOwnProgram(call: SignedInCall): Program {
   const program = findProgram(call)
-  if (program.creatorId !== call.person.id) throw new ServiceError(refusal.notCreator, '仅创建者可以进行此操作')
+  if (program.creatorId !== call.person.id)
+    throw new ServiceError(refusal.notCreator, '仅创建者可以进行此操作')
   return program
 }
 

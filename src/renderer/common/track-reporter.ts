@@ -122,7 +122,8 @@ export function trackPageViews(router: Router): void {
   router.afterEach(() => void setTimeout(report, 1000))
 }
 
-async function readSystemVersion(): Promise<void> {
+/** Also creates the installation's id, and logs the system and the client's version. */
+export async function readSystemVersion(): Promise<void> {
   const version = await bridge.invoke('system-version').catch(() => '')
   const kept = keptLog()
   kept.os_version = version

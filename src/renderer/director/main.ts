@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { setupRendererLog } from '@/renderer/common/renderer-log'
 import { startServiceClient } from '@/renderer/common/start-service-client'
+import { readSystemVersion } from '@/renderer/common/track-reporter'
 import { ui } from '@/renderer/ui'
 import { installI18n } from '@/renderer/ui/i18n'
 import '@/renderer/ui/styles/director.scss'
@@ -11,6 +12,7 @@ import Director from './director.vue'
 import { router } from './routes'
 
 setupRendererLog()
+setTimeout(() => void readSystemVersion(), 3000)
 
 const app = createApp(Director)
 const store = await connectStore(bridge)

@@ -148,7 +148,9 @@ const studentPages = [
 
 const routes: RouteRecordRaw[] = [
   route('/', 'home', home),
-  route('/index', 'index', home, [route('/director-guide', 'director-guide')]),
+  route('/index', 'index', home, [
+    route('/director-guide', 'director-guide', () => import('./home/director-guide/director-guide.vue')),
+  ]),
   route('/login', 'login', () => import('./login/login.vue')),
   route('/setting', 'setting', () => import('./settings/device-settings.vue')),
   route('/aboutus', 'aboutus', () => import('./settings/about.vue')),

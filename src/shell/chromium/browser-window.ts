@@ -255,7 +255,6 @@ export class ShellBrowserWindow extends WindowGeometry {
   /** No effect: X cannot leave a window out of a screen capture. */
   setContentProtection(): void {}
 
-
   // ── Closing
 
   isDestroyed(): boolean {

@@ -67,6 +67,7 @@ export default {
 
   // Backgrounds and starting
   addbg: 'Add background',
+  AddLocalPicture: 'Add a local picture',
   bgchange: 'Change',
   bgapply: 'To current page',
   bgapplyall: 'To all pages',

@@ -65,6 +65,7 @@ export default {
 
   // Backgrounds and starting
   addbg: '添加背景',
+  AddLocalPicture: '添加本地图片',
   bgchange: '修改',
   bgapply: '应用当前页面',
   bgapplyall: '应用全部页面',
