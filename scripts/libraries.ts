@@ -9,6 +9,10 @@ type PackageFiles = Record<string, string[]>
 
 /** What pages load by name at run time. `libraryUrl` in src/renderer/common gives the address. */
 export const runtimeFiles: PackageFiles = {
+  '@vladmandic/face-api': [
+    'model/tiny_face_detector_model-weights_manifest.json',
+    'model/tiny_face_detector_model.bin',
+  ],
   'pdfjs-dist': ['cmaps', 'iccs', 'standard_fonts', 'wasm'],
 }
 

@@ -2,6 +2,7 @@
 import { deployment } from '@/shared/deployment'
 import { app } from '@/shell'
 import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
 import { resolve } from 'node:path'
 
 /** `stopped`: by `stop`. Any other end is a failure, whatever the exit code. */
@@ -69,6 +70,16 @@ export function startFfmpeg(args: string[]): Ffmpeg {
       return ended.finally(() => clearTimeout(timer))
     },
   }
+}
+
+/** For work on files, which ends by itself. Rejects unless ffmpeg succeeds. */
+export async function runFfmpeg(args: string[]): Promise<void> {
+  const child = spawn(ffmpegPath(), args, { stdio: ['ignore', 'ignore', 'pipe'], windowsHide: true })
+  running.add(child)
+  let lastMessages = ''
+  child.stderr.on('data', text => (lastMessages = (lastMessages + String(text)).slice(-500)))
+  const [code, signal] = await once(child, 'close').finally(() => running.delete(child))
+  if (code !== 0) throw new Error(`ffmpeg ended with ${signal ?? code}: ${lastMessages.trim()}`)
 }
 
 /** For the client's exit. */

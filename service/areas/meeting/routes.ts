@@ -1,5 +1,5 @@
 import { teaches } from '@/shared/constants'
-import type { MeetingConfig } from '@/shared/records/meeting'
+import { directorSuffixes, type MeetingConfig } from '@/shared/records/meeting'
 import { badRequest, refusal, ServiceError } from '../../core/errors'
 import type { LessonCall, Router } from '../../core/router'
 import { roleIn } from '../lessons/lessons'
@@ -19,9 +19,11 @@ import {
 
 const providers = [2, 3]
 
-function configFor({ service, lesson, person }: LessonCall<never>): MeetingConfig {
+function configFor({ service, lesson, person }: LessonCall<never>, directorId = ''): MeetingConfig {
+  const ownIds = Object.values(directorSuffixes).map(suffix => person.identityId + suffix)
+  if (directorId && !ownIds.includes(directorId)) throw badRequest('not an id of the caller')
   const { provider, share } = runningMeeting(lesson)
-  const token = service.sfu.token(lesson.id, person.identityId)
+  const token = service.sfu.token(lesson.id, directorId || person.identityId)
   return {
     provider,
     appId: 1400000001,
@@ -55,7 +57,7 @@ export function meetingRoutes(routes: Router): void {
     return true
   })
   routes.inLesson('GET', '/api/v3/lesson/meeting/get-config', call =>
-    isInteractive(call.lesson) ? configFor(call) : null,
+    isInteractive(call.lesson) ? configFor(call, call.text('liveCasterIdentityId')) : null,
   )
 
   routes.inLesson('POST', '/api/v3/lesson/meeting/join', call =>

@@ -1,18 +1,13 @@
 import { deployment } from '@/shared/deployment'
 import { app, type BrowserWindow } from '@/shell'
 import { join } from 'node:path'
-import { isPushUrl, startPush, type Ffmpeg } from '../ffmpeg'
+import { isPushUrl, type Ffmpeg } from '../ffmpeg'
 import { lumo } from '../lumo'
 import { deleteOriginFile, hashOriginFile, readOriginFile } from '../recording/origin-files'
 import { forgetPushAddress, keepPushAddress, pushAddressOf } from '../recording/push-address'
+import { startWebmPush } from '../recording/webm-push'
 import { subscribe } from '../subscribe'
 import { answer, listen, notify } from './answer'
-
-// prettier-ignore
-const pushArguments = [
-  '-y', '-r', '25', '-i', '-', '-vcodec', 'copy', '-acodec', 'aac',
-  '-preset', 'ultrafast', '-tune', 'zerolatency', '-pix_fmt', 'yuv420p', '-f', 'flv',
-]
 
 export function answerRecorder(): void {
   let current: { pushId: number; ffmpeg: Ffmpeg } | undefined
@@ -21,7 +16,7 @@ export function answerRecorder(): void {
   function pushRecordStream(pushUrl: string, win: BrowserWindow): number {
     void current?.ffmpeg.stop()
     const pushId = ++pushes
-    const ffmpeg = startPush(pushArguments, pushUrl)
+    const ffmpeg = startWebmPush(pushUrl)
     current = { pushId, ffmpeg }
     const subscriptions = [
       subscribe(win, { closed: ffmpeg.stop }),

@@ -3,6 +3,7 @@ import { answerCourseware } from './courseware'
 import { answerDanmuWindow } from './danmu-window'
 import { answerDevices } from './devices'
 import { answerDirector } from './director'
+import { answerDirectorRecorder } from './director-recorder'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
@@ -39,6 +40,7 @@ export function registerTeacherIPC(): void {
   answerScreenTools()
   answerRecorder()
   answerOriginFiles()
+  answerDirectorRecorder()
   answerCompanion()
   answerMeeting()
   answerPermissions()

@@ -3,6 +3,7 @@
  * have no type yet are `unknown`; type them when their page is built.
  */
 
+import type { FaceBox, FaceRequest } from '@/shared/records/face'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { MediaDeviceState, MediaDeviceType, PushState, PushStats } from '@/shared/live-engine'
 import type { OriginFile, UploadedOriginFile } from '@/shared/records/addin'
@@ -238,7 +239,7 @@ export interface BusMessages {
   RICH_TEXT_COMMAND: RichTextCommand | RichTextCommand[]
   RECORD_TRANSCODING: { status: unknown; path: string; originFilePath?: string }
   FACE_DETECTION: Commands<{
-    GetFacePosition: { frame: { uid: Id; name: string; dt: number } }
-    FacePosition: { frame: unknown; boundingBox: unknown; landmarks: unknown }
+    GetFacePosition: { frame: FaceRequest }
+    FacePosition: { frame: FaceRequest | null; boundingBox: FaceBox | null; landmarks: unknown[] }
   }>
 }

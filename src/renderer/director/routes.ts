@@ -10,7 +10,7 @@ const routes: RouteRecordRaw[] = [
   { path: '/edit/:id', name: 'edit', component: () => import('./editor/director-editor.vue') },
 
   // The lesson window. The query `id` is the lesson's.
-  { path: '/lesson/:id', name: 'lesson', component: nonsupport },
+  { path: '/lesson/:id', name: 'lesson', component: () => import('./lesson/director-lesson.vue') },
 
   // The query `lessonId` names the lesson on air.
   { path: '/station/:id', name: 'station', component: nonsupport },

@@ -12,6 +12,7 @@ type Areas =
   | import('./danmu-window').Channels
   | import('./devices').Channels
   | import('./director').Channels
+  | import('./director-recorder').Channels
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels

@@ -41,7 +41,11 @@ export interface Endpoints {
   'POST /api/v3/lesson/meeting/interactive': { request: { provider: number }; reply: MeetingConfig | null }
   'POST /api/v3/lesson/meeting/interactive/cancel': { reply: boolean }
   /** Null if no meeting is running. */
-  'GET /api/v3/lesson/meeting/get-config': { reply: MeetingConfig | null }
+  'GET /api/v3/lesson/meeting/get-config': {
+    /** A window of the director asks for a token under its own meeting user id. */
+    request: { liveCasterIdentityId?: string }
+    reply: MeetingConfig | null
+  }
   'POST /api/v3/lesson/meeting/device': { request: { audio?: boolean; video?: boolean } }
   'POST /api/v3/lesson/meeting/share': { request: ShareRequest }
   'POST /api/v3/lesson/meeting/share/cancel': NoData

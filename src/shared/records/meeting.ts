@@ -42,6 +42,12 @@ export interface Meeting extends MeetingConfig {
   screenAudio?: boolean
 }
 
+/** The director's windows join a meeting under the teacher's identity id with these endings. They only watch. */
+export const directorSuffixes = { station: '_p', lesson: '_d1' } as const
+
+export const isDirectorWindow = (uid: Id): boolean =>
+  Object.values(directorSuffixes).some(suffix => String(uid).endsWith(suffix))
+
 /** A consumer of the SFU room client, or the producer of the own camera. */
 export interface MediaHandle {
   id: string

@@ -21,7 +21,8 @@ interface Frame {
   close(): void
 }
 interface Part {
-  mandatory?: { chromeMediaSource?: string; chromeMediaSourceId?: string }
+  mandatory?: { chromeMediaSource?: string; chromeMediaSourceId?: string; maxFrameRate?: number }
+  frameRate?: { max?: number }
 }
 type GetMedia = (constraints: { audio?: Part; video?: Part }) => Promise<Stream>
 declare const navigator: { mediaDevices?: { getUserMedia: GetMedia; getDisplayMedia: GetMedia } }
@@ -66,7 +67,7 @@ export function captureSources(
     const tracks: Track[] = []
     // Chromium can't capture desktop audio on Linux; the recorder gets silence in its place.
     if (isDesktop(audio)) tracks.push(silence())
-    if (isDesktop(video)) tracks.push(await capture(video?.mandatory?.chromeMediaSourceId ?? ''))
+    if (isDesktop(video)) tracks.push(await capture(video?.mandatory ?? {}))
     return new MediaStream(tracks)
   }
 
@@ -86,9 +87,10 @@ export function captureSources(
     return stream.getAudioTracks()[0]!
   }
 
-  async function capture(source: string): Promise<Track> {
+  async function capture(wanted: NonNullable<Part['mandatory']>): Promise<Track> {
+    const source = wanted.chromeMediaSourceId ?? ''
     let area = await ask(source)
-    const whole = await captureScreen({ video: {} })
+    const whole = await captureScreen({ video: { frameRate: { max: wanted.maxFrameRate } } })
     const track = whole.getVideoTracks()[0]!
     // Asking keeps the browser's notices hidden for a while. On a busy machine the first while is over by now.
     area = await ask(source).catch(() => area)

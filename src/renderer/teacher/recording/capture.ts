@@ -1,41 +1,9 @@
-import { bridge } from '@/renderer/common/bridge'
-
-/** Electron's own constraints, which the DOM's types don't know. */
-const desktop = (more: object = {}) =>
-  ({ mandatory: { chromeMediaSource: 'desktop', ...more } }) as MediaTrackConstraints
-
-const openAudioDevice = (deviceId: string) =>
-  navigator.mediaDevices.getUserMedia({
-    audio: {
-      deviceId,
-      sampleRate: 44100,
-      echoCancellation: false,
-      noiseSuppression: false,
-      autoGainControl: false,
-    },
-  })
-
-const audioOutputs = async () =>
-  (await navigator.mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'audiooutput')
-
-/** macOS can capture its own sound only through one of these virtual devices. */
-const loopbackLabels = ['Soundflower (2ch)', 'BlackHole 2ch (Virtual)']
-
-async function captureSystemAudio(sourceId: string): Promise<MediaStream | undefined> {
-  if (bridge.platform === 'darwin') {
-    const outputs = (await audioOutputs()).filter(({ deviceId }) => deviceId !== 'default')
-    const [loopback] = loopbackLabels.flatMap(wanted => outputs.filter(({ label }) => label === wanted))
-    return loopback && openAudioDevice(loopback.deviceId)
-  }
-  // Windows gives its sound only together with a picture.
-  const video = desktop({ chromeMediaSourceId: sourceId })
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: desktop(), video })
-  for (const track of stream.getVideoTracks()) {
-    track.stop()
-    stream.removeTrack(track)
-  }
-  return stream
-}
+import {
+  audioOutputs,
+  captureSource,
+  captureSystemAudio,
+  openAudioDevice,
+} from '@/renderer/features/recording/desktop-capture'
 
 async function captureSecondDevice(): Promise<MediaStream | undefined> {
   const outputs = await audioOutputs()
@@ -61,14 +29,7 @@ export interface Capture {
 
 /** Captures a screen with the microphone and the computer's sound. Rejects without the screen or any sound. */
 export async function captureLesson(sourceId: string): Promise<Capture> {
-  const screen = await navigator.mediaDevices.getUserMedia({
-    video: desktop({ chromeMediaSourceId: sourceId, minFrameRate: 5, maxFrameRate: 15 }),
-  })
-  // Only Electron heeds the limit above.
-  await screen
-    .getVideoTracks()[0]
-    ?.applyConstraints({ frameRate: { max: 15 } })
-    .catch(() => {})
+  const screen = await captureSource(sourceId, { min: 5, max: 15 })
 
   const without = (name: string) => (error: unknown) => void console.error(`[recorder] no ${name}:`, error)
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(without('microphone'))

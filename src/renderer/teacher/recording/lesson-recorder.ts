@@ -1,40 +1,12 @@
 import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
+import { recordWebm } from '@/renderer/features/recording/record-webm'
 import type { Id } from '@/shared/records/id'
 import { captureLesson } from './capture'
 
 const restartDelay = 3000
 /** Both kinds of failure count in the same `rePushTimes`. */
 const maxRestarts = { failed: 5, 'not-started': 3 }
-
-/**
- * Encodes the stream and sends its pieces to the main process. The returned function stops after the last one.
- * `onBroken` is called if the encoder fails or the screen goes away.
- */
-function record(stream: MediaStream, pushId: number, onBroken: () => void): () => Promise<void> {
-  const recorder = new MediaRecorder(stream, {
-    mimeType: 'video/webm;codecs=h264',
-    videoBitsPerSecond: 1_000_000,
-  })
-  // Reads can finish in any order, so each waits for the one before.
-  let written = Promise.resolve()
-  recorder.ondataavailable = ({ data }) => {
-    if (data.size === 0) return
-    written = written
-      .then(() => data.arrayBuffer())
-      .then(buffer => bridge.send('recorder-piece', { pushId, bytes: new Uint8Array(buffer) }))
-      .catch(error => console.error('[writeToFFMPEG] exception:%s', error))
-  }
-  recorder.onerror = onBroken
-  for (const track of stream.getVideoTracks()) track.onended = onBroken
-  const stopped = new Promise(resolve => (recorder.onstop = resolve))
-  recorder.start(100)
-  return async () => {
-    if (recorder.state !== 'inactive') recorder.stop()
-    await stopped
-    await written
-  }
-}
 
 /**
  * Records one screen for the lesson's playback, and reports on the bus topic `TXMEET_RECORDER`. The main process
@@ -105,7 +77,11 @@ export class LessonRecorder {
       if (signal.aborted) return
       pushId = await bridge.invoke('recorder-begin', { lessonId })
       if (pushId === null) return this.giveUp()
-      const stop = record(capture.stream, pushId, () => onFailure('failed'))
+      const push = { pushId }
+      const { stop } = recordWebm(capture.stream, {
+        onPiece: bytes => bridge.send('recorder-piece', { ...push, bytes }),
+        onBroken: () => onFailure('failed'),
+      })
       eventBus.emit('TXMEET_RECORDER', { command: 'Start' })
       await aborted
       await stop()

@@ -1,5 +1,5 @@
-import type { EffectScope } from 'vue'
 import { findDevice, listDevices } from '@/renderer/common/capture/capture'
+import { ref, type EffectScope } from 'vue'
 import { useDeviceChoice } from '../devices/device-choice'
 import { Emitter } from '@/renderer/common/emitter'
 import type { ReportError } from './capture-errors'
@@ -28,6 +28,7 @@ export class BrowserEngine extends Emitter<EngineEvents> implements TrtcEngine {
   private readonly fail: ReportError = (code, error) => this.emit('onError', code, String(error))
   private wanted = nothingWanted()
   private room?: EngineRoom
+  private readonly isMuted = ref(false)
 
   constructor() {
     super()
@@ -112,7 +113,11 @@ export class BrowserEngine extends Emitter<EngineEvents> implements TrtcEngine {
 
   enterRoom(params: RoomParams): void {
     this.room?.close()
-    this.room = new EngineRoom(params, this.wanted, this.views, this)
+    this.room = new EngineRoom(params, this.wanted, this.views, this, this.isMuted)
+  }
+
+  muteAllRemoteAudio(mute: boolean): void {
+    this.isMuted.value = mute
   }
 
   exitRoom(): void {

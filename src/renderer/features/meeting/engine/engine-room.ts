@@ -1,5 +1,5 @@
 import { finalCloseCode } from '@/shared/sfu-messages'
-import { effectScope, onScopeDispose, type EffectScope } from 'vue'
+import { effectScope, onScopeDispose, watchEffect, type EffectScope, type Ref } from 'vue'
 import { useSpeakerOutput } from '../devices/speaker-output'
 import type { Emitter } from '@/renderer/common/emitter'
 import { describeBrowser } from '../sfu/browser-description'
@@ -28,6 +28,7 @@ export class EngineRoom {
     private readonly wanted: Wanted,
     private readonly views: EngineViews,
     private readonly engine: Emitter<EngineEvents>,
+    private readonly isMuted: Ref<boolean>,
   ) {
     this.client = new SfuRoomClient({
       roomId,
@@ -136,15 +137,16 @@ export class EngineRoom {
   private setVoice(userId: string, track?: MediaStreamTrack): void {
     this.voices.get(userId)?.stop()
     this.voices.delete(userId)
-    if (track) this.voices.set(userId, playVoice(track))
+    if (track) this.voices.set(userId, playVoice(track, this.isMuted))
   }
 }
 
-function playVoice(track: MediaStreamTrack): EffectScope {
+function playVoice(track: MediaStreamTrack, isMuted: Ref<boolean>): EffectScope {
   const scope = effectScope(true)
   scope.run(() => {
     const audio = new Audio()
     audio.autoplay = true
+    watchEffect(() => (audio.muted = isMuted.value))
     audio.srcObject = new MediaStream([track])
     document.body.append(audio)
     useSpeakerOutput(audio)

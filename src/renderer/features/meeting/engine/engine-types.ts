@@ -129,6 +129,8 @@ export interface TrtcEngine {
   /** In the room, the engine plays every member's voice by itself. */
   enterRoom(params: RoomParams): void
   exitRoom(): void
+  /** Also applies to those who join later. */
+  muteAllRemoteAudio(mute: boolean): void
   /**
    * Each of these three is carried out in the order of its calls. They resolve with false, after `onError`, if the
    * capture could not be started. A switch made before `onEnterRoom` takes effect on entering.

@@ -11,8 +11,11 @@ export async function logged<Data>(name: string, call: Promise<CallResult<Data>>
 }
 
 /** Undefined if the service has no configuration, and an empty one if the request fails. */
-export async function getMeeting(): Promise<MeetingConfig | undefined> {
-  const reply = await logged('getMeeting', callService('GET', API.get_meeting_config))
+export async function getMeeting(liveCasterIdentityId?: string): Promise<MeetingConfig | undefined> {
+  const reply = await logged(
+    'getMeeting',
+    callService('GET', API.get_meeting_config, { liveCasterIdentityId }),
+  )
   return !reply.ok && reply.isNetworkError ? {} : (reply.data ?? undefined)
 }
 

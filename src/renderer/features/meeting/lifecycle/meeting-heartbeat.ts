@@ -10,7 +10,7 @@ import { onScopeDispose } from 'vue'
 const reportInterval = 10_000
 
 /** Tells the service every 10 s that the user is still in the meeting. The first failed report is the last. */
-export function meetingHeartbeatMixin() {
+export function meetingHeartbeatMixin({ isStudent = false } = {}) {
   const { state } = useStore()
   let reportTimer: number | undefined
   let logData: MeetingReport
@@ -33,7 +33,7 @@ export function meetingHeartbeatMixin() {
       user_time: Date.now(),
       videos: [],
       room_id: state.meetingSDK === 'tencent' ? state.meeting.channel : undefined,
-      is_teacher: teaches(state.role) && !state.student.observerMode ? 1 : 0,
+      is_teacher: !isStudent && teaches(state.role) && !state.student.observerMode ? 1 : 0,
     }
     stopTimer()
     reportTimer = window.setInterval(() => void report(), reportInterval)

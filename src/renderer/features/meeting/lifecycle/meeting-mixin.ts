@@ -5,7 +5,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { MeetingMode, Roles, teaches } from '@/shared/constants'
-import { sameId, type Id } from '@/shared/records/id'
+import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 import { changeDeviceStatus, endShare, postJoin, postLeave, startShare } from './meeting-calls'
@@ -15,9 +15,10 @@ import {
   joinUser,
   localId,
   mergeParticipants,
-  speakerOf,
+  updateMeetingStatus,
   updateSpeaker,
   userLeave,
+  type DeviceChange,
   type JoiningUser,
 } from './speakers'
 
@@ -79,20 +80,6 @@ export function meetingMixin({ onJoined }: MeetingHooks = {}) {
       dispatch('setUser', { ...user, name: own.name })
   }
 
-  function updateMeetingStatus({
-    id,
-    type,
-    value,
-  }: {
-    id: Id
-    type: 'audio' | 'video'
-    value: boolean
-  }): void {
-    const update = () => updateSpeaker(id, { [type]: value })
-    if (speakerOf(id)) update()
-    else after(1000, update)
-  }
-
   function forceMute(): void {
     dispatch('changeMeeting', { audio: false })
     toast({ message: t('meeting.muteall'), type: 'success', duration: 3000 })
@@ -137,7 +124,7 @@ export function meetingMixin({ onJoined }: MeetingHooks = {}) {
     joinUser,
     userLeave,
     updateSpeaker,
-    updateMeetingStatus,
+    updateMeetingStatus: (change: DeviceChange) => updateMeetingStatus(change, after),
     joinedMeeting,
     leavedChanel,
     stopFollowing,

@@ -2,7 +2,7 @@
 import { deployment } from '@/shared/deployment'
 import type { Participant } from '@/shared/endpoints/meeting'
 import { sameId, type Id } from '@/shared/records/id'
-import type { Speaker } from '@/shared/records/meeting'
+import { isDirectorWindow, type Speaker } from '@/shared/records/meeting'
 import { useStore } from '@/store'
 
 export type JoiningUser = Pick<Speaker, 'uid'> & Partial<Speaker>
@@ -31,6 +31,22 @@ export function updateSpeaker(id: Id, changes: Partial<Speaker>): void {
   dispatch('setSpeakers', state.speakers.with(state.speakers.indexOf(speaker), changed))
 }
 
+export interface DeviceChange {
+  id: Id
+  type: 'audio' | 'video'
+  value: boolean
+}
+
+/** A participant who is not listed yet is looked for once more, on the caller's timer. */
+export function updateMeetingStatus(
+  { id, type, value }: DeviceChange,
+  after: (milliseconds: number, step: () => void) => unknown,
+): void {
+  const update = () => updateSpeaker(id, { [type]: value })
+  if (speakerOf(id)) update()
+  else after(1000, update)
+}
+
 function knownPerson(id: Id): { name: string; avatar?: string } | undefined {
   const { members, teacher } = useStore().state
   const member = members.find(one => sameId(one.id, id))
@@ -46,7 +62,7 @@ export function joinUser(user: JoiningUser, source: 'SDK' | 'ws'): void {
   const { uid, role, video = false, audio = false, joined = true } = user
   const { name = '', avatar } = (user.name ? user : knownPerson(uid)) ?? user
   const listed = speakerOf(uid)
-  if (listed && source !== 'ws') return
+  if (isDirectorWindow(uid) || (listed && source !== 'ws')) return
   const speaker = listed
     ? { ...listed, name, avatar, role }
     : { id: uid, uid, name, avatar, role, video, audio, active: false, joined, ...noConsumers() }

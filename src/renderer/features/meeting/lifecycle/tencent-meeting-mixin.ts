@@ -20,8 +20,13 @@ import { speakerOf } from './speakers'
 type Device = 'audio' | 'video'
 type Listeners = { [Name in keyof EngineEvents]?: (...args: EngineEvents[Name]) => void }
 
+type Host = Omit<MeetingLifecycle, 'stopFollowing' | 'getMembers' | 'forceMute'> & {
+  /** For a page that draws a shared screen by itself. */
+  showShare?: (sharer: Id) => void
+}
+
 /** Runs the meeting's room on the TRTC engine (provider 2). */
-export function tencentMeetingMixin(host: MeetingLifecycle) {
+export function tencentMeetingMixin(host: Host) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
@@ -139,7 +144,9 @@ export function tencentMeetingMixin(host: MeetingLifecycle) {
   function joinRemoteScreenSharing(): void {
     const view = document.getElementById('J_screenshare')
     const sharer: Id | undefined = shareId ?? state.shareInfo?.shareid
-    if (!room || !view || !sharer) return
+    if (!room || !sharer) return
+    if (host.showShare) return host.showShare(sharer)
+    if (!view) return
     const params = { rotation: TRTCVideoRotation0, fillMode: TRTCVideoFillMode_Fit } as const
     room.startRemoteView(String(sharer), view, TRTCVideoStreamTypeSub)
     room.setRemoteRenderParams(String(sharer), TRTCVideoStreamTypeSub, params)

@@ -1,0 +1,48 @@
+import { app } from '@/shell'
+import { Recordings, type Recording } from '../director-recorder/recordings'
+import { lumo } from '../lumo'
+import { subscribe } from '../subscribe'
+import { answer, listen, notify } from './answer'
+
+const desktopFolder = () => `${app.getPath('home')}/Desktop`
+
+export function answerDirectorRecorder(): void {
+  const recordings = new Recordings(transcoding =>
+    lumo.store.dispatch('director/setSetting', { transcoding }),
+  )
+  const running = new Map<number, { recording: Recording; subscriptions: (() => void)[] }>()
+  let lastId = 0
+
+  function end(recordingId: number): void {
+    const entry = running.get(recordingId)
+    if (!entry) return
+    running.delete(recordingId)
+    for (const unsubscribe of entry.subscriptions) unsubscribe()
+    void entry.recording.end()
+  }
+
+  answer('director-recording-begin', ({ title, startTime, rtmpUrl }, win) => {
+    const recordingId = ++lastId
+    const recording = recordings.begin({
+      folder: lumo.store.state.director.setting.location || desktopFolder(),
+      title,
+      startTime,
+      rtmpUrl,
+      // After the answer that tells the page this id.
+      onPushFailed: () => setImmediate(() => notify(win, 'director-push-failed', { recordingId })),
+    })
+    const onPageGone = () => end(recordingId)
+    const subscriptions = [
+      subscribe(win, { closed: onPageGone }),
+      subscribe(win.webContents, { 'render-process-gone': onPageGone, 'did-navigate': onPageGone }),
+    ]
+    running.set(recordingId, { recording, subscriptions })
+    return recordingId
+  })
+  listen('director-recording-piece', ({ recordingId, bytes }) =>
+    running.get(recordingId)?.recording.write(bytes),
+  )
+  listen('director-recording-end', ({ recordingId }) => end(recordingId))
+  listen('start-transcoding', ({ filePath }) => recordings.retry(filePath))
+  answer('get-desktop-folder', desktopFolder)
+}

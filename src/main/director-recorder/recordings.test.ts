@@ -1,0 +1,79 @@
+import type { Transcoding } from '@/shared/records/director'
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { recordingName } from './recording-file'
+import { Recordings } from './recordings'
+
+vi.mock('@/shell', () => ({ app: { isPackaged: false } }))
+
+const startTime = new Date(2026, 11, 21, 18, 30).getTime()
+const clip = execFileSync(
+  'ffmpeg',
+  '-v error -f lavfi -i color=red:64x36:d=1 -f lavfi -i sine=d=1 -threads 1 -c:v libx264 -c:a libopus -f matroska -'.split(
+    ' ',
+  ),
+)
+let root: string
+let reports: Transcoding[]
+let recordings: Recordings
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  root = mkdtempSync(join(tmpdir(), 'lumora-')).replaceAll('\\', '/')
+  reports = []
+  recordings = new Recordings(report => reports.push(report))
+})
+afterEach(() => rmSync(root, { recursive: true }))
+
+function record(folder: string, { rtmpUrl = '', onPushFailed = () => {} } = {}) {
+  const recording = recordings.begin({ folder, title: 'a', startTime, rtmpUrl, onPushFailed })
+  for (let at = 0; at < clip.length; at += 500) recording.write(clip.subarray(at, at + 500))
+  return recording
+}
+
+it.for([
+  ['Lesson 1: Intro!', 'Lesson1Intro'],
+  ['../?!', '导播录制'],
+  ['光学 (上)_2', '光学(上)_2'],
+])('names a recording of "%s"', ([title, name]) => {
+  expect(recordingName(title!, startTime)).toBe(`${name}_202612211830`)
+})
+
+it('writes pieces as they come, and never takes the name of another recording or its MP4', async () => {
+  const folder = `${root}/a.webm; b`
+  mkdirSync(folder)
+  writeFileSync(`${folder}/a_202612211830.mp4`, 'older')
+  const both = [record(folder), record(folder)]
+  await expect.poll(() => readFileSync(`${folder}/a_202612211830(3).webm`).equals(clip)).toBe(true)
+
+  for (const recording of both) await recording.end()
+  expect(reports.slice(0, 2)).toEqual(
+    [1, 2].map(status => ({ status, path: `${folder}/a_202612211830(2).mp4` })),
+  )
+  expect(readdirSync(folder)).toHaveLength(5)
+  expect(readFileSync(`${folder}/a_202612211830.mp4`, 'utf8')).toBe('older')
+})
+
+it('keeps what it cannot write, and saves all of it on a retry', async () => {
+  const folder = `${root}/blocked`
+  writeFileSync(folder, '')
+  await record(folder).end()
+  const originFilePath = `${folder}/a_202612211830.webm`
+  expect(reports.at(-1)).toEqual({ status: 3, path: `${folder}/a_202612211830.mp4`, originFilePath })
+
+  rmSync(folder)
+  await recordings.retry(originFilePath)
+  expect(reports.at(-1)?.status).toBe(2)
+  expect(readFileSync(originFilePath).equals(clip)).toBe(true)
+})
+
+it('refuses a file that it did not write, and a push address that is not RTMP', async () => {
+  writeFileSync(`${root}/other.webm`, clip)
+  await expect(recordings.retry(`${root}/other.webm`)).rejects.toThrow()
+  expect(() => record(root, { rtmpUrl: `${root}/out.flv` })).toThrow()
+  expect(readdirSync(root)).toEqual(['other.webm'])
+})

@@ -1,0 +1,72 @@
+import { TranscodingStatus } from '@/shared/director-constants'
+import type { Transcoding } from '@/shared/records/director'
+import { runFfmpeg, type Ffmpeg } from '../ffmpeg'
+import { startWebmPush } from '../recording/webm-push'
+import { getFilePath, mp4PathOf, RecordingFile, recordingName } from './recording-file'
+
+interface NewRecording {
+  folder: string
+  title: string
+  startTime: number
+  rtmpUrl?: string
+  onPushFailed: () => void
+}
+
+export interface Recording {
+  write: (bytes: Uint8Array) => void
+  /** Resolves when the transcoding is over. Call it once. */
+  end: () => Promise<void>
+}
+
+/** The director's recordings of this run of the client, each from its first piece to its MP4 file. */
+export class Recordings {
+  private readonly paths = new Set<string>()
+  private readonly failed = new Map<string, RecordingFile>()
+
+  constructor(private readonly report: (transcoding: Transcoding) => void) {}
+
+  /** Throws if the address is not an RTMP address. */
+  begin({ folder, title, startTime, rtmpUrl, onPushFailed }: NewRecording): Recording {
+    const path = getFilePath(folder, recordingName(title, startTime), taken => this.paths.has(taken))
+    const push: Ffmpeg | undefined = rtmpUrl ? startWebmPush(rtmpUrl) : undefined
+    void push?.ended.then(reason => reason === 'stopped' || onPushFailed())
+    this.paths.add(path)
+    const file = new RecordingFile(path)
+    return {
+      write(bytes) {
+        file.appendMedia(bytes)
+        push?.write(bytes)
+      },
+      end: async () => {
+        await Promise.all([push?.stop(), file.isEmpty || this.transcode(file)])
+      },
+    }
+  }
+
+  /** Rejects for any path but that of a recording whose transcoding has failed. */
+  async retry(filePath: string): Promise<void> {
+    const file = this.failed.get(filePath)
+    if (!file) throw new Error('not a recording that waits for its transcoding')
+    this.failed.delete(filePath)
+    await this.transcode(file)
+  }
+
+  private async transcode(file: RecordingFile): Promise<void> {
+    const originFilePath = file.path
+    const path = mp4PathOf(originFilePath)
+    const args = ['-v', 'error', '-y', '-i', originFilePath, '-vcodec', 'copy', path]
+    console.log('originFilePath:', originFilePath, 'mp4FilePath:', path)
+    console.log(`[${String(new Date())}] 转码开始 !`, 'commandLine: ffmpeg', args.join(' '))
+    this.report({ status: TranscodingStatus.TRANSCODING, path })
+    try {
+      await file.saveMedia()
+      await runFfmpeg(args)
+    } catch (error) {
+      console.error('error: %s', (error as Error).message)
+      this.failed.set(originFilePath, file)
+      return this.report({ status: TranscodingStatus.FAIL, path, originFilePath })
+    }
+    console.log(`[${String(new Date())}] 转码完成 !`)
+    this.report({ status: TranscodingStatus.SUCCEEDED, path })
+  }
+}

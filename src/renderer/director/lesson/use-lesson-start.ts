@@ -1,0 +1,71 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { sameId, type Id } from '@/shared/records/id'
+import type { Lesson } from '@/shared/records/lesson'
+import { useStore } from '@/store'
+import { useEventListener } from '@vueuse/core'
+import { onBeforeUnmount, ref } from 'vue'
+import { logged } from '../common/programs-mixin'
+import { useDirectorLesson } from '../meeting/use-director-lesson'
+
+/** Loads the scheme and takes the window into the lesson. Resolves with false if the check-in request fails. */
+export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<boolean> {
+  const { state, dispatch } = useStore()
+  const host = useDirectorLesson({ lessonId: ref(lessonId), page: 'lesson' })
+
+  async function loadProgram(): Promise<void> {
+    const call = callService('GET', API.director.get_program_detail, { liveCasterId })
+    const { data } = await logged('getProgram:', call)
+    if (!data) return
+    dispatch('director/setProgram', data)
+    if (!data.slides?.length) return
+    dispatch('director/setSlides', data.slides)
+    await host.getClassRoomMembers()
+  }
+
+  async function enterLesson(): Promise<void> {
+    const authorization = await host.checkin()
+    if (authorization) dispatch('setAuth', authorization)
+    const lesson = await host.getLesson()
+    if (!lesson) return
+    await dispatchShared('setLesson', lesson)
+    host.initws()
+    if (lesson.title) document.title = lesson.title
+    if (state.classroom && !state.classroom.name && lesson.classroomId) void readClassroom(lesson.classroomId)
+    storeIdentity(lesson)
+    host.setLessonType(true)
+    void host.joinMeeting()
+  }
+
+  async function readClassroom(classroomId: Id): Promise<void> {
+    const classroom = await host.getClassroom(classroomId)
+    if (classroom) dispatch('setClassroom', classroom)
+  }
+
+  function storeIdentity({ teacher }: Lesson): void {
+    const { user } = state
+    const identityId = host.identityId.value
+    if (!user || !identityId) return
+    const name = teacher && sameId(teacher.identityId, identityId) ? teacher.name : user.name
+    dispatch('setUser', { ...user, identityId, name })
+    if (teacher) dispatch('setTeacher', teacher)
+  }
+
+  function leave(): void {
+    host.closews()
+    host.exitInteractive()
+  }
+  onBeforeUnmount(leave)
+  // A window that closes unmounts nothing.
+  useEventListener(window, 'pagehide', leave)
+
+  void loadProgram()
+  return enterLesson().then(
+    () => true,
+    (error: Error) => {
+      console.error('[checkin] exception:%s', error.message)
+      return false
+    },
+  )
+}

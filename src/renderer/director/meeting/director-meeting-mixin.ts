@@ -1,0 +1,96 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { useTimers } from '@/renderer/common/use-timers'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import * as calls from '@/renderer/features/meeting/lifecycle/meeting-calls'
+import { meetingHeartbeatMixin } from '@/renderer/features/meeting/lifecycle/meeting-heartbeat'
+import * as speakers from '@/renderer/features/meeting/lifecycle/speakers'
+import { tencentMeetingMixin } from '@/renderer/features/meeting/lifecycle/tencent-meeting-mixin'
+import { LessonType } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
+import { directorSuffixes, type MeetingConfig } from '@/shared/records/meeting'
+import { useStore } from '@/store'
+import { watch, type Ref } from 'vue'
+
+export type DirectorPage = keyof typeof directorSuffixes
+
+/** Takes a director's window into the lesson's meeting. It only watches: its devices stay off. */
+export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | undefined>) {
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  const heartbeat = page === 'lesson' ? meetingHeartbeatMixin({ isStudent: true }) : undefined
+  const meetUid = () => `${identityId.value ?? speakers.localId()}${directorSuffixes[page]}`
+
+  const { initTencentMeeting, stopTencentMeeting } = tencentMeetingMixin({
+    ...calls,
+    ...speakers,
+    localId: meetUid,
+    joinedMeeting,
+    updateMeetingStatus: change => speakers.updateMeetingStatus(change, after),
+    leavedChanel: calls.postLeave,
+    stopLocalShare: () => {},
+    showShare,
+  })
+
+  async function joinMeeting(): Promise<void> {
+    const config = await calls.getMeeting(meetUid())
+    if (!config) return
+    if (config.provider === 2) dispatch('setMeetingSDK', 'tencent')
+    dispatch('setLocal', meetUid())
+    dispatch('setSpeakers', [])
+    const otherscreen = takeRunningShare(config)
+    await dispatchShared('changeMeeting', { ...config, otherscreen, audio: false, video: false })
+    void changeLesson({ type: LessonType.INTERACTIVE })
+    // The store's record may hold the other window's token by now.
+    after(20, () => initTencentMeeting({ ...state.meeting, ...config }))
+  }
+
+  /** Returns whether somebody else shares a screen. */
+  function takeRunningShare({ shareInfo }: MeetingConfig): boolean {
+    if (!shareInfo?.shareId) return false
+    const { shareId: shareid, shareName: sharename, identityId: uid } = shareInfo
+    dispatch('setShareInfo', { shareid, sharename, uid })
+    return !sameId(uid, state.user?.identityId) && !sameId(uid, state.user?.id)
+  }
+
+  /** The engine may report a share before the socket does. The share frames follow `shareInfo`. */
+  function showShare(sharer: Id): void {
+    if (sameId(sharer, state.shareInfo?.shareid)) return
+    dispatch('setShareInfo', {
+      shareid: sharer,
+      uid: sharer,
+      sharename: speakers.speakerOf(sharer)?.name ?? '',
+    })
+  }
+
+  async function joinedMeeting({ audio = false, video = false }): Promise<void> {
+    const reply = await calls.postJoin({ audio, video })
+    if (reply.ok) after(500, () => void getSpeakers())
+    if (reply.ok || reply.reason === 'refused') heartbeat?.autoReport()
+  }
+
+  async function getSpeakers(): Promise<void> {
+    const { data } = await callService('GET', API.get_talk_list)
+    speakers.mergeParticipants(data?.items ?? [])
+  }
+
+  function exitInteractive(): void {
+    heartbeat?.stopReport()
+    dispatch('changeMeeting', { otherscreen: false, screen: 0 })
+    dispatch('setShareInfo', null)
+    stopTencentMeeting()
+  }
+
+  // Also for an empty list, or the last speaker would keep a frame after leaving.
+  watch(
+    () => state.speakers,
+    list =>
+      dispatch(
+        'setActiveSpeakers',
+        list.filter(({ audio }) => audio),
+      ),
+  )
+
+  return { joinMeeting, exitInteractive }
+}

@@ -1,0 +1,41 @@
+import { bridge } from '@/renderer/common/bridge'
+import { captureSource, captureSystemAudio } from '@/renderer/features/recording/desktop-capture'
+
+export interface WindowCapture {
+  stream: MediaStream
+  stopStream: () => void
+}
+
+/** A Mac without a loopback device records its default input. */
+async function getAudioStream(sourceId: string): Promise<MediaStream> {
+  return (await captureSystemAudio(sourceId)) ?? navigator.mediaDevices.getUserMedia({ audio: true })
+}
+
+/** The lesson window's own picture with the computer's sound. Rejects if either cannot be captured. */
+export async function captureLessonWindow(): Promise<WindowCapture> {
+  const sourceId = await bridge.invoke('GET_LESSON_WIN_SOURCE_ID')
+  if (!sourceId) throw new Error('the lesson window has no capture source')
+  const picture = await captureSource(sourceId, { min: 15, max: 20 })
+  const stopTracks = (stream: MediaStream) => stream.getTracks().forEach(track => track.stop())
+  const sound = await getAudioStream(sourceId).catch((error: unknown) => {
+    stopTracks(picture)
+    throw error
+  })
+
+  const context = new AudioContext()
+  const destination = context.createMediaStreamDestination()
+  if (sound.getAudioTracks().length > 0) context.createMediaStreamSource(sound).connect(destination)
+  // Without any input the track would deliver nothing, and the encoder would wait for it.
+  const silence = new ConstantSourceNode(context, { offset: 0 })
+  silence.connect(destination)
+  silence.start()
+
+  const stream = new MediaStream([...destination.stream.getAudioTracks(), ...picture.getVideoTracks()])
+  return {
+    stream,
+    stopStream() {
+      ;[stream, sound].forEach(stopTracks)
+      void context.close()
+    },
+  }
+}
