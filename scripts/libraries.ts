@@ -13,6 +13,15 @@ export const runtimeFiles: PackageFiles = {
     'model/tiny_face_detector_model-weights_manifest.json',
     'model/tiny_face_detector_model.bin',
   ],
+  // The landscape model, for processors with SIMD, which every supported Chromium has.
+  '@mediapipe/selfie_segmentation': [
+    'selfie_segmentation.js',
+    'selfie_segmentation.binarypb',
+    'selfie_segmentation_landscape.tflite',
+    'selfie_segmentation_solution_simd_wasm_bin.data',
+    'selfie_segmentation_solution_simd_wasm_bin.js',
+    'selfie_segmentation_solution_simd_wasm_bin.wasm',
+  ],
   'pdfjs-dist': ['cmaps', 'iccs', 'standard_fonts', 'wasm'],
 }
 

@@ -1,9 +1,11 @@
 /** The only place where the client starts ffmpeg. Arguments go to it as a list, never through a shell. */
+import { isPushUrl } from '@/shared/push-url'
 import { deployment } from '@/shared/deployment'
 import { app } from '@/shell'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { resolve } from 'node:path'
+import { createInterface } from 'node:readline'
 
 /** `stopped`: by `stop`. Any other end is a failure, whatever the exit code. */
 export type FfmpegEnd = 'stopped' | 'failed' | 'not-started'
@@ -14,6 +16,15 @@ export interface Ffmpeg {
   /** Closes the input so that it can finish, and kills it if it takes too long. */
   stop: () => Promise<FfmpegEnd>
   ended: Promise<FfmpegEnd>
+  /** The bytes written that it has not read yet. */
+  backlog: () => number
+}
+
+interface Listeners {
+  /** Each line of its standard output. */
+  onOutput?: (line: string) => void
+  /** Each of its messages. They repeat the signed address: never log them. */
+  onMessage?: (line: string) => void
 }
 
 const stopTimeout = 2000
@@ -28,20 +39,21 @@ function ffmpegPath(): string {
   return supplied ? resolve(app.getAppPath(), supplied) : 'ffmpeg'
 }
 
-/** ffmpeg would also write to a file or any other protocol, and take a leading "-" as an option. */
-export const isPushUrl = (address: unknown): address is string =>
-  typeof address === 'string' && /^rtmps?:\/\/\S+$/.test(address)
+export { isPushUrl }
 
 /** Starts ffmpeg with the address as its output. Throws unless that is an RTMP address. */
-export function startPush(args: string[], pushUrl: string): Ffmpeg {
+export function startPush(args: string[], pushUrl: string, listeners?: Listeners): Ffmpeg {
   if (!isPushUrl(pushUrl)) throw new Error('not an RTMP address')
-  return startFfmpeg([...args, pushUrl])
+  return startFfmpeg([...args, pushUrl], listeners)
 }
 
-export function startFfmpeg(args: string[]): Ffmpeg {
-  // Its messages repeat the signed address, so they are discarded.
-  const child = spawn(ffmpegPath(), args, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true })
+export function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners = {}): Ffmpeg {
+  const child = spawn(ffmpegPath(), args, { windowsHide: true })
   running.add(child)
+  for (const [input, listener] of [[child.stdout, onOutput], [child.stderr, onMessage]] as const) {
+    if (listener) createInterface({ input }).on('line', listener)
+    else input.resume()
+  }
   child.stdin.on('error', () => {}) // a broken pipe is reported by the exit
   let isStopping = false
 
@@ -51,7 +63,7 @@ export function startFfmpeg(args: string[]): Ffmpeg {
       console.error('[ffmpeg] could not be started:', code)
       settle('not-started')
     })
-    child.once('exit', (code, signal) => {
+    child.once('close', (code, signal) => {
       if (!isStopping) console.error('[ffmpeg] ended unexpectedly:', signal ?? code)
       settle(isStopping ? 'stopped' : 'failed')
     })
@@ -59,6 +71,7 @@ export function startFfmpeg(args: string[]): Ffmpeg {
 
   return {
     ended,
+    backlog: () => child.stdin.writableLength,
     write(bytes) {
       if (child.stdin.writableLength > maxBacklog) child.kill('SIGKILL')
       else if (child.stdin.writable) child.stdin.write(bytes)

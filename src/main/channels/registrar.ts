@@ -7,6 +7,7 @@ import { answerDirectorRecorder } from './director-recorder'
 import { answerHomeWindow } from './home-window'
 import { answerInputHook } from './input-hook'
 import { answerLessonWindow } from './lesson-window'
+import { answerLivePush } from './live-push'
 import { answerLiveWindows } from './live-windows'
 import { answerLogFiles } from './logs'
 import { answerMeeting } from './meeting'
@@ -26,6 +27,7 @@ export function registerIndexIPC(): void {
   answerSettings()
   answerLogFiles()
   answerLiveWindows()
+  answerLivePush()
   answerSignIn()
 }
 

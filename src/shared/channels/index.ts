@@ -16,6 +16,7 @@ type Areas =
   | import('./home-window').Channels
   | import('./input-hook').Channels
   | import('./lesson-window').Channels
+  | import('./live-push').Channels
   | import('./live-windows').Channels
   | import('./logs').Channels
   | import('./meeting').Channels

@@ -181,6 +181,26 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     return this.program.version ?? '0.0'
   }
 
+  /** Of the main process only: the browser tells its own figures asynchronously. */
+  getAppMetrics(): ProcessMetric[] {
+    const { user, system } = process.cpuUsage()
+    const now = { used: (user + system) / 1000, time: performance.now() }
+    const share = (now.used - this.measured.used) / (now.time - this.measured.time) / availableParallelism()
+    this.measured = now
+    return [
+      {
+        pid: process.pid,
+        type: 'Browser',
+        creationTime: performance.timeOrigin,
+        cpu: { percentCPUUsage: 100 * share, idleWakeupsPerSecond: 0 },
+        memory: {
+          workingSetSize: process.memoryUsage.rss() / 1024,
+          peakWorkingSetSize: process.resourceUsage().maxRSS,
+        },
+      },
+    ]
+  }
+
   getLocale(): string {
     const language =
       this.commandLine.getSwitchValue('lang') || process.env['LC_ALL'] || process.env['LANG'] || ''

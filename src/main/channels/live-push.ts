@@ -1,0 +1,43 @@
+import { BrowserWindow } from '@/shell'
+import { startLivePush, type LivePush } from '../live/live-push'
+import { subscribe } from '../subscribe'
+import { nativeHandle } from '../windows/native-handle'
+import { listen, notify } from './answer'
+
+export function answerLivePush(): void {
+  const pushes = new WeakMap<BrowserWindow, LivePush & { pushId: number }>()
+
+  function pushOf(win: BrowserWindow, pushId: number): LivePush | undefined {
+    const push = pushes.get(win)
+    return push?.pushId === pushId ? push : undefined
+  }
+
+  listen('live-push-begin', async ({ pushId, pushUrl }, win) => {
+    pushes.get(win)?.stop()
+    const started = startLivePush(pushUrl, progress => notify(win, 'live-push-progress', { pushId, ...progress }))
+    const push = { pushId, ...started }
+    pushes.set(win, push)
+    const subscriptions = [
+      subscribe(win, { closed: push.stop }),
+      subscribe(win.webContents, { 'render-process-gone': push.stop }),
+    ]
+    const reason = await push.ended
+    for (const unsubscribe of subscriptions) unsubscribe()
+    if (pushes.get(win) !== push) return
+    pushes.delete(win)
+    if (reason) notify(win, 'live-push-failed', { pushId, reason })
+  })
+  listen('live-push-piece', ({ pushId, bytes }, win) => pushOf(win, pushId)?.write(bytes))
+  listen('live-push-end', ({ pushId }, win) => pushOf(win, pushId)?.stop())
+
+  const excluded = new WeakSet<BrowserWindow>()
+  listen('live-exclude-windows', ids => {
+    for (const win of BrowserWindow.getAllWindows()) {
+      const isListed = ids.includes(nativeHandle(win))
+      if (isListed === excluded.has(win)) continue
+      win.setContentProtection(isListed)
+      if (isListed) excluded.add(win)
+      else excluded.delete(win)
+    }
+  })
+}

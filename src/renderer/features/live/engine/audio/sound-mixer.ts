@@ -1,0 +1,92 @@
+import { captureMicrophone } from '@/renderer/common/capture/capture'
+import { followCapture } from '@/renderer/common/capture/follow-capture'
+import { meter } from '@/renderer/common/capture/level-meter'
+import { effectScope, onScopeDispose, reactive, ref, watch, watchEffect } from 'vue'
+import { sampleRate } from '../push/flv'
+import { captureComputerSound } from './computer-sound'
+
+interface SoundHandlers {
+  onLevel: (source: 'test' | 'indication', level: number) => void
+  onError: (source: 'microphone' | 'system', error: unknown) => void
+}
+
+/** Mixes the microphone and the computer's sound into one track. A device is open only while it is needed. */
+export function useSoundMixer(microphoneId: () => string, { onLevel, onError }: SoundHandlers) {
+  const wanted = reactive({
+    microphone: true,
+    system: false,
+    /** 0 to 100. */
+    volume: 100,
+    isPushing: false,
+    /** Milliseconds between two level reports; 0 for none. */
+    test: 0,
+    indication: 0,
+  })
+
+  // Without an output device, the graph keeps running when the speaker is unplugged.
+  const context = new AudioContext({ sampleRate, latencyHint: 'playback', sinkId: { type: 'none' } } as AudioContextOptions)
+  const output = context.createMediaStreamDestination()
+  const level = context.createGain()
+  const mute = context.createGain()
+  level.connect(mute).connect(output)
+  // With no source at all the track would deliver nothing, not even silence.
+  const silence = new ConstantSourceNode(context, { offset: 0 })
+  silence.connect(output)
+  silence.start()
+  onScopeDispose(() => void context.close())
+
+  watchEffect(() => (level.gain.value = wanted.volume / 100))
+  watchEffect(() => (mute.gain.value = wanted.microphone ? 1 : 0))
+
+  function input(target: AudioNode) {
+    let node: AudioNode | undefined
+    return (track: MediaStreamTrack) => {
+      node?.disconnect()
+      node = context.createMediaStreamSource(new MediaStream([track]))
+      node.connect(target)
+    }
+  }
+
+  /** Counts the reasons to open the microphone anew: it was unplugged, or switched on again after a failure. */
+  const attempt = ref(0)
+  let hasFailed = false
+  watch(
+    () => wanted.microphone,
+    isOn => isOn && hasFailed && attempt.value++,
+  )
+  const needsMicrophone = () => wanted.test > 0 || (wanted.microphone && (wanted.isPushing || wanted.indication > 0))
+  const connectMicrophone = input(level)
+  followCapture(
+    () => needsMicrophone() && `${attempt.value} ${microphoneId()}`,
+    () => captureMicrophone(microphoneId()),
+    {
+      onTrack(track) {
+        hasFailed = false
+        track.onended = () => attempt.value++
+        connectMicrophone(track)
+      },
+      onError(error) {
+        hasFailed = true
+        onError('microphone', error)
+      },
+    },
+  )
+  followCapture(() => wanted.system && wanted.isPushing, captureComputerSound, {
+    onTrack: input(output),
+    onError: error => onError('system', error),
+  })
+
+  for (const [source, node] of [['test', level], ['indication', mute]] as const) {
+    watch(
+      () => wanted[source],
+      (interval, _previous, onCleanup) => {
+        if (!interval) return
+        const scope = effectScope(true)
+        scope.run(() => meter(node, interval, value => onLevel(source, value)))
+        onCleanup(() => scope.stop())
+      },
+    )
+  }
+
+  return { wanted, track: output.stream.getAudioTracks()[0]! }
+}

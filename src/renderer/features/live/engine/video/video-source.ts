@@ -1,0 +1,37 @@
+import { trackReader } from '@/renderer/common/capture/track-reader'
+import { FrameCanvas } from './surface'
+
+/** The latest picture of a camera or a screen. It stays while one track replaces another. */
+export class VideoSource {
+  private readonly frames = new FrameCanvas()
+  private reader?: ReadableStreamDefaultReader<VideoFrame>
+
+  get picture(): OffscreenCanvas | undefined {
+    return this.frames.picture
+  }
+
+  play(track: MediaStreamTrack): void {
+    this.stopReading()
+    this.reader = trackReader<VideoFrame>(track)
+    this.read(this.reader).catch((error: unknown) => console.error('[VideoSource] exception:%s', error))
+  }
+
+  clear(): void {
+    this.stopReading()
+    this.frames.clear()
+  }
+
+  private stopReading(): void {
+    this.reader?.cancel().catch(() => {})
+    this.reader = undefined
+  }
+
+  private async read(reader: ReadableStreamDefaultReader<VideoFrame>): Promise<void> {
+    for (;;) {
+      const { value: frame } = await reader.read()
+      if (reader !== this.reader) return frame?.close()
+      if (!frame) return
+      await this.frames.paint(frame)
+    }
+  }
+}
