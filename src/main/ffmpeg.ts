@@ -50,7 +50,10 @@ export function startPush(args: string[], pushUrl: string, listeners?: Listeners
 export function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners = {}): Ffmpeg {
   const child = spawn(ffmpegPath(), args, { windowsHide: true })
   running.add(child)
-  for (const [input, listener] of [[child.stdout, onOutput], [child.stderr, onMessage]] as const) {
+  for (const [input, listener] of [
+    [child.stdout, onOutput],
+    [child.stderr, onMessage],
+  ] as const) {
     if (listener) createInterface({ input }).on('line', listener)
     else input.resume()
   }

@@ -14,7 +14,9 @@ export function answerLivePush(): void {
 
   listen('live-push-begin', async ({ pushId, pushUrl }, win) => {
     pushes.get(win)?.stop()
-    const started = startLivePush(pushUrl, progress => notify(win, 'live-push-progress', { pushId, ...progress }))
+    const started = startLivePush(pushUrl, progress =>
+      notify(win, 'live-push-progress', { pushId, ...progress }),
+    )
     const push = { pushId, ...started }
     pushes.set(win, push)
     const subscriptions = [

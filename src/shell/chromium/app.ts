@@ -1,8 +1,9 @@
 import { platformProfile } from '@/shared/platform'
-import type { App, RelaunchOptions } from 'electron'
+import type { App, ProcessMetric, RelaunchOptions } from 'electron'
 import { spawn } from 'node:child_process'
 import type { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { openWindows } from './browser-window'
 import { ShellCommandLine } from './command-line'
@@ -37,6 +38,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   private leaving: 'no' | 'quitting' | 'exiting' = 'no'
   private exitCode = 0
   private next?: RelaunchOptions
+  private measured = { used: 0, time: 0 }
 
   constructor() {
     super()

@@ -48,7 +48,13 @@ const errors = {
   soundCard: [7, 'live.ErrorSoundCard'],
 } as const
 
-const defaultEncoding = { framerate: 15, min_framerate: 5, bitrate: 1000, min_bitrate: 500, use_hardware_encoder: false }
+const defaultEncoding = {
+  framerate: 15,
+  min_framerate: 5,
+  bitrate: 1000,
+  min_bitrate: 500,
+  use_hardware_encoder: false,
+}
 
 /** Runs a step that cannot be refused, and gives the engine's result for that. */
 function accept(step: () => unknown): number {
@@ -77,7 +83,11 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   private readonly sound = this.inScope(() =>
     useSoundMixer(() => this.choice.value.microphone, {
       onLevel: (source, level) =>
-        this.emit(source === 'test' ? 'reportAudioVolumeIndicationOfMic' : 'onAudioVolumeIndication', level, level),
+        this.emit(
+          source === 'test' ? 'reportAudioVolumeIndicationOfMic' : 'onAudioVolumeIndication',
+          level,
+          level,
+        ),
       onError: (source, error) => this.fail(source, error),
     }),
   )
@@ -197,7 +207,8 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   addWatermark = (picture: Uint8Array, x: number, y: number, scale: number) =>
     picture.byteLength > 0 && scale > 0 ? this.mixer.addWatermark(picture, x, y, scale) : -1
   removeWatermark = (id: number) => (this.mixer.removeWatermark(id) ? 0 : -1)
-  updateWatermarkPosition = (id: number, x: number, y: number) => (this.mixer.moveWatermark(id, x, y) ? 0 : -1)
+  updateWatermarkPosition = (id: number, x: number, y: number) =>
+    this.mixer.moveWatermark(id, x, y) ? 0 : -1
   setFixResouceLevel = (levels: readonly LiveResource[]) => accept(() => this.mixer.setLevels(levels))
   startPushImage = (_channel: string, picture: Uint8Array) => accept(() => this.mixer.setStill(picture))
   stopPushImage = () => accept(() => this.mixer.setStill(undefined))
@@ -292,8 +303,10 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
 
   private onDeviceChange(change: EngineEvents['audioDeviceStateChanged']): void {
     const [deviceId, , type, state] = change
-    if (state === MediaDeviceState.kMediaDeviceStateAudioDefaultInputDeviceChanged) this.setAudioRecordingDevice(deviceId)
-    if (state === MediaDeviceState.kMediaDeviceStateAudioDefaultOutputDeviceChanged) this.setAudioPlaybackDevice(deviceId)
+    if (state === MediaDeviceState.kMediaDeviceStateAudioDefaultInputDeviceChanged)
+      this.setAudioRecordingDevice(deviceId)
+    if (state === MediaDeviceState.kMediaDeviceStateAudioDefaultOutputDeviceChanged)
+      this.setAudioPlaybackDevice(deviceId)
     const isCamera = type === MediaDeviceType.kMediaDeviceTypeVideoCapture
     this.emit(isCamera ? 'videoDeviceStateChanged' : 'audioDeviceStateChanged', ...change)
   }
@@ -308,7 +321,11 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
     return this.scope.run(setUp)!
   }
 
-  private answer<Answer>(query: Promise<Answer>, callback: (answer: Answer) => void, otherwise: Answer): void {
+  private answer<Answer>(
+    query: Promise<Answer>,
+    callback: (answer: Answer) => void,
+    otherwise: Answer,
+  ): void {
     void query
       .catch((error: unknown) => {
         this.emit('warning', '', 0, String(error))
@@ -324,11 +341,19 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
 
   private currentDevice(kind: MediaDeviceKind, name: 'camera' | 'microphone' | 'speaker') {
     return (callback: (device: EngineDevice | null) => void) =>
-      this.answer(findDevice(kind, this.choice.value[name]), device => callback(device ? toEngineDevice(device) : null), undefined)
+      this.answer(
+        findDevice(kind, this.choice.value[name]),
+        device => callback(device ? toEngineDevice(device) : null),
+        undefined,
+      )
   }
 
   private captureList(type: 'screen' | 'window') {
     return (callback: (success: boolean, records: CaptureRecord[]) => void) =>
-      this.answer<CaptureRecord[] | null>(listCaptureRecords(type), records => callback(records !== null, records ?? []), null)
+      this.answer<CaptureRecord[] | null>(
+        listCaptureRecords(type),
+        records => callback(records !== null, records ?? []),
+        null,
+      )
   }
 }

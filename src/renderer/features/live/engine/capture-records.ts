@@ -1,7 +1,8 @@
 import { bridge } from '@/renderer/common/bridge'
 import type { CaptureRecord } from '@/shared/live-engine'
 
-const bytesOf = (dataUrl: string) => Uint8Array.from(atob(dataUrl.split(',')[1] ?? ''), text => text.charCodeAt(0))
+const bytesOf = (dataUrl: string) =>
+  Uint8Array.from(atob(dataUrl.split(',')[1] ?? ''), text => text.charCodeAt(0))
 
 export async function listCaptureRecords(type: 'screen' | 'window'): Promise<CaptureRecord[]> {
   const sources = await bridge.invoke('DESKTOP_CAPTURER_GET_SOURCES', {

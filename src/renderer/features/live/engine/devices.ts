@@ -45,7 +45,9 @@ export function deviceChanges(before: Device[], after: Device[]): DeviceChange[]
     ...after.filter(missingIn(before)).map(each => change(each, MediaDeviceState.kMediaDeviceStatePlugged)),
     ...(['audioinput', 'audiooutput'] as const).flatMap(kind => {
       const now = defaultOf(after, kind)
-      return now && now.deviceId !== defaultOf(before, kind)?.deviceId ? [change(now, defaultChanges[kind])] : []
+      return now && now.deviceId !== defaultOf(before, kind)?.deviceId
+        ? [change(now, defaultChanges[kind])]
+        : []
     }),
   ]
 }

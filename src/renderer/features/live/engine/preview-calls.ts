@@ -1,7 +1,10 @@
+import { bridge } from '@/renderer/common/bridge'
 import { LogLevel, MirrorMode, PreviewType, RenderMode } from '@/shared/live-engine'
 import type { LogConfig, PreviewOperations } from './engine-types'
 
 // What the engine's wrapper and the reader's wrapper do alike.
+
+export const fetchLogPath = async () => (bridge.platform === 'win32' ? bridge.invoke('get-log-path') : null)
 
 /** The main process's log path ends with a separator. */
 export const logConfigOf = (logFilePath?: string | null): LogConfig => ({

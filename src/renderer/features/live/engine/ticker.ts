@@ -1,4 +1,5 @@
-const script = 'let timer; onmessage = ({ data }) => { clearInterval(timer); timer = setInterval(postMessage, data, 0) }'
+const script =
+  'let timer; onmessage = ({ data }) => { clearInterval(timer); timer = setInterval(postMessage, data, 0) }'
 
 /** A clock that keeps its rate while the window is minimised, where the page's own timers are throttled. */
 export class Ticker {

@@ -1,4 +1,3 @@
-import { bridge } from '@/renderer/common/bridge'
 import { liveEngineAppId } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
 import {
@@ -18,7 +17,7 @@ import { engineFactory } from './engine-factory'
 import type { RtcEngine } from './engine-types'
 import { guarded } from './guarded'
 import { mixConfigOf, stillPictureConfigOf, type CanvasSources, type Layout } from './mix-config'
-import { endPreview, logConfigOf, startCameraPreview } from './preview-calls'
+import { endPreview, fetchLogPath, logConfigOf, startCameraPreview } from './preview-calls'
 
 export interface VarizadaLiveOptions {
   appId?: string
@@ -40,7 +39,7 @@ export async function ensureVarizadaLive(
   options: Pick<VarizadaLiveOptions, 'appId' | 'appToken' | 'enableShm'> = {},
 ): Promise<VarizadaLive> {
   if (varizadaLive.value) return varizadaLive.value
-  const logFilePath = bridge.platform === 'win32' ? await bridge.invoke('get-log-path') : undefined
+  const logFilePath = await fetchLogPath()
   const { user } = useStore().state
   const userId = String(user?.identityId || user?.id || '')
   const { appId, appToken, enableShm } = options

@@ -1,7 +1,7 @@
-import { bridge } from '@/renderer/common/bridge'
 import { PreviewType } from '@/shared/live-engine'
+import { onMounted, onScopeDispose, shallowRef, type Ref } from 'vue'
 import { guarded } from './guarded'
-import { endPreview, logConfigOf, startCameraPreview } from './preview-calls'
+import { endPreview, fetchLogPath, logConfigOf, startCameraPreview } from './preview-calls'
 import { ShmReaderEngine } from './shared-pictures/shm-reader-engine'
 
 const framesPerSecond = 23
@@ -32,9 +32,14 @@ export class VarizadaShmReader {
   destroy = () => guarded('destroy', () => ShmReaderEngine.destroy())
 }
 
-export async function openShmReader(): Promise<VarizadaShmReader> {
-  const logFilePath = bridge.platform === 'win32' ? await bridge.invoke('get-log-path') : undefined
-  const reader = new VarizadaShmReader({ logFilePath })
-  reader.getRtcEngine().setFps(framesPerSecond)
+/** The page's reader, from shortly after mounting until the page goes. */
+export function useShmReader(onReady: () => void): Readonly<Ref<VarizadaShmReader | undefined>> {
+  const reader = shallowRef<VarizadaShmReader>()
+  onMounted(async () => {
+    reader.value = new VarizadaShmReader({ logFilePath: await fetchLogPath() })
+    reader.value.getRtcEngine().setFps(framesPerSecond)
+    onReady()
+  })
+  onScopeDispose(() => reader.value?.destroy())
   return reader
 }

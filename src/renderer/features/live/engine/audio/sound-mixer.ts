@@ -24,7 +24,11 @@ export function useSoundMixer(microphoneId: () => string, { onLevel, onError }: 
   })
 
   // Without an output device, the graph keeps running when the speaker is unplugged.
-  const context = new AudioContext({ sampleRate, latencyHint: 'playback', sinkId: { type: 'none' } } as AudioContextOptions)
+  const context = new AudioContext({
+    sampleRate,
+    latencyHint: 'playback',
+    sinkId: { type: 'none' },
+  } as AudioContextOptions)
   const output = context.createMediaStreamDestination()
   const level = context.createGain()
   const mute = context.createGain()
@@ -54,7 +58,8 @@ export function useSoundMixer(microphoneId: () => string, { onLevel, onError }: 
     () => wanted.microphone,
     isOn => isOn && hasFailed && attempt.value++,
   )
-  const needsMicrophone = () => wanted.test > 0 || (wanted.microphone && (wanted.isPushing || wanted.indication > 0))
+  const needsMicrophone = () =>
+    wanted.test > 0 || (wanted.microphone && (wanted.isPushing || wanted.indication > 0))
   const connectMicrophone = input(level)
   followCapture(
     () => needsMicrophone() && `${attempt.value} ${microphoneId()}`,
@@ -76,7 +81,10 @@ export function useSoundMixer(microphoneId: () => string, { onLevel, onError }: 
     onError: error => onError('system', error),
   })
 
-  for (const [source, node] of [['test', level], ['indication', mute]] as const) {
+  for (const [source, node] of [
+    ['test', level],
+    ['indication', mute],
+  ] as const) {
     watch(
       () => wanted[source],
       (interval, _previous, onCleanup) => {

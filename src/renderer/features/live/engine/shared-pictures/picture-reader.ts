@@ -76,7 +76,8 @@ export class PictureReader {
   }
 
   private async paint(frame: VideoFrame): Promise<void> {
-    if (this.isPainting || frame.timestamp - this.paintedTimestamp < 1e6 / this.options.maxFps) return frame.close()
+    if (this.isPainting || frame.timestamp - this.paintedTimestamp < 1e6 / this.options.maxFps)
+      return frame.close()
     this.isPainting = true
     this.paintedTimestamp = frame.timestamp
     try {

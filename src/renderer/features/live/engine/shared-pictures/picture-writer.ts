@@ -31,7 +31,10 @@ export class PictureWriter {
     const source = this.shrink(picture)
     const encoder = this.encoderFor(source)
     if (encoder.encodeQueueSize > 1) return
-    const frame = new VideoFrame(source, { timestamp: Math.round(performance.now() * 1000), alpha: 'discard' })
+    const frame = new VideoFrame(source, {
+      timestamp: Math.round(performance.now() * 1000),
+      alpha: 'discard',
+    })
     encoder.encode(frame, { keyFrame: this.needsKeyFrame })
     frame.close()
     this.needsKeyFrame = false

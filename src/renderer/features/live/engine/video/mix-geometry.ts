@@ -38,12 +38,12 @@ export interface Placement {
   /** Fractions of the range in which the picture can move. */
   x: number
   y: number
-  /** The picture's scale divided by the width of the output, so that it follows a change of quality. */
-  relativeScale: number
+  /** Pixels of the output for one of the picture. */
+  scale: number
 }
 
-export function watermarkBox(picture: Dimensions, { x, y, relativeScale }: Placement, output: Dimensions): Box {
-  const width = picture.width * relativeScale * output.width
-  const height = picture.height * relativeScale * output.width
+export function watermarkBox(picture: Dimensions, { x, y, scale }: Placement, output: Dimensions): Box {
+  const width = picture.width * scale
+  const height = picture.height * scale
   return rounded({ x: x * (output.width - width), y: y * (output.height - height), width, height })
 }

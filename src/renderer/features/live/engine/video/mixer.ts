@@ -26,8 +26,6 @@ export class Mixer {
   private levels: readonly LiveResource[] = []
   private still?: StillPicture
   private lastWatermarkId = 0
-  /** The output width that the caller named last. Watermark scales refer to it. */
-  private namedWidth = defaultSize.width
 
   constructor(private readonly onBadPicture: (error: unknown) => void) {}
 
@@ -38,12 +36,10 @@ export class Mixer {
 
   setConfig(config: MixPushConfig): void {
     this.config = config
-    this.namedWidth = config.width
   }
 
   setEncoderSize(size: Dimensions): void {
     this.encoderSize = size
-    this.namedWidth = size.width
   }
 
   setLevels(levels: readonly LiveResource[]): void {
@@ -63,7 +59,7 @@ export class Mixer {
 
   addWatermark(bytes: Uint8Array, x: number, y: number, scale: number): number {
     const picture = new StillPicture(bytes, this.onBadPicture)
-    this.watermarks.set(++this.lastWatermarkId, { picture, x, y, relativeScale: scale / this.namedWidth })
+    this.watermarks.set(++this.lastWatermarkId, { picture, x, y, scale })
     return this.lastWatermarkId
   }
 
@@ -140,6 +136,16 @@ export class Mixer {
   private drawCamera(camera: OffscreenCanvas | undefined, box: Box): void {
     if (!camera) return
     const part = cropped(camera, box)
-    this.context.drawImage(camera, part.x, part.y, part.width, part.height, box.x, box.y, box.width, box.height)
+    this.context.drawImage(
+      camera,
+      part.x,
+      part.y,
+      part.width,
+      part.height,
+      box.x,
+      box.y,
+      box.width,
+      box.height,
+    )
   }
 }

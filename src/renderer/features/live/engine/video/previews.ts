@@ -17,7 +17,8 @@ export class Previews {
     if (!(view instanceof HTMLElement)) return -1
     for (const [id, { context }] of this.previews) if (context.canvas.parentElement === view) this.unbind(id)
     const canvas = Object.assign(document.createElement('canvas'), { width: 0, height: 0 })
-    canvas.style.cssText = 'display: block; width: 100%; height: 100%; object-fit: contain; visibility: hidden'
+    canvas.style.cssText =
+      'display: block; width: 100%; height: 100%; object-fit: contain; visibility: hidden'
     view.prepend(canvas)
     const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!
     this.previews.set(++this.lastId, { context, isMirrored: false })

@@ -1,7 +1,10 @@
 import type { Dimensions } from '@/shared/live-engine'
 
 /** A canvas that lives in main memory: its pixels go to an encoder, and reading them back from a GPU is slow. */
-export function createSurface({ width, height }: Dimensions, alpha = false): OffscreenCanvasRenderingContext2D {
+export function createSurface(
+  { width, height }: Dimensions,
+  alpha = false,
+): OffscreenCanvasRenderingContext2D {
   return new OffscreenCanvas(width, height).getContext('2d', { alpha, willReadFrequently: true })!
 }
 
@@ -22,7 +25,8 @@ export class FrameCanvas {
     try {
       const { clearings } = this
       const { width, height } = frame.visibleRect!
-      if (this.pixels?.width !== width || this.pixels.height !== height) this.pixels = new ImageData(width, height)
+      if (this.pixels?.width !== width || this.pixels.height !== height)
+        this.pixels = new ImageData(width, height)
       const { pixels } = this
       // Without a GPU, `drawImage` of a frame costs several times as much as this copy.
       await frame.copyTo(pixels.data, { format: 'RGBA' })

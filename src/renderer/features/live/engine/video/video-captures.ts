@@ -8,7 +8,10 @@ const smallCamera = { width: { ideal: 640 }, height: { ideal: 360 }, frameRate }
 const largeCamera = { width: { ideal: 1280 }, height: { ideal: 720 }, frameRate }
 
 /** Keeps camera and screen open as `wanted` says, until the current scope ends. */
-export function useVideoCaptures(cameraId: () => string, onError: (source: 'camera' | 'screen', error: unknown) => void) {
+export function useVideoCaptures(
+  cameraId: () => string,
+  onError: (source: 'camera' | 'screen', error: unknown) => void,
+) {
   const wanted = reactive({
     camera: false,
     /** The capture id. */
