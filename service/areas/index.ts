@@ -7,6 +7,7 @@ import { cloudDocuments } from './cloud-documents'
 import { serviceConsole } from './console'
 import { coursewareLibrary } from './courseware-library'
 import { danmu } from './danmu'
+import { directorLessons } from './director-lessons'
 import { directorSchemes } from './director-schemes'
 import { emoji } from './emoji'
 import { groups } from './groups'
@@ -55,6 +56,7 @@ export const areas: Area[] = [
   cloudDocuments,
   coursewareLibrary,
   danmu,
+  directorLessons,
   directorSchemes,
   emoji,
   groups,

@@ -28,6 +28,8 @@ export interface Lesson {
   informal: boolean
   /** The class answers on paper. */
   digitalPen?: boolean
+  /** The director's scheme that it was started from. */
+  liveCasterId?: number
   /** Check-in time by person id. */
   checkins: Map<number, number>
   /** Identity id of whoever announced it to the class; 0 as long as nobody has. */

@@ -36,7 +36,7 @@ function lessonRecord(world: World, lesson: Lesson, person: Person): LessonRecor
     startTime: lesson.startedAt,
     informal: lesson.informal,
     qrCodeState: lesson.dynamicCode,
-    hasLiveCaster: false,
+    hasLiveCaster: lesson.liveCasterId !== undefined,
     digitalPen: lesson.digitalPen ?? false,
     lessonCompanionState: 0,
     records: {},

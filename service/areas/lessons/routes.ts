@@ -1,6 +1,7 @@
 import { teaches } from '@/shared/constants'
 import { refusal, ServiceError } from '../../core/errors'
 import type { Router, SignedInCall } from '../../core/router'
+import { isGuestOf } from '../director-lessons/guests'
 import { checkIn, endLesson, onLessonEntry, roleIn, startLesson, type Lesson } from './lessons'
 import type { Person } from '../people/people'
 import { findReservation, holdReservation } from '../reservations/reservations'
@@ -11,7 +12,7 @@ import { secret } from '../../core/world'
 import type { LessonSockets } from '../../core/lesson-sockets'
 
 /** Tells all members that the lesson has ended. */
-function announceEnd(sockets: LessonSockets, lesson: Lesson): void {
+export function announceEnd(sockets: LessonSockets, lesson: Lesson): void {
   sockets.push(lesson.id, {
     op: 'lessonfinished',
     lessonid: lesson.id,
@@ -35,6 +36,13 @@ export function enterLesson(call: SignedInCall, lesson: Lesson): void {
   call.reply['set-auth'] = issueBearer(call.world, call.session, lesson.id)
 }
 
+/** Issues the token that a hello on the lesson's socket needs. */
+export function issueLessonToken({ world, person }: SignedInCall, lesson: Lesson): string {
+  const token = secret()
+  signInOf(world).lessonTokens.set(token, { personId: person.id, lessonId: lesson.id, time: Date.now() })
+  return token
+}
+
 export function lessonRoutes(routes: Router): void {
   routes.signedIn('POST', '/api/v3/lesson/checkin', call => {
     const { world, sockets, person, text, flag } = call
@@ -48,19 +56,13 @@ export function lessonRoutes(routes: Router): void {
     }
     enterLesson(call, lesson)
     if (first && !teaches(role)) announceCheckIn(sockets, lesson, person)
-    const lessonToken = secret()
-    signInOf(world).lessonTokens.set(lessonToken, {
-      personId: person.id,
-      lessonId: lesson.id,
-      time: Date.now(),
-    })
     return {
       ...onLessonEntry(world, lesson, classroom, person),
-      lessonToken,
+      lessonToken: issueLessonToken(call, lesson),
       identityId: person.identityId,
       identityName: person.name,
       identityNumber: person.schoolNumber,
-      isGuest: false,
+      isGuest: isGuestOf(world, lesson, person),
     }
   })
 

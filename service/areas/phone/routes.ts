@@ -1,5 +1,6 @@
 import { refusal, ServiceError } from '../../core/errors'
 import type { Call, Router } from '../../core/router'
+import { acceptInvitation } from '../director-lessons/guests'
 import { joinClassroom } from '../lessons/lessons'
 import type { Person } from '../people/people'
 import { nextTime, reservationsOf } from '../reservations/reservations'
@@ -65,10 +66,10 @@ export function phoneRoutes(routes: Router): void {
     return scanState(findCode(call))
   })
 
-  /** Joins the class of a scheduled lesson ahead of time; returns undefined if no reservation has that code. */
+  /** Joins the class of a scheduled lesson, or as a director's guest; the answer is empty for any other code. */
   routes.signedIn('POST', '/phone/calls/join-class', ({ world, person, text }) => {
     const reservation = [...reservationsOf(world).values()].find(({ code }) => code === text('code'))
-    if (!reservation) return {}
+    if (!reservation) return acceptInvitation(world, person, text('code')) ?? {}
     const classroom = world.classrooms.get(reservation.classroomId)!
     if (!classroom.members.has(person.id)) joinClassroom(world, classroom, person)
     return { classroom: classroom.name, title: reservation.title, time: nextTime(reservation) }

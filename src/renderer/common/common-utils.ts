@@ -21,12 +21,14 @@ export function formatCountdown(seconds: number): string {
   return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`
 }
 
-/** Elapsed time as "mm:ss", from an hour on as "hh:mm:ss". Fractions of a second are dropped. */
-export function formatDuration(seconds: number): string {
+/** Elapsed time as "hh:mm:ss". Fractions of a second are dropped. */
+export function formatClock(seconds: number): string {
   const whole = Math.max(0, Math.floor(seconds))
-  const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
-  return (whole < 3600 ? parts.slice(1) : parts).map(twoDigits).join(':')
+  return [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60].map(twoDigits).join(':')
 }
+
+/** The same, without the hours during the first hour. */
+export const formatDuration = (seconds: number): string => formatClock(seconds).replace(/^00:/, '')
 
 /** "08:05" in local time; empty for an invalid date. */
 export function formatHourMinute(date: unknown): string {

@@ -1,7 +1,5 @@
 import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
 
-const nonsupport = () => import('@/renderer/ui/nonsupport.vue')
-
 /** `:id` is the scheme's `liveCasterId`. Each page brings its own libraries, so the index stays light. */
 const routes: RouteRecordRaw[] = [
   { path: '/', name: 'index', component: () => import('./index/index.vue') },
@@ -13,7 +11,7 @@ const routes: RouteRecordRaw[] = [
   { path: '/lesson/:id', name: 'lesson', component: () => import('./lesson/director-lesson.vue') },
 
   // The query `lessonId` names the lesson on air.
-  { path: '/station/:id', name: 'station', component: nonsupport },
+  { path: '/station/:id', name: 'station', component: () => import('./station/director-station.vue') },
 ]
 
 export const router = createRouter({

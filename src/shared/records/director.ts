@@ -131,6 +131,8 @@ export interface DirectorMember {
   /** A `MemberFlag`: plain member, the current user, a guest. */
   flag?: number
   schoolNumber?: string
+  /** A `PreviewStatus`, on the member who is being previewed in the editor. */
+  previewStatus?: number
 }
 
 export interface DirectorSetting {

@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import type { BusinessCardPair, DirectorMember } from '@/shared/records/director'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore, type ReadOnly } from '@/store'
 import { logged } from './programs-mixin'
 
@@ -25,3 +26,7 @@ export const cardOfMember = ({ identityId, name, avatar }: ReadOnly<DirectorMemb
   zh: { name, avatar },
   en: { name, avatar },
 })
+
+/** The first card of this person that the window has fetched or saved. */
+export const getBusinessCardFromLocal = (identityId: Id): ReadOnly<BusinessCardPair> | undefined =>
+  useStore().state.director.businessCards.find(card => sameId(card.identityId, identityId))

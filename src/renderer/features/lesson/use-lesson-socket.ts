@@ -27,6 +27,12 @@ export interface SocketOptions {
 type Handler<Op extends IncomingOp = IncomingOp> = (message: IncomingMessage<Op>) => void | Promise<void>
 export type MessageHandlers = { [Op in IncomingOp]?: Handler<Op> }
 
+export function lessonSocketUrl(): string {
+  const { domain } = useStore().state.serverInfo
+  const host = domain ? `https://${domain}` : getApiHost()
+  return `${host.replace('https', 'wss')}/wsapp/`
+}
+
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`; a message sent while the socket is
  * closed is lost. Incoming messages are validated here, so handlers can trust their types.
@@ -47,10 +53,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   }
 
   function connect(): void {
-    const { domain } = store.state.serverInfo
-    const host = domain ? `https://${domain}` : getApiHost()
     try {
-      socket = new WebSocket(`${host.replace('https', 'wss')}/wsapp/`)
+      socket = new WebSocket(lessonSocketUrl())
     } catch (error) {
       // A malformed or forbidden address: a retry would fail the same way.
       socket = undefined
@@ -88,7 +92,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   }
 
   function processMessage(frame: string): void {
-    const message = parse(frame, lessonId.value)
+    const message = parseFrame(frame, lessonId.value)
     if (!message) return
     void received.trigger(message)
     const subscribers = [...listeners].filter(handlers => Object.hasOwn(handlers, message.op))
@@ -126,7 +130,8 @@ async function run(handle: Handler, message: IncomingMessage): Promise<void> {
 
 export type LessonSocket = ReturnType<typeof useLessonSocket>
 
-function parse(frame: string, lessonId: Id): IncomingMessage | undefined {
+/** Returns undefined, after a log line, for a frame that is malformed or for another lesson. */
+export function parseFrame(frame: string, lessonId: Id): IncomingMessage | undefined {
   try {
     return parseIncoming(frame, lessonId)
   } catch (error) {

@@ -1,7 +1,7 @@
 /** The choice of clone classes, which follow the lesson of the main class. */
 import type { PlainKey } from '@/renderer/ui/i18n'
 import { sameId, type Id } from '@/shared/records/id'
-import type { Course } from './use-courses'
+import type { Course } from '@/renderer/features/courses/use-courses'
 
 export const maxSelectNumber = 5
 

@@ -14,7 +14,7 @@ import type {
 import { computed, reactive, ref, watch } from 'vue'
 import { fetchReservationDetail } from '../../common/lesson-lists'
 import { formatFrequency, type AppointmentInfo } from '../../common/reservation-texts'
-import { useCourses } from '../use-courses'
+import { useCourses } from '@/renderer/features/courses/use-courses'
 import { useSchedule, type ErrorMark } from './use-schedule'
 
 export type MeetingInfo = Partial<MeetingDetail> & { checkMeeting?: boolean }

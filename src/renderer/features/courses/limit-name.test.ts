@@ -14,3 +14,11 @@ it.each([
 ])('limits %s', (_name, typed, kept) => {
   expect(limitName(typed)).toBe(kept)
 })
+
+it.each([
+  ['40 Chinese signs', '数'.repeat(40), '数'.repeat(30)],
+  ['70 letters', 'x'.repeat(70), 'x'.repeat(60)],
+  ['29 Chinese signs and three letters', `${'数'.repeat(29)}abc`, `${'数'.repeat(29)}ab`],
+])('limits %s strictly', (_name, typed, kept) => {
+  expect(limitName(typed, true)).toBe(kept)
+})

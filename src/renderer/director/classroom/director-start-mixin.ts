@@ -1,0 +1,118 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
+import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
+import { sameId } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { onScopeDispose, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import { useEditor } from '../editor/session/use-editor'
+import { wakeLesson } from './wake-lesson'
+
+const overlayTimeout = 3000
+
+function refusalText({ code, status }: CallFailure): PlainKey | undefined {
+  if (code === 50016) return 'director.noclasserr'
+  if (code === 50027) return 'director.notinclasserr'
+  return status === 401 ? 'director.notasteacher' : undefined
+}
+
+/** Keeps the store's `hasLesson` in step with the linked classroom. */
+function useLessonCheck(): void {
+  const { state, dispatch } = useStore()
+  const linkedId = () => state.director.program?.classroomId
+
+  async function checkLesson(): Promise<void> {
+    dispatch('director/setHasLesson', false)
+    if (!linkedId()) return
+    const { data } = await callService('GET', API.index.classroom_on_lesson)
+    const running = data?.onLessonClassrooms.find(({ classroomId }) => sameId(classroomId, linkedId()))
+    if (running?.lessonId) dispatch('director/setHasLesson', true)
+  }
+
+  useTimers().after(1000, () => void checkLesson())
+  watch(linkedId, checkLesson)
+}
+
+/** Starts a director lesson from the open scheme, and hands over to the station and the lesson window. */
+export function directorStartMixin(setLoading: (visible: boolean) => void) {
+  const { savePending } = useEditor()
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const { after } = useTimers()
+  const router = useRouter()
+  const toast = useToast()
+  const confirm = useOwnConfirm()
+  const showError = (key: PlainKey) => toast({ message: t(key), type: 'error', duration: 3000 })
+
+  useLessonCheck()
+
+  /** A newer start, or leaving the editor, ends the one under way. */
+  let attempt = new AbortController()
+  onScopeDispose(() => attempt.abort())
+
+  function handleStart(): void {
+    const { program, hasLesson } = state.director
+    const dialog = { title: t('common.prompt'), confirmText: t('common.confirm') }
+    if (!program?.classroomId) return confirm({ data: { ...dialog, message: t('director.unbindstarterr') } })
+    if (!hasLesson) return void startDirector()
+    confirm({
+      data: {
+        ...dialog,
+        message: t('director.lessonstarterr'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+        showClose: true,
+      },
+      confirm: () => void startDirector(),
+    })
+  }
+
+  async function startDirector(): Promise<void> {
+    attempt.abort()
+    const { signal } = (attempt = new AbortController())
+    setLoading(true)
+    after(overlayTimeout, () => setLoading(false))
+    const fail = (text?: PlainKey) => {
+      setLoading(false)
+      if (text) showError(text)
+    }
+
+    // The lesson window reads the scheme from the service, and its copy replaces the editor's.
+    const isSaved = await savePending()
+    const { program, setting } = state.director
+    if (signal.aborted || !program?.classroomId) return
+    if (!isSaved) return fail('index.networkerrtips')
+
+    const { classroomId, liveCasterId, title } = program
+    const reply = await callService(
+      'POST',
+      API.director.start_director,
+      { classroomId, liveCasterId, title, mode: setting.mode },
+      { params: { allowInteractive: 1 } },
+    )
+    if (signal.aborted) return
+    if (!reply.ok) {
+      console.error('start_director error:', reply)
+      return fail(refusalText(reply))
+    }
+    const giveUp = wakeLesson(reply.data, title, () => goOnAir(liveCasterId, reply.data.lessonId))
+    signal.addEventListener('abort', giveUp)
+  }
+
+  function goOnAir(programId: number, lessonId: string): void {
+    // The index is stored, but a lesson window always opens on the first slide.
+    dispatch('director/setScreenActiveIndex', 0)
+    void router.push({ name: 'station', params: { id: programId }, query: { lessonId } })
+    const externalDisplay = state.director.setting.enableExternalDisplay
+    bridge.send('open-director-lesson', { programId, lessonId, externalDisplay })
+    bridge.send('hide-main-window')
+    dispatch('director/setHasLesson', true)
+    setLoading(false)
+  }
+
+  return { handleStart }
+}

@@ -1,0 +1,49 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { Roles } from '@/shared/constants'
+import { MemberFlag } from '@/shared/director-constants'
+import type { DirectorMember } from '@/shared/records/director'
+import { useStore } from '@/store'
+import { shallowRef, watch } from 'vue'
+
+/** The people of the linked classroom who can be placed in a frame. Loads them whenever a classroom is linked. */
+export function useMembers() {
+  const { state, dispatch } = useStore()
+  const myself = shallowRef<DirectorMember>()
+  const teacher = shallowRef<DirectorMember>()
+  const guests = shallowRef<DirectorMember[]>([])
+
+  async function getMembers(): Promise<void> {
+    const { program } = state.director
+    if (!program?.classroomId) return
+    const { liveCasterId, classroomId } = program
+    const { data } = await callService('GET', API.director.get_classroom_members, {
+      liveCasterId,
+      classroomId,
+    })
+    // The editor unbinds the frames of everybody who is missing from the list, so it must be this scheme's.
+    const open = state.director.program
+    if (open?.liveCasterId !== liveCasterId || open.classroomId !== classroomId) return
+
+    const members = data ?? []
+    const others = members.filter(({ role }) => role !== Roles.TEACHER)
+    teacher.value = members.findLast(({ role }) => role === Roles.TEACHER)
+    myself.value = others.findLast(({ flag }) => flag === MemberFlag.SELF)
+    if (members.length === 0) return
+    guests.value = others.filter(({ flag }) => flag === MemberFlag.GUEST)
+    if (myself.value && state.user) dispatch('setUser', { ...state.user, ...myself.value })
+    dispatch('director/setMembers', members)
+  }
+
+  watch(
+    () => state.director.program?.classroomId,
+    () => {
+      myself.value = teacher.value = undefined
+      guests.value = []
+      void getMembers()
+    },
+    { immediate: true },
+  )
+
+  return { myself, teacher, guests, getMembers }
+}

@@ -1,0 +1,100 @@
+// @vitest-environment jsdom
+import { RecordMode, TranscodingStatus } from '@/shared/director-constants'
+import { connectStore, useStore } from '@/store'
+import { inMemoryPage } from '@/store/in-memory'
+import { createMasterStore } from '@/store/master'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { useDirectorEnd } from './use-director-end'
+import { useRecordControls } from './use-record-controls'
+
+const sent = vi.hoisted((): string[] => [])
+vi.mock('@/renderer/common/bridge', () => ({
+  bridge: { send: (channel: string) => sent.push(channel), on: () => () => {} },
+}))
+vi.mock('@/renderer/common/call-service', () => ({
+  callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ok: false })),
+}))
+vi.mock('./use-question', () => ({ useQuestion: () => (_text: string, confirm: () => void) => confirm() }))
+
+await connectStore(inMemoryPage(createMasterStore()).bridge)
+const { dispatch } = useStore()
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
+
+let scope: EffectScope
+async function station(mode: number = RecordMode.RECORD) {
+  dispatch('director/setSetting', { mode })
+  dispatch('director/setRecordSourceActive', false)
+  await seconds(0)
+  return scope.run(() => {
+    const recording = useRecordControls()
+    return { ...recording, ...useDirectorEnd(7, recording) }
+  })!
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  scope = effectScope()
+  sent.length = 0
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+it('counts only while the lesson window captures, after a grace period that a resume does not get', async () => {
+  const page = await station()
+  const shown = () => [page.duringTimeCount.value, page.showRecordErr.value]
+  page.startRecording()
+  await seconds(5)
+  expect(shown()).toEqual([6, false])
+  await seconds(3)
+  expect(shown()).toEqual([6, true])
+  dispatch('director/setRecordSourceActive', true)
+  await seconds(2)
+  expect(shown()).toEqual([8, false])
+
+  page.stopRecording()
+  page.startRecording()
+  page.pauseRecording()
+  await seconds(4)
+  expect(shown()).toEqual([1, false])
+  dispatch('director/setRecordSourceActive', false)
+  page.resumeRecording()
+  await seconds(1)
+  expect(shown()).toEqual([1, true])
+})
+
+it.each([TranscodingStatus.SUCCEEDED, TranscodingStatus.FAIL])(
+  'shows the transcoding notice until the status is %i',
+  async status => {
+    const page = await station()
+    page.startRecording()
+    page.stopRecording()
+    dispatch('director/setSetting', { transcoding: { status: TranscodingStatus.TRANSCODING, path: 'a.mp4' } })
+    await seconds(0)
+    expect(page.visibleTranscodingTips.value).toBe(true)
+    dispatch('director/setSetting', { transcoding: { status, path: 'a.mp4' } })
+    await seconds(0)
+    expect(page.visibleTranscodingTips.value).toBe(false)
+  },
+)
+
+it.each([
+  { name: 'nothing', mode: RecordMode.RECORD, records: false, notice: false },
+  { name: 'a recording', mode: RecordMode.RECORD, records: true, notice: true },
+  { name: 'a push', mode: RecordMode.LIVE, records: true, notice: false },
+])('closes once, also if the service fails, while $name runs', async ({ mode, records, notice }) => {
+  const page = await station(mode)
+  if (records) page.startRecording()
+  sent.length = 0
+  page.handleEndDirector()
+  page.handleEndDirector()
+  await seconds(4.9)
+  expect(page.visibleTranscodingTips.value).toBe(notice)
+  expect(sent.includes('close-director')).toBe(!records)
+  await seconds(0.1)
+  expect(sent).toEqual(['end-record-lesson', expect.stringContaining('/caster/end'), 'close-director'])
+  expect(page.visibleTranscodingTips.value).toBe(false)
+})

@@ -1,0 +1,42 @@
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
+import { onScopeDispose, ref } from 'vue'
+import { useQuestion } from './use-question'
+import type { RecordControls } from './use-record-controls'
+
+/** Time for the lesson window to hand over the end of a recording before it is closed. */
+const closeDelay = 5000
+const overlayTimeout = 5000
+
+/** Ends the director lesson, by the button or when the teacher closes the window. */
+export function useDirectorEnd(liveCasterId: number, recording: RecordControls) {
+  const { after } = useTimers()
+  const ask = useQuestion()
+  const isClosing = ref(false)
+  const visibleLoading = ref(false)
+
+  function handleEndDirector(): void {
+    if (!isClosing.value) ask('director.enddirectortip', () => void finishedLesson())
+  }
+
+  async function finishedLesson(): Promise<void> {
+    isClosing.value = visibleLoading.value = true
+    after(overlayTimeout, () => (visibleLoading.value = false))
+    recording.stopRecording(true)
+    const reply = await callService('POST', API.director.end_director, { liveCasterId })
+    if (!reply.ok) console.error('end director fail', reply)
+    if (recording.isRecording.value) after(closeDelay, closeDirector)
+    else closeDirector()
+  }
+
+  function closeDirector(): void {
+    recording.visibleTranscodingTips.value = false
+    bridge.send('close-director')
+  }
+
+  onScopeDispose(bridge.on('check-close', handleEndDirector))
+
+  return { isClosing, visibleLoading, handleEndDirector }
+}

@@ -1,0 +1,37 @@
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { useTimers } from '@/renderer/common/use-timers'
+import { trtcEngine } from '@/renderer/features/meeting/engine/trtc-engine'
+import { ref } from 'vue'
+import { useDirectorLesson } from '../meeting/use-director-lesson'
+
+const muteDelay = 3000
+
+/** The station takes part in the lesson to see its cameras. The sound is the lesson window's to play. */
+export function useStationLesson(lessonId: string) {
+  const { after } = useTimers()
+  const { checkin, getLesson, getClassRoomMembers, initws, setLessonType, joinMeeting } = useDirectorLesson({
+    lessonId: ref(lessonId),
+    page: 'station',
+  })
+
+  function muteRemoteAudio(): void {
+    after(muteDelay, () => (trtcEngine.value ? trtcEngine.value.muteAllRemoteAudio(true) : muteRemoteAudio()))
+  }
+
+  async function joinLesson(): Promise<void> {
+    try {
+      await checkin()
+      const lesson = await getLesson()
+      if (!lesson) return
+      await dispatchShared('setLesson', lesson)
+      initws()
+      setLessonType(true)
+      muteRemoteAudio()
+      await Promise.all([joinMeeting(), getClassRoomMembers()])
+    } catch (error) {
+      console.error('[station] joining the lesson failed:', error)
+    }
+  }
+
+  return { joinLesson }
+}
