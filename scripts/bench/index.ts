@@ -6,6 +6,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   board: () => import('./board'),
   danmu: () => import('./danmu'),
   decks: () => import('./decks'),
+  director: () => import('./director'),
   meeting: () => import('./meeting'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
