@@ -1,9 +1,11 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
+import { builtinSeminarTemplate } from '@/shared/builtin-seminar-template'
 import { useStore } from '@/store'
 import { onScopeDispose, ref } from 'vue'
 import { savesSettled } from '../../common/pending-save'
+import { cloneSlide } from '../../common/scheme'
 import type { EditorSession } from './use-editor'
 
 /** Loads the scheme and its template into the store, and starts the undo history. */
@@ -40,6 +42,7 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
     if (!reply.ok || !reply.data) return console.error('get program detail fail,', reply)
     const program = { ...reply.data, slides: reply.data.slides ?? [] }
     if (program.templateId) void loadTemplate(program.templateId)
+    if (!program.slides.length) program.slides = builtinSeminarTemplate.slides.map(cloneSlide)
 
     saver.load(program)
     slides.load(program.slides)

@@ -1,0 +1,156 @@
+import type { Page } from 'playwright-core'
+import type { DirectorSlide } from '../../src/shared/records/director'
+import { expect, it as base } from '../support/fixtures'
+import { createScheme, openDirector, savedScheme } from './director'
+import { dragBy, editorReady, editorState, pointOf } from './editor'
+
+interface Editor {
+  page: Page
+  saved: () => Promise<DirectorSlide[]>
+}
+
+const it = base.extend<{ edit: (slides: (layouts: DirectorSlide[]) => DirectorSlide[]) => Promise<Editor> }>({
+  edit: ({ signedIn, school }, use) =>
+    use(async slides => {
+      const teacher = await school.phoneOf('林晓燕')
+      const scheme = await createScheme(teacher, { slides })
+      const page = await openDirector(signedIn, scheme)
+      await editorReady(page)
+      return { page, saved: async () => (await savedScheme(teacher, scheme.liveCasterId)).slides }
+    }),
+})
+
+const layouts =
+  (...ids: number[]) =>
+  (all: DirectorSlide[]) =>
+    all.filter(({ slideTemplateId }) => ids.includes(slideTemplateId!))
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const onCanvas = (page: Page, selector: string) => page.locator('.director-editor-canvas').locator(selector)
+
+function brokenLinks(slides: DirectorSlide[]): string[] {
+  return slides.flatMap(({ shapes }) =>
+    shapes
+      .flatMap(({ association, fields = [] }) => [association ?? [], fields.map(({ shapeId }) => shapeId)].flat())
+      .filter(id => !shapes.some(shape => shape.id === id)),
+  )
+}
+
+it('moves, resizes, styles and removes shapes, and saves the last keystroke on leaving', async ({ edit }) => {
+  const { page, saved } = await edit(layouts(1004, 1005))
+  const selection = onCanvas(page, '.selection-frame')
+  await onCanvas(page, '[data-use=user]').click()
+  await dragBy(page, await pointOf(selection, 0.25, 0), 40, 20)
+  await dragBy(page, await pointOf(selection.locator('[data-anchor=south-east]')), -20, -30)
+  const { canvasScale } = await editorState(page)
+
+  // The card panel, to which the frame and four captions are linked.
+  await page.mouse.click(...(await pointOf(onCanvas(page, '.slide-shape:not([data-use])').last(), 0.5, 0.9)))
+  await page.keyboard.press('Delete')
+
+  const text = onCanvas(page, '.ProseMirror').first()
+  await text.click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('Optics')
+  await page.keyboard.press('Control+b')
+  await button(page, '右对齐').click()
+  await button(page, '文字颜色').click()
+  await button(page, '#F6DF38').click()
+  await expect.poll(async () => (await editorState(page)).richtextAttrs?.color).toBe('#F6DF38')
+  // An input field keeps Delete for itself.
+  await page.getByRole('textbox', { name: '字号' }).fill('72')
+  await page.keyboard.press('Delete')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Light')
+  await page.evaluate('history.back()')
+
+  await expect.poll(async () => JSON.stringify(await saved())).toContain('Light')
+  const slides = await saved()
+  const title = slides[0]!.shapes.find(({ content }) => content?.includes('Light'))!.content
+  expect(title).toMatch(/text-align: right.*color: rgb\(246, 223, 56\).*font-size: 72px.*>Light</)
+  expect(title).not.toContain('strong')
+  expect(slides[0]!.shapes.find(({ use }) => use === 'user')).toMatchObject({
+    left: expect.closeTo(60 + 40 / canvasScale),
+    top: expect.closeTo(220 + 20 / canvasScale),
+    width: expect.closeTo(438 - 20 / canvasScale),
+    height: expect.closeTo(246 - 30 / canvasScale),
+  })
+  expect(slides.map(({ shapes }) => shapes.length)).toEqual([9, 15])
+  expect(brokenLinks(slides)).toEqual([])
+})
+
+it('adds, copies, moves, renames and deletes the built-in slides of an empty scheme', async ({ edit }) => {
+  const { page, saved } = await edit(() => [])
+  const entries = page.locator('.slide-entry')
+  await expect.poll(() => entries.count()).toBe(9)
+
+  await entries.nth(1).click()
+  await page.keyboard.press('Delete')
+  await button(page, '删除').click()
+  await expect.poll(() => entries.count()).toBe(8)
+
+  await entries.first().click()
+  await button(page, '新建一页').click()
+  await button(page, '两人横屏').click()
+  await expect.poll(() => entries.count()).toBe(9)
+  await entries.nth(1).click()
+  await page.keyboard.press('Control+c')
+  await expect.poll(() => entries.count()).toBe(10)
+
+  await entries.nth(2).dragTo(entries.first())
+  await entries.first().getByText('1. 两人横屏').waitFor()
+  await button(page, '重命名').click()
+  await page.getByPlaceholder('请输入页面名称').fill('<b>开场</b>')
+  await button(page, '确定').click()
+  const expected = ['<b>开场</b>', '标题页', '两人横屏', '个人分享']
+  await expect.poll(async () => (await saved()).slice(0, 4).map(({ title }) => title)).toEqual(expected)
+
+  // Typed text belongs to its own slide, although the next one is chosen before it was reported.
+  await onCanvas(page, '.ProseMirror').first().click()
+  await page.keyboard.type('Welcome')
+  await entries.nth(1).click()
+  await button(page, '切换布局').click()
+  await page.locator('.layout-switch li', { hasText: '出镜分享' }).getByRole('button').click()
+  await button(page, '保存').click()
+
+  await expect.poll(async () => (await saved())[1]!.slideTemplateId).toBe(1004)
+  const slides = await saved()
+  expect(slides.map(slide => JSON.stringify(slide).includes('Welcome')).lastIndexOf(true)).toBe(0)
+  expect(slides.map(({ id }) => id)).toEqual((await editorState(page)).slides.map(({ id }) => id))
+  expect(brokenLinks(slides)).toEqual([])
+})
+
+it('undoes 19 of 25 edits, then the typing alone, and saves the undone state', async ({ edit }) => {
+  const { page, saved } = await edit(layouts(1004))
+  const frameLeft = (slides: DirectorSlide[]) => slides[0]!.shapes.find(({ use }) => use === 'user')!.left
+  const left = async () => frameLeft((await editorState(page)).slides)
+  async function undo(): Promise<void> {
+    await page.clock.fastForward(200)
+    await page.keyboard.press('Control+z')
+  }
+
+  await page.clock.install()
+  await onCanvas(page, '[data-use=user]').click()
+  const lefts = [await left()]
+  for (let count = 1; count <= 25; count++) {
+    await dragBy(page, await pointOf(onCanvas(page, '.selection-frame'), 0.25, 0), 4, 0)
+    await page.clock.fastForward(500)
+    lefts.push(await left())
+  }
+  for (let count = 1; count <= 19; count++) {
+    await undo()
+    await expect.poll(left).toBe(lefts[25 - count])
+  }
+  await undo()
+
+  const title = onCanvas(page, '.ProseMirror').first()
+  await title.click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('typo')
+  await undo()
+  await expect.poll(() => title.innerText()).toBe('请输入研讨会标题')
+  expect(await left()).toBe(lefts[6])
+
+  await page.clock.fastForward(10_000)
+  await expect.poll(async () => frameLeft(await saved())).toBe(lefts[6])
+})
