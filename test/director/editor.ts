@@ -21,7 +21,7 @@ export async function dragBy(page: Page, [x, y]: [number, number], right: number
 
 /** Waits until the window is maximised, the scheme is shown and its undo history has begun. */
 export async function editorReady(page: Page): Promise<void> {
-  await page.waitForFunction(() => outerWidth >= screen.availWidth)
+  await page.waitForFunction(() => innerWidth > 1200)
   await page.locator('.director-editor-canvas .viewport').waitFor()
   while ((await editorState(page)).snapshot.snapshotLength < 1) await page.waitForTimeout(100)
 }
