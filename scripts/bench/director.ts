@@ -8,7 +8,8 @@ import { countFrames, median, type Bench, type Figure } from './measure'
 async function dragging(rig: Rig): Promise<Figure> {
   const client = await rig.signedIn()
   const scheme = await createScheme(await rig.school.phoneOf('林晓燕'), {
-    slides: layouts => Array.from({ length: 50 }, (_, at) => ({ ...layouts[(at + 5) % layouts.length]!, id: undefined })),
+    slides: layouts =>
+      Array.from({ length: 50 }, (_, at) => ({ ...layouts[(at + 5) % layouts.length]!, id: undefined })),
   })
   const page = await openDirector(client, scheme)
   await editorReady(page)

@@ -31,7 +31,9 @@ const onCanvas = (page: Page, selector: string) => page.locator('.director-edito
 function brokenLinks(slides: DirectorSlide[]): string[] {
   return slides.flatMap(({ shapes }) =>
     shapes
-      .flatMap(({ association, fields = [] }) => [association ?? [], fields.map(({ shapeId }) => shapeId)].flat())
+      .flatMap(({ association, fields = [] }) =>
+        [association ?? [], fields.map(({ shapeId }) => shapeId)].flat(),
+      )
       .filter(id => !shapes.some(shape => shape.id === id)),
   )
 }

@@ -12,7 +12,12 @@ export async function pointOf(element: Locator, across = 0.5, down = 0.5): Promi
   return [x + width * across, y + height * down]
 }
 
-export async function dragBy(page: Page, [x, y]: [number, number], right: number, down: number): Promise<void> {
+export async function dragBy(
+  page: Page,
+  [x, y]: [number, number],
+  right: number,
+  down: number,
+): Promise<void> {
   await page.mouse.move(x, y)
   await page.mouse.down()
   await page.mouse.move(x + right, y + down, { steps: 2 })
