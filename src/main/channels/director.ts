@@ -1,6 +1,11 @@
 import { dialog } from '@/shell'
 import { lumo } from '../lumo'
-import { directorLessonWindow, directorWindow, externalDisplay } from '../windows/director-windows'
+import {
+  closeDirector,
+  directorLessonWindow,
+  directorWindow,
+  externalDisplay,
+} from '../windows/director-windows'
 import { answer, listen } from './answer'
 
 /** The director's two windows, and what one of them says to the other. */
@@ -19,9 +24,7 @@ export function answerDirector(): void {
   })
   listen('close-director', () => {
     clearTimeout(minimizing)
-    directorWindow.destroy()
-    directorLessonWindow.close()
-    lumo.main.show()
+    closeDirector()
   })
 
   listen('start-record-lesson', () => directorLessonWindow.send('start-record-lesson'))

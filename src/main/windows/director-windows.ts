@@ -24,10 +24,17 @@ const controls = windowModule({
   }),
   address: () => ({ page: 'director' }),
   initEvent(win) {
+    let hasCrashed = false
+    win.webContents.on('render-process-gone', (_event, details) => {
+      console.error('director render-process-gone:', details)
+      hasCrashed = true
+    })
     win.on('close', event => {
       if (lumo.willQuitApp) return
       event.preventDefault()
-      notify(win, 'check-close')
+      // A crashed page would never answer.
+      if (hasCrashed) setImmediate(closeDirector)
+      else notify(win, 'check-close')
     })
   },
 })
@@ -87,3 +94,10 @@ export const directorLessonWindow = Object.assign(picture, {
   },
   getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
 })
+
+/** Closes both windows without asking, and returns to the main window. */
+export function closeDirector(): void {
+  controls.destroy()
+  picture.close()
+  lumo.main.show()
+}
