@@ -275,7 +275,10 @@ export class X11Frame implements WindowFrame {
         this.focused = event.name === 'FocusIn'
         return this.listener.onFocus(this.focused)
       case 'ReparentNotify':
-        if (event.parent === this.desktop.root && !this.mapped) this.onReleased()
+        if (event.parent !== this.desktop.root) return
+        if (!this.mapped) this.onReleased()
+        // A window manager that lets go only after the wait for it has ended unmaps the window once more.
+        else if (this.overrideRedirect) this.map(false)
         return
       case 'MapNotify':
         // The window manager gives its frame an input shape only if that is set while it manages the window.

@@ -79,6 +79,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
       // The client closed by itself. Nothing can be switched on or shared any more.
       stopLocalMeeting()
       onExitRoomLocal()
+      toast({ type: 'error', message: t(`meeting.${EngineError.enterRoom}`) })
     })
     // Events that are still on their way must not change the state of whatever comes after the meeting.
     stopped.addEventListener('abort', () => {

@@ -3,9 +3,10 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
-import { MeetingMode, ShareType } from '@/shared/constants'
+import { LessonType, MeetingMode, ShareType } from '@/shared/constants'
 import type { ShareInfo } from '@/shared/records/meeting'
 import { useStore } from '@/store'
+import { whenever } from '@vueuse/core'
 import { computed, onMounted, ref, shallowRef, watch } from 'vue'
 import { trtcEngine } from '../engine/trtc-engine'
 import { tryEngine } from '../engine/try-engine'
@@ -62,6 +63,8 @@ export function useCapturer() {
   }
 
   onMounted(() => tryEngine('listSources', listSources))
+  // Another device has taken the user's place in the meeting, or the meeting is over.
+  whenever(() => state.isBanned || (state.lesson && state.lesson.type !== LessonType.INTERACTIVE), goBack)
   watch(hasPermission, () =>
     confirm({
       data: {

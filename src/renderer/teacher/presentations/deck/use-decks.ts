@@ -89,7 +89,8 @@ export function useDecks() {
     // The deck that was left may still have been waiting for its presentation.
     if (state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
-    await changeLesson({ collectionId: opened.deck.id, presentationId: id, presentation: id, si, sid })
+    const { id: collectionId, Title: title } = opened.deck
+    await changeLesson({ collectionId, title, presentationId: id, presentation: id, si, sid })
   }
 
   /** All in one tick, or the class would be told of one deck's slide in another's presentation. */
