@@ -33,6 +33,8 @@ export class WindowHolder {
     client.ChangeWindowAttributes(this.wid, { overrideRedirect: 0 })
     client.ChangeProperty(0, this.wid, atoms.WM_PROTOCOLS, atomType, 32, [atoms.WM_DELETE_WINDOW])
     client.ChangeProperty(0, this.wid, atoms.WM_CLASS, stringType, 8, 'lumora\0Lumora\0')
+    // A window manager that is behind with its requests must not take the window out of the holder.
+    client.ChangeWindowAttributes(inner, { overrideRedirect: 1 })
     this.embed()
     void this.copyTitle()
   }
@@ -96,6 +98,8 @@ export class WindowHolder {
     if (name === 'PropertyNotify' && atom === atoms._NET_WM_NAME) void this.copyTitle()
     // A window manager that saw the window first hands it back to the root when it notices the change.
     if (name === 'ReparentNotify' && parent === root) this.embed()
+    // Or it only unmaps it, if the window has already left its frame.
+    if (name === 'UnmapNotify') client.MapWindow(this.inner)
     if (name === 'DestroyNotify') {
       clearTimeout(this.sizeCheck)
       this.sizeCheck = undefined
