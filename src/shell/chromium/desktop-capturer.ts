@@ -78,7 +78,12 @@ async function locate(source: string): Promise<CaptureArea> {
     : screen.getPrimaryDisplay()
   const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display && pixelBounds(display)
   if (!area) throw new Error(`There is no source ${source}`)
-  return { ...area, screen: await desktop.boundsOf(desktop.root) }
+  // Where there are several monitors, Chromium asks the user for one and captures only that.
+  const hasSeveral = (await desktop.displays()).length > 1
+  const captured = hasSeveral
+    ? pixelBounds(screen.getDisplayMatching(scaled(area, 1 / desktop.scale)))
+    : await desktop.boundsOf(desktop.root)
+  return { ...area, x: area.x - captured.x, y: area.y - captured.y, screen: captured }
 }
 
 ipcMain.handle(captureChannel, async (event, source: string) => {

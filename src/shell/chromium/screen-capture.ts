@@ -22,6 +22,7 @@ interface Frame {
 }
 interface Part {
   mandatory?: { chromeMediaSource?: string; chromeMediaSourceId?: string; maxFrameRate?: number }
+  displaySurface?: 'monitor'
   frameRate?: { max?: number }
 }
 type GetMedia = (constraints: { audio?: Part; video?: Part }) => Promise<Stream>
@@ -90,7 +91,9 @@ export function captureSources(
   async function capture(wanted: NonNullable<Part['mandatory']>): Promise<Track> {
     const source = wanted.chromeMediaSourceId ?? ''
     let area = await ask(source)
-    const whole = await captureScreen({ video: { frameRate: { max: wanted.maxFrameRate } } })
+    const whole = await captureScreen({
+      video: { displaySurface: 'monitor', frameRate: { max: wanted.maxFrameRate } },
+    })
     const track = whole.getVideoTracks()[0]!
     // Asking keeps the browser's notices hidden for a while. On a busy machine the first while is over by now.
     area = await ask(source).catch(() => area)
