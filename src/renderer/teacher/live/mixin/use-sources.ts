@@ -70,7 +70,7 @@ export function useSources(isLesson: boolean) {
     if (camera.enable && !isCameraOnCanvasOnly) bridge.send('open-live-avatar', {})
     if (!camera.canEnable) after(5000, () => void refreshCameraDevices())
     dispatch('live/setVarizadaConfig', { microphone, camera, screen })
-    if (camera.enable !== settings.camera.enable) adapt(CAMERA, camera.enable)
+    previewCurrentLayout()
     pushPlaceholder()
     engine.getRtcEngine()?.startNetworkProbeTest()
     layPictures()

@@ -60,7 +60,6 @@ export function useLiveEditor(host: Omit<LiveHost, 'previewDelay'>) {
 
   /** Without `engineParams` there is no preview, but the layouts can be edited. */
   async function open(maxAge: number, engineParams?: { appId?: string; appToken?: string }): Promise<void> {
-    layouts.getVideoEncoder()
     const layout = await chooseLayout(maxAge)
     if (isClosed || !layout) return
     // Before the engine, which reports the ids of its shared pictures as it is created.
@@ -75,6 +74,13 @@ export function useLiveEditor(host: Omit<LiveHost, 'previewDelay'>) {
     await live.initDevice()
   }
 
+  /** Also keeps the devices under the saved layout: they may have been set before the switch to it. */
+  async function saveLiveConfig(): Promise<boolean> {
+    const setting = { uid: liveUid(), layoutName: live.currLayout.value, deviceConfig: liveConfig() }
+    if (live.isReady.value) await liveSettingTable.saveLiveSetting(setting)
+    return layouts.saveLiveConfig()
+  }
+
   /** Frees the devices and closes the floating camera. */
   function destroyVarizadaEngine(): void {
     isClosed = true
@@ -85,5 +91,5 @@ export function useLiveEditor(host: Omit<LiveHost, 'previewDelay'>) {
     dispatch('live/setResources', [])
   }
 
-  return { live, layouts, open, destroyVarizadaEngine }
+  return { live, layouts, open, saveLiveConfig, destroyVarizadaEngine }
 }

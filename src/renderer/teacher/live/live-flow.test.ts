@@ -1,0 +1,281 @@
+// @vitest-environment jsdom
+// The dispatcher and the start protocol together, on a fake engine and with fake timers.
+import type { BusMessages } from '@/renderer/common/bus-messages'
+import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
+import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { LiveStatus } from '@/shared/constants'
+import { MediaDeviceState, MediaDeviceType, PushStreamError, PushStreamState } from '@/shared/live-engine'
+import { connectStore, useStore } from '@/store'
+import { inMemoryPage } from '@/store/in-memory'
+import { createMasterStore } from '@/store/master'
+import { liveState } from '@/store/modules/live'
+import { afterEach, beforeEach, describe, expect, it, vi, type Mock } from 'vitest'
+import { createApp, type App } from 'vue'
+import { builtInLayout } from './layouts/default-layouts'
+import { liveSettingTable } from './layouts/live-database'
+import { varizadaLiveMixin } from './mixin/varizada-live-mixin'
+import { useLiveEditor } from './setting/use-live-editor'
+import { useLiveStart } from './start/use-live-start'
+
+const { confirm, toast, calls, rtc } = vi.hoisted(() => {
+  const calls: Record<string, Mock> = {}
+  // Accepts every operation unless a test says otherwise.
+  const rtc = new Proxy({} as Record<string, Mock>, {
+    get: (_, name) =>
+      typeof name === 'string' && !name.startsWith('_') ? (calls[name] ??= vi.fn(() => 0)) : undefined,
+  })
+  return { confirm: vi.fn(), toast: vi.fn(), calls, rtc }
+})
+vi.mock('@/renderer/common/bridge', () => ({
+  bridge: { platform: 'win32', send() {}, on: () => () => {}, invoke: async () => null },
+}))
+vi.mock('@/renderer/common/call-service')
+vi.mock('@/renderer/features/live/engine/engine-factory', () => ({
+  engineFactory: { sharedInstance: () => rtc, destroy() {} },
+}))
+vi.mock('@/renderer/ui/i18n', () => {
+  const i18n = { t: (key: string) => key }
+  return { i18n, useI18n: () => i18n }
+})
+vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => toast }))
+vi.mock('@/renderer/ui/use-lumo-confirm', () => ({
+  useOwnConfirm: () => confirm,
+  useLumoConfirm: () => confirm,
+}))
+vi.mock('./layouts/live-database')
+
+await connectStore(inMemoryPage(createMasterStore()).bridge)
+const { state, dispatch } = useStore()
+const service = vi.mocked(callService as (method: string, address: string, body?: object) => Promise<object>)
+const lastWord = (address: string) => address.split('/').at(-1)!
+const requests = (name: string) =>
+  service.mock.calls.filter(([, address]) => lastWord(address) === name).map(([, , body]) => body)
+const send = (message: BusMessages['LIVE_SETTING']) => eventBus.emit('LIVE_SETTING', message)
+const wait = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
+const answers = (operation: string, ...values: unknown[]) =>
+  rtc[operation]!.mockImplementation((answer: (...values: unknown[]) => void) => answer(...values))
+const device = (id: string) => ({ device_id: id, device_name: id, device_state: 1 })
+const day = 24 * 3600 * 1000
+
+let replies: Record<string, object>
+let apps: App[] = []
+
+function mount<Result>(setup: () => Result): Result {
+  let result: Result
+  const app = createApp({ setup: () => ((result = setup()), () => null) })
+  app.mount(document.createElement('div'))
+  apps.push(app)
+  return result!
+}
+
+/** What the video dialog is made of. */
+async function openDialog() {
+  dispatch('live/setEnableLive', true)
+  const dialog = mount(() => {
+    const editor = useLiveEditor({
+      isLesson: true,
+      onLocalPushStreamSuccess: (): unknown => start.onLocalPushStreamSuccess(),
+    })
+    function handleClose() {
+      dispatch('live/setEnableLive', false)
+      editor.destroyVarizadaEngine()
+    }
+    const start = useLiveStart({ streamType: 'video', saveLiveConfig: async () => false, handleClose })
+    return { ...editor, ...start, handleClose }
+  })
+  await dialog.open(30 * day, {})
+  return dialog
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const name of Object.keys(calls)) calls[name] = vi.fn(() => 0)
+  answers('getScreenDisplaysInfo', true, [{ capture_id: 'screen' }])
+  answers('getVideoDevices', [device('camera')])
+  answers('getAudioRecordingDevices', [device('microphone')])
+  answers('getCurrentVideoDevice', null)
+  answers('getCurrentAudioRecordingDevice', device('microphone'))
+  replies = {
+    config: { ok: true, data: { recordMode: 2 } },
+    'push-url': { ok: true, data: { stream: 's', pushUrl: 'rtmp://receiver/s' } },
+    'start-live': { ok: true, data: { liveId: 7 } },
+  }
+  service.mockImplementation(async (_method, address) => replies[lastWord(address)] ?? { ok: true })
+  vi.mocked(liveSettingTable.listLiveSettings).mockResolvedValue([])
+  vi.mocked(liveSettingTable.getLiveSetting).mockResolvedValue(undefined)
+  dispatch('setUser', { id: 1, name: 'teacher' } as never)
+  dispatch('live/setVarizadaConfig', liveState().varizadaConfig)
+  dispatch('live/setLiveParams', { ...liveState().liveParams, streamType: 'video' })
+})
+afterEach(() => {
+  apps.forEach(app => app.unmount())
+  apps = []
+  varizadaLive.value?.destroy()
+  vi.useRealTimers()
+})
+
+describe('opening', () => {
+  it.for([
+    { name: 'a recent layout of this computer', age: 29, reply: { recordMode: 2 }, expected: 'layout1' },
+    {
+      name: "the service's choice over an old one",
+      age: 31,
+      reply: { recordMode: '2' },
+      expected: 'layout2',
+    },
+    { name: 'the last name for an unknown choice', age: 31, reply: { recordMode: 3 }, expected: 'layout1' },
+    { name: 'a built-in layout after a refusal', age: 31, reply: undefined, expected: 'layout1' },
+  ])('takes $name', async ({ age, reply, expected }) => {
+    const { varizadaConfig } = liveState()
+    varizadaConfig.screen.enable = varizadaConfig.microphone.enable = false
+    const row = { layout: builtInLayout('layout1'), deviceConfig: varizadaConfig }
+    vi.mocked(liveSettingTable.getLiveSetting).mockResolvedValue({
+      ...row,
+      updateTime: Date.now() - age * day,
+    } as never)
+    replies['config'] = { ok: Boolean(reply), data: reply }
+    const { live } = await openDialog()
+
+    expect(live.isReady.value).toBe(true)
+    expect(state.live.currSlide?.name).toBe(expected)
+    expect(state.live.varizadaConfig).toMatchObject({
+      screen: { enable: true },
+      microphone: { enable: false },
+    })
+  })
+
+  it('goes on without a camera, and offers one that comes later switched off', async () => {
+    answers('getVideoDevices', [])
+    await openDialog()
+    expect(state.live.varizadaConfig.camera).toMatchObject({ canEnable: false, enable: false })
+
+    const camera = {
+      deviceId: 'usb',
+      deviceName: 'USB',
+      deviceType: MediaDeviceType.kMediaDeviceTypeVideoCapture,
+    }
+    const plug = (deviceState: MediaDeviceState) =>
+      send({ command: 'VideoDeviceStateChanged', val: { ...camera, deviceState } })
+    plug(MediaDeviceState.kMediaDeviceStatePlugged)
+    expect(state.live.varizadaConfig.camera).toEqual({ canEnable: true, enable: false, deviceId: 'usb' })
+    send({ command: 'EnableCamera', val: { enable: true } })
+    plug(MediaDeviceState.kMediaDeviceStateUnplugged)
+    expect(state.live.varizadaConfig.camera).toMatchObject({ enable: false, deviceId: null })
+    expect(state.live.videoDevices).toEqual([])
+  })
+})
+
+describe('commands', () => {
+  it('run once with two subscribed views, and the older takes over again', async () => {
+    await openDialog()
+    mount(() => varizadaLiveMixin({ isLesson: true })).initEmitterEvents()
+    send({ command: 'ChangeSpeaker', val: { deviceId: 'one' } })
+    apps.pop()!.unmount()
+    send({ command: 'ChangeSpeaker', val: { deviceId: 'two' } })
+    expect(rtc['setAudioPlaybackDevice']!.mock.calls).toEqual([['one'], ['two']])
+  })
+
+  it('change nothing when the engine refuses, and keep the place of the screen over a repeated "off"', async () => {
+    await openDialog()
+    rtc['disableLocalVideo']!.mockReturnValueOnce(-1)
+    send({ command: 'EnableCamera', val: { enable: false } })
+    expect(state.live.varizadaConfig.camera.enable).toBe(true)
+
+    for (const enable of [false, false, true]) send({ command: 'EnableCamera', val: { enable } })
+    expect(state.live.currSlide?.shapes[0]).toMatchObject({ use: 'screen', width: 1360 })
+  })
+
+  const { FAILED, RECOVERING } = PushStreamState
+  it.for([
+    ['NET_CONNECT', RECOVERING, 'live.ErrorNetwork', []],
+    ['NET_CONNECT', FAILED, 'live.ErrorGeneral', ['EndLive', 'NetErrorConfirm video']],
+    ['AUDIO_PUBLICATION', FAILED, 'live.ErrorMicrophoneDevice', ['EndLive', 'PUBLICATIONErrorConfirm video']],
+    ['VIDEO_PUBLICATION', RECOVERING, 'live.ErrorVideoDevice', []],
+    ['BAD_NAME', FAILED, 'live.ErrorPushUrl', ['EndLive']],
+    ['FAILED', FAILED, 'live.ErrorGeneral', ['EndLive']],
+  ] as const)('the push error %s in state %i', async ([error, pushState, message, expected]) => {
+    await openDialog()
+    dispatch('live/setLiveParams', { liveStatus: LiveStatus.LIVING })
+    const published: string[] = []
+    const stop = eventBus.on('LIVE_SETTING', ({ command, val }) => {
+      if (command === 'NetErrorConfirm' || command === 'PUBLICATIONErrorConfirm')
+        published.push(`${command} ${val.liveParams.streamType}`)
+      if (command !== 'EndLive') return
+      published.push(command)
+      dispatch('live/setLiveParams', { streamType: '' })
+      apps.pop()!.unmount()
+    })
+    send({ command: 'PushStreamError', val: { errCode: PushStreamError[error], state: pushState } })
+    await wait(2000)
+    stop()
+
+    expect(published).toEqual(expected)
+    expect(toast.mock.calls).toMatchObject([[{ message }]])
+    expect(confirm).toHaveBeenCalledTimes(error === 'FAILED' ? 1 : 0)
+  })
+})
+
+describe('starting', () => {
+  const pushSucceeds = () =>
+    send({
+      command: 'PushStreamSuccess',
+      val: { errCode: PushStreamError.OK, state: PushStreamState.RUNNING },
+    })
+
+  it('ends the attempt after 30 s, so that a late push starts no live', async () => {
+    const { handleStartLive, visibleLoading } = await openDialog()
+    await handleStartLive()
+    await wait(29_999)
+    expect(confirm).not.toHaveBeenCalled()
+    await wait(1)
+    expect(confirm.mock.calls).toMatchObject([[{ data: { title: 'live.LiveLaunchFailed' } }]])
+    expect(rtc['stopPush']).toHaveBeenCalled()
+
+    pushSucceeds()
+    await wait()
+    expect(requests('start-live')).toEqual([])
+    expect(visibleLoading.value).toBe(false)
+  })
+
+  it.for(['push-url', 'startPush', 'start-live'])('can be tried again after %s has failed', async step => {
+    const { handleStartLive, visibleLoading } = await openDialog()
+    async function attempt() {
+      await handleStartLive()
+      pushSucceeds()
+      pushSucceeds()
+      await wait()
+    }
+    const working = replies
+    replies = { ...working, [step]: { ok: false } }
+    if (step === 'startPush') rtc[step]!.mockReturnValueOnce(-1)
+    await attempt()
+    expect(toast).toHaveBeenCalledOnce()
+    expect([visibleLoading.value, state.live.enableLive]).toEqual([false, true])
+
+    replies = working
+    service.mockClear()
+    await attempt()
+    await wait(60_000)
+    expect(requests('start-live')).toEqual([
+      { liveType: 2, wsPush: true, stream: 's', pushUrl: 'rtmp://receiver/s' },
+    ])
+    expect(state.live).toMatchObject({ enableLive: false, liveInfo: { liveId: 7 } })
+    expect(confirm).not.toHaveBeenCalled()
+  })
+
+  it('takes back a live that the service starts after the dialog has gone', async () => {
+    replies['start-live'] = new Promise(resolve =>
+      setTimeout(resolve, 1000, { ok: true, data: { liveId: 7 } }),
+    )
+    await (await openDialog()).handleStartLive()
+    pushSucceeds()
+    apps.pop()!.unmount()
+    await wait(1000)
+    expect(varizadaLive.value).toBeUndefined()
+    expect(requests('stop-live')).toEqual([{ liveId: 7 }])
+    expect(state.live.liveParams.liveStatus).not.toBe(LiveStatus.LIVING)
+  })
+})

@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core'
+import { PNG } from 'pngjs'
+import { useTile } from '../support/actions-bar'
+import { expect, it } from '../support/fixtures'
+import { liveState, receivedTone } from '../support/live'
+import { cameraArgs, tones, watchCaptures } from '../support/media'
+import {
+  headlessLiveArgs,
+  openVideoDialog,
+  readyVideoDialog,
+  receivedColours,
+  startVideoLive,
+} from './video-live'
+
+const calls = '/api/v3/lesson/live/new'
+
+/** Paints the left edge of the lesson's window blue, so that the captured screen can be told in the stream. */
+const markScreen = (page: Page) =>
+  page.evaluate(() => {
+    const mark = document.body.appendChild(document.createElement('div'))
+    mark.style.cssText = 'position: fixed; inset: 0 auto 0 0; z-index: 999; width: 300px; background: #00f'
+  })
+
+function greenPicture() {
+  const picture = new PNG({ width: 300, height: 140 })
+  picture.data.fill(Buffer.from([0, 200, 0, 255]))
+  return { name: 'green.png', mimeType: 'image/png', buffer: PNG.sync.write(picture) }
+}
+
+it('pushes what the teacher composed, also while minimised, and frees the devices', async ({ rig }) => {
+  await rig.screen()
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const { page, button } = client
+  const captures = await watchCaptures(page)
+  const seen = (points: Parameters<typeof receivedColours>[1]) =>
+    expect.poll(() => receivedColours(client, points))
+  await markScreen(page)
+
+  const dialog = await openVideoDialog(client)
+  await dialog.getByRole('radio', { name: '自定义' }).click()
+  await dialog.getByLabel('添加水印').setInputFiles(greenPicture())
+  await button('开启直播', dialog).dblclick()
+  await dialog.waitFor({ state: 'detached' })
+  await seen({ screen: [100, 500], camera: [1420, 420], picture: [150, 70], rest: [1600, 900] }).toEqual({
+    size: '960x540',
+    screen: 'blue',
+    camera: 'red',
+    picture: 'green',
+    rest: 'dark',
+  })
+  await expect.poll(() => receivedTone(rig.service)).toBe(tones.red)
+  expect(await client.requests(`${calls}/push-url`)).toHaveLength(1)
+
+  // Without the camera the screen fills the canvas.
+  await page.getByRole('button', { name: '摄像头', pressed: true }).click()
+  await seen({ screen: [100, 1020], camera: [1420, 420] }).toMatchObject({ screen: 'blue', camera: 'dark' })
+  await expect.poll(async () => (await captures()).filter(kind => kind === 'video')).toHaveLength(1)
+
+  const frames = async () => (await liveState(rig.service)).pushes.at(-1)?.frames ?? 0
+  await client.send('win-minimize')
+  await seen({ desktop: [100, 1020] }).toMatchObject({ desktop: 'light' })
+  await expect.poll(frames).toBeGreaterThan((await frames()) + 15)
+
+  await client.open('/index')
+  await expect.poll(() => liveState(rig.service)).toMatchObject({ pushes: [], lives: [{ ended: true }] })
+  await expect.poll(captures).toEqual([])
+})
+
+it('offers a restart when the receiver dies, and says why a live is not allowed', async ({ rig, school }) => {
+  const client = await rig.inLesson({ args: await headlessLiveArgs() })
+  const { page, button } = client
+  const captures = await watchCaptures(page)
+
+  await school.control('live/forbid', { message: '学校未开通直播' })
+  await useTile(client, '课堂互动', '开启直播')
+  await button('视频直播').click()
+  await page.getByText('学校未开通直播').waitFor()
+  await button('知道了').click()
+  await school.control('live/forbid', { message: '' })
+
+  await startVideoLive(client, await openVideoDialog(client))
+  await school.control('live/refuse', { on: true })
+  await school.control('cut-pushes')
+  await page.getByText('检测到网络异常，直播已中断').waitFor()
+  await expect.poll(() => liveState(rig.service)).toMatchObject({ lives: [{ ended: true }] })
+  await expect.poll(captures).toEqual([])
+
+  await school.control('live/refuse', { on: false })
+  await button('开启直播').click()
+  const dialog = await readyVideoDialog(client)
+  await dialog.getByText('不直播仅回放').click()
+  await button('确定', dialog).click()
+  await startVideoLive(client, dialog)
+  await expect
+    .poll(() => liveState(rig.service))
+    .toMatchObject({
+      pushes: [{ hasVideo: true }],
+      lives: [
+        { ended: true, wsPush: true },
+        { ended: false, wsPush: false },
+      ],
+    })
+})
