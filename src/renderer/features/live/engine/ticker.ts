@@ -1,10 +1,21 @@
-const script =
-  'let timer; onmessage = ({ data }) => { clearInterval(timer); timer = setInterval(postMessage, data, 0) }'
+import { inlineWorker } from './inline-worker'
+
+function tick(): void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onmessage = ({ data: interval }: MessageEvent<number>) => {
+    clearTimeout(timer)
+    // `setInterval` would round 66.67 ms down, and make 15.15 frames a second.
+    const next = () => {
+      timer = setTimeout(next, 1.5 * interval - ((performance.now() + interval / 2) % interval))
+      postMessage(0)
+    }
+    next()
+  }
+}
 
 /** A clock that keeps its rate while the window is minimised, where the page's own timers are throttled. */
 export class Ticker {
-  private readonly url = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }))
-  private readonly worker = new Worker(this.url)
+  private readonly worker = inlineWorker(tick)
   private interval = 0
   private lastTick = 0
 
@@ -27,6 +38,5 @@ export class Ticker {
   stop(): void {
     this.worker.onmessage = null
     this.worker.terminate()
-    URL.revokeObjectURL(this.url)
   }
 }

@@ -1,4 +1,4 @@
-import { trackReader } from '@/renderer/common/capture/track-reader'
+import { frameReader } from '@/renderer/common/capture/track-reader'
 import type { FillMode } from './engine-types'
 
 /**
@@ -48,7 +48,7 @@ export class VideoView {
       this.layer.style.visibility = 'hidden'
       return
     }
-    this.reader = trackReader<VideoFrame>(track)
+    this.reader = frameReader(track)
     this.drawFrames(this.reader).catch((error: unknown) => console.error('[drawFrames] exception:%s', error))
   }
 

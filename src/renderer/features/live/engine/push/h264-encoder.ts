@@ -1,5 +1,5 @@
 import type { Dimensions } from '@/shared/live-engine'
-import { deltaFrameTag, keyFrameTag, sequenceHeaderTag } from './flv'
+import { concat, deltaFrameTag, keyFrameTag, sequenceHeaderTag } from './flv'
 
 export interface VideoSettings extends Dimensions {
   framerate: number
@@ -22,7 +22,7 @@ export class H264Encoder {
   private nextKeyFrame = 0
 
   constructor(
-    private readonly onTag: (tag: Uint8Array) => void,
+    private readonly onTags: (tags: Uint8Array, time: number) => void,
     private readonly onError: (error: unknown) => void,
   ) {}
 
@@ -71,13 +71,11 @@ export class H264Encoder {
 
   private write(chunk: EncodedVideoChunk, description?: AllowSharedBufferSource): void {
     const time = chunk.timestamp / 1000
-    if (description) {
-      this.description = new Uint8Array(description as ArrayBuffer)
-      this.onTag(sequenceHeaderTag(time, this.description))
-    }
+    if (description) this.description = new Uint8Array(description as ArrayBuffer)
     const frame = new Uint8Array(chunk.byteLength)
     chunk.copyTo(frame)
-    this.onTag(chunk.type === 'key' ? keyFrameTag(time, frame, this.description) : deltaFrameTag(time, frame))
+    const tag = chunk.type === 'key' ? keyFrameTag(time, frame, this.description) : deltaFrameTag(time, frame)
+    this.onTags(description ? concat([sequenceHeaderTag(time, this.description), tag]) : tag, time)
   }
 
   /** A graphics driver that fails is no reason to end the live: the next picture goes to a software encoder. */

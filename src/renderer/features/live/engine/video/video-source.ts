@@ -1,4 +1,4 @@
-import { trackReader } from '@/renderer/common/capture/track-reader'
+import { frameReader } from '@/renderer/common/capture/track-reader'
 import { FrameCanvas } from './surface'
 
 /** The latest picture of a camera or a screen. It stays while one track replaces another. */
@@ -12,7 +12,7 @@ export class VideoSource {
 
   play(track: MediaStreamTrack): void {
     this.stopReading()
-    this.reader = trackReader<VideoFrame>(track)
+    this.reader = frameReader(track)
     this.read(this.reader).catch((error: unknown) => console.error('[VideoSource] exception:%s', error))
   }
 
