@@ -7,6 +7,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   danmu: () => import('./danmu'),
   decks: () => import('./decks'),
   director: () => import('./director'),
+  live: () => import('./live'),
   meeting: () => import('./meeting'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),

@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Browser, Page } from 'playwright-core'
-import type { RunningService } from '../launch'
+import type { LaunchedClient, RunningService } from '../launch'
 
 /** One row of docs/performance.md. */
 export interface Figure {
@@ -88,6 +88,22 @@ export async function processMemory(browser: Browser, type?: 'renderer'): Promis
         return Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1] ?? 0) / 1024
       }),
   )
+}
+
+/** The processor time that one process has used, in milliseconds. Linux only. */
+export async function processorTimeOf(pid?: number): Promise<number> {
+  const stat = await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '')
+  const [user = 0, system = 0] = stat.split(') ').at(-1)!.split(' ').slice(11, 13).map(Number)
+  return 10 * (user + system)
+}
+
+/** Of all the browser's processes and, on Linux, the main process beside them, in milliseconds. */
+export async function processorTime({ page, launched }: { page: Page; launched: LaunchedClient }): Promise<number> {
+  const session = await page.context().browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  await session.detach()
+  const main = await processorTimeOf(launched.process.pid)
+  return processInfo.reduce((sum, { cpuTime }) => sum + 1000 * cpuTime, main)
 }
 
 /** One frame at 60 a second, in milliseconds. */

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { deployment } from '@/shared/deployment'
@@ -11,8 +10,8 @@ import { providers, startMeeting } from '../../test/support/meeting'
 import { Rig } from '../../test/support/rig'
 import { waitFor } from '../../test/support/waiting'
 import { nodeConfig } from '../../vite.config'
-import { launchClient, sfuKeyOf, type LaunchedClient, type RunningService } from '../launch'
-import { ratio, type Bench, type Figure } from './measure'
+import { launchClient, sfuKeyOf, type RunningService } from '../launch'
+import { processorTime, ratio, type Bench, type Figure } from './measure'
 
 const measuredTime = 10_000
 /** With the teacher, they fill two pages of the grid. The second shows nine received cameras. */
@@ -112,14 +111,4 @@ async function barePageScript(): Promise<string> {
     },
   })) as Rolldown.RolldownOutput[]
   return bundle!.output[0].code
-}
-
-/** Of all the browser's processes and, on Linux, the main process beside them, in milliseconds. */
-async function processorTime({ page, launched }: { page: Page; launched: LaunchedClient }): Promise<number> {
-  const session = await page.context().browser()!.newBrowserCDPSession()
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  await session.detach()
-  const stat = await readFile(`/proc/${launched.process.pid}/stat`, 'utf8').catch(() => '')
-  const [user = 0, system = 0] = stat.split(') ').at(-1)!.split(' ').slice(11, 13).map(Number)
-  return processInfo.reduce((sum, { cpuTime }) => sum + 1000 * cpuTime, 10 * (user + system))
 }

@@ -141,9 +141,9 @@ export class X11Frame implements WindowFrame {
     else this.lowering = setTimeout(apply, loweringDelay).unref()
   }
 
-  /** Only the window manager can minimize a window. */
+  /** Only the window manager can minimize a window, or give it a title bar to move and close it by. */
   private bypassesManager(): boolean {
-    return this.aboveFullScreen && !this.minimized && !this.minimizing
+    return this.aboveFullScreen && !this.options.decorated && !this.minimized && !this.minimizing
   }
 
   /** Override-redirect takes effect only when a window is mapped. */

@@ -52,12 +52,12 @@ export class PictureReader {
     } else if (message.op === 'frame') {
       // A reader that has fallen behind starts again from a key frame.
       if ((this.decoder?.decodeQueueSize ?? 0) > maxQueue) this.closeDecoder()
-      if (message.type === 'key' && this.options.isWanted()) this.decoder ??= this.openDecoder()
+      if (message.type === 'key' && this.options.isWanted()) this.decoder ??= this.openDecoder(message.colorSpace)
       this.decoder?.decode(new EncodedVideoChunk(message))
     }
   }
 
-  private openDecoder(): VideoDecoder {
+  private openDecoder(colorSpace?: VideoColorSpaceInit): VideoDecoder {
     const decoder = new VideoDecoder({
       output: frame => void this.paint(frame),
       error: error => {
@@ -66,7 +66,7 @@ export class PictureReader {
       },
     })
     const hardwareAcceleration = this.options.useGpu ? 'no-preference' : 'prefer-software'
-    decoder.configure({ codec, optimizeForLatency: true, hardwareAcceleration })
+    decoder.configure({ codec, colorSpace, optimizeForLatency: true, hardwareAcceleration })
     return decoder
   }
 

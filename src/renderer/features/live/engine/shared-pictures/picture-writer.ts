@@ -11,6 +11,8 @@ export class PictureWriter {
   private readonly scaled = createSurface({ width: 1, height: 1 })
   private encoder?: VideoEncoder
   private configured = ''
+  /** VP8 does not carry it. */
+  private colorSpace?: VideoColorSpaceInit
   private readAt = -Infinity
   private needsKeyFrame = true
 
@@ -58,10 +60,11 @@ export class PictureWriter {
 
   private encoderFor({ width, height }: OffscreenCanvas): VideoEncoder {
     const encoder = (this.encoder ??= new VideoEncoder({
-      output: chunk => {
+      output: (chunk, metadata) => {
+        this.colorSpace = metadata?.decoderConfig?.colorSpace ?? this.colorSpace
         const data = new Uint8Array(chunk.byteLength)
         chunk.copyTo(data)
-        this.post({ op: 'frame', type: chunk.type, timestamp: chunk.timestamp, data })
+        this.post({ op: 'frame', type: chunk.type, timestamp: chunk.timestamp, data, colorSpace: this.colorSpace })
       },
       // Chromium also takes back an encoder that has been idle for long. The next picture gets a new one.
       error: error => {

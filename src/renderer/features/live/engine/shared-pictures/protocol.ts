@@ -8,5 +8,5 @@ export const heartbeatInterval = 1000
 
 export type PictureMessage =
   | { op: 'read'; needsKeyFrame: boolean }
-  | { op: 'frame'; type: EncodedVideoChunkType; timestamp: number; data: Uint8Array }
+  | { op: 'frame'; type: EncodedVideoChunkType; timestamp: number; data: Uint8Array; colorSpace?: VideoColorSpaceInit }
   | { op: 'end' }

@@ -6,6 +6,8 @@ import { VideoSource } from './video-source'
 const frameRate = { ideal: 15, max: 15 }
 const smallCamera = { width: { ideal: 640 }, height: { ideal: 360 }, frameRate }
 const largeCamera = { width: { ideal: 1280 }, height: { ideal: 720 }, frameRate }
+/** Chromium gives a screen a green cast when it shrinks it to less than half. */
+const smallestScreenWidth = 960
 
 /** Keeps camera and screen open as `wanted` says, until the current scope ends. */
 export function useVideoCaptures(
@@ -47,7 +49,8 @@ export function useVideoCaptures(
 
   // Limiting the height as well would crop the picture.
   watch([screenTrack, () => wanted.screenWidth], ([track, width]) => {
-    if (width) track?.applyConstraints({ width: { max: width }, frameRate: { max: 15 } }).catch(() => {})
+    const max = Math.max(width, smallestScreenWidth)
+    track?.applyConstraints({ width: { max }, frameRate: { max: frameRate.max } }).catch(() => {})
   })
   watch(
     () => wanted.camera,
