@@ -34,10 +34,10 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
 
     const plain = await startPlainPush(rig, screen.env.DISPLAY)
     const withCamera = await compareTime(client, plain.pid)
-    await client.button('摄像头').click()
+    await client.button('摄像头').first().click()
     const screenOnly = await compareTime(client, plain.pid)
     plain.kill('SIGKILL')
-    await client.button('摄像头').click()
+    await client.button('摄像头').first().click()
 
     await useSignal()
     const lags: string[] = []
@@ -55,7 +55,10 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
         measured: ratio(screenOnly),
         wanted: 'at most 2 times',
       },
-      { what: 'The same with the camera on and floating, which ffmpeg does not have', measured: ratio(withCamera) },
+      {
+        what: 'The same with the camera on and floating, which ffmpeg does not have',
+        measured: ratio(withCamera),
+      },
       {
         what: 'Frames that do not reach the receiver',
         measured: `${((100 * dropped) / due).toFixed(1)} % (${dropped} of ${due})`,
@@ -87,7 +90,12 @@ async function startPlainPush(rig: Rig, display: string) {
 
 /** Both run at the same time, so they see the same screen and the same load. */
 async function compareTime(client: ClientUnderTest, plainPid?: number) {
-  const { stdout: ownFfmpeg } = await run('pgrep', ['-x', 'ffmpeg', '-P', String(client.launched.process.pid)])
+  const { stdout: ownFfmpeg } = await run('pgrep', [
+    '-x',
+    'ffmpeg',
+    '-P',
+    String(client.launched.process.pid),
+  ])
   const read = async () => ({
     ours: (await processorTime(client)) + (await processorTimeOf(Number(ownFfmpeg))),
     baseline: await processorTimeOf(plainPid),
@@ -144,10 +152,12 @@ async function soundLag(serviceAddress: string): Promise<number> {
     ...'-t 15 -vf crop=64:64,blackdetect=d=0.2 -af silencedetect=n=0.05:d=0.2 -f null -'.split(' '),
   ])
   // The last of each is the end of the sample.
-  const timesOf = (pattern: RegExp) => [...stderr.matchAll(pattern)].map(match => 1000 * Number(match[1])).slice(0, -1)
+  const timesOf = (pattern: RegExp) =>
+    [...stderr.matchAll(pattern)].map(match => 1000 * Number(match[1])).slice(0, -1)
   const flashes = timesOf(/black_end:([\d.]+)/g)
   const lags = timesOf(/silence_end: ([\d.]+)/g).map(
-    beep => flashes.map(flash => beep - flash).sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? NaN,
+    beep =>
+      flashes.map(flash => beep - flash).sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? NaN,
   )
   return Math.round(median(lags))
 }

@@ -98,7 +98,13 @@ export async function processorTimeOf(pid?: number): Promise<number> {
 }
 
 /** Of all the browser's processes and, on Linux, the main process beside them, in milliseconds. */
-export async function processorTime({ page, launched }: { page: Page; launched: LaunchedClient }): Promise<number> {
+export async function processorTime({
+  page,
+  launched,
+}: {
+  page: Page
+  launched: LaunchedClient
+}): Promise<number> {
   const session = await page.context().browser()!.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   await session.detach()

@@ -52,7 +52,8 @@ export class PictureReader {
     } else if (message.op === 'frame') {
       // A reader that has fallen behind starts again from a key frame.
       if ((this.decoder?.decodeQueueSize ?? 0) > maxQueue) this.closeDecoder()
-      if (message.type === 'key' && this.options.isWanted()) this.decoder ??= this.openDecoder(message.colorSpace)
+      if (message.type === 'key' && this.options.isWanted())
+        this.decoder ??= this.openDecoder(message.colorSpace)
       this.decoder?.decode(new EncodedVideoChunk(message))
     }
   }

@@ -64,7 +64,13 @@ export class PictureWriter {
         this.colorSpace = metadata?.decoderConfig?.colorSpace ?? this.colorSpace
         const data = new Uint8Array(chunk.byteLength)
         chunk.copyTo(data)
-        this.post({ op: 'frame', type: chunk.type, timestamp: chunk.timestamp, data, colorSpace: this.colorSpace })
+        this.post({
+          op: 'frame',
+          type: chunk.type,
+          timestamp: chunk.timestamp,
+          data,
+          colorSpace: this.colorSpace,
+        })
       },
       // Chromium also takes back an encoder that has been idle for long. The next picture gets a new one.
       error: error => {

@@ -8,5 +8,11 @@ export const heartbeatInterval = 1000
 
 export type PictureMessage =
   | { op: 'read'; needsKeyFrame: boolean }
-  | { op: 'frame'; type: EncodedVideoChunkType; timestamp: number; data: Uint8Array; colorSpace?: VideoColorSpaceInit }
+  | {
+      op: 'frame'
+      type: EncodedVideoChunkType
+      timestamp: number
+      data: Uint8Array
+      colorSpace?: VideoColorSpaceInit
+    }
   | { op: 'end' }

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { sampleRate } from './flv'
+import { SoundClock } from './sound-clock'
+
+const blockTime = 60
+const samples = (blockTime * sampleRate) / 1000
+
+it.each([
+  { name: 'a steady device', rate: 1, isCorrected: false },
+  {
+    name: 'a page that stalls for seconds',
+    rate: 1,
+    delay: (n: number) => (n % 500 > 450 ? (500 - (n % 500)) * 60 : 5),
+    isCorrected: false,
+  },
+  { name: 'a slow sound card', rate: 0.998, isCorrected: true },
+  { name: 'a fast sound card', rate: 1.002, isCorrected: true },
+  { name: 'lost blocks', rate: 1, isLost: (n: number) => n % 100 > 90, isCorrected: true },
+  { name: 'a late first block', rate: 1, delay: (n: number) => Math.max(600 - 60 * n, 5), isCorrected: true },
+])('keeps ten minutes of sound gapless and in step with $name', ({ rate, delay, isLost, isCorrected }) => {
+  const clock = new SoundClock(0)
+  let written = 0
+  let corrections = 0
+  for (let n = 1; n <= 10_000; n++) {
+    if (isLost?.(n)) continue
+    const end = 100 + (n * blockTime) / rate
+    const { time, silence, skipped } = clock.place(987_654 + end, samples, end + (delay?.(n) ?? 5))
+    expect(time).toBeCloseTo(written, 3)
+    written += ((silence + samples - skipped) * 1000) / sampleRate
+    if (n > 1 && silence + skipped > 0) corrections++
+    if (n > 30) expect(Math.abs(written - end)).toBeLessThan(50)
+  }
+  expect(corrections > 0).toBe(isCorrected)
+})
