@@ -42,7 +42,7 @@ it('shows the camera and the mix in their own windows, folds the camera and clos
   const videoCaptures = async () => (await captures()).filter(kind => kind === 'video').length
   await expect.poll(videoCaptures).toBe(2)
   await press(avatar, '关闭')
-  await expect.poll(async () => (await client.state()).live.varizadaConfig.camera.enable).toBe(false)
+  await dialog.getByRole('button', { name: '摄像头', pressed: false }).first().waitFor()
   await expect.poll(videoCaptures).toBe(1)
 
   await client.button('摄像头', dialog).first().click()
