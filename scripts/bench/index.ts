@@ -17,5 +17,6 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   store: () => import('./store'),
   student: () => import('./student'),
   tools: () => import('./tools'),
+  watching: () => import('./watching'),
   windows: () => import('./windows'),
 }

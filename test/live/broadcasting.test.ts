@@ -1,11 +1,11 @@
+import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import type { ClientUnderTest } from '../support/client'
 import { liveState, receivedTone } from '../support/live'
 import { cameraArgs, tones, watchCaptures } from '../support/media'
 
 async function choose(client: ClientUnderTest, option: string): Promise<void> {
-  await client.button('课堂互动').click()
-  await client.button('开启直播').click()
+  await useTile(client, '课堂互动', '开启直播')
   await client.button(option).click()
 }
 

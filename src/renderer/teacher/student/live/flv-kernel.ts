@@ -26,6 +26,7 @@ interface KernelOptions {
   url: string
   /** Named in the summary. */
   business: { lessonid?: Id; uid?: Id }
+  onReconnect: () => void
   /** Every reconnection has failed. */
   onNetworkError: () => void
 }
@@ -70,6 +71,9 @@ export class FlvKernel {
   private reconnect(): void {
     if (this.timer !== undefined) return
     if (this.reconnections++ === maxReconnections) return this.options.onNetworkError()
-    this.timer = window.setTimeout(() => this.connect(), reconnectDelay)
+    this.timer = window.setTimeout(() => {
+      this.connect()
+      this.options.onReconnect()
+    }, reconnectDelay)
   }
 }

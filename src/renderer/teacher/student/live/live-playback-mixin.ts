@@ -51,6 +51,7 @@ export function livePlaybackMixin(liveStatusTips: Ref<string>) {
       element,
       url: student.liveURL,
       business: { lessonid: state.lesson?.lessonId, uid: state.user?.id },
+      onReconnect: () => setLoading(true),
       onNetworkError: () => dispatch('student/setPlayState', 0),
     })
   }
