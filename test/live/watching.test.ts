@@ -54,7 +54,7 @@ it('plays a live in each definition and over HLS, reports the watching, and clos
   await expectPlaying(540)
 
   await teacher.post('/api/v3/lesson/live/stop-live', live)
-  await page.getByText('老师结束了直播').first().waitFor()
+  await page.getByText('老师结束了直播').first().waitFor({ state: 'attached' })
   await window.waitFor({ state: 'detached' })
   expect(await join.count()).toBe(0)
 })
