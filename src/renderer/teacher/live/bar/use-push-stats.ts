@@ -3,23 +3,15 @@ import { eventBus } from '@/renderer/common/event-bus'
 import type { PushStats } from '@/shared/live-engine'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
-import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { onScopeDispose, ref, type Ref } from 'vue'
 
 /** Keeps the running live's figures in the store. Returns its running time in seconds. */
 export function usePushStats(): Ref<number> {
-  const { state, dispatch } = useStore()
+  const { dispatch } = useStore()
   const liveDuration = ref(0)
-  const tick = useIntervalFn(() => liveDuration.value++, 1000, { immediate: false })
+  // The engine reports only every few seconds.
+  const tick = useIntervalFn(() => liveDuration.value++, 1000)
   let hasUnloadHook = false
-
-  watch(
-    () => state.live.liveParams.startTime,
-    startTime => {
-      if (!startTime) return tick.pause()
-      liveDuration.value = 2
-      tick.resume()
-    },
-  )
 
   function checkLoad({ cpu_total_usage: cpu, memory_total_usage: memory }: PushStats): void {
     if (cpu > 85 || memory > 85) console.log('CPU or memory is too high CPU:', cpu, 'memory:', memory)
@@ -34,6 +26,7 @@ export function usePushStats(): Ref<number> {
     const CPU = Math.min(Number(stats.cpu_app_usage) || 0, 100)
     dispatch('live/setLiveParams', { CPU, bitrate: stats.tx_kbitrate, frameRate: stats.tx_frame_rate })
     liveDuration.value = stats.duration
+    tick.resume()
     checkLoad(stats)
   }
 
