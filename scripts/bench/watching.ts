@@ -21,7 +21,10 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
     await page.getByRole('menuitemradio').last().click()
     const original = await delay(teacher.page, page)
     return [
-      { what: 'Delay from the teacher’s screen to a student, in the original definition', measured: original },
+      {
+        what: 'Delay from the teacher’s screen to a student, in the original definition',
+        measured: original,
+      },
       { what: 'The same in the default definition, which the service encodes again', measured: scaled },
     ]
   } finally {
