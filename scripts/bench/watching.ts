@@ -58,9 +58,10 @@ async function whenSeen(student: Page, isWhite: boolean): Promise<number> {
   const time = await student.waitForFunction(
     isWhite => {
       const video = document.querySelector('video')!
-      const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
-      context.drawImage(video, video.videoWidth / 2, video.videoHeight / 2, 1, 1, 0, 0, 1, 1)
-      return context.getImageData(0, 0, 1, 1).data[1]! > 128 === isWhite && Date.now()
+      const context = new OffscreenCanvas(40, 30).getContext('2d', { willReadFrequently: true })!
+      context.drawImage(video, 0, 0, 40, 30)
+      const level = context.getImageData(12, 15, 1, 1).data[1]!
+      return (isWhite ? level > 200 : level < 55) && Date.now()
     },
     isWhite,
     { polling: 30 },
