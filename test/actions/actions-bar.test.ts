@@ -69,22 +69,6 @@ it('closes the menu when a pointer tool is chosen', async ({ inLesson: client })
   expect(await client.page.locator('.bar-menu').count()).toBe(0)
 })
 
-it('says which tools this version lacks, and returns to the same lesson', async ({ inLesson: client }) => {
-  const { page, button } = client
-  const lessonRoute = await client.route()
-  await client.dispatch('setFeatureFlags', { externalLive: true })
-  for (const [menu, tile, option] of [
-    ['课堂互动', '开启直播', '语音直播'],
-    ['课堂互动', '开启直播', '外部推流直播'],
-  ] as const) {
-    await useTile(client, menu, tile)
-    if (option) await button(option).click()
-    await button('返回', page.locator('.nonsupport')).click()
-    await expect.poll(client.route).toBe(lessonRoute)
-    await page.locator('.actions-bar.active').waitFor()
-  }
-})
-
 it('reminds the class once, and again only after a failure', async ({ inLesson: client, school }) => {
   const { page, button, inviteCode } = client
   const path = '/api/v3/lesson/start-lesson-notify'

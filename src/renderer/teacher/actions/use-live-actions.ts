@@ -3,7 +3,6 @@ import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { indexIpc } from '@/renderer/common/index-ipc'
-import { barParts } from '@/renderer/features/actions-bar/bar-parts'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
@@ -85,7 +84,6 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   function handleVisiblePublishAddress(flag: boolean): void {
     // On Windows it is reached through the live options, which have checked already.
     if (flag && bridge.platform === 'darwin' && !mayStart()) return
-    if (flag && !barParts['publish-address']) return showUnsupported()
     visiblePublishAddress.value = flag
   }
 
