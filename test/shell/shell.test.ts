@@ -406,6 +406,8 @@ it('the user moves a window by its title bar, clicks through one, and has none o
       }
       above.setAlwaysOnTop(true, 'screen-saver')
       above.setIgnoreMouseEvents(true, { forward: true })
+      // A router does this, and it is no sign that the page is leaving.
+      await below.webContents.executeJavaScript(`history.replaceState({}, '')`)
       below.on('close', event => {
         process.send?.({ event: 'asked' })
         event.preventDefault()

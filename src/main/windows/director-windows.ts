@@ -30,12 +30,14 @@ const controls = windowModule({
       hasCrashed = true
     })
     win.on('close', event => {
-      if (lumo.willQuitApp) return
-      event.preventDefault()
       // A crashed page would never answer.
-      if (hasCrashed) setImmediate(closeDirector)
-      else notify(win, 'check-close')
+      if (lumo.willQuitApp || hasCrashed) return
+      event.preventDefault()
+      notify(win, 'check-close')
     })
+    return () => {
+      if (hasCrashed && !lumo.willQuitApp) closeDirector()
+    }
   },
 })
 

@@ -1,6 +1,6 @@
 import { captureSources, type ChosenSource, type CaptureArea } from './screen-capture'
 import { createMessageCodec, type MessageCodec } from './message-codec'
-import { blockBrowserDefaults, moveByTitleBar, reportKeys } from './page-window'
+import { blockBrowserDefaults, moveByTitleBar, promptBeforeClosing, reportKeys } from './page-window'
 
 // This file is compiled with the main process, which has no DOM types; the few it needs are declared here.
 declare const window: object
@@ -170,6 +170,8 @@ export const callInPage = <A extends unknown[]>(code: (...args: A) => unknown, .
   `{ ${helpers} (${code})(${args.map(arg => JSON.stringify(arg)).join()}) }`
 
 export const browserDefaultsScript = (): string => callInPage(blockBrowserDefaults)
+
+export const closePromptScript = (): string => callInPage(promptBeforeClosing)
 
 /** The script for `Page.addScriptToEvaluateOnNewDocument`: the preload, and what it needs. */
 export function preloadScript(settings: PageSettings, preload: string): string {

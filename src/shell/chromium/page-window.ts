@@ -16,7 +16,7 @@ interface PageEvent {
   readonly altKey: boolean
   readonly shiftKey: boolean
   readonly metaKey: boolean
-  readonly hashChange: boolean
+  readonly destination: { sameDocument: boolean }
   readonly target: { isContentEditable?: boolean }
   preventDefault(): void
   stopPropagation(): void
@@ -113,10 +113,13 @@ export function blockBrowserDefaults(): void {
         : /^f([1357]|1[0-2])$/i
     if (ofBrowser.test(key) && !inText) event.preventDefault()
   })
+}
+
+/** Closing must raise a beforeunload prompt, because only that reaches the main process. Navigating must not. */
+export function promptBeforeClosing(): void {
   if (self !== top) return
-  // Closing must raise a beforeunload prompt, because only that reaches the main process. Navigating must not.
   let leaving = false
-  navigation.addEventListener('navigate', event => (leaving = !event.hashChange))
+  navigation.addEventListener('navigate', event => (leaving = !event.destination.sameDocument))
   window.addEventListener('beforeunload', event => {
     if (!leaving) event.preventDefault()
   })

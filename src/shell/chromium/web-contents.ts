@@ -13,6 +13,7 @@ import { PageLoading } from './page-loading'
 import { PageRequests } from './page-requests'
 import {
   browserDefaultsScript,
+  closePromptScript,
   captureChannel,
   framePreloadScript,
   preloadScript,
@@ -160,6 +161,10 @@ export class ShellWebContents extends PageLoading {
     this.watchForHangs(session)
     session.tell('Inspector.enable')
     session.tell('Page.addScriptToEvaluateOnNewDocument', { source: this.preload() })
+    // The window manager asks Chromium to close this window; for a transparent one it asks our holder.
+    if (page.wid && page.transparency !== 'alpha') {
+      session.tell('Page.addScriptToEvaluateOnNewDocument', { source: closePromptScript() })
+    }
     styleTransparentPage(page)
     this.follow(session, targetId, page.transparency === 'alpha')
   }
