@@ -36,7 +36,7 @@ export function useFrameGesture(shape: () => LiveShape, onChanged: (isResize: bo
   /** Returns the gesture if the event belongs to it. */
   function follow(event: PointerEvent): Gesture | undefined {
     const current = gesture.value
-    if (current?.pointerId !== event.pointerId) return undefined
+    if (!current || current.pointerId !== event.pointerId) return undefined
     const scale = state.live.canvasScale || 1
     offset.value = { dx: (event.pageX - current.pressX) / scale, dy: (event.pageY - current.pressY) / scale }
     return current
