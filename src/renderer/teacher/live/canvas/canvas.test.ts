@@ -15,7 +15,10 @@ import { newPictureLimit, replacementLimit, useLiveUpload } from './use-live-upl
 
 const toast = vi.fn()
 vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => toast }))
-vi.mock('@/renderer/common/qiniu-uploader', () => ({ qiniuUploader: { getToken: vi.fn() }, uploadPicture: vi.fn() }))
+vi.mock('@/renderer/common/qiniu-uploader', () => ({
+  qiniuUploader: { getToken: vi.fn() },
+  uploadPicture: vi.fn(),
+}))
 
 const { state, dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
 enableAutoUnmount(afterEach)
@@ -32,7 +35,11 @@ it.for([
   { direction: 'south-east', dx: 1500, dy: 700, rect: [100, 200, 1820, 880] },
   { direction: 'east', dx: 1600, dy: 0, rect: [0, 200, 1920, 300] },
 ] as const)('resizes $direction by $dx, $dy', ({ direction, rect, ...offset }) => {
-  const { left, top, width, height } = resizedRect({ left: 100, top: 200, width: 400, height: 300 }, direction, offset)
+  const { left, top, width, height } = resizedRect(
+    { left: 100, top: 200, width: 400, height: 300 },
+    direction,
+    offset,
+  )
   expect([left, top, width, height]).toEqual(rect)
 })
 

@@ -16,12 +16,27 @@ it.for([
   { name: 'a 16:10 display', displayAspect: 0.625, screen: { top: 115, height: 850 } },
   { name: 'a wide display', displayAspect: 0.42, screen: { top: 157, height: 765 } },
   { name: 'a portrait display', displayAspect: 1.78, screen: { top: 0, height: 1080 } },
-  { name: 'fitted before', displayAspect: 0.625, stored: [custom({}, { hasChange: true })], screen: { top: 157 } },
+  {
+    name: 'fitted before',
+    displayAspect: 0.625,
+    stored: [custom({}, { hasChange: true })],
+    screen: { top: 157 },
+  },
   { name: 'only a template', template: { 2: custom({ left: 1 }) }, camera: { left: 1 } },
-  { name: 'local edits', template: { 2: custom({ left: 1 }) }, stored: [undefined, custom({ left: 2 })], camera: { left: 2 } },
+  {
+    name: 'local edits',
+    template: { 2: custom({ left: 1 }) },
+    stored: [undefined, custom({ left: 2 })],
+    camera: { left: 2 },
+  },
   { name: 'a template without id', template: { 2: custom({ left: 1 }, { id: 0 }) }, camera: { left: 1376 } },
   { name: 'a camera left at full size', stored: [custom(fullCamera)], camera: { left: 1376, width: 544 } },
-  { name: 'the same with the screen off', stored: [custom(fullCamera)], isScreenOn: false, camera: fullCamera },
+  {
+    name: 'the same with the screen off',
+    stored: [custom(fullCamera)],
+    isScreenOn: false,
+    camera: fullCamera,
+  },
 ])('builds the custom layout: $name', ({ screen = {}, camera = {}, ...sources }) => {
   const layouts = buildLayouts({ stored: [], displayAspect: 0.5625, isScreenOn: true, ...sources })
   expect(layouts).toMatchObject([1, 2, 3].map(index => ({ name: `layout${index}`, hasChange: true })))

@@ -62,7 +62,8 @@ const newEngine = () => Object.assign(rtcEngine, { value: (engine = fakeEngine()
 const settle = () => vi.advanceTimersByTimeAsync(2000)
 const levels = () => engine.setFixResouceLevel.mock.lastCall?.[0].map(({ level }) => level).sort()
 const sources = () => state.live.currSlide?.shapes.flatMap(shape => shape.src ?? [])
-const choose = (name: string) => registerLocalPicture({ name, arrayBuffer: async () => Buffer.from(name) } as never)
+const choose = (name: string) =>
+  registerLocalPicture({ name, arrayBuffer: async () => Buffer.from(name) } as never)
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -79,10 +80,9 @@ beforeEach(async () => {
   )
   localStorage.clear()
   newEngine()
-  dispatch('live/setCurrSlide', null)
   dispatch('live/setVarizadaConfig', liveState().varizadaConfig)
   await layouts.initAllLayout()
-  await layouts.handleChangeLayout('layout2')
+  dispatch('live/setCurrSlide', state.live.slides[1])
   return () => vi.useRealTimers()
 })
 
@@ -171,9 +171,16 @@ it('reads only files that the user chose, and saves a picture only once it is up
 
 it("restores a layout's switches, but keeps the camera and the display that were chosen last", async () => {
   const { camera, screen, ...rest } = liveState().varizadaConfig
-  const deviceConfig = { ...rest, camera: { enable: false, deviceId: 'old' }, screen: { ...screen, captureId: 'old' } }
+  const deviceConfig = {
+    ...rest,
+    camera: { enable: false, deviceId: 'old' },
+    screen: { ...screen, captureId: 'old' },
+  }
   vi.mocked(liveSettingTable.getLiveSetting).mockResolvedValue({ deviceConfig } as never)
-  dispatch('live/setVarizadaConfig', { camera: { ...camera, deviceId: 'new' }, screen: { ...screen, captureId: 'new' } })
+  dispatch('live/setVarizadaConfig', {
+    camera: { ...camera, deviceId: 'new' },
+    screen: { ...screen, captureId: 'new' },
+  })
   await layouts.handleChangeLayout('layout1')
   expect(engine.disableLocalVideo).toHaveBeenCalledOnce()
   expect(state.live.varizadaConfig).toMatchObject({
@@ -184,12 +191,17 @@ it("restores a layout's switches, but keeps the camera and the display that were
 
 it.for([
   { reply: { ok: true, data: { videoQuality: 3 } }, quality: 'UltraHD' },
-  { reply: { ok: true, data: { videoQuality: 9, layout: { 2: { id: 1, shapes: [null] } } } }, quality: 'Smooth' },
+  {
+    reply: { ok: true, data: { videoQuality: 9, layout: { 2: { id: 1, shapes: [null] } } } },
+    quality: 'Smooth',
+  },
   { reply: new CallFailure('refused'), quality: 'HD' },
 ])('has three layouts whatever the template is: $quality', async ({ reply, quality }) => {
   dispatch('live/setSlides', [])
   dispatch('live/setVarizadaConfig', { videoEncoder: 'HD' })
   vi.mocked(callService).mockResolvedValue(reply as never)
-  expect(await layouts.getLiveLayoutTpl()).toEqual(reply.data ?? null)
+  const loading = layouts.getLiveLayoutTpl()
+  await layouts.handleChangeLayout('layout1') // waits for it
+  expect([await loading, state.live.currSlide?.name]).toEqual([reply.data ?? null, 'layout1'])
   expect([state.live.slides.length, state.live.varizadaConfig.videoEncoder]).toEqual([3, quality])
 })

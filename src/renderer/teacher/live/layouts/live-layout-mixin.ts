@@ -9,7 +9,13 @@ import { computed } from 'vue'
 import { placeFloatingCamera, restoreSources } from './layout-devices'
 import { correctionCustomLayoutData, correctionLayoutData } from './layout-rules'
 import { liveSettingTable } from './live-database'
-import { getLiveLayoutTpl, getVideoEncoder, initAllLayout, saveLiveConfig } from './live-template'
+import {
+  getLiveLayoutTpl,
+  getVideoEncoder,
+  initAllLayout,
+  saveLiveConfig,
+  templateLoaded,
+} from './live-template'
 import { currentLayout, liveUid } from './stored-layouts'
 import { useLivePictures } from './use-live-pictures'
 
@@ -46,9 +52,10 @@ export function liveLayoutMixin(host: LayoutHost) {
   }
 
   async function switchLayout(name: string): Promise<void> {
+    await templateLoaded()
     const { slides, currSlide } = state.live
     const found = slides.find(layout => layout.name === name) ?? slides[0]
-    if (!name || !found || found.name === currSlide?.name) return
+    if (!name || !found || !currSlide || found.name === currSlide.name) return
 
     // Read before the switch: the host stores the settings in force under the current layout's name.
     const setting = liveSettingTable.getLiveSetting(liveUid(), found.name)

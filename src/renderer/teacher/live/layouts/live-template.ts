@@ -30,8 +30,17 @@ export async function initAllLayout(template?: LiveTemplate['layout']): Promise<
   dispatch('live/setSlides', layouts)
 }
 
+let loading: Promise<unknown> | undefined
+
+/** Until the template has loaded, the store holds no layouts, or those of an earlier live or user. */
+export const templateLoaded = () => loading
+
 /** Loads and applies the template. Without one it builds the layouts all the same, and returns null. */
-export async function getLiveLayoutTpl(): Promise<LiveTemplate | null> {
+export function getLiveLayoutTpl(): Promise<LiveTemplate | null> {
+  return (loading = loadTemplate())
+}
+
+async function loadTemplate(): Promise<LiveTemplate | null> {
   const reply = await callService('GET', API.teacher.get_live_layout)
   if (!reply.ok) console.error('getLiveLayoutTpl:', reply.message)
   const template = reply.data ?? null
