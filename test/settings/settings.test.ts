@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { cameraArgs, colourOf, watchCaptures } from '../support/media'
 import type { Rig } from '../support/rig'
 
 let opened = 0
@@ -118,4 +119,35 @@ it('helps with questions, log files and a look at the network', async ({ rig, sc
   await button(help, 'Retest').click()
   await button(help, 'Reset the network').waitFor()
   expect([await help.locator('dd .green').count(), await help.locator('dd .red').count()]).toEqual([2, 1])
+})
+
+it("tests the live's camera, microphone and speaker, frees each afterwards, and leads to the preset", async ({
+  rig,
+}) => {
+  const client = await rig.signedIn({ args: await cameraArgs('green') })
+  await expect.poll(client.state).toMatchObject({ user: { name: '林晓燕' } })
+  const settings = await openSetting(client, 'regular-set')
+  const captures = await watchCaptures(settings)
+  const preview = button(settings, '直播预览')
+  const level = async (name: string) =>
+    Number(await settings.getByRole('meter', { name }).getAttribute('aria-valuenow'))
+
+  await button(settings, '直播设置').click()
+  await expect.poll(() => colourOf(preview)).toBe('green')
+  await preview.click()
+  await expect.poll(captures).toEqual([])
+  await preview.click()
+  await expect.poll(() => colourOf(preview)).toBe('green')
+
+  await button(settings, '音频设置').click()
+  await button(settings, '检测麦克风').click()
+  await expect.poll(() => level('输入等级')).toBeGreaterThan(0)
+  await expect.poll(captures).toEqual(['audio'])
+  await button(settings, '检测扬声器').click()
+  await expect.poll(() => level('输出等级')).toBeGreaterThan(0)
+  await expect.poll(captures).toEqual([])
+
+  await button(settings, '视频直播画面').click()
+  await (await client.window('preset')).locator('.live-setting-canvas').waitFor()
+  await expect.poll(() => settings.isClosed()).toBe(true)
 })
