@@ -5,7 +5,7 @@ import { CanvasLimit, LiveCanvasLayout } from '@/shared/constants'
 import type { LiveLayout } from '@/shared/records/live'
 import { useStore } from '@/store'
 import { cloneFnJSON } from '@vueuse/core'
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { placeFloatingCamera, restoreSources } from './layout-devices'
 import { correctionCustomLayoutData, correctionLayoutData } from './layout-rules'
 import { liveSettingTable } from './live-database'
@@ -27,10 +27,11 @@ interface LayoutHost {
 
 /** The three layouts of a video live: loading, switching and saving them. */
 export function liveLayoutMixin(host: LayoutHost) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const pictures = useLivePictures()
+  watch(locale, getVideoEncoder)
 
   /** What the teacher should know about the current layout. */
   const tips = computed(() => {
