@@ -6,11 +6,12 @@ import type { Router } from '../../core/router'
 import { perLesson } from '../../core/state'
 import { runningMeeting } from '../meeting/meeting'
 import { openRecordingChannel } from '../recordings/recordings'
+import { liveLogoUrl } from '../live-layouts/pictures'
 import { endLive, liveById, startLive } from './lives'
 import { liveFaultsOf, openStream, streamsOf } from './streams'
 
 const imageWatermark = {
-  url: `${new URL(deployment.objectStorage.public).origin}/live/logo.png`,
+  url: liveLogoUrl,
   width: 240,
   height: 80,
   offset_x: 1640,

@@ -1,24 +1,14 @@
 // The store's lists of devices and displays: filled from the engine, and kept current as devices come and go.
 import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
+import { toLiveDevice } from '@/renderer/features/live/engine/live-device'
 import { rtcEngine, varizadaLive, type VarizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { i18n } from '@/renderer/ui/i18n'
-import {
-  MediaDeviceState,
-  MediaDeviceType,
-  type CaptureRecord,
-  type EngineDevice,
-} from '@/shared/live-engine'
+import { MediaDeviceState, MediaDeviceType, type CaptureRecord } from '@/shared/live-engine'
 import type { LiveDevice } from '@/shared/records/live'
 import { useStore } from '@/store'
 import type { LiveConfig } from '@/store/modules/live'
 import { changeSource, liveConfig } from './source-config'
-
-export const toLiveDevice = ({ device_id, device_name, device_state }: EngineDevice): LiveDevice => ({
-  deviceId: device_id,
-  deviceName: device_name,
-  deviceState: device_state,
-})
 
 export function listDisplays(): Promise<CaptureRecord[]> {
   return new Promise(resolve => {
