@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { PNG } from 'pngjs'
+import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { receivedFrame } from '../support/live'
 import { cameraArgs } from '../support/media'
@@ -27,6 +28,7 @@ function pictureFile(color: Color, width: number, height: number) {
 }
 
 it('sends what the teacher composes, and follows every edit while the live runs', async ({ rig }) => {
+  await rig.screen() // there is none to capture otherwise
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page } = client
   const dialog = page.locator('.live-dialog')
@@ -52,7 +54,8 @@ it('sends what the teacher composes, and follows every edit while the live runs'
     await page.mouse.up()
   }
 
-  for (const name of ['课堂互动', '开启直播', '视频直播']) await client.button(name).click()
+  await useTile(client, '课堂互动', '开启直播')
+  await client.button('视频直播').click()
   await dialog.getByRole('radio', { name: '自定义' }).click()
   await frame('image').waitFor() // the logo
   await dialog.getByRole('button', { name: '开启直播' }).click()

@@ -147,7 +147,7 @@ it("tests the live's camera, microphone and speaker, frees each afterwards, and 
   await expect.poll(() => level('输出等级')).toBeGreaterThan(0)
   await expect.poll(captures).toEqual([])
 
-  await button(settings, '视频直播画面').click()
+  await button(settings, '视频画面设置').click()
   await (await client.window('preset')).locator('.live-setting-canvas').waitFor()
   await expect.poll(() => settings.isClosed()).toBe(true)
 })
