@@ -80,7 +80,6 @@ it('sends what the teacher composes, and follows every edit while the live runs'
   await client.button('#EEEEEE').click()
   await expectStream(960, [380, 100, 'light'], [870, 100, 'yellow'], [940, 100, 'light'])
 
-  await dialog.getByRole('button', { name: '更改背景' }).click()
   await client.button('背景图片 2').click()
   await dialog.getByRole('button', { name: '流畅' }).click()
   await dialog.getByRole('option', { name: '高清' }).click()
