@@ -11,7 +11,7 @@ import { nextTick } from 'vue'
 import { builtInLayout } from '../layouts/default-layouts'
 import { resizedRect } from './frame-geometry'
 import LiveSettingCanvas from './live-setting-canvas.vue'
-import { newPictureLimit, replacementLimit, useLiveUpload } from './use-live-upload'
+import { newPictureLimit, useLiveUpload } from './use-live-upload'
 
 const toast = vi.fn()
 vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => toast }))
@@ -90,8 +90,8 @@ it('moves only a selected frame, writes once at the release, and honours the lim
 it.for([
   { limit: newPictureLimit, size: 5 * 1024 ** 2 - 1, type: 'image/jpeg', refusal: undefined },
   { limit: newPictureLimit, size: 5 * 1024 ** 2, type: 'image/png', refusal: '图片过大，请重新选择' },
-  { limit: replacementLimit, size: 10 * 1024 ** 2, type: 'image/png', refusal: '图片不可超过10M，请重试' },
-  { limit: replacementLimit, size: 1, type: 'image/svg+xml', refusal: '当前仅支持图片格式，请重新上传' },
+  { limit: undefined, size: 10 * 1024 ** 2, type: 'image/png', refusal: '图片不可超过10M，请重试' },
+  { limit: undefined, size: 1, type: 'image/svg+xml', refusal: '当前仅支持图片格式，请重新上传' },
 ])('checks $size bytes of $type', ({ limit, refusal, ...file }) => {
   expect(useLiveUpload(limit).check(file as File)).toBe(!refusal)
   expect(toast.mock.lastCall?.[0].message).toBe(refusal)
