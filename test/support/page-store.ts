@@ -11,6 +11,6 @@ export const pageStore = `(async () => {
 export const dispatchInPage = ({ page }: ClientUnderTest, type: string, payload: unknown) =>
   page.evaluate(`${pageStore}.then(store => store.dispatch(...${JSON.stringify([type, payload])}))`)
 
-/** A field of the main window's own state. */
-export const stateInPage = ({ page }: ClientUnderTest, key: string) =>
+/** A field of a page's own state. */
+export const stateInPage = ({ page }: Pick<ClientUnderTest, 'page'>, key: string) =>
   page.evaluate(`${pageStore}.then(({ state }) => JSON.parse(JSON.stringify(state.${key})))`)

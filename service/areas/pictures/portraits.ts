@@ -15,4 +15,4 @@ export const portrait = ({ id, name }: Pick<Person, 'id' | 'name'>): string =>
   '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 200 200">' +
   `<rect width="200" height="200" fill="#${colours[id % colours.length]}"/>` +
   '<text x="100" y="104" fill="#fff" font-family="sans-serif" font-size="84" text-anchor="middle" ' +
-  `dominant-baseline="middle">${initials(name)}</text></svg>`
+  `dominant-baseline="middle">${initials(name).replace(/[<&]/g, '?')}</text></svg>`

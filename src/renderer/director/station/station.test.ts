@@ -15,7 +15,9 @@ vi.mock('@/renderer/common/bridge', () => ({
 vi.mock('@/renderer/common/call-service', () => ({
   callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ok: false })),
 }))
-vi.mock('./use-question', () => ({ useQuestion: () => (_text: string, confirm: () => void) => confirm() }))
+vi.mock('../common/use-question', () => ({
+  useQuestion: () => (_text: string, confirm: () => void) => confirm(),
+}))
 
 await connectStore(inMemoryPage(createMasterStore()).bridge)
 const { dispatch } = useStore()

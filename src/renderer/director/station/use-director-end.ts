@@ -3,7 +3,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { onScopeDispose, ref } from 'vue'
-import { useQuestion } from './use-question'
+import { useQuestion } from '../common/use-question'
 import type { RecordControls } from './use-record-controls'
 
 /** Time for the lesson window to hand over the end of a recording before it is closed. */

@@ -1,0 +1,72 @@
+import { expect, it } from '../support/fixtures'
+import { stateInPage } from '../support/page-store'
+import { createScheme, openDirector } from './director'
+import { addGuests, classroomIdOf, pressStart } from './on-air'
+
+const caster = '/api/v3/live/caster'
+
+it('goes on air with the last edit, switches the slide, and ends when its window is closed', async ({
+  signedIn: client,
+  school,
+}) => {
+  const { button } = client
+  const teacher = await school.phoneOf('林晓燕')
+  const classroomId = await classroomIdOf(teacher)
+  const scheme = await createScheme(teacher, { classroomId, slides: layouts => [layouts[3]!, layouts[1]!] })
+  await addGuests(teacher, scheme, ['王梓涵'])
+  const colleague = await school.phoneOf('陈志远')
+  const old = (await colleague.post<{ lessonId: string }>('/api/v3/lesson/add', { classroomId })).data
+  // Left over from an earlier lesson.
+  await client.dispatch('director/setScreenActiveIndex', 1)
+
+  const page = await openDirector(client, scheme)
+  const canvas = page.locator('.director-editor-canvas')
+  await expect.poll(() => stateInPage({ page }, 'director.hasLesson')).toBe(true)
+  async function start(): Promise<void> {
+    await pressStart(page)
+    await button('确定', page.getByRole('alertdialog').filter({ hasText: '该班级正在上课中' })).click()
+  }
+
+  await school.fail(`${caster}/start`, { status: 401 })
+  await start()
+  await page.getByText('非教师身份无法开启直播').waitFor()
+
+  // An edit that cannot be saved would be missing on air, so nothing starts.
+  await page.route(`**${caster}/update`, route => route.abort())
+  await page.locator('.drag-item', { hasText: '王梓涵' }).dragTo(canvas.locator('[data-use="user"]'))
+  await canvas.getByText('王梓涵', { exact: true }).waitFor()
+  await start()
+  await page.getByText('网络链接不畅，请稍后重试').waitFor()
+  expect(await client.requests(`${caster}/start`)).toHaveLength(1)
+
+  await page.unrouteAll()
+  await start()
+  const lessonWindow = await client.window('#/lesson/')
+  await lessonWindow.getByText('王梓涵', { exact: true }).first().waitFor()
+  const lessonId = /\?id=(\w+)/.exec(lessonWindow.url())![1]!
+  expect((await school.lesson(old.lessonId)).endedAt).toBeTruthy()
+  await expect.poll(async () => (await school.lesson(lessonId)).announced).toBe(true)
+  // The start's socket has closed; the station and the lesson window each have one.
+  await expect
+    .poll(async () => (await school.lesson(lessonId)).connected.map(({ role }) => role))
+    .toEqual(['student', 'student'])
+
+  const slides = page.locator('.station-slides li')
+  await slides.nth(0).getByText('正在播放').waitFor()
+  await button('预览画面', slides.nth(1)).click()
+  await slides.nth(1).getByText('当前预览').waitFor()
+  await page.locator('.station-preview').getByText('2. 全屏').waitFor()
+  await button('切换画面', page).click()
+  await slides.nth(1).getByText('正在播放').waitFor()
+  await expect.poll(() => lessonWindow.getByText('王梓涵', { exact: true }).count()).toBe(0)
+
+  const askToClose = () => page.evaluate('void setTimeout(() => window.close())')
+  await askToClose()
+  await button('取消', page).click()
+  expect(await client.requests(`${caster}/end`)).toEqual([])
+  await askToClose()
+  // The page may be gone before the click has been acknowledged.
+  await button('确定', page).evaluate((confirm: HTMLElement) => void setTimeout(() => confirm.click()))
+  await expect.poll(() => page.isClosed() && lessonWindow.isClosed()).toBe(true)
+  expect((await school.lesson(lessonId)).endedAt).toBeTruthy()
+})
