@@ -11,10 +11,15 @@ function processorTimes() {
   return { busy, all: busy + sum(times.map(({ idle }) => idle)) }
 }
 
-/** Returns a function that tells the load since its last call. */
+/** Asking the system takes milliseconds, so an answer is kept this long. */
+const period = 1800
+
+/** Returns a function that tells the recent load. */
 export function usageMeter(): () => PushProgress['usage'] {
   let before = processorTimes()
-  return () => {
+  let latest: { time: number; usage: PushProgress['usage'] } | undefined
+
+  function measure(): PushProgress['usage'] {
     const now = processorTimes()
     const cpu = percent(now.busy - before.busy, now.all - before.all)
     before = now
@@ -25,5 +30,11 @@ export function usageMeter(): () => PushProgress['usage'] {
       memory_total_usage: percent(totalmem() - freemem(), totalmem()),
       memory_app_usage: percent(1024 * sum(own.map(({ memory }) => memory.workingSetSize)), totalmem()),
     }
+  }
+
+  return () => {
+    const time = performance.now()
+    if (!latest || time - latest.time > period) latest = { time, usage: measure() }
+    return latest.usage
   }
 }

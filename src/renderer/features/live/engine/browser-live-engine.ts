@@ -167,11 +167,16 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   getAudioRecordingVolume = () => this.sound.wanted.volume
   adjustRecordingVolume = (volume: number) =>
     accept(() => (this.sound.wanted.volume = Math.min(Math.max(volume || 0, 0), 100)))
-  enableAudioVolumeIndication = (interval: number, enable: boolean) =>
-    accept(() => (this.sound.wanted.indication = enable ? interval : 0))
   startMicDeviceTest = (interval = 200) => accept(() => (this.sound.wanted.test = interval))
   stopMicDeviceTest = () => accept(() => (this.sound.wanted.test = 0))
   stopPlaybackDeviceTest = () => accept(() => this.speakerTest?.stop())
+
+  /** Takes over from a microphone test, which would keep the microphone open even while it is switched off. */
+  enableAudioVolumeIndication(interval: number, enable: boolean): number {
+    if (enable) this.stopMicDeviceTest()
+    this.sound.wanted.indication = enable ? interval : 0
+    return 0
+  }
 
   startPlaybackDeviceTest(soundUrl: string): number {
     this.stopPlaybackDeviceTest()

@@ -16,12 +16,16 @@ export interface StreamHandlers {
 const silence = (samples: number) => new Uint8Array(samples * bytesPerSample)
 /** The silence with which a stream opens, in milliseconds. */
 const lead = 10
+/** The picture goes on if the sound stalls. */
+const maxWaitingPictures = 4
 
 /** One FLV stream, from its header on. Each ffmpeg gets a new one. */
 export class FlvStream {
   private readonly origin = performance.now()
   private readonly stopSound: () => void
   private readonly encoder?: H264Encoder
+  /** They go out with the next block of sound: ffmpeg would wait for that anyway, and each message costs time. */
+  private readonly pictures: Uint8Array[] = []
   /** Undefined until the stream has opened. */
   private soundClock?: SoundClock
 
@@ -37,13 +41,14 @@ export class FlvStream {
     if (!hasVideo) this.open(0)
     else {
       this.encoder = new H264Encoder(
-        (tags, time) => (this.soundClock ? handlers.onPiece(tags) : this.open(time, tags)),
+        (tags, time) => (this.soundClock ? this.pictures.push(tags) : this.open(time, tags)),
         error => handlers.onError('video', error),
       )
     }
   }
 
   addPicture(picture: OffscreenCanvas, settings: VideoSettings): void {
+    if (this.pictures.length > maxWaitingPictures) this.handlers.onPiece(concat(this.pictures.splice(0)))
     try {
       this.encoder?.encode(picture, this.now(), settings)
     } catch (error) {
@@ -70,6 +75,8 @@ export class FlvStream {
     const place = this.soundClock?.place(end, pcm.length / bytesPerSample, this.now())
     if (!place) return
     const sound = concat([silence(place.silence), pcm.subarray(place.skipped * bytesPerSample)])
-    if (sound.length > 0) this.handlers.onPiece(soundTag(place.time, sound))
+    const tags = this.pictures.splice(0)
+    if (sound.length > 0) tags.push(soundTag(place.time, sound))
+    this.handlers.onPiece(concat(tags))
   }
 }

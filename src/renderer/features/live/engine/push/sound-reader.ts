@@ -9,7 +9,7 @@ export interface SoundBlock {
 }
 
 function collectBlocks(): void {
-  const blockLength = 60
+  const blockLength = 120
   onmessage = async ({ data }: MessageEvent<ReadableStream<AudioData>>) => {
     const reader = data.getReader()
     let samples: Uint8Array[] = []
