@@ -10,10 +10,13 @@ export class VideoSource {
     return this.frames.picture
   }
 
-  play(track: MediaStreamTrack): void {
+  play(track: MediaStreamTrack, onFrame?: () => void): void {
     this.stopReading()
+    if (track.readyState === 'ended') return
     this.reader = frameReader(track)
-    this.read(this.reader).catch((error: unknown) => console.error('[VideoSource] exception:%s', error))
+    this.read(this.reader, onFrame).catch((error: unknown) =>
+      console.error('[VideoSource] exception:%s', error),
+    )
   }
 
   clear(): void {
@@ -26,11 +29,12 @@ export class VideoSource {
     this.reader = undefined
   }
 
-  private async read(reader: ReadableStreamDefaultReader<VideoFrame>): Promise<void> {
+  private async read(reader: ReadableStreamDefaultReader<VideoFrame>, onFrame?: () => void): Promise<void> {
     for (;;) {
       const { value: frame } = await reader.read()
       if (reader !== this.reader) return frame?.close()
       if (!frame) return
+      onFrame?.()
       await this.frames.paint(frame)
     }
   }
