@@ -85,6 +85,12 @@ it('sends what the teacher composes, and follows every edit while the live runs'
   await dialog.getByRole('option', { name: '高清' }).click()
   await expectStream(1280, [870, 100, 'yellow'], [1880, 1060, 'hills'], [1420, 700, 'camera'])
 
+  // The logo travels along; the teacher's pictures stay with their layout.
+  await dialog.getByRole('radio', { name: '经典录屏' }).click()
+  await expectStream(1280, [1658, 80, 'brand'], [1880, 1060, 'dark'])
+  await dialog.getByRole('radio', { name: '自定义' }).click()
+  await expectStream(1280, [870, 100, 'yellow'], [1880, 1060, 'hills'], [1420, 700, 'camera'])
+
   // The service gets the uploaded picture, and neither the logo nor anything else of this window's.
   const saved = async () =>
     (await page.evaluate<{ data: object }>('request.get(API.teacher.get_live_layout)')).data
