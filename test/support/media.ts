@@ -38,13 +38,17 @@ async function generate(name: string, source: string, ...options: string[]): Pro
 
 /**
  * Switches for a client whose camera shows a moving pattern on this colour, and whose microphone hears its tone:
- * `rig.inLesson({ args: await cameraArgs('red') })`.
+ * `rig.inLesson({ args: await cameraArgs('red') })`. With `faceAt` it shows a still face at that fraction of its
+ * width instead: NASA's portrait of an astronaut, which is in the public domain.
  */
-export async function cameraArgs(camera: Camera, { silent = false } = {}): Promise<string[]> {
-  const picture = `color=${backgrounds[camera]}:640x480:r=10[a];testsrc2=160x120:r=10[b];[a][b]overlay=240:180`
+export async function cameraArgs(camera: Camera, { silent = false, faceAt = 0 } = {}): Promise<string[]> {
+  const subject = faceAt
+    ? `movie=test/support/face.jpg[b];[a][b]overlay=${640 * faceAt - 128}:60`
+    : 'testsrc2=160x120:r=10[b];[a][b]overlay=240:180'
+  const picture = `color=${backgrounds[camera]}:640x480:r=10[a];${subject}`
   // Noise suppression would take a steady tone for noise.
   const sound = `aevalsrc=${silent ? 0 : 0.4}*sin(2*PI*${tones[camera]}*t)*lt(mod(t\\,0.5)\\,0.35):s=48000`
-  const video = await generate(`${camera}.y4m`, picture, '-pix_fmt', 'yuv420p')
+  const video = await generate(`${camera}${faceAt || ''}.y4m`, picture, '-pix_fmt', 'yuv420p')
   const audio = await generate(`${silent ? 'silence' : camera}.wav`, sound)
   return [
     '--use-fake-device-for-media-stream',

@@ -1,0 +1,71 @@
+import type { Page } from 'playwright-core'
+import { attendLesson } from '../support/lesson'
+import { expect, it } from '../support/fixtures'
+import { cameraArgs, colourOf, isMoving, tonesHeard } from '../support/media'
+import { deviceButton, joinMeeting } from '../support/meeting'
+import { switchTo } from './coloured-slides'
+import { createScheme } from './director'
+import { addGuests, classroomIdOf, putOnAir } from './on-air'
+
+const faceAt = 0.3
+
+const viewOf = (page: Page, name: string) => page.locator('.user-view', { hasText: name })
+
+it('shows the speakers in both windows, centres a face, and follows a share and a mute', async ({ rig, school }) => {
+  const guest = await rig.signedIn({ as: '王梓涵', args: await cameraArgs('green', { faceAt }) })
+  const screen = await rig.screen('1920x1080')
+  const teacher = await school.phoneOf('林晓燕')
+  const scheme = await createScheme(teacher, {
+    classroomId: await classroomIdOf(teacher),
+    // Two landscape frames, two portrait frames, and a share beside a camera.
+    slides: layouts => [layouts[3]!, layouts[6]!, layouts[2]!].map((slide, n) => ({ ...slide, index: n + 1 })),
+  })
+  await addGuests(teacher, scheme, ['王梓涵'])
+  const { station, lessonWindow, lessonId } = await putOnAir(await rig.signedIn(), scheme)
+
+  const { inviteCode } = await school.lesson(lessonId)
+  const { phone } = await school.checkIn('林晓燕', inviteCode)
+  await phone.post('/api/v3/lesson/meeting/forbidden-share-screen/ops', { fss_state: 2 })
+  await guest.page.reload()
+  await attendLesson(guest, inviteCode)
+  await joinMeeting(guest)
+  await deviceButton(guest, '麦克风').click()
+  await deviceButton(guest, '摄像头').click()
+  const simulated = { lessonId, identityId: 4711, name: '<b>x</b>' }
+  await school.control('sfu/member', { ...simulated, audio: true, video: true })
+
+  for (const page of [lessonWindow, station]) {
+    await expect.poll(() => colourOf(viewOf(page, '王梓涵'))).toBe('green')
+    await expect.poll(() => colourOf(viewOf(page, '<b>x</b>'))).toBe('other')
+    await expect.poll(() => isMoving(viewOf(page, '<b>x</b>'))).toBe(true)
+  }
+  await expect.poll(() => tonesHeard(lessonWindow)).toHaveLength(2)
+  await expect.poll(() => tonesHeard(station)).toEqual([])
+  // The director's windows are in the room, but are nobody's fellow participants.
+  expect(await guest.page.locator('figure', { hasText: '林晓燕' }).count()).toBeLessThan(2)
+  await screen.screenshot('.cache/shot1.png') // SHOT
+
+  await switchTo(station, 1)
+  /** How far the face is from the middle of its frame, in widths of the frame. */
+  const faceOffset = () =>
+    viewOf(lessonWindow, '王梓涵').last().evaluate((view, x) => {
+      const frame = view.getBoundingClientRect()
+      const picture = view.querySelector('canvas')?.getBoundingClientRect()
+      if (!picture || frame.width > frame.height) return Infinity
+      return Math.abs((picture.left + x * picture.width - frame.left) / frame.width - 0.5)
+    }, faceAt)
+  await expect.poll(faceOffset).toBeLessThan(0.1)
+  await screen.screenshot('.cache/shot2.png') // SHOT
+
+  await school.control('sfu/member', { ...simulated, audio: false })
+  await viewOf(lessonWindow, '<b>x</b>').waitFor({ state: 'detached' })
+
+  await switchTo(station, 2)
+  await lessonWindow.getByText('等待共享画面中').waitFor()
+  await screen.screenshot('.cache/shot3.png') // SHOT
+  await guest.button('共享屏幕').click()
+  await guest.page.getByRole('radio').first().click()
+  await guest.button('共享').click()
+  for (const page of [lessonWindow, station]) await page.locator('#J_screenshare canvas').waitFor()
+  await screen.screenshot('.cache/shot4.png') // SHOT
+})

@@ -1,0 +1,83 @@
+import { execFile } from 'node:child_process'
+import { mkdir, readdir, rmdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import type { Page } from 'playwright-core'
+import { expect, it } from '../support/fixtures'
+import { receivedFrame } from '../support/live'
+import { waitFor } from '../support/waiting'
+import { switchTo, withColouredSlides } from './coloured-slides'
+
+const run = promisify(execFile)
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+const colourName = ([red = 0, , blue = 0]: Iterable<number>) =>
+  red - blue > 100 ? 'red' : blue - red > 100 ? 'blue' : 'other'
+
+/** The colour of the file's picture, once a second. Empty while it cannot be played. */
+async function coloursIn(file: string): Promise<string[]> {
+  const output = '-threads 1 -vf fps=1,scale=1:1 -pix_fmt rgb24 -f rawvideo -'.split(' ')
+  const { stdout } = await run('ffmpeg', ['-i', file, ...output], { encoding: 'buffer' }).catch(() => ({
+    stdout: Buffer.alloc(0),
+  }))
+  return Array.from({ length: stdout.length / 3 }, (_none, n) => colourName(stdout.subarray(3 * n, 3 * n + 3)))
+}
+
+async function newRecordingIn(folder: string, known?: string): Promise<string> {
+  const files = async () => (await readdir(folder)).map(name => join(folder, name))
+  return waitFor(async () => (await files()).find(file => file.endsWith('.webm') && file !== known))
+}
+
+it('records to MP4 through a pause and a failed transcoding, and loses nothing when it is killed', async ({ rig }) => {
+  const { client, station, lessonWindow, location } = await withColouredSlides(rig, 'record')
+
+  await press(station, '开始录制')
+  const webm = await newRecordingIn(location)
+  // A still slide gives frames too.
+  await expect.poll(async () => (await coloursIn(webm)).slice(-2)).toEqual(['red', 'red'])
+  await press(station, '暂停')
+  await switchTo(station, 1)
+  await press(station, '继续')
+  await expect.poll(() => coloursIn(webm)).toContain('blue')
+
+  const mp4 = webm.replace(/webm$/, 'mp4')
+  await mkdir(mp4)
+  await press(station, '结束')
+  await press(station, '确定')
+  await lessonWindow.getByText('视频转码失败').waitFor()
+  await rmdir(mp4)
+  await press(lessonWindow, '点击重试')
+  await lessonWindow.getByText('视频转码成功').waitFor()
+  const probe = await run('ffprobe', [...'-v error -show_entries stream=codec_name -of csv=p=0'.split(' '), mp4])
+  expect(probe.stdout.trim().split('\n').sort()).toEqual(['aac', 'h264'])
+  expect(await coloursIn(mp4)).toEqual(expect.arrayContaining(['red', 'blue']))
+
+  await press(station, '开始录制')
+  await lessonWindow.getByText('视频转码成功').waitFor({ state: 'detached' })
+  const second = await newRecordingIn(location, webm)
+  await expect.poll(() => coloursIn(second)).toContain('blue')
+  await client.kill()
+  expect(await coloursIn(second)).toContain('blue')
+})
+
+it('pushes live, comes back after a broken push, and finishes its files when the windows close', async ({
+  rig,
+  school,
+}) => {
+  const { client, station, location } = await withColouredSlides(rig, 'live')
+  const pushedColour = async () => colourName((await receivedFrame(rig.service))?.color(0.5, 0.5) ?? [])
+
+  await press(station, '开始推流')
+  await expect.poll(pushedColour).toBe('red')
+  await school.control('cut-pushes')
+  await switchTo(station, 1)
+  await expect.poll(pushedColour).toBe('blue')
+
+  await client.send('close-director')
+  await expect.poll(pushedColour).toBe('other')
+  const mp4s = async () => (await readdir(location)).filter(name => name.endsWith('.mp4'))
+  const plays = async (name: string) => (await coloursIn(join(location, name))).length > 0
+  await expect.poll(async () => Promise.all((await mp4s()).map(plays))).toEqual([true, true])
+  expect(await client.requests('/api/v3/lesson/live/create-rtmp')).toHaveLength(1)
+  expect(client.output.join('')).not.toContain('rtmp://')
+})
