@@ -8,6 +8,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   decks: () => import('./decks'),
   director: () => import('./director'),
   live: () => import('./live'),
+  'director-recording': () => import('./director-recording'),
   meeting: () => import('./meeting'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),

@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { builtinSeminarTemplate } from '@/shared/builtin-seminar-template'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import { useStore } from '@/store'
@@ -9,6 +10,8 @@ import { onBeforeUnmount, ref } from 'vue'
 import { logged } from '../common/programs-mixin'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
+const unlinked = { classroomId: 0, classroomName: '', courseId: 0, courseName: '' }
+
 /** Loads the scheme and takes the window into the lesson. Resolves with false if the check-in request fails. */
 export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<boolean> {
   const { state, dispatch } = useStore()
@@ -16,12 +19,18 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
 
   async function loadProgram(): Promise<void> {
     const call = callService('GET', API.director.get_program_detail, { liveCasterId })
-    const { data } = await logged('getProgram:', call)
-    if (!data) return
-    dispatch('director/setProgram', data)
-    if (!data.slides?.length) return
-    dispatch('director/setSlides', data.slides)
-    await host.getClassRoomMembers()
+    const reply = await logged('getProgram:', call)
+    const { data } = reply
+    if (data?.slides?.length) {
+      dispatch('director/setSlides', data.slides)
+      dispatch('director/setProgram', data)
+      await host.getClassRoomMembers()
+    } else if (data) {
+      dispatch('director/setProgram', { ...data, slides: builtinSeminarTemplate.slides })
+    } else if (!reply.ok && reply.reason !== 'refused') {
+      // With the scheme's id, or the push address could not be asked for.
+      dispatch('director/setProgram', { ...builtinSeminarTemplate, ...unlinked, liveCasterId })
+    }
   }
 
   async function enterLesson(): Promise<void> {
