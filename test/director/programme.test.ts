@@ -18,7 +18,7 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
   const scheme = await createScheme(teacher, {
     classroomId: await classroomIdOf(teacher),
     // Two landscape frames, two portrait frames, and a share beside a camera.
-    slides: layouts => [layouts[3]!, layouts[6]!, layouts[2]!].map((slide, n) => ({ ...slide, index: n + 1 })),
+    slides: layouts => [layouts[4]!, layouts[7]!, layouts[3]!].map((slide, n) => ({ ...slide, index: n + 1 })),
   })
   await addGuests(teacher, scheme, ['王梓涵'])
   const { station, lessonWindow, lessonId } = await putOnAir(await rig.signedIn(), scheme)

@@ -75,6 +75,7 @@ it('pushes live, comes back after a broken push, and finishes its files when the
 
   await client.send('close-director')
   await expect.poll(pushedColour).toBe('other')
+  await expect.poll(async () => (await client.state())['lesson']).toBeNull()
   const mp4s = async () => (await readdir(location)).filter(name => name.endsWith('.mp4'))
   const plays = async (name: string) => (await coloursIn(join(location, name))).length > 0
   await expect.poll(async () => Promise.all((await mp4s()).map(plays))).toEqual([true, true])

@@ -1,5 +1,6 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
 import { platformProfile } from '@/shared/platform'
+import { sameId } from '@/shared/records/id'
 import { powerMonitor, screen, type Display } from '@/shell'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
@@ -80,6 +81,10 @@ const picture = windowModule<DirectorLessonOptions>({
     // A new window is limited to the size of the primary display.
     win.setSize(bounds.width, bounds.height)
     win.setAspectRatio(16 / 9)
+    // Its page has put the lesson into the store, where it would count as running, and hold back updates.
+    win.once('closed', () => {
+      if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
+    })
     return subscribe(powerMonitor, {
       suspend: () => console.log('系统挂起'),
       resume: () => console.log('系统恢复'),

@@ -1,5 +1,5 @@
 import type { FaceBox } from '@/shared/records/face'
-import { nets, tf, TinyFaceDetectorOptions } from '@vladmandic/face-api'
+import { env, nets, tf, TinyFaceDetectorOptions, type Environment } from '@vladmandic/face-api'
 
 export interface ModelRequest {
   picture: ImageBitmap
@@ -20,6 +20,9 @@ const engine = tf as typeof tf & {
 }
 
 async function load(modelUrl: string): Promise<void> {
+  // The library knows pages and Node, but not workers. For tensors it only compares its input with these classes.
+  const classes = { Canvas: OffscreenCanvas, Image: ImageBitmap, Video: VideoFrame, ImageData }
+  env.setEnv(classes as unknown as Environment)
   // WebGL is refused where it would run in software.
   if (!(await engine.setBackend('webgl'))) await engine.setBackend('cpu')
   const manifest: unknown = await (
