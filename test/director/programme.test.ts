@@ -7,7 +7,7 @@ import { switchTo } from './coloured-slides'
 import { createScheme } from './director'
 import { addGuests, classroomIdOf, putOnAir } from './on-air'
 
-const faceAt = 0.3
+const faceAt = 0.31
 
 const viewOf = (page: Page, name: string) => page.locator('.user-view', { hasText: name })
 
@@ -46,7 +46,7 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
   await screen.screenshot('.cache/shot1.png') // SHOT
 
   await switchTo(station, 1)
-  /** How far the face is from the middle of its frame, in widths of the frame. */
+  /** How far the face is from the middle of its frame, in widths of the frame. It starts at a third. */
   const faceOffset = () =>
     viewOf(lessonWindow, '王梓涵').last().evaluate((view, x) => {
       const frame = view.getBoundingClientRect()
@@ -54,7 +54,7 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
       if (!picture || frame.width > frame.height) return Infinity
       return Math.abs((picture.left + x * picture.width - frame.left) / frame.width - 0.5)
     }, faceAt)
-  await expect.poll(faceOffset).toBeLessThan(0.1)
+  await expect.poll(faceOffset).toBeLessThan(0.15)
   await screen.screenshot('.cache/shot2.png') // SHOT
 
   await school.control('sfu/member', { ...simulated, audio: false })

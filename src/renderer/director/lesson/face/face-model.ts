@@ -8,8 +8,8 @@ export interface FaceModel {
   close: () => void
 }
 
-/** What the model works on. */
-const pictureWidth = 224
+/** The model takes multiples of 32. With less it misses somebody who sits back from the camera. */
+const pictureWidth = 288
 
 /** The model runs in a worker: the page draws the programme, and must not stall for it. */
 export function loadFaceModel(): FaceModel {

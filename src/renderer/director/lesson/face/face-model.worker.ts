@@ -10,7 +10,6 @@ export interface ModelRequest {
 /** The first face, null if there is none, or an error message. */
 export type ModelReply = FaceBox | null | string
 
-const options = new TinyFaceDetectorOptions({ inputSize: 224, scoreThreshold: 0.5 })
 let loaded: Promise<void> | undefined
 
 /** The library's types leave these out. */
@@ -19,12 +18,19 @@ const engine = tf as typeof tf & {
   io: { loadWeights: (manifest: unknown, folder: string) => Promise<Record<string, never>> }
 }
 
+/** WebGL in software takes many seconds to compile the model's shaders. */
+function hasGpu(): boolean {
+  const gl = new OffscreenCanvas(1, 1).getContext('webgl2')
+  const info = gl?.getExtension('WEBGL_debug_renderer_info')
+  if (!gl || !info) return false
+  return !/SwiftShader|llvmpipe|Basic Render/.test(String(gl.getParameter(info.UNMASKED_RENDERER_WEBGL)))
+}
+
 async function load(modelUrl: string): Promise<void> {
   // The library knows pages and Node, but not workers. For tensors it only compares its input with these classes.
   const classes = { Canvas: OffscreenCanvas, Image: ImageBitmap, Video: VideoFrame, ImageData }
   env.setEnv(classes as unknown as Environment)
-  // WebGL is refused where it would run in software.
-  if (!(await engine.setBackend('webgl'))) await engine.setBackend('cpu')
+  if (!hasGpu() || !(await engine.setBackend('webgl'))) await engine.setBackend('cpu')
   const manifest: unknown = await (
     await fetch(`${modelUrl}tiny_face_detector_model-weights_manifest.json`)
   ).json()
@@ -37,6 +43,7 @@ async function detect({ picture, modelUrl }: ModelRequest): Promise<FaceBox | nu
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
   context.drawImage(picture, 0, 0)
   const pixels = tf.browser.fromPixels(context.getImageData(0, 0, width, height))
+  const options = new TinyFaceDetectorOptions({ inputSize: width, scoreThreshold: 0.5 })
   const [face] = await nets.tinyFaceDetector.locateFaces(pixels, options).finally(() => pixels.dispose())
   if (!face) return null
   const box = face.relativeBox
