@@ -43,7 +43,7 @@ async function generate(name: string, source: string, ...options: string[]): Pro
  */
 export async function cameraArgs(camera: Camera, { silent = false, faceAt = 0 } = {}): Promise<string[]> {
   const subject = faceAt
-    ? `movie=test/support/face.jpg,scale=384:384[b];[a][b]overlay=${640 * faceAt - 192}:0`
+    ? `movie=test/support/face.jpg,scale=384:384[b];[a][b]overlay=${640 * faceAt - 192}:-56`
     : 'testsrc2=160x120:r=10[b];[a][b]overlay=240:180'
   const picture = `color=${backgrounds[camera]}:640x480:r=10[a];${subject}`
   // Noise suppression would take a steady tone for noise.
