@@ -11,14 +11,20 @@ const faceAt = 0.31
 
 const viewOf = (page: Page, name: string) => page.locator('.user-view', { hasText: name })
 
-it('shows the speakers in both windows, centres a face, and follows a share and a mute', async ({ rig, school }) => {
+it('shows the speakers in both windows, centres a face, and follows a share and a mute', async ({
+  rig,
+  school,
+}) => {
+  // The guest has a separate screen, which can be shared.
+  await rig.screen('1280x720')
   const guest = await rig.signedIn({ as: '王梓涵', args: await cameraArgs('green', { faceAt }) })
-  const screen = await rig.screen('1920x1080')
+  await rig.screen('1280x720')
   const teacher = await school.phoneOf('林晓燕')
   const scheme = await createScheme(teacher, {
     classroomId: await classroomIdOf(teacher),
     // Two landscape frames, two portrait frames, and a share beside a camera.
-    slides: layouts => [layouts[4]!, layouts[7]!, layouts[3]!].map((slide, n) => ({ ...slide, index: n + 1 })),
+    slides: layouts =>
+      [layouts[4]!, layouts[7]!, layouts[3]!].map((slide, n) => ({ ...slide, index: n + 1 })),
   })
   await addGuests(teacher, scheme, ['王梓涵'])
   const { station, lessonWindow, lessonId } = await putOnAir(await rig.signedIn(), scheme)
@@ -43,29 +49,29 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
   await expect.poll(() => tonesHeard(station)).toEqual([])
   // The director's windows are in the room, but are nobody's fellow participants.
   expect(await guest.page.locator('figure', { hasText: '林晓燕' }).count()).toBeLessThan(2)
-  await screen.screenshot('.cache/shot1.png') // SHOT
 
   await switchTo(station, 1)
   /** How far the face is from the middle of its frame, in widths of the frame. It starts at a third. */
   const faceOffset = () =>
-    viewOf(lessonWindow, '王梓涵').last().evaluate((view, x) => {
-      const frame = view.getBoundingClientRect()
-      const picture = view.querySelector('canvas')?.getBoundingClientRect()
-      if (!picture || frame.width > frame.height) return Infinity
-      return Math.abs((picture.left + x * picture.width - frame.left) / frame.width - 0.5)
-    }, faceAt)
+    viewOf(lessonWindow, '王梓涵')
+      .last()
+      .evaluate((view, x) => {
+        const frame = view.getBoundingClientRect()
+        const picture = view.querySelector('canvas')?.getBoundingClientRect()
+        if (!picture || frame.width > frame.height) return Infinity
+        return Math.abs((picture.left + x * picture.width - frame.left) / frame.width - 0.5)
+      }, faceAt)
   await expect.poll(faceOffset).toBeLessThan(0.15)
-  await screen.screenshot('.cache/shot2.png') // SHOT
 
   await school.control('sfu/member', { ...simulated, audio: false })
   await viewOf(lessonWindow, '<b>x</b>').waitFor({ state: 'detached' })
 
   await switchTo(station, 2)
   await lessonWindow.getByText('等待共享画面中').waitFor()
-  await screen.screenshot('.cache/shot3.png') // SHOT
-  await guest.button('共享屏幕').click()
+  const toolbar = guest.page.locator('.meeting-toolbar')
+  await toolbar.getByRole('button').first().click()
+  await toolbar.getByRole('button', { name: '共享' }).click()
   await guest.page.getByRole('radio').first().click()
-  await guest.button('共享').click()
+  await guest.button('共享', guest.page.getByRole('dialog')).click()
   for (const page of [lessonWindow, station]) await page.locator('#J_screenshare canvas').waitFor()
-  await screen.screenshot('.cache/shot4.png') // SHOT
 })

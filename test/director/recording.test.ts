@@ -20,7 +20,9 @@ async function coloursIn(file: string): Promise<string[]> {
   const { stdout } = await run('ffmpeg', ['-i', file, ...output], { encoding: 'buffer' }).catch(() => ({
     stdout: Buffer.alloc(0),
   }))
-  return Array.from({ length: stdout.length / 3 }, (_none, n) => colourName(stdout.subarray(3 * n, 3 * n + 3)))
+  return Array.from({ length: stdout.length / 3 }, (_none, n) =>
+    colourName(stdout.subarray(3 * n, 3 * n + 3)),
+  )
 }
 
 async function newRecordingIn(folder: string, known?: string): Promise<string> {
@@ -28,7 +30,9 @@ async function newRecordingIn(folder: string, known?: string): Promise<string> {
   return waitFor(async () => (await files()).find(file => file.endsWith('.webm') && file !== known))
 }
 
-it('records to MP4 through a pause and a failed transcoding, and loses nothing when it is killed', async ({ rig }) => {
+it('records to MP4 through a pause and a failed transcoding, and loses nothing when it is killed', async ({
+  rig,
+}) => {
   const { client, station, lessonWindow, location } = await withColouredSlides(rig, 'record')
 
   await press(station, '开始录制')
@@ -48,7 +52,10 @@ it('records to MP4 through a pause and a failed transcoding, and loses nothing w
   await rmdir(mp4)
   await press(lessonWindow, '点击重试')
   await lessonWindow.getByText('视频转码成功').waitFor()
-  const probe = await run('ffprobe', [...'-v error -show_entries stream=codec_name -of csv=p=0'.split(' '), mp4])
+  const probe = await run('ffprobe', [
+    ...'-v error -show_entries stream=codec_name -of csv=p=0'.split(' '),
+    mp4,
+  ])
   expect(probe.stdout.trim().split('\n').sort()).toEqual(['aac', 'h264'])
   expect(await coloursIn(mp4)).toEqual(expect.arrayContaining(['red', 'blue']))
 
