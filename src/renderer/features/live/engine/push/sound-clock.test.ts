@@ -17,14 +17,17 @@ it.each([
   { name: 'a fast sound card', rate: 1.002, isCorrected: true },
   { name: 'lost blocks', rate: 1, isLost: (n: number) => n % 100 > 90, isCorrected: true },
   { name: 'a late first block', rate: 1, delay: (n: number) => Math.max(600 - 60 * n, 5), isCorrected: true },
-])('keeps ten minutes of sound gapless and in step with $name', ({ rate, delay, isLost, isCorrected }) => {
+  { name: 'a first block stamped by another clock', rate: 1, firstAhead: 7000, isCorrected: false },
+])('keeps ten minutes of sound gapless and in step with $name', row => {
+  const { rate, delay, isLost, firstAhead = 0, isCorrected } = row
   const clock = new SoundClock(0)
   let written = 0
   let corrections = 0
   for (let n = 1; n <= 10_000; n++) {
     if (isLost?.(n)) continue
     const end = 100 + (n * blockTime) / rate
-    const { time, silence, skipped } = clock.place(987_654 + end, samples, end + (delay?.(n) ?? 5))
+    const stamp = 987_654 + end + (n === 1 ? firstAhead : 0)
+    const { time, silence, skipped } = clock.place(stamp, samples, end + (delay?.(n) ?? 5))
     expect(time).toBeCloseTo(written, 3)
     written += ((silence + samples - skipped) * 1000) / sampleRate
     if (n > 1 && silence + skipped > 0) corrections++

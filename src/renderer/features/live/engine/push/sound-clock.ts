@@ -23,11 +23,15 @@ export interface Placement {
 export class SoundClock {
   /** The stream's time minus the blocks' own. The quickest delivery tells it best. */
   private offset = Infinity
+  private lastEnd = -Infinity
 
   constructor(/** Where the sound written so far ends. */ private time: number) {}
 
   /** `end` is the block's end by its own clock, and `now` the stream's time, both in milliseconds. */
   place(end: number, samples: number, now: number): Placement {
+    // Chromium may stamp the first pieces by the page's clock, and the later ones from zero.
+    if (end < this.lastEnd) this.offset = Infinity
+    this.lastEnd = end
     const isFirst = this.offset === Infinity
     this.offset = Math.min(this.offset, now - end)
     const due = end + this.offset - toTime(samples)
