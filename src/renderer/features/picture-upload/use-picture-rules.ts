@@ -8,7 +8,7 @@ export interface SizeLimit {
   message: PlainKey
 }
 
-export const usualLimit: SizeLimit = { mebibytes: 10, message: 'student.picsizelimit' }
+const usualLimit: SizeLimit = { mebibytes: 10, message: 'student.picsizelimit' }
 
 const maxRetries = 3
 const retryStep = 2000
