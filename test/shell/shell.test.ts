@@ -406,8 +406,16 @@ it('the user moves a window by its title bar, clicks through one, and has none o
       }
       above.setAlwaysOnTop(true, 'screen-saver')
       above.setIgnoreMouseEvents(true, { forward: true })
-      // A router does this, and it is no sign that the page is leaving.
-      await below.webContents.executeJavaScript(`history.replaceState({}, '')`)
+      // A page stays after a refused navigation, so its window must still ask before it closes.
+      await new Promise<void>(refused => {
+        below.webContents.on('will-navigate', event => {
+          event.preventDefault()
+          refused()
+        })
+        setImmediate(
+          () => void below.webContents.executeJavaScript(`location.href = 'http://127.0.0.1:9999/'`),
+        )
+      })
       below.on('close', event => {
         process.send?.({ event: 'asked' })
         event.preventDefault()
@@ -443,6 +451,13 @@ it('the user moves a window by its title bar, clicks through one, and has none o
 
   for (const keys of ['Ctrl+N', 'Ctrl+T', 'Ctrl+W', 'F11', 'Ctrl+Shift+L', 'Alt+F4']) await person.press(keys)
   await expect.poll(() => fixture.events).toEqual(['ready', 'shortcut', 'asked'])
+
+  // The same holds after a router's navigation.
+  await fixture.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[0]!.webContents.executeJavaScript(`history.replaceState({}, '')`),
+  )
+  await person.press('Alt+F4')
+  await expect.poll(() => fixture.events).toEqual(['ready', 'shortcut', 'asked', 'asked'])
   expect((await look())[0]).toHaveLength(2)
   person.leave()
 })

@@ -17,6 +17,7 @@ interface PageEvent {
   readonly shiftKey: boolean
   readonly metaKey: boolean
   readonly destination: { sameDocument: boolean }
+  readonly downloadRequest: string | null
   readonly target: { isContentEditable?: boolean }
   preventDefault(): void
   stopPropagation(): void
@@ -119,8 +120,12 @@ export function blockBrowserDefaults(): void {
 export function promptBeforeClosing(): void {
   if (self !== top) return
   let leaving = false
-  navigation.addEventListener('navigate', event => (leaving = !event.destination.sameDocument))
+  navigation.addEventListener('navigate', ({ destination, downloadRequest }) => {
+    leaving = !destination.sameDocument && downloadRequest === null
+  })
   window.addEventListener('beforeunload', event => {
     if (!leaving) event.preventDefault()
+    // The main process may still refuse the navigation, and then this page stays.
+    leaving = false
   })
 }
