@@ -7,14 +7,13 @@ import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { firstExternal, lessonBounds, stripWidth } from './director-bounds'
 import { isFullScreen, setFullScreen } from './full-screen'
-import { windowModule } from './window-module'
+import { offerDevTools, windowModule } from './window-module'
 
 export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
 
 const controls = windowModule({
   name: 'director',
   key: 'director',
-  devTools: 'CommandOrControl+Shift+K',
   window: () => ({
     width: 1200,
     height: 720,
@@ -25,18 +24,21 @@ const controls = windowModule({
   }),
   address: () => ({ page: 'director' }),
   initEvent(win) {
+    const withdrawDevTools = offerDevTools(win, 'CommandOrControl+Shift+K')
     let hasCrashed = false
     win.webContents.on('render-process-gone', (_event, details) => {
       console.error('director render-process-gone:', details)
       hasCrashed = true
     })
     win.on('close', event => {
+      withdrawDevTools()
       // A crashed page would never answer.
       if (lumo.willQuitApp || hasCrashed) return
       event.preventDefault()
       notify(win, 'check-close')
     })
     return () => {
+      withdrawDevTools()
       if (hasCrashed && !lumo.willQuitApp) closeDirector()
     }
   },

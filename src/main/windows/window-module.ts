@@ -156,9 +156,10 @@ export function windowModule<Options extends object = object>(
 
 /** Another window may hold the key already: then it stays with that one. */
 export function offerDevTools(win: BrowserWindow, accelerator: string): () => void {
-  const isOurs = globalShortcut.register(accelerator, () => win.webContents.openDevTools())
+  let isOurs = globalShortcut.register(accelerator, () => win.webContents.openDevTools())
   return () => {
     if (isOurs) globalShortcut.unregister(accelerator)
+    isOurs = false
   }
 }
 
