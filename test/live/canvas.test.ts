@@ -28,7 +28,7 @@ function pictureFile(color: Color, width: number, height: number) {
 }
 
 it('sends what the teacher composes, and follows every edit while the live runs', async ({ rig }) => {
-  await rig.screen() // there is none to capture otherwise
+  await rig.screen('1280x720') // there is none to capture otherwise
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page } = client
   const dialog = page.locator('.live-dialog')
@@ -59,7 +59,7 @@ it('sends what the teacher composes, and follows every edit while the live runs'
   await dialog.getByRole('radio', { name: '自定义' }).click()
   await frame('image').waitFor() // the logo
   await dialog.getByRole('button', { name: '开启直播' }).click()
-  await expectStream(960, [1420, 420, 'camera'], [1420, 700, 'dark'], [1658, 80, 'brand'])
+  await expectStream(960, [1420, 420, 'camera'], [1420, 700, 'dark'], [1658, 1000, 'brand'])
 
   await dialog.waitFor({ state: 'detached' })
   await page.locator('.actions-bar .bar-item').getByRole('button', { name: '摄像头' }).click()
@@ -87,7 +87,7 @@ it('sends what the teacher composes, and follows every edit while the live runs'
 
   // The logo travels along; the teacher's pictures stay with their layout.
   await dialog.getByRole('radio', { name: '经典录屏' }).click()
-  await expectStream(1280, [1658, 80, 'brand'], [1880, 1060, 'dark'])
+  await expectStream(1280, [1658, 1000, 'brand'], [1880, 1060, 'dark'])
   await dialog.getByRole('radio', { name: '自定义' }).click()
   await expectStream(1280, [870, 100, 'yellow'], [1880, 1060, 'hills'], [1420, 700, 'camera'])
 

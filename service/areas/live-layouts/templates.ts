@@ -16,7 +16,7 @@ export function saveTemplate(world: World, person: Person, posted: LiveTemplate)
   const {
     videoQuality = before.videoQuality,
     videoAutoHidden = before.videoAutoHidden,
-    background = before.background,
+    background = posted.recordMode ? undefined : before.background, // the teacher may have deleted it
     recordMode = before.recordMode,
   } = posted
   if (![1, 2, 3].includes(videoQuality ?? 0)) throw new ServiceError(400, 'unknown quality')

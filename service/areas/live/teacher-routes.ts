@@ -15,7 +15,7 @@ const imageWatermark = {
   width: 240,
   height: 80,
   offset_x: 1640,
-  offset_y: 40,
+  offset_y: 960,
 }
 
 const engineParams = () => ({ appId: deployment.liveEngineAppId, appToken: randomBytes(16).toString('hex') })
