@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, watchCaptures } from '../support/media'
+import { pageStore } from '../support/page-store'
 import type { Rig } from '../support/rig'
 
 let opened = 0
@@ -121,10 +122,11 @@ it('helps with questions, log files and a look at the network', async ({ rig, sc
   expect([await help.locator('dd .green').count(), await help.locator('dd .red').count()]).toEqual([2, 1])
 })
 
-it("tests the live's camera, microphone and speaker, frees each afterwards, and leads to the preset", async ({
+it("tests the live's camera, microphone and speaker, frees each afterwards, and changes the preset's", async ({
   rig,
 }) => {
-  const client = await rig.signedIn({ args: await cameraArgs('green') })
+  const args = [...(await cameraArgs('green')), '--use-fake-ui-for-media-stream']
+  const client = await rig.signedIn({ args })
   await expect.poll(client.state).toMatchObject({ user: { name: '林晓燕' } })
   const settings = await openSetting(client, 'regular-set')
   const captures = await watchCaptures(settings)
@@ -148,6 +150,21 @@ it("tests the live's camera, microphone and speaker, frees each afterwards, and 
   await expect.poll(captures).toEqual([])
 
   await button(settings, '视频画面设置').click()
-  await (await client.window('preset')).locator('.live-setting-canvas').waitFor()
+  const preset = await client.window('preset')
+  await preset.locator('.video-device:not([inert])').waitFor()
   await expect.poll(() => settings.isClosed()).toBe(true)
+
+  // Another window's engine, which is running already, follows a choice.
+  const presetCaptures = await watchCaptures(preset)
+  const audio = await openSetting(client, 'regular-set', { id: 303, category: 'live' })
+  const microphones = audio.getByRole('group', { name: '麦克风' })
+  await microphones.getByRole('button', { name: '检测麦克风', disabled: false }).waitFor()
+  await microphones.getByRole('combobox').click()
+  await microphones.getByRole('option', { name: 'Fake Audio Input 2' }).click()
+  await expect.poll(presetCaptures).toContain('audio')
+  await expect
+    .poll(() =>
+      preset.evaluate(`${pageStore}.then(({ state }) => state.live.varizadaConfig.microphone.deviceId)`),
+    )
+    .not.toBe('default')
 })

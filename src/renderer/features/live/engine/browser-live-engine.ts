@@ -23,7 +23,7 @@ import { findVirtualSoundCard } from './audio/computer-sound'
 import { useSoundMixer } from './audio/sound-mixer'
 import { playTestSound } from './audio/test-sound'
 import { listCaptureRecords } from './capture-records'
-import { toEngineDevice, watchDevices } from './devices'
+import { deviceChoiceKey, toEngineDevice, watchDevices } from './devices'
 import type { EngineEvents, RtcEngine } from './engine-types'
 import { probeNetwork } from './network-probe'
 import { FlvStream } from './push/flv-stream'
@@ -66,12 +66,12 @@ function accept(step: () => unknown): number {
 export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngine {
   private readonly scope = effectScope(true)
   private readonly lifetime = new AbortController()
-  /** Kept, so that a choice in the settings window holds for the next live. */
+  /** Shared by all windows, so that a choice in the settings holds for this live and the next. */
   private readonly choice = this.inScope(() =>
     useLocalStorage(
-      'LiveEngineDevices',
+      deviceChoiceKey,
       { camera: '', microphone: '', speaker: '' },
-      { listenToStorageChanges: false, writeDefaults: false, mergeDefaults: true, flush: 'sync' },
+      { writeDefaults: false, mergeDefaults: true, flush: 'sync' },
     ),
   )
   private readonly video = this.inScope(() =>

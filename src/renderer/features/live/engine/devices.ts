@@ -4,6 +4,9 @@ import type { EngineEvents } from './engine-types'
 type Device = Pick<MediaDeviceInfo, 'deviceId' | 'groupId' | 'kind' | 'label'>
 type DeviceChange = EngineEvents['audioDeviceStateChanged']
 
+/** The local storage entry with the chosen camera, microphone and speaker. */
+export const deviceChoiceKey = 'LiveEngineDevices'
+
 const deviceTypes = {
   audioinput: MediaDeviceType.kMediaDeviceTypeAudioRecording,
   audiooutput: MediaDeviceType.kMediaDeviceTypeAudioPlayback,

@@ -95,6 +95,21 @@ export async function initSpeakers(): Promise<void> {
   changeSource('speaker', { canEnable: speakers.length > 0, deviceId })
 }
 
+/** The engine follows a choice in the settings window by itself; this makes the menus show it. */
+export async function noteDevicesInUse(): Promise<void> {
+  const engine = varizadaLive.value
+  if (!engine) return
+  const inUse = [
+    ['camera', await engine.getCurrentVideoDevice()],
+    ['microphone', await engine.getCurrentAudioRecordingDevice()],
+    ['speaker', await engine.getCurrentAudioPlaybackDevice()],
+  ] as const
+  for (const [source, device] of inUse) {
+    if (device && device.device_id !== liveConfig()[source].deviceId)
+      changeSource(source, { deviceId: device.device_id })
+  }
+}
+
 /** The lecture companion's speech recognition follows the system's microphone. */
 function onDefaultMicrophoneChange(deviceId: string): void {
   const device = useStore().state.live.audioDevices?.find(other => other.deviceId === deviceId)

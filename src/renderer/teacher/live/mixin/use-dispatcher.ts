@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import type { BusMessages } from '@/renderer/common/bus-messages'
 import { eventBus } from '@/renderer/common/event-bus'
+import { deviceChoiceKey } from '@/renderer/features/live/engine/devices'
 import { rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -10,7 +11,7 @@ import { useStore } from '@/store'
 import { onScopeDispose, ref } from 'vue'
 import { currentLayout } from '../layouts/stored-layouts'
 import { useLivePictures } from '../layouts/use-live-pictures'
-import { setMicrophoneByAssistant, updateDeviceList } from './device-lists'
+import { noteDevicesInUse, setMicrophoneByAssistant, updateDeviceList } from './device-lists'
 import { setShmId } from './floating-camera'
 import { liveConfig } from './source-config'
 import { adjustShapes } from './source-shapes'
@@ -103,8 +104,9 @@ export function useDispatcher(host: DispatcherHost, sources: ReturnType<typeof u
     }
   }
 
-  /** The floating camera window writes this key when the teacher closes it. */
   function onStorageChange({ key, newValue }: StorageEvent): void {
+    if (key === deviceChoiceKey) void noteDevicesInUse()
+    // The floating camera window writes this key when the teacher closes it.
     if (key !== `CloseCamera_${state.user?.id}` || !newValue) return
     eventBus.emit('LIVE_SETTING', { command: 'EnableCamera', val: { enable: false } })
     toast({ message: t('live.ClosedAvatarTip'), type: 'success', duration: 5000 })
