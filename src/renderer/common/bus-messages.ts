@@ -203,6 +203,8 @@ export interface BusMessages {
     CloseLive: void
     // To the lesson page
     EndLive: { from: 'quit' | 'end' } | undefined
+    /** The same as `EndLive`. */
+    QuitLive: void
     ShowLoading: { msg: string }
     ChangeLoadingMsg: { msg: string }
     CloseLoading: void

@@ -85,7 +85,8 @@ export function useEndLive() {
 
   onScopeDispose(
     eventBus.on('LIVE_SETTING', ({ command }) => {
-      if (command === 'EndLive') ending ??= abortLive().finally(() => (ending = undefined))
+      if (command !== 'EndLive' && command !== 'QuitLive') return
+      ending ??= abortLive().finally(() => (ending = undefined))
     }),
   )
 
