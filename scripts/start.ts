@@ -1,5 +1,5 @@
 /**
- * npm start -- [--addin] [--devices] [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
+ * npm start -- [--addin] [--devices] [--external-live] [--headless] [--verbose] [--devtools=PORT] [--profile=DIR] [--args="from=addin"] [--service=ADDRESS]
  * npm run dev takes the same options and adds --dev.
  */
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -27,6 +27,7 @@ function readOptions() {
       options: {
         addin: { type: 'boolean', default: false },
         devices: { type: 'boolean', default: false },
+        'external-live': { type: 'boolean', default: false },
         dev: { type: 'boolean', default: false },
         headless: { type: 'boolean', default: false },
         verbose: { type: 'boolean', default: false },
@@ -86,7 +87,11 @@ const client = await launchClient({
   headless,
   args: words(values.args),
   service,
-  env: { LUMORA_LINK_GATEWAY: `${service.address}/_host/`, ...(values.devices && simulatedDevices()) },
+  env: {
+    LUMORA_LINK_GATEWAY: `${service.address}/_host/`,
+    ...(values.devices && simulatedDevices()),
+    ...(values['external-live'] && { LUMORA_EXTERNAL_LIVE: '1' }),
+  },
   output: values.verbose ? 'inherit' : 'errors',
 })
 

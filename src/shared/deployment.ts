@@ -114,9 +114,9 @@ export const deployment = {
     youtube: 'https://www.youtube.com',
     bilibili: 'https://player.bilibili.com',
   },
-  /** Hardware that the classrooms have: digital pens, and answer devices with their base station. */
-  featureFlags: { digitalPen: false, vote: false },
-  /** The modules that drive it, native or JavaScript, by their path from the program's folder. Windows only. */
+  /** What the classrooms have: digital pens, answer devices with their base station, an outside streaming tool. */
+  featureFlags: { digitalPen: false, vote: false, externalLive: false },
+  /** The modules that drive the devices, native or JavaScript, by path from the program's folder. Windows only. */
   deviceModules: { penSdk: '', clickerTool: '' },
   /** The two slides of a free exercise with pens. */
   freeExercisePictures: {

@@ -54,13 +54,12 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
 })
 
 it("ties an outside tool's address to the lesson, after two that the service refuses", async ({
-  inLesson: client,
   school,
   rig,
 }) => {
+  const client = await rig.inLesson({ env: { LUMORA_EXTERNAL_LIVE: '1' } })
   const { page } = client
   const pushUrl = String((await school.control('live/outside-address'))['pushUrl'])
-  await client.dispatch('setFeatureFlags', { externalLive: true })
   await choose(client, '外部推流直播')
   const dialog = page.getByRole('dialog', { name: '外部直播' })
   async function submit(tab: string, text: string): Promise<void> {

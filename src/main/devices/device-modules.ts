@@ -10,12 +10,14 @@ type Device = keyof typeof deployment.deviceModules
 /** A client that runs from its source takes simulated devices from these variables. */
 const overrides = { penSdk: 'LUMORA_PEN_SDK', clickerTool: 'LUMORA_CLICKER_TOOL' } as const
 
-const overrideOf = (device: Device) => (app.isPackaged ? undefined : process.env[overrides[device]])
+const fromSource = (variable: string) => (app.isPackaged ? undefined : process.env[variable])
+const overrideOf = (device: Device) => fromSource(overrides[device])
 
 /** The deployment's flags. A simulated device turns its feature on. */
 export const deviceFlags = () => ({
   digitalPen: deployment.featureFlags.digitalPen || Boolean(overrideOf('penSdk')),
   vote: deployment.featureFlags.vote || Boolean(overrideOf('clickerTool')),
+  externalLive: deployment.featureFlags.externalLive || Boolean(fromSource('LUMORA_EXTERNAL_LIVE')),
 })
 
 /** Returns undefined, with a log line, if the deployment names no module or it cannot be loaded. */
