@@ -7,7 +7,6 @@ import { control, inLesson, running, useService } from '../../test-service'
 useService()
 
 const calls = '/api/v3/lesson/live'
-const waiting = { timeout: 30_000 }
 const local = (url: string) => running.address + new URL(url).pathname
 
 async function lessonWithAddress(liveType: number) {
@@ -21,37 +20,33 @@ async function lessonWithAddress(liveType: number) {
   return { teacher: caller, student, address, start }
 }
 
-it(
-  'hands a push on in three definitions, as FLV and HLS, until the live ends',
-  { timeout: 90_000 },
-  async () => {
-    const { teacher, student, address, start } = await lessonWithAddress(2)
-    const stopTool = pushWithTool(address.pushUrl)
-    onTestFinished(stopTool)
-    await expect.poll(() => receivedFrame(running), waiting).toMatchObject({ width: 960, height: 540 })
-    expect(await receivedTone(running)).toBe(440)
+it('hands a push on in three definitions, as FLV and HLS, until the live ends', async () => {
+  const { teacher, student, address, start } = await lessonWithAddress(2)
+  const stopTool = pushWithTool(address.pushUrl)
+  onTestFinished(stopTool)
+  await expect.poll(() => receivedFrame(running)).toMatchObject({ width: 960, height: 540 })
+  expect(await receivedTone(running)).toBe(440)
 
-    const liveId = await start()
-    const { streams, liveurl } = (await student.line.next('startlive')) as IncomingMessage<'startlive'>
-    const frames = await Promise.all(streams!.flv!.map(({ url }) => frameOf(local(url))))
-    expect(frames.map(frame => frame?.height)).toEqual([270, 450, 540])
-    expect(frames[0]!.color(0.1, 0.9)[1]).toBeGreaterThan(150)
-    expect(await frameOf(local(liveurl!.hls!))).toMatchObject({ height: 540 })
-    const info = await student.caller.get(`${calls}/get-info?live_id=${liveId}`)
-    expect(info.data).toMatchObject({ type: 2, ...liveurl, adaptiveFlv: streams!.flv })
+  const liveId = await start()
+  const { streams, liveurl } = (await student.line.next('startlive')) as IncomingMessage<'startlive'>
+  const frames = await Promise.all(streams!.flv!.map(({ url }) => frameOf(local(url))))
+  expect(frames.map(frame => frame?.height)).toEqual([270, 450, 540])
+  expect(frames[0]!.color(0.1, 0.9)[1]).toBeGreaterThan(150)
+  expect(await frameOf(local(liveurl!.hls!))).toMatchObject({ height: 540 })
+  const info = await student.caller.get(`${calls}/get-info?live_id=${liveId}`)
+  expect(info.data).toMatchObject({ type: 2, ...liveurl, adaptiveFlv: streams!.flv })
 
-    await stopTool()
-    expect(await student.line.next('livestatus')).toMatchObject({ status: -1 })
-    expect(await teacher.post(`${calls}/new/stop-live`, { liveId })).toMatchObject({ code: 0 })
-    expect(await student.line.next('endlive')).toMatchObject({ event: { code: 'LIVE_OFF' } })
-    expect((await fetch(local(liveurl!.flv))).status).toBe(404)
-  },
-)
+  await stopTool()
+  expect(await student.line.next('livestatus')).toMatchObject({ status: -1 })
+  expect(await teacher.post(`${calls}/new/stop-live`, { liveId })).toMatchObject({ code: 0 })
+  expect(await student.line.next('endlive')).toMatchObject({ event: { code: 'LIVE_OFF' } })
+  expect((await fetch(local(liveurl!.flv))).status).toBe(404)
+})
 
-it('keeps a replay-only live from the class', { timeout: 60_000 }, async () => {
+it('keeps a replay-only live from the class', async () => {
   const { student, address, start } = await lessonWithAddress(1)
   onTestFinished(pushWithTool(address.pushUrl, { video: false }))
-  await expect.poll(() => receivedTone(running), waiting).toBe(440)
+  await expect.poll(() => receivedTone(running)).toBe(440)
   const liveId = await start(false)
 
   expect((await student.caller.get(`${calls}/get-info?live_id=${liveId}`)).data).toBeNull()
