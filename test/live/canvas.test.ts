@@ -43,7 +43,8 @@ it('sends what the teacher composes, and follows every edit while the live runs'
         received && [received.width, ...points.map(([x, y]) => nameOf(received.color(x / 1920, y / 1080)))]
       )
     }
-    await expect.poll(read).toEqual([width, ...points.map(([, , color]) => color)])
+    // Each reading starts an ffmpeg, and a new key frame comes only once a second.
+    await expect.poll(read, { interval: 500 }).toEqual([width, ...points.map(([, , color]) => color)])
   }
   async function drag(target: Locator, dx: number, dy: number): Promise<void> {
     await target.hover()
@@ -81,15 +82,22 @@ it('sends what the teacher composes, and follows every edit while the live runs'
   await expectStream(960, [380, 100, 'light'], [870, 100, 'yellow'], [940, 100, 'light'])
 
   await client.button('背景图片 2').click()
-  await dialog.getByRole('button', { name: '流畅' }).click()
-  await dialog.getByRole('option', { name: '高清' }).click()
-  await expectStream(1280, [870, 100, 'yellow'], [1880, 1060, 'hills'], [1420, 700, 'camera'])
+  await expectStream(960, [1880, 1060, 'hills'])
 
   // The logo travels along; the teacher's pictures stay with their layout.
   await dialog.getByRole('radio', { name: '经典录屏' }).click()
-  await expectStream(1280, [1658, 1000, 'brand'], [1880, 1060, 'dark'])
+  await expectStream(960, [1658, 1000, 'brand'], [1880, 1060, 'dark'])
   await dialog.getByRole('radio', { name: '自定义' }).click()
-  await expectStream(1280, [870, 100, 'yellow'], [1880, 1060, 'hills'], [1420, 700, 'camera'])
+  await expectStream(960, [870, 100, 'yellow'], [1880, 1060, 'hills'], [1420, 700, 'camera'])
+
+  await toggle('摄像头')
+  await toggle('屏幕')
+  await expectStream(960, [860, 420, 'brand'], [870, 100, 'yellow'])
+
+  // Last, because it nearly doubles the cost of every frame. The pictures grow with the output.
+  await dialog.getByRole('button', { name: '流畅' }).click()
+  await dialog.getByRole('option', { name: '高清' }).click()
+  await expectStream(1280, [860, 420, 'brand'], [620, 100, 'yellow'], [870, 100, 'yellow'])
 
   // The service gets the uploaded picture, and neither the logo nor anything else of this window's.
   const saved = async () =>
@@ -97,10 +105,6 @@ it('sends what the teacher composes, and follows every edit while the live runs'
   await expect
     .poll(() => page.evaluate(`${pageStore}.then(({ state }) => state.live.currSlide.shapes.at(-1).src)`))
     .toMatch(/^https:/)
-  await toggle('摄像头')
-  await toggle('屏幕')
-  await expectStream(1280, [860, 420, 'brand'], [870, 100, 'yellow'])
-
   await dialog.getByRole('button', { name: '确定' }).click()
   await expect.poll(saved).toMatchObject({
     videoQuality: 2,
