@@ -8,7 +8,7 @@ import type { ClientUnderTest } from '../../test/support/client'
 import { liveState } from '../../test/support/live'
 import { cameraArgs } from '../../test/support/media'
 import { Rig } from '../../test/support/rig'
-import { median, processorTime, processorTimeOf, ratio, type Bench, type Figure } from './measure'
+import { processorTime, processorTimeOf, ratio, type Bench, type Figure } from './measure'
 
 const run = promisify(execFile)
 const framesPerSecond = 15
@@ -41,7 +41,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
 
     await useSignal()
     const lags: string[] = []
-    for (const seconds of minutes ? [60, 60 * minutes] : [40, 70]) {
+    for (const seconds of minutes ? [60, 60 * minutes] : [40, 75]) {
       await sleep(Math.max(started + 1000 * seconds - Date.now(), 0))
       lags.push(`${await soundLag(service.address)} ms after ${seconds} s`)
     }
@@ -65,7 +65,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
         wanted: 'under 2 %',
       },
       {
-        what: 'A beep after its flash on the screen, at the receiver',
+        what: 'A beep after its flash on the screen, at the receiver (mean of about 20)',
         measured: lags.join(', '),
         wanted: 'the same within a frame (67 ms)',
       },
@@ -145,11 +145,11 @@ async function prepareSignal(page: Page): Promise<() => Promise<void>> {
     })
 }
 
-/** How much later than its flash a beep is in the received stream, in milliseconds. */
+/** How much later than its flash a beep is in the received stream, in milliseconds, on average over 30 s. */
 async function soundLag(serviceAddress: string): Promise<number> {
   const { stderr } = await run('ffmpeg', [
     ...['-nostats', '-analyzeduration', '200000', '-i', `${serviceAddress}/_control/live/received.flv`],
-    ...'-t 15 -vf crop=64:64,blackdetect=d=0.2 -af silencedetect=n=0.05:d=0.2 -f null -'.split(' '),
+    ...'-t 30 -vf crop=64:64,blackdetect=d=0.2 -af silencedetect=n=0.05:d=0.2 -f null -'.split(' '),
   ])
   // The last of each is the end of the sample.
   const timesOf = (pattern: RegExp) =>
@@ -159,5 +159,7 @@ async function soundLag(serviceAddress: string): Promise<number> {
     beep =>
       flashes.map(flash => beep - flash).sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? NaN,
   )
-  return Math.round(median(lags))
+  // Each is off by up to a frame. The extremes are flashes and beeps that were missed.
+  const usual = lags.sort((one, other) => one - other).slice(2, -2)
+  return Math.round(usual.reduce((sum, lag) => sum + lag, 0) / usual.length)
 }

@@ -18,20 +18,31 @@ it.each([
   { name: 'lost blocks', rate: 1, isLost: (n: number) => n % 100 > 90, isCorrected: true },
   { name: 'a late first block', rate: 1, delay: (n: number) => Math.max(600 - 60 * n, 5), isCorrected: true },
   { name: 'a first block stamped by another clock', rate: 1, firstAhead: 7000, isCorrected: false },
+  {
+    name: 'blocks that are stamped late',
+    rate: 1,
+    late: (n: number) => 11 * ((n - 1) % 6),
+    isCorrected: false,
+  },
 ])('keeps ten minutes of sound gapless and in step with $name', row => {
-  const { rate, delay, isLost, firstAhead = 0, isCorrected } = row
+  const { rate, delay, isLost, late, firstAhead = 0, isCorrected } = row
   const clock = new SoundClock(0)
   let written = 0
   let corrections = 0
+  let largestGap = 0
+  let largestDrift = 0
   for (let n = 1; n <= 10_000; n++) {
     if (isLost?.(n)) continue
     const end = 100 + (n * blockTime) / rate
-    const stamp = 987_654 + end + (n === 1 ? firstAhead : 0)
-    const { time, silence, skipped } = clock.place(stamp, samples, end + (delay?.(n) ?? 5))
-    expect(time).toBeCloseTo(written, 3)
+    const stamped = end + (late?.(n) ?? 0)
+    const stamp = 987_654 + stamped + (n === 1 ? firstAhead : 0)
+    const { time, silence, skipped } = clock.place(stamp, samples, stamped + (delay?.(n) ?? 5))
+    largestGap = Math.max(largestGap, Math.abs(time - written))
     written += ((silence + samples - skipped) * 1000) / sampleRate
     if (n > 1 && silence + skipped > 0) corrections++
-    if (n > 30) expect(Math.abs(written - end)).toBeLessThan(50)
+    if (n > 30) largestDrift = Math.max(largestDrift, Math.abs(written - end))
   }
+  expect(largestGap).toBeCloseTo(0, 3)
+  expect(largestDrift).toBeLessThan(20)
   expect(corrections > 0).toBe(isCorrected)
 })

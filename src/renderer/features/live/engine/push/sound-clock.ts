@@ -1,7 +1,11 @@
 import { sampleRate } from './flv'
 
 /** How far the sound may drift from the picture before it is corrected, in milliseconds. */
-const tolerance = 40
+const tolerance = 12
+/** The drift is judged over so many blocks, because a single one may be stamped late. */
+const blocksPerEstimate = 12
+/** A larger difference, as after lost blocks, is corrected at once. */
+const jump = 150
 /** A longer gap, as after the computer has slept, is not filled. */
 const longestSilence = 10_000
 
@@ -24,6 +28,7 @@ export class SoundClock {
   /** The stream's time minus the blocks' own. The quickest delivery tells it best. */
   private offset = Infinity
   private lastEnd = -Infinity
+  private drifts: number[] = []
 
   constructor(/** Where the sound written so far ends. */ private time: number) {}
 
@@ -37,10 +42,23 @@ export class SoundClock {
     const due = end + this.offset - toTime(samples)
     if (due - this.time > longestSilence) this.time = due
     const { time } = this
-    const gap = isFirst || Math.abs(due - time) > tolerance ? toSamples(due - time) : 0
+    const gap = toSamples(this.correction(due - time, isFirst))
     const silence = Math.max(gap, 0)
     const skipped = Math.min(Math.max(-gap, 0), samples)
     this.time += toTime(silence + samples - skipped)
     return { time, silence, skipped }
+  }
+
+  private correction(drift: number, isFirst: boolean): number {
+    if (isFirst || Math.abs(drift) > jump) {
+      this.drifts = []
+      return drift
+    }
+    this.drifts = [...this.drifts, drift].slice(-blocksPerEstimate)
+    const least = Math.min(...this.drifts)
+    const isCertain = least < 0 || this.drifts.length === blocksPerEstimate
+    if (!isCertain || Math.abs(least) <= tolerance) return 0
+    this.drifts = []
+    return least
   }
 }
