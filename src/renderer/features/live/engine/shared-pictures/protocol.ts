@@ -7,7 +7,8 @@ export const codec = 'vp8'
 export const heartbeatInterval = 1000
 
 export type PictureMessage =
-  | { op: 'read'; needsKeyFrame: boolean }
+  /** `height`: how many pixels high the reader shows the picture. */
+  | { op: 'read'; needsKeyFrame: boolean; height: number }
   | {
       op: 'frame'
       type: EncodedVideoChunkType
