@@ -1,3 +1,4 @@
+import { hasGpu } from '@/renderer/common/has-gpu'
 import type { FaceBox } from '@/shared/records/face'
 import { env, nets, tf, TinyFaceDetectorOptions, type Environment } from '@vladmandic/face-api'
 
@@ -16,14 +17,6 @@ let loaded: Promise<void> | undefined
 const engine = tf as typeof tf & {
   setBackend: (name: string) => Promise<boolean>
   io: { loadWeights: (manifest: unknown, folder: string) => Promise<Record<string, never>> }
-}
-
-/** WebGL in software takes many seconds to compile the model's shaders. */
-function hasGpu(): boolean {
-  const gl = new OffscreenCanvas(1, 1).getContext('webgl2')
-  const info = gl?.getExtension('WEBGL_debug_renderer_info')
-  if (!gl || !info) return false
-  return !/SwiftShader|llvmpipe|Basic Render/.test(String(gl.getParameter(info.UNMASKED_RENDERER_WEBGL)))
 }
 
 async function load(modelUrl: string): Promise<void> {

@@ -1,7 +1,8 @@
 import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
+import { hasGpu } from '@/renderer/common/has-gpu'
 import { libraryUrl } from '@/renderer/common/library-url'
-import type { Results, SelfieSegmentation } from '@mediapipe/selfie_segmentation'
+import type { Options, Results, SelfieSegmentation } from '@mediapipe/selfie_segmentation'
 
 const width = 320
 const height = 180
@@ -18,7 +19,8 @@ async function loadModel(): Promise<SelfieSegmentation> {
   })
   const library = window as unknown as { SelfieSegmentation: typeof SelfieSegmentation }
   const model = new library.SelfieSegmentation({ locateFile })
-  model.setOptions({ modelSelection: 1 })
+  // The package's types leave out the second option.
+  model.setOptions({ modelSelection: 1, useCpuInference: !hasGpu() } as Options)
   return model
 }
 
