@@ -43,6 +43,8 @@ function credit(folder: string) {
     .filter(entry => entry.isDirectory() && copied[name]?.includes(entry.name))
     .map(entry => join(folder, entry.name))
   const texts = [folder, ...subfolders].flatMap(licenceTexts)
+  // This licence wants its text shipped, which some packages leave out. It is the same for every work.
+  if (texts.length === 0 && license === 'Apache-2.0') texts.push(...licenceTexts(packageFolder('pdfjs-dist')))
   return {
     name: name as string,
     author: String(author?.name ?? author ?? '').replace(/\s*[<(].*/, ''),
