@@ -1,3 +1,5 @@
+import { openCamera } from './frame-reader'
+
 export interface DeviceEntry {
   deviceId: string
   deviceName: string
@@ -48,15 +50,17 @@ export async function captureCamera(
   const camera = await findDevice('videoinput', deviceId)
   if (!camera) throw new Error('no webcam devices')
   const format = typeof resolution === 'string' ? cameraPresets[resolution] : resolution
-  return openTrack({ video: { ...exactly(camera), ...format } })
+  return openCamera(() => openTrack({ video: { ...exactly(camera), ...format } }))
 }
 
-// The two below use Electron's own constraints, which the DOM's types don't know.
+/** Electron's own constraints, which the DOM's types don't know. */
+export const desktop = (more: object = {}) =>
+  ({ mandatory: { chromeMediaSource: 'desktop', ...more } }) as MediaTrackConstraints
 
 export function captureScreen(sourceId: string): Promise<MediaStreamTrack> {
   const { width, height } = screen
   const video = {
-    mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: sourceId },
+    ...desktop({ chromeMediaSourceId: sourceId }),
     optional: [
       { minFrameRate: 10 },
       { maxFrameRate: 15 },
@@ -68,12 +72,4 @@ export function captureScreen(sourceId: string): Promise<MediaStreamTrack> {
     ],
   } as MediaTrackConstraints
   return openTrack({ audio: false, video })
-}
-
-export async function captureSystemAudio(): Promise<MediaStreamTrack> {
-  // Electron gives the computer's sound only together with a picture.
-  const desktop = { mandatory: { chromeMediaSource: 'desktop' } } as MediaTrackConstraints
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: desktop, video: desktop })
-  for (const track of stream.getVideoTracks()) track.stop()
-  return stream.getAudioTracks()[0]!
 }

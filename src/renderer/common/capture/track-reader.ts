@@ -5,6 +5,3 @@ declare const MediaStreamTrackProcessor: new (source: { track: MediaStreamTrack;
 /** A track's frames, also while the window is minimised. Beyond `maxBufferSize` the oldest are dropped. */
 export const trackStream = <Frame>(track: MediaStreamTrack, maxBufferSize: number): ReadableStream<Frame> =>
   new MediaStreamTrackProcessor({ track, maxBufferSize }).readable
-
-/** Always gives the latest picture. */
-export const frameReader = (track: MediaStreamTrack) => trackStream<VideoFrame>(track, 1).getReader()

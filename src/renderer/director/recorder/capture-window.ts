@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
-import { captureSource, captureSystemAudio } from '@/renderer/features/recording/desktop-capture'
+import { openSystemAudio } from '@/renderer/common/capture/system-audio'
+import { captureSource } from '@/renderer/features/recording/desktop-capture'
 
 export interface WindowCapture {
   stream: MediaStream
@@ -8,7 +9,7 @@ export interface WindowCapture {
 
 /** A Mac without a loopback device records its default input. */
 async function getAudioStream(sourceId: string): Promise<MediaStream> {
-  return (await captureSystemAudio(sourceId)) ?? navigator.mediaDevices.getUserMedia({ audio: true })
+  return (await openSystemAudio(sourceId)) ?? navigator.mediaDevices.getUserMedia({ audio: true })
 }
 
 /** The lesson window's own picture with the computer's sound. Rejects if either cannot be captured. */

@@ -1,9 +1,5 @@
-import {
-  audioOutputs,
-  captureSource,
-  captureSystemAudio,
-  openAudioDevice,
-} from '@/renderer/features/recording/desktop-capture'
+import { audioOutputs, openAudioDevice, openSystemAudio } from '@/renderer/common/capture/system-audio'
+import { captureSource } from '@/renderer/features/recording/desktop-capture'
 
 async function captureSecondDevice(): Promise<MediaStream | undefined> {
   const outputs = await audioOutputs()
@@ -33,7 +29,7 @@ export async function captureLesson(sourceId: string): Promise<Capture> {
 
   const without = (name: string) => (error: unknown) => void console.error(`[recorder] no ${name}:`, error)
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(without('microphone'))
-  const system = await captureSystemAudio(sourceId).catch(without('system audio'))
+  const system = await openSystemAudio(sourceId).catch(without('system audio'))
   const second = system && (await captureSecondDevice().catch(() => undefined))
   const sounds = [microphone, system, second]
     .filter(stream => stream !== undefined)

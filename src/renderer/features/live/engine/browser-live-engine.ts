@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { findDevice, listDevices } from '@/renderer/common/capture/capture'
+import { findLoopbackDevice } from '@/renderer/common/capture/system-audio'
 import { Emitter } from '@/renderer/common/emitter'
 import { i18n } from '@/renderer/ui/i18n'
 import {
@@ -19,7 +20,6 @@ import type { Id } from '@/shared/records/id'
 import type { LiveResource } from '@/shared/records/live'
 import { useLocalStorage } from '@vueuse/core'
 import { effectScope, type EffectScope } from 'vue'
-import { findVirtualSoundCard } from './audio/computer-sound'
 import { useSoundMixer } from './audio/sound-mixer'
 import { playTestSound } from './audio/test-sound'
 import { listCaptureRecords } from './capture-records'
@@ -141,7 +141,7 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
 
   pullVirtualSoundCardInfo(): void {
     const report = (exists: boolean) => this.emit('pullVirtualSoundCardInfo', exists)
-    this.answer(findVirtualSoundCard().then(Boolean), report, false)
+    this.answer(findLoopbackDevice().then(Boolean), report, false)
   }
 
   /** The client ships no driver, so the teacher is told what to install. */

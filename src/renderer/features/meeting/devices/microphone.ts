@@ -1,7 +1,8 @@
 import { effectScope, watchEffect } from 'vue'
-import { captureMicrophone, captureSystemAudio } from '@/renderer/common/capture/capture'
+import { captureMicrophone } from '@/renderer/common/capture/capture'
 import { useDeviceChoice } from './device-choice'
 import { followCapture } from '@/renderer/common/capture/follow-capture'
+import { captureSystemAudio } from '@/renderer/common/capture/system-audio'
 
 export interface Microphone {
   /** Stays the same when another device or volume is chosen. */

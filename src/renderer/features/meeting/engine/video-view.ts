@@ -1,4 +1,4 @@
-import { frameReader } from '@/renderer/common/capture/track-reader'
+import { readFrames } from '@/renderer/common/capture/frame-reader'
 import type { FillMode } from './engine-types'
 
 /**
@@ -16,7 +16,7 @@ export class VideoView {
   })!
   private pixels?: ImageData
   private track?: MediaStreamTrack
-  private reader?: ReadableStreamDefaultReader<VideoFrame>
+  private stopReading?: () => void
 
   constructor(
     private readonly element: HTMLElement,
@@ -41,15 +41,13 @@ export class VideoView {
   show(track?: MediaStreamTrack): void {
     if (track === this.track) return
     this.track = track
-    this.reader?.cancel().catch(() => {})
-    this.reader = undefined
+    this.stopReading?.()
     this.pixels = undefined
     if (track?.readyState !== 'live') {
       this.layer.style.visibility = 'hidden'
       return
     }
-    this.reader = frameReader(track)
-    this.drawFrames(this.reader).catch((error: unknown) => console.error('[drawFrames] exception:%s', error))
+    this.stopReading = readFrames(track, frame => this.draw(frame))
   }
 
   remove(): void {
@@ -57,21 +55,15 @@ export class VideoView {
     this.layer.remove()
   }
 
-  private async drawFrames(reader: ReadableStreamDefaultReader<VideoFrame>): Promise<void> {
-    for (;;) {
-      const { value: frame } = await reader.read()
-      if (!frame) return
-      try {
-        if (reader !== this.reader) return
-        if (!this.element.isConnected) return this.onDetached()
-        // Without a GPU, `drawImage` of a frame costs several times as much as this copy.
-        const pixels = this.pixelsFor(frame.visibleRect!)
-        await frame.copyTo(pixels.data, { format: 'RGBA' })
-        this.context.putImageData(pixels, 0, 0)
-      } finally {
-        frame.close()
-      }
+  private async draw(frame: VideoFrame): Promise<void> {
+    if (!this.element.isConnected) {
+      this.stopReading?.()
+      return this.onDetached()
     }
+    // Without a GPU, `drawImage` of a frame costs several times as much as this copy.
+    const pixels = this.pixelsFor(frame.visibleRect!)
+    await frame.copyTo(pixels.data, { format: 'RGBA' })
+    this.context.putImageData(pixels, 0, 0)
   }
 
   private pixelsFor({ width, height }: DOMRectReadOnly): ImageData {

@@ -1,9 +1,9 @@
 import { captureMicrophone } from '@/renderer/common/capture/capture'
 import { followCapture } from '@/renderer/common/capture/follow-capture'
 import { meter } from '@/renderer/common/capture/level-meter'
+import { captureSystemAudio } from '@/renderer/common/capture/system-audio'
 import { effectScope, onScopeDispose, reactive, ref, watch, watchEffect } from 'vue'
 import { sampleRate } from '../push/flv'
-import { captureComputerSound } from './computer-sound'
 
 interface SoundHandlers {
   onLevel: (source: 'test' | 'indication', level: number) => void
@@ -76,7 +76,7 @@ export function useSoundMixer(microphoneId: () => string, { onLevel, onError }: 
       },
     },
   )
-  followCapture(() => wanted.system && wanted.isPushing, captureComputerSound, {
+  followCapture(() => wanted.system && wanted.isPushing, captureSystemAudio, {
     onTrack: input(output),
     onError: error => onError('system', error),
   })
