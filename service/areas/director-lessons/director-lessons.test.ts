@@ -52,11 +52,12 @@ it('keeps guests, whether chosen or invited, and their cards', async () => {
     liveCasterId,
     list: [{ ...zh, name: '王' }, { language: 'en' }],
   })
-  await caller.post(`${caster}/business-card`, { liveCasterId, list: [zh, { language: 'en' }] })
+  const en = { language: 'en', university: 'Lakeside' }
+  await caller.post(`${caster}/business-card`, { liveCasterId, list: [zh, en] })
   const { data } = await caller.get(
     `${caster}/business-card?liveCasterId=${liveCasterId}&identityId=${identity}`,
   )
-  expect(data).toEqual([zh])
+  expect(data).toEqual([zh, { ...en, identity }])
 })
 
 it('replaces the classroom’s lesson by one with a meeting, and ends both', async () => {

@@ -48,10 +48,12 @@ export function guestRoutes(routes: Router): void {
     call => linked(call).cast.cards.get(call.number('identityId') ?? 0) ?? [],
   )
 
-  // A record that names nobody is an English form that was left without a name; it is dropped.
+  // An English record without a name comes without `identity`. It belongs to the person of the Chinese one.
   routes.signedIn('POST', '/api/v3/live/caster/business-card', call => {
     const { classroom, cast } = linked(call)
-    const records = (listOf(call.request.fields.list) as BusinessCard[]).filter(record => record?.identity)
+    const sent = listOf(call.request.fields.list).filter(Boolean) as BusinessCard[]
+    const owner = sent.find(({ identity }) => identity)?.identity
+    const records = sent.map(record => ({ ...record, identity: record.identity || owner }))
     for (const { identity } of records) checkMember(call.world, classroom, Number(identity))
     for (const record of records) {
       const id = Number(record.identity)

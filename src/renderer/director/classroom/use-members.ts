@@ -31,7 +31,9 @@ export function useMembers() {
     myself.value = others.findLast(({ flag }) => flag === MemberFlag.SELF)
     if (members.length === 0) return
     guests.value = others.filter(({ flag }) => flag === MemberFlag.GUEST)
-    if (myself.value && state.user) dispatch('setUser', { ...state.user, ...myself.value })
+    // The user's `role` is an occupation, where the number of a collaborator means a student.
+    const { user } = state
+    if (myself.value && user) dispatch('setUser', { ...user, ...myself.value, role: user.role })
     dispatch('director/setMembers', members)
   }
 
