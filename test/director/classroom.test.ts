@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { createScheme, openDirector, savedScheme } from './director'
+import { editorReady } from './editor'
 import { addGuests, classroomIdOf } from './on-air'
 
 const caster = '/api/v3/live/caster'
@@ -26,6 +27,7 @@ it('links a class, chooses guests, drags them onto frames, and clears the frames
   // A share frame, and a user frame with a card panel.
   const scheme = await createScheme(teacher, { slides: layouts => [layouts[3]!] })
   const page = await openDirector(client, scheme)
+  await editorReady(page)
   const { canvas, frames, entry } = editorParts(page)
 
   await button('关联班级', page).click()
@@ -90,6 +92,7 @@ it('previews and uses a business card, and shows a saved one on every slide', as
   })
   await addGuests(teacher, scheme, ['王梓涵', '李沐阳'])
   const page = await openDirector(client, scheme)
+  await editorReady(page)
   const { canvas, frames, entry, showSlide } = editorParts(page)
   const caption = (text: string) => canvas.getByText(text, { exact: true })
   const preview = (name: string) => button('预览', entry(name)).click()

@@ -1,6 +1,7 @@
 import { expect, it } from '../support/fixtures'
 import { stateInPage } from '../support/page-store'
 import { createScheme, openDirector } from './director'
+import { editorReady } from './editor'
 import { addGuests, classroomIdOf, pressStart } from './on-air'
 
 const caster = '/api/v3/live/caster'
@@ -20,6 +21,7 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   await client.dispatch('director/setScreenActiveIndex', 1)
 
   const page = await openDirector(client, scheme)
+  await editorReady(page)
   const canvas = page.locator('.director-editor-canvas')
   await expect.poll(() => stateInPage({ page }, 'director.hasLesson')).toBe(true)
   async function start(): Promise<void> {
