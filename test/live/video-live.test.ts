@@ -66,7 +66,10 @@ it('pushes what the teacher composed, also while minimised, and frees the device
   await expect.poll(captures).toEqual([])
 })
 
-it('offers a restart when the receiver dies, and says why a live is not allowed', async ({ rig, school }) => {
+it('says why a live is not allowed, restarts one that broke, and ends it on quitting', async ({
+  rig,
+  school,
+}) => {
   const client = await rig.inLesson({ args: await headlessLiveArgs() })
   const { page, button } = client
   const captures = await watchCaptures(page)
@@ -100,4 +103,11 @@ it('offers a restart when the receiver dies, and says why a live is not allowed'
         { ended: false, wsPush: false },
       ],
     })
+
+  // Closing the window quits the client, but the service hears first that the live is over.
+  await client.send('win-close', {})
+  await client.ended()
+  await expect
+    .poll(() => liveState(rig.service))
+    .toMatchObject({ pushes: [], lives: [{ ended: true }, { ended: true }] })
 })

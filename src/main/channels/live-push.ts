@@ -1,4 +1,5 @@
 import { BrowserWindow } from '@/shell'
+import { handleLiveEnded } from '../live/end-live'
 import { startLivePush, type LivePush } from '../live/live-push'
 import { subscribe } from '../subscribe'
 import { nativeHandle } from '../windows/native-handle'
@@ -31,6 +32,7 @@ export function answerLivePush(): void {
   })
   listen('live-push-piece', ({ pushId, bytes }, win) => pushOf(win, pushId)?.write(bytes))
   listen('live-push-end', ({ pushId }, win) => pushOf(win, pushId)?.stop())
+  listen('live-ended', handleLiveEnded)
 
   const excluded = new WeakSet<BrowserWindow>()
   listen('live-exclude-windows', ids => {

@@ -4,6 +4,7 @@ import { app, powerMonitor, screen, type BrowserWindow, type Rectangle } from '@
 import { notify } from '../channels/answer'
 import { signOutIfShared } from '../cookies'
 import { hangUp, isInMeeting, rejoin } from '../hang-up'
+import { endLive, isBroadcasting } from '../live/end-live'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { subscribe } from '../subscribe'
@@ -75,6 +76,7 @@ class MainWindow {
       this.isIntray = false
       this.clearWaitCloseApp()
     })
+    let isEndingLive = false
     win.on('close', event => {
       if (this.staysInBackground()) {
         event.preventDefault()
@@ -85,6 +87,11 @@ class MainWindow {
         event.preventDefault()
         win.hide()
         void hangUp().then(() => win.isDestroyed() || win.close())
+      } else if (isBroadcasting() && !isEndingLive) {
+        isEndingLive = true
+        event.preventDefault()
+        win.hide()
+        void endLive(win).then(() => win.isDestroyed() || win.close())
       }
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))

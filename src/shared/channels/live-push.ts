@@ -26,10 +26,14 @@ export interface Channels {
     'live-push-end': { pushId: number }
     /** Keeps these windows of ours, by native id, out of screen captures, and lets the others in again. */
     'live-exclude-windows': number[]
+    /** Answers `end-live`. */
+    'live-ended': void
   }
   notices: {
     /** About twice a second, once the receiver has accepted the stream. */
     'live-push-progress': PushProgress
     'live-push-failed': { pushId: number; reason: PushFailure }
+    /** The main window is about to close in the middle of a live. */
+    'end-live': void
   }
 }

@@ -5,6 +5,7 @@ import { VideoShapeType } from '@/shared/constants'
 import type { LiveLayout } from '@/shared/records/live'
 import { useStore } from '@/store'
 import type { LiveConfig } from '@/store/modules/live'
+import { excludingWindows } from '../mixin/floating-camera'
 
 /**
  * Each layout remembers which sources were on, while the camera and the display stay those chosen last.
@@ -66,11 +67,5 @@ export async function placeFloatingCamera(layout: LiveLayout, isLesson: boolean)
 
   if (state.isWin7) bridge.send('close-live-avatar')
   else if (!isLesson) bridge.send('live-avatar-enable', { enable: false })
-  if (isCameraOn) await excludeFloatingCamera(layout)
-}
-
-async function excludeFloatingCamera(layout: LiveLayout): Promise<void> {
-  const sourceId = await bridge.invoke('get-avatar-mediasourceid')
-  if (!sourceId || useStore().state.live.currSlide?.name !== layout.name) return
-  rtcEngine.value?.setScreenCaptureExcludingWindowsById([Number(sourceId.split(':')[1])])
+  if (isCameraOn) await excludingWindows()
 }

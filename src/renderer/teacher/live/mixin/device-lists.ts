@@ -3,12 +3,12 @@ import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
 import { toLiveDevice } from '@/renderer/features/live/engine/live-device'
 import { rtcEngine, varizadaLive, type VarizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { changeSource, liveConfig } from '@/renderer/features/live/source-config'
 import { i18n } from '@/renderer/ui/i18n'
 import { MediaDeviceState, MediaDeviceType, type CaptureRecord } from '@/shared/live-engine'
 import type { LiveDevice } from '@/shared/records/live'
 import { useStore } from '@/store'
 import type { LiveConfig } from '@/store/modules/live'
-import { changeSource, liveConfig } from './source-config'
 
 export function listDisplays(): Promise<CaptureRecord[]> {
   return new Promise(resolve => {

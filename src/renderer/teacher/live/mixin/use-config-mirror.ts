@@ -1,10 +1,10 @@
 import { storageAvailable } from '@/renderer/common/common-utils'
+import { liveConfig } from '@/renderer/features/live/source-config'
 import { LiveCanvasLayout } from '@/shared/constants'
 import { useStore } from '@/store'
 import { watch } from 'vue'
 import { liveSettingTable } from '../layouts/live-database'
 import { liveUid } from '../layouts/stored-layouts'
-import { liveConfig } from './source-config'
 import { pushPlaceholder } from './use-sources'
 
 function store(key: string, value: object): void {

@@ -1,11 +1,11 @@
 import { eventBus } from '@/renderer/common/event-bus'
+import { isLiving } from '@/renderer/features/live/source-config'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
 import { useLumoConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { PushStreamError, PushStreamState, type PushState } from '@/shared/live-engine'
 import { useStore } from '@/store'
 import { cloneFnJSON } from '@vueuse/core'
-import { isLiving } from './source-config'
 
 const texts: Partial<Record<PushStreamError, PlainKey>> = {
   [PushStreamError.FAILED]: 'live.ErrorGeneral',

@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { changeSource, encoderPreset, liveConfig } from '@/renderer/features/live/source-config'
 import { AddinStatusMap, LiveCanvasLayout, LivePlaceholderImages, VideoShapeType } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { LiveLayout } from '@/shared/records/live'
@@ -19,7 +20,6 @@ import {
 } from './device-lists'
 import { afterOnEngine } from './engine-timer'
 import { excludingWindows } from './floating-camera'
-import { changeSource, encoderPreset, liveConfig } from './source-config'
 import { adjustAdaptation, shapeOf, type SourceUse } from './source-shapes'
 
 const { CAMERA, SCREEN } = VideoShapeType

@@ -1,11 +1,11 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { ensureVarizadaLive, rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { isLiving, liveConfig } from '@/renderer/features/live/source-config'
 import { LiveCanvasLayout } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useLivePictures } from '../layouts/use-live-pictures'
 import { initSpeakers } from './device-lists'
-import { isLiving, liveConfig } from './source-config'
 import { useDispatcher, type DispatcherHost } from './use-dispatcher'
 import { changePreview, previewCurrentLayout, useSources } from './use-sources'
 
