@@ -42,3 +42,6 @@ export async function openDirector(client: ClientUnderTest, scheme?: DirectorPro
   }
   return page
 }
+
+/** As the close button of the window's frame does. */
+export const askToClose = (page: Page) => page.evaluate('void setTimeout(() => window.close())')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { DirectorSlide } from '../../src/shared/records/director'
 import { expect, it as base } from '../support/fixtures'
-import { createScheme, openDirector, savedScheme } from './director'
+import { askToClose, createScheme, openDirector, savedScheme } from './director'
 import { dragBy, editorReady, editorState, pointOf } from './editor'
 
 interface Editor {
@@ -155,4 +155,24 @@ it('undoes 19 of 25 edits, then the typing alone, and saves the undone state', a
 
   await page.clock.fastForward(10_000)
   await expect.poll(async () => frameLeft(await saved())).toBe(lefts[6])
+})
+
+it('reports a failed save, asks before leaving unsaved, and saves when the client quits', async ({
+  edit,
+  signedIn,
+}) => {
+  const { page, saved } = await edit(layouts(1004))
+  await page.route('**/caster/update', route => route.abort())
+  await onCanvas(page, '.ProseMirror').first().click()
+  await page.keyboard.type('Optics')
+  await button(page, '保存').click()
+  await page.getByText('保存失败，稍后将自动重试').waitFor()
+
+  await askToClose(page)
+  await page.getByText('最近的修改尚未保存').waitFor()
+  await button(page, '取消').click()
+  await page.unrouteAll()
+
+  await signedIn.quit()
+  expect(JSON.stringify(await saved())).toContain('Optics')
 })

@@ -1,9 +1,5 @@
-import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
-import { createScheme, openDirector, savedScheme } from './director'
-
-/** As the close button of the window's frame does. */
-const askToClose = (page: Page) => page.evaluate('void setTimeout(() => window.close())')
+import { askToClose, createScheme, openDirector, savedScheme } from './director'
 
 it('leads from the guide to a scheme, which can be renamed, copied and deleted', async ({
   signedIn,

@@ -5,6 +5,7 @@ import {
   directorLessonWindow,
   directorWindow,
   externalDisplay,
+  resumeQuit,
 } from '../windows/director-windows'
 import { answer, listen } from './answer'
 
@@ -26,6 +27,7 @@ export function answerDirector(): void {
     clearTimeout(minimizing)
     closeDirector()
   })
+  listen('director-saved-before-quit', resumeQuit)
 
   listen('start-record-lesson', () => directorLessonWindow.send('start-record-lesson'))
   listen('pause-record-lesson', () => directorLessonWindow.send('pause-record-lesson'))

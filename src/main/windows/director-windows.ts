@@ -1,7 +1,7 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
 import { platformProfile } from '@/shared/platform'
 import { sameId } from '@/shared/records/id'
-import { powerMonitor, screen, type Display } from '@/shell'
+import { app, powerMonitor, screen, type Display } from '@/shell'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -10,6 +10,8 @@ import { isFullScreen, setFullScreen } from './full-screen'
 import { offerDevTools, windowModule } from './window-module'
 
 export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
+
+const longestQuitDelay = 4000
 
 const controls = windowModule({
   name: 'director',
@@ -30,15 +32,21 @@ const controls = windowModule({
       console.error('director render-process-gone:', details)
       hasCrashed = true
     })
+    let quitTimeout: NodeJS.Timeout | undefined
     win.on('close', event => {
       withdrawDevTools()
       // A crashed page would never answer.
-      if (lumo.willQuitApp || hasCrashed) return
+      if (hasCrashed) return
       event.preventDefault()
-      notify(win, 'check-close')
+      if (!lumo.willQuitApp) return notify(win, 'check-close')
+      if (quitTimeout) return
+      // The editor may hold edits that the autosave has not sent yet.
+      quitTimeout = setTimeout(resumeQuit, longestQuitDelay)
+      notify(win, 'director-save-before-quit')
     })
     return () => {
       withdrawDevTools()
+      clearTimeout(quitTimeout)
       if (hasCrashed && !lumo.willQuitApp) closeDirector()
     }
   },
@@ -103,6 +111,13 @@ export const directorLessonWindow = Object.assign(picture, {
   },
   getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
 })
+
+/** Goes on with a quit that the director window has held up. */
+export function resumeQuit(): void {
+  if (!lumo.willQuitApp) return
+  controls.destroy()
+  app.quit()
+}
 
 /** Closes both windows without asking, and returns to the main window. */
 export function closeDirector(): void {

@@ -9,6 +9,7 @@ export interface Channels {
     'open-director-lesson': DirectorLessonOptions
     /** Closes both windows and shows the main window. */
     'close-director': void
+    'director-saved-before-quit': void
     // The station's commands, which go on to the lesson window
     'start-record-lesson': void
     'pause-record-lesson': void
@@ -27,6 +28,8 @@ export interface Channels {
   notices: {
     /** The user wants to close the director window. The page decides. */
     'check-close': void
+    /** The client is quitting. Answered on "director-saved-before-quit". */
+    'director-save-before-quit': void
     /** The chosen folder; empty if the user cancelled. */
     'save-location-success': string
     'check-external-display': boolean

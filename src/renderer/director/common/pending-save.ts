@@ -9,7 +9,12 @@ export function trackSave(save: Promise<unknown>): void {
   pending = Promise.allSettled([pending, save]).then(() => {})
 }
 
+/** The result of a save, or undefined if it takes too long to keep the teacher waiting. */
+export async function waitBriefly<Result>(save: Promise<Result>): Promise<Result | undefined> {
+  return Promise.race([save, sleep(longestWait).then(() => undefined)])
+}
+
 /** Waits briefly for the editor's last save, before the window closes or the scheme is loaded again. */
 export async function savesSettled(): Promise<void> {
-  await Promise.race([pending, sleep(longestWait)])
+  await waitBriefly(pending)
 }

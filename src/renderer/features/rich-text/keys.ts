@@ -18,6 +18,10 @@ const breakLine: Command = (state, dispatch) => {
   return true
 }
 
+/** A second paragraph would land outside the box that a paragraph of a fixed height fills. */
+const breakLineInBox: Command = (state, dispatch) =>
+  Boolean(state.selection.$from.parent.attrs.height) && breakLine(state, dispatch)
+
 /** The usual editing keys. `format` runs a command as if the toolbar had sent it. */
 export function editingKeys(format: (command: RichTextCommand) => void): Plugin {
   const formatWith = (command: string) => () => {
@@ -26,7 +30,7 @@ export function editingKeys(format: (command: RichTextCommand) => void): Plugin 
   }
   return keymap({
     ...baseKeymap,
-    Enter: chainCommands(newlineInCode, liftEmptyBlock, splitParagraph),
+    Enter: chainCommands(newlineInCode, breakLineInBox, liftEmptyBlock, splitParagraph),
     'Shift-Enter': breakLine,
     'Mod-a': selectAll,
     'Mod-b': formatWith('bold'),

@@ -26,6 +26,10 @@ it.for([
     '<p style="font-size:36px;font-weight:bold;text-align:left"><span>姓名</span></p>',
     '<p style="text-align: left"><strong><span style="font-size: 36px">姓名</span></strong></p>',
   ],
+  ...['display: flex; align-items: center', 'align-content: unsafe center'].map(centred => [
+    `<p style="height: 136px; ${centred}">a</p>`,
+    '<p style="height: 136px; align-content: unsafe center">a</p>',
+  ]),
   ['<p align="middle">a  b</p>', '<p>a  b</p>'],
   [
     `<p><span style="font-family:'SimSun';font-weight:300">a</span></p>`,

@@ -1,9 +1,24 @@
 import { cleanHtml } from '@/renderer/common/clean-html'
-import { DOMParser, Schema, type MarkSpec, type Node, type NodeSpec } from 'prosemirror-model'
+import { DOMParser, Schema, type Attrs, type MarkSpec, type Node, type NodeSpec } from 'prosemirror-model'
 import { marks as basicMarks, nodes as basicNodes } from 'prosemirror-schema-basic'
 
+/** Templates centre some captions vertically in a paragraph of a fixed height. */
+function centredHeight({ style }: HTMLElement): string {
+  const isCentred = ['align-items', 'align-content'].some(name =>
+    style.getPropertyValue(name).includes('center'),
+  )
+  return isCentred ? style.height : ''
+}
+
+/** Not written as a flex box, in which differently formatted words would become columns. */
+function paragraphStyle({ align, height }: Attrs): string {
+  return [align && `text-align: ${align}`, height && `height: ${height}; align-content: unsafe center`]
+    .filter(Boolean)
+    .join('; ')
+}
+
 const paragraph: NodeSpec = {
-  attrs: { align: { default: '' } },
+  attrs: { align: { default: '' }, height: { default: '' } },
   content: 'inline*',
   group: 'block',
   parseDOM: [
@@ -11,13 +26,13 @@ const paragraph: NodeSpec = {
       tag: 'p',
       getAttrs(element) {
         const align = element.getAttribute('align') || element.style.textAlign
-        return { align: /left|right|center|justify/.exec(align)?.[0] ?? '' }
+        return { align: /left|right|center|justify/.exec(align)?.[0] ?? '', height: centredHeight(element) }
       },
     },
     // The view adds these to hold the caret, and they are stored with the rest of its HTML.
     { tag: 'br.ProseMirror-trailingBreak, img.ProseMirror-separator', ignore: true },
   ],
-  toDOM: ({ attrs }) => ['p', { style: attrs.align ? `text-align: ${attrs.align}` : '' }, 0],
+  toDOM: ({ attrs }) => ['p', { style: paragraphStyle(attrs) }, 0],
 }
 
 const link: MarkSpec = {

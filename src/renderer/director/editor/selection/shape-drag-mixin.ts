@@ -1,3 +1,4 @@
+import { ShapeType } from '@/shared/director-constants'
 import type { DirectorShape } from '@/shared/records/director'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
@@ -22,8 +23,9 @@ export function shapeDragMixin(shape: () => DirectorShape) {
 
   function follow(press: MouseEvent, boxAt: (offset: Offset) => Box, onEnd: (offset: Offset) => void): void {
     stopGesture?.()
-    const start = shape()
-    const elements = markedElements(start.id).map(({ style }) => ({
+    const { pageX: startX, pageY: startY } = press
+    const { id, left: startLeft, top: startTop } = shape()
+    const elements = markedElements(id).map(({ style }) => ({
       style,
       width: style.width,
       height: style.height,
@@ -32,7 +34,7 @@ export function shapeDragMixin(shape: () => DirectorShape) {
 
     function getOffset({ pageX, pageY }: MouseEvent): Offset {
       const scale = state.director.canvasScale || 1
-      return { offsetX: (pageX - press.pageX) / scale, offsetY: (pageY - press.pageY) / scale }
+      return { offsetX: (pageX - startX) / scale, offsetY: (pageY - startY) / scale }
     }
 
     function preview(event: MouseEvent): void {
@@ -40,7 +42,7 @@ export function shapeDragMixin(shape: () => DirectorShape) {
       const box = boxAt(getOffset(event))
       for (const { style, height } of elements) {
         style.willChange = 'translate'
-        style.translate = `${box.left - start.left}px ${box.top - start.top}px`
+        style.translate = `${box.left - startLeft}px ${box.top - startTop}px`
         style.width = `${box.width}px`
         // A text is as high as its lines.
         if (height) style.height = `${box.height}px`
@@ -67,18 +69,19 @@ export function shapeDragMixin(shape: () => DirectorShape) {
     window.addEventListener('mouseup', release, { signal: listening.signal })
   }
 
-  const updateShape = (props: Partial<Box>) => dispatch('director/updateShape', { id: shape().id, props })
+  const updateShapePosition = (props: Partial<Box>) =>
+    dispatch('director/updateShape', { id: shape().id, props })
 
   function handleMoveStart(press: MouseEvent): void {
     if (press.button !== 0) return
     const { left, top, width, height, type } = shape()
     function handleMove({ offsetX, offsetY }: Offset): Box {
-      if (type === 'text' && state.director.showEditorToolbar)
+      if (type === ShapeType.TEXT && state.director.showEditorToolbar)
         dispatch('director/setShowEditorToolbar', false)
       return { left: left + offsetX, top: top + offsetY, width, height }
     }
     function handleMoveEnd({ offsetX, offsetY }: Offset): void {
-      if (offsetX || offsetY) updateShape({ left: left + offsetX, top: top + offsetY })
+      if (offsetX || offsetY) updateShapePosition({ left: left + offsetX, top: top + offsetY })
     }
     follow(press, handleMove, handleMoveEnd)
   }
@@ -87,7 +90,7 @@ export function shapeDragMixin(shape: () => DirectorShape) {
     if (press.button !== 0) return
     const start = shape()
     const handleResize = (offset: Offset) => resized(start, direction, offset)
-    const handleResizeEnd = (offset: Offset) => updateShape(handleResize(offset))
+    const handleResizeEnd = (offset: Offset) => updateShapePosition(handleResize(offset))
     follow(press, handleResize, handleResizeEnd)
   }
 

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import type { DirectorProgram, DirectorSlide } from '@/shared/records/director'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -10,17 +10,27 @@ import type { WorkingSlides } from './working-slides'
 
 const autosaveDelay = 10_000
 
+interface SaveReports {
+  onSaved(autoSave: boolean): void
+  onFailed(willRetry: boolean): void
+}
+
+/** What set a full save off. Whoever asks for a pending save reports its failure. */
+type SaveCause = 'teacher' | 'autosave' | 'pending'
+
 /**
  * Keeps the service's copy of the scheme up to date. The calls go out one after the other, since a full save that
  * overtook an added slide would delete it.
  */
-export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolean) => void) {
+export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: SaveReports) {
   const { state } = useStore()
   /** Held here for the last save, when the store may have moved on to another scheme. */
   let program: DirectorProgram | undefined
   let serviceIds = new Set<string>()
   let isDirty = false
   let isOpen = true
+  /** Retries that fail again are not reported again. */
+  let isRetrying = false
   let queue: Promise<unknown> = Promise.resolve()
 
   watch(
@@ -32,7 +42,8 @@ export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolea
   )
 
   function inTurn(call: (program: DirectorProgram) => Promise<boolean>): Promise<boolean> {
-    const result = queue.then(() => (program ? call(program) : false))
+    // Nothing can be unsaved before the scheme has loaded.
+    const result = queue.then(() => (program ? call(program) : true))
     queue = Promise.allSettled([result])
     trackSave(result)
     return result
@@ -51,7 +62,18 @@ export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolea
     slides.adoptIds(ids)
   }
 
-  async function postAll(program: DirectorProgram, autoSave: boolean): Promise<boolean> {
+  function handleFailure(failure: CallFailure, cause: SaveCause): void {
+    isDirty = true
+    console.error(cause === 'teacher' ? 'update program fail,' : '更新方案 error:', failure)
+    // An expired sign-in has a dialog of its own.
+    if (!isOpen || failure.reason === 'signed-out') return
+    const willRetry = failure.isNetworkError
+    if (cause === 'teacher' || (cause === 'autosave' && !isRetrying)) onFailed(willRetry)
+    isRetrying = willRetry
+    if (willRetry) void autosave()
+  }
+
+  async function postAll(program: DirectorProgram, cause: SaveCause): Promise<boolean> {
     slides.flush()
     autosave.cancel()
     isDirty = false
@@ -63,18 +85,18 @@ export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolea
       updateType: 'all',
     })
     if (!reply.ok) {
-      isDirty = true
-      console.error(autoSave ? '更新方案 error:' : 'update program fail,', reply)
+      handleFailure(reply, cause)
       return false
     }
-    if (isOpen) showTip(autoSave)
+    isRetrying = false
+    if (isOpen) onSaved(cause !== 'teacher')
     // The service has dropped the slides that were not sent.
     serviceIds = new Set(idsOf(sent).flatMap(id => (serviceIds.has(String(id)) ? String(id) : [])))
     if (needsIds) await adoptIds(program)
     return true
   }
 
-  const autosave = useDebounceFn(() => void inTurn(program => postAll(program, true)), autosaveDelay)
+  const autosave = useDebounceFn(() => void inTurn(program => postAll(program, 'autosave')), autosaveDelay)
 
   slides.onEdit(() => {
     isDirty = true
@@ -84,7 +106,7 @@ export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolea
   /** Saves only if something is unsaved. False if that failed. */
   function savePending(): Promise<boolean> {
     slides.flush()
-    return inTurn(async program => !isDirty || postAll(program, true))
+    return inTurn(async program => !isDirty || postAll(program, 'pending'))
   }
 
   onScopeDispose(() => {
@@ -96,7 +118,7 @@ export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolea
   /** Runs a call that names slides by id or position, once the service knows all slides. */
   function changeList(call: (program: DirectorProgram) => Promise<boolean>): Promise<boolean> {
     return inTurn(async program => {
-      if (hasNewSlides()) await postAll(program, true)
+      if (hasNewSlides()) await postAll(program, 'autosave')
       return !hasNewSlides() && call(program)
     })
   }
@@ -104,13 +126,13 @@ export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolea
   /** Sends some slides, which the service merges by id. */
   function saveSlides(choose: (list: DirectorSlide[]) => DirectorSlide[]): Promise<boolean> {
     return inTurn(async program => {
-      if (hasNewSlides()) return postAll(program, false)
+      if (hasNewSlides()) return postAll(program, 'teacher')
       const reply = await callService('POST', API.director.update_program, {
         ...program,
         slides: choose(slides.list()),
       })
-      if (!reply.ok) console.error('update program fail,', reply)
-      else if (isOpen) showTip(false)
+      if (!reply.ok) handleFailure(reply, 'teacher')
+      else if (isOpen) onSaved(false)
       return reply.ok
     })
   }
@@ -125,7 +147,7 @@ export function useSchemeSaver(slides: WorkingSlides, showTip: (autoSave: boolea
     noteSlideId: (id: Id) => void serviceIds.add(String(id)),
     /** The service has deleted this slide. */
     forgetSlideId: (id: Id) => void serviceIds.delete(String(id)),
-    saveNow: () => inTurn(program => postAll(program, false)),
+    saveNow: () => inTurn(program => postAll(program, 'teacher')),
     savePending,
     saveSlides,
     changeList,

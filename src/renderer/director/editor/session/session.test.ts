@@ -18,6 +18,7 @@ const service = vi.hoisted(() => ({
   calls: [] as (Body & { path: string })[],
   nextId: 100,
   isDown: false,
+  failure: {},
 }))
 
 vi.mock('@/renderer/common/call-service', () => ({
@@ -26,7 +27,7 @@ vi.mock('@/renderer/common/call-service', () => ({
     const body = JSON.parse(JSON.stringify(fields)) as Body
     service.calls.push({ ...body, path })
     await new Promise(done => setTimeout(done, 50))
-    if (service.isDown) return { ok: false }
+    if (service.isDown) return service.failure
     const isKnown = ({ id }: DirectorSlide) => service.slides.some(slide => slide.id === id)
     if (body.updateType)
       service.slides = body.slides.map(s => (isKnown(s) ? s : { ...s, id: service.nextId++ }))
@@ -47,6 +48,7 @@ const { state, dispatch } = await connectStore({
 } as unknown as Bridge)
 
 const scopes: EffectScope[] = []
+const onFailed = vi.fn()
 
 function openScheme(ids: (Id | undefined)[], liveCasterId = 1) {
   const list = ids.map((id, at): DirectorSlide => {
@@ -59,7 +61,7 @@ function openScheme(ids: (Id | undefined)[], liveCasterId = 1) {
   scopes.push(scope)
   return scope.run(() => {
     const slides = useWorkingSlides()
-    const saver = useSchemeSaver(slides, () => {})
+    const saver = useSchemeSaver(slides, { onSaved() {}, onFailed })
     saver.load(program)
     slides.load(list)
     dispatch('director/setProgram', program)
@@ -75,7 +77,8 @@ const summary = (slides: readonly DirectorSlide[]) =>
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  Object.assign(service, { calls: [], nextId: 100, isDown: false })
+  Object.assign(service, { calls: [], nextId: 100, isDown: false, failure: { reason: 'refused' } })
+  onFailed.mockClear()
 })
 afterEach(async () => {
   scopes.splice(0).forEach(scope => scope.stop())
@@ -130,6 +133,22 @@ it('posts an unsaved edit on leaving, under its own scheme, also after a failed 
     [7, '1:A#1 first'],
   ])
   expect(summary(state.director.slides)).toEqual(['1:A#2'])
+})
+
+it.for([
+  { failure: { reason: 'timeout', isNetworkError: true }, reports: [[true]], saved: '1:A#1 typed' },
+  { failure: { reason: 'refused' }, reports: [[false]], saved: '1:A#1' },
+  { failure: { reason: 'signed-out' }, reports: [], saved: '1:A#1' },
+])('reports a failed autosave once, and retries only if that may help: $failure.reason', async row => {
+  openScheme([1])
+  Object.assign(service, { isDown: true, failure: row.failure })
+  type(' typed')
+  await pass(35_000)
+  service.isDown = false
+  await pass(20_000)
+
+  expect(onFailed.mock.calls).toEqual(row.reports)
+  expect(summary(service.slides)).toEqual([row.saved])
 })
 
 it('gives slides without ids theirs before it deletes one, without leaving the current slide', async () => {

@@ -1,3 +1,5 @@
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
 import { inject, onBeforeUnmount, provide, type InjectionKey } from 'vue'
 import { programsMixin } from '../../common/programs-mixin'
 import { useSchemeSaver } from './scheme-saver'
@@ -6,8 +8,18 @@ import { useSnapshot } from './use-snapshot'
 import { useWorkingSlides } from './working-slides'
 
 function createEditor() {
+  const { t } = useI18n()
+  const toast = useToast()
   const slides = useWorkingSlides()
-  const saver = useSchemeSaver(slides, programsMixin().updateSaveTips)
+  const saver = useSchemeSaver(slides, {
+    onSaved: programsMixin().updateSaveTips,
+    onFailed: willRetry =>
+      toast({
+        type: 'error',
+        message: t(willRetry ? 'director.SaveRetrying' : 'director.SaveFailed'),
+        duration: 5000,
+      }),
+  })
   const snapshot = useSnapshot(slides)
   const { visit, editSlide, editSlides, selectSlide, onFlush, onSlideChange } = slides
   const { saveNow, savePending } = saver

@@ -6,15 +6,12 @@ import { copySlide } from '../../common/scheme'
 export function withLayout({ id, index, shapes }: DirectorSlide, layout: DirectorSlide): DirectorSlide {
   const bound = shapes.filter(shape => shape.tags)
   const share = bound.findLast(({ use }) => use === USE.SCREENSHARE)
-  const carried = {
-    [USE.SCREENSHARE]: share ? [share] : [],
-    [USE.USER]: bound.filter(({ use }) => use === USE.USER),
-  }
+  const guests = bound.filter(({ use }) => use === USE.USER)
 
   const slide = { ...copySlide(layout), id, index }
-  for (const frame of slide.shapes) {
-    // A slide shows the share, or a member, in one frame only; and a frame's text always goes with its binding.
-    const old = frame.use && carried[frame.use].shift()
+  for (const frame of slide.shapes.filter(({ use }) => use)) {
+    const old = frame.use === USE.SCREENSHARE ? share : guests.shift()
+    // A frame's text always goes with its binding.
     if (old) Object.assign(frame, { tags: old.tags, text: old.text })
   }
   return slide

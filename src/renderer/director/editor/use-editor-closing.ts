@@ -1,0 +1,43 @@
+import { bridge } from '@/renderer/common/bridge'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { onScopeDispose } from 'vue'
+import { useRouter } from 'vue-router'
+import { waitBriefly } from '../common/pending-save'
+import type { Editor } from './session/use-editor'
+
+/** Closing the window saves the scheme and returns to the index. If the save fails, the teacher may stay. */
+export function useEditorClosing({ savePending }: Editor): void {
+  const { t } = useI18n()
+  const router = useRouter()
+  const confirm = useOwnConfirm()
+  let isSaving = false
+
+  function leave(): void {
+    if (router.currentRoute.value.name !== 'edit') return
+    if (router.options.history.state['back']) router.back()
+    // Without a page to go back to, the window could never be closed.
+    else void router.replace({ name: 'index' })
+  }
+
+  async function checkClose(): Promise<void> {
+    if (isSaving) return
+    isSaving = true
+    const isSaved = await waitBriefly(savePending())
+    isSaving = false
+    if (isSaved) return leave()
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message: t('director.LeaveUnsaved'),
+        confirmText: t('director.LeaveAnyway'),
+        confirmClass: 'del',
+        cancelText: t('common.cancel'),
+        showCancel: true,
+      },
+      confirm: leave,
+    })
+  }
+
+  onScopeDispose(bridge.on('check-close', () => void checkClose()))
+}
