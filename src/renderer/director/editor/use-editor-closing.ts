@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { session } from '@/renderer/common/session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { onScopeDispose } from 'vue'
@@ -26,6 +27,8 @@ export function useEditorClosing({ savePending }: Editor): void {
     const isSaved = await waitBriefly(savePending())
     isSaving = false
     if (isSaved) return leave()
+    // This question takes the place of the sign-out dialog, if the save has opened that.
+    session.logoutConfirmVisible = false
     confirm({
       data: {
         title: t('common.prompt'),

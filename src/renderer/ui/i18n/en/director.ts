@@ -91,7 +91,7 @@ export default {
   // Pages, layouts and modes
   newslide: 'New page',
   delslide: 'Delete page',
-  SwitchLayout: 'Switch layout',
+  SwitchLayout: 'Switch Layout',
   Apply: 'Apply',
   DirectorMode: 'Director mode',
   TipsLiveMode: 'Stream the director view live to students',
