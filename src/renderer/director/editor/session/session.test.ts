@@ -137,7 +137,7 @@ it('posts an unsaved edit on leaving, under its own scheme, also after a failed 
 
 it.for([
   { failure: { reason: 'timeout', isNetworkError: true }, reports: [[true]], saved: '1:A#1 typed' },
-  { failure: { reason: 'refused' }, reports: [[false]], saved: '1:A#1' },
+  { failure: { reason: 'refused', isNetworkError: false }, reports: [[false]], saved: '1:A#1' },
   { failure: { reason: 'signed-out' }, reports: [], saved: '1:A#1' },
 ])('reports a failed autosave once, and retries only if that may help: $failure.reason', async row => {
   openScheme([1])

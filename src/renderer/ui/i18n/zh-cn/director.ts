@@ -54,7 +54,7 @@ export default {
   autosaved: '已自动保存',
   SaveFailed: '保存失败',
   SaveRetrying: '保存失败，稍后将自动重试',
-  LeaveUnsaved: '最近的修改尚未保存，现在离开可能会丢失。',
+  LeaveUnsaved: '最近的修改尚未保存，离开可能丢失',
   LeaveAnyway: '仍要离开',
   selectclassroom: '选择关联班级',
   bindclassroom: '关联班级',
