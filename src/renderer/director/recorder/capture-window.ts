@@ -12,14 +12,18 @@ async function getAudioStream(sourceId: string): Promise<MediaStream> {
   return (await openSystemAudio(sourceId)) ?? navigator.mediaDevices.getUserMedia({ audio: true })
 }
 
+const getWindowSources = (sourceId: string) => captureSource(sourceId, { min: 15, max: 20 })
+
+const stopTracks = (stream: MediaStream) => stream.getTracks().forEach(track => track.stop())
+
 /** The lesson window's own picture with the computer's sound. Rejects if either cannot be captured. */
 export async function captureLessonWindow(): Promise<WindowCapture> {
   const sourceId = await bridge.invoke('GET_LESSON_WIN_SOURCE_ID')
   if (!sourceId) throw new Error('the lesson window has no capture source')
-  const picture = await captureSource(sourceId, { min: 15, max: 20 })
-  const stopTracks = (stream: MediaStream) => stream.getTracks().forEach(track => track.stop())
-  const sound = await getAudioStream(sourceId).catch((error: unknown) => {
-    stopTracks(picture)
+  // Both at once: the station's counter is already running.
+  const opening = [getWindowSources(sourceId), getAudioStream(sourceId)] as const
+  const [picture, sound] = await Promise.all(opening).catch((error: unknown) => {
+    for (const stream of opening) stream.then(stopTracks, () => {})
     throw error
   })
 
