@@ -91,6 +91,13 @@ const picture = windowModule<DirectorLessonOptions>({
     // A new window is limited to the size of the primary display.
     win.setSize(bounds.width, bounds.height)
     win.setAspectRatio(16 / 9)
+    // The page never sees a double click on its drag region: the system maximises the window instead.
+    win.on('maximize', () => {
+      win.unmaximize()
+      setFullScreen(win, true)
+    })
+    win.on('enter-full-screen', () => notify(win, 'director-fullscreen-changed', true))
+    win.on('leave-full-screen', () => notify(win, 'director-fullscreen-changed', false))
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
     win.once('closed', () => {
       if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')

@@ -33,6 +33,8 @@ export interface Channels {
     /** The chosen folder; empty if the user cancelled. */
     'save-location-success': string
     'check-external-display': boolean
+    /** The lesson window has entered or left full screen. */
+    'director-fullscreen-changed': boolean
     'start-record-lesson': void
     'pause-record-lesson': void
     'resume-record-lesson': void

@@ -79,7 +79,9 @@ export function moveByTitleBar(tell: (message: PageMessage) => void): void {
     tell({ kind: 'drag', phase: 'end', x: event.screenX, y: event.screenY })
   })
   on('dblclick', event => {
-    if (isTitleBar(event)) tell({ kind: 'title-bar-double-click' })
+    if (!isTitleBar(event)) return
+    event.stopPropagation()
+    tell({ kind: 'title-bar-double-click' })
   })
 }
 
