@@ -13,6 +13,8 @@ const settlingTime = 300
 const loweringDelay = 500
 
 export class X11Frame implements WindowFrame {
+  private static readonly shown = new Set<X11Frame>()
+
   private wid = 0
   /** Actions wait here until the window exists, and while the window manager is releasing it. */
   private readonly queued: (() => void)[] = []
@@ -117,7 +119,19 @@ export class X11Frame implements WindowFrame {
     if (!withFocus) client.ChangeProperty(0, this.wid, atoms._NET_WM_USER_TIME, 6 /* CARDINAL */, 32, [0])
     this.putInPlace()
     if (this.overrideRedirect) client.RaiseWindow(this.wid)
+    X11Frame.shown.add(this)
+    this.stayAboveOwnFullScreen()
     client.MapWindow(this.wid)
+  }
+
+  /** The window manager puts a focused full-screen window above all others but its own transient windows. */
+  private stayAboveOwnFullScreen(): void {
+    if (!this.aboveFullScreen || !this.options.decorated) return
+    const owner = [...X11Frame.shown].find(frame => frame.states.has('_NET_WM_STATE_FULLSCREEN'))
+    if (!owner || owner === this) return
+    this.desktop.client.ChangeProperty(0, this.wid, 68 /* WM_TRANSIENT_FOR */, 33 /* WINDOW */, 32, [
+      owner.wid,
+    ])
   }
 
   hide(): void {
@@ -128,6 +142,7 @@ export class X11Frame implements WindowFrame {
   private unmap(): void {
     if (!this.mapped) return
     this.mapped = false
+    X11Frame.shown.delete(this)
     this.desktop.withdraw(this.wid)
   }
 
@@ -190,7 +205,11 @@ export class X11Frame implements WindowFrame {
   }
 
   setAbove = (above: boolean): void => this.setState('_NET_WM_STATE_ABOVE', above)
-  setFullScreen = (on: boolean): void => this.setState('_NET_WM_STATE_FULLSCREEN', on)
+
+  setFullScreen(on: boolean): void {
+    this.setState('_NET_WM_STATE_FULLSCREEN', on)
+    for (const frame of X11Frame.shown) frame.stayAboveOwnFullScreen()
+  }
 
   setOnAllWorkspaces = (on: boolean): void => this.setState('_NET_WM_STATE_STICKY', on)
 
