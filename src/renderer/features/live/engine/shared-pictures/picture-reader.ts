@@ -4,8 +4,6 @@ import { codec, heartbeatInterval, type PictureMessage } from './protocol'
 export interface ReaderOptions {
   /** Nothing is asked for while this is false. */
   isWanted: () => boolean
-  /** How many pixels high the picture is shown. */
-  height: () => number
   useGpu: boolean
   maxFps: number
   /** Without a picture: the writer has ended. */
@@ -36,8 +34,7 @@ export class PictureReader {
 
   ask(): void {
     if (this.isClosed || !this.options.isWanted()) return this.closeDecoder()
-    const height = this.options.height()
-    this.channel.postMessage({ op: 'read', needsKeyFrame: !this.decoder, height } satisfies PictureMessage)
+    this.channel.postMessage({ op: 'read', needsKeyFrame: !this.decoder } satisfies PictureMessage)
   }
 
   close(): void {

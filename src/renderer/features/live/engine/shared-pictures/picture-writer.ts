@@ -1,8 +1,7 @@
 import { createSurface, resize } from '../video/surface'
 import { codec, heartbeatInterval, type PictureMessage } from './protocol'
 
-/** The floating camera is mostly small, and a quarter of the pixels saves time in both windows. */
-const widthFor = (shownHeight: number) => (shownHeight <= 180 ? 320 : 640)
+const maxWidth = 640
 const even = (length: number) => Math.max(2 * Math.round(length / 2), 2)
 
 /** Offers a moving picture to the client's other windows. */
@@ -16,13 +15,11 @@ export class PictureWriter {
   private colorSpace?: VideoColorSpaceInit
   private readAt = -Infinity
   private needsKeyFrame = true
-  private maxWidth = 0
 
   constructor() {
     this.channel.onmessage = ({ data }: MessageEvent<PictureMessage>) => {
       if (data.op !== 'read') return
       this.readAt = performance.now()
-      this.maxWidth = widthFor(data.height)
       this.needsKeyFrame ||= data.needsKeyFrame
     }
   }
@@ -54,7 +51,6 @@ export class PictureWriter {
   private post = (message: PictureMessage) => this.channel.postMessage(message)
 
   private shrink(picture: OffscreenCanvas): OffscreenCanvas {
-    const { maxWidth } = this
     if (picture.width <= maxWidth) return picture
     const size = { width: maxWidth, height: even((picture.height * maxWidth) / picture.width) }
     resize(this.scaled.canvas, size)
@@ -86,7 +82,7 @@ export class PictureWriter {
     if (encoder.state === 'configured' && size === this.configured) return encoder
     this.configured = size
     this.needsKeyFrame = true
-    encoder.configure({ codec, width, height, framerate: 15, bitrate: 2400 * width, latencyMode: 'realtime' })
+    encoder.configure({ codec, width, height, framerate: 15, bitrate: 1_500_000, latencyMode: 'realtime' })
     return encoder
   }
 }

@@ -7,8 +7,7 @@ export const codec = 'vp8'
 export const heartbeatInterval = 1000
 
 export type PictureMessage =
-  /** `height`: how many pixels high the reader shows the picture. */
-  | { op: 'read'; needsKeyFrame: boolean; height: number }
+  | { op: 'read'; needsKeyFrame: boolean }
   | {
       op: 'frame'
       type: EncodedVideoChunkType

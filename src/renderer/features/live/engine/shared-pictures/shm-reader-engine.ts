@@ -27,7 +27,6 @@ export class ShmReaderEngine implements PreviewOperations {
     const reader = new PictureReader(shmId, {
       ...this.settings,
       isWanted: () => this.previews.isWatched(type),
-      height: () => this.previews.shownHeight(type),
       onPicture: picture => this.previews.draw(type, picture),
     })
     this.pictures.set(type, { shmId, reader })

@@ -57,10 +57,6 @@ export class Previews {
   /** Whether anybody can see a preview of this type. */
   isWatched = (type: PreviewType): boolean => this.watched(type).length > 0
 
-  /** In pixels of the display. */
-  shownHeight = (type: PreviewType): number =>
-    devicePixelRatio * Math.max(0, ...this.watched(type).map(({ context }) => context.canvas.clientHeight))
-
   /** Without a picture the previews are empty. */
   draw(type: PreviewType, picture?: OffscreenCanvas): void {
     for (const { context } of this.watched(type)) {
