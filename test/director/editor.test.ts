@@ -118,7 +118,9 @@ it('adds, copies, moves, renames and deletes the built-in slides of an empty sch
   await expect.poll(async () => (await saved())[1]!.slideTemplateId).toBe(1004)
   const slides = await saved()
   expect(slides.map(slide => JSON.stringify(slide).includes('Welcome')).lastIndexOf(true)).toBe(0)
-  expect(slides.map(({ id }) => id)).toEqual((await editorState(page)).slides.map(({ id }) => id))
+  await expect
+    .poll(async () => (await editorState(page)).slides.map(({ id }) => id))
+    .toEqual(slides.map(({ id }) => id))
   expect(brokenLinks(slides)).toEqual([])
 })
 
@@ -148,7 +150,7 @@ it('undoes 19 of 25 edits, then the typing alone, and saves the undone state', a
   const title = onCanvas(page, '.ProseMirror').first()
   await title.click()
   await page.keyboard.press('Control+a')
-  await page.keyboard.type('typo')
+  await page.keyboard.insertText('typo')
   await undo()
   await expect.poll(() => title.innerText()).toBe('请输入研讨会标题')
   expect(await left()).toBe(lefts[6])
