@@ -35,8 +35,9 @@ async function testAreas(areas: string[]): Promise<boolean> {
 }
 
 async function testEverything(): Promise<boolean> {
+  // It takes longest and uses one core, so the journeys don't wait for it.
+  const lint = runTool('lint', 'eslint', ['.', '--cache', '--cache-location', '.cache/eslint'])
   const results = await Promise.all([
-    runTool('lint', 'eslint', ['.', '--cache', '--cache-location', '.cache/eslint']),
     runTool('format', 'prettier', ['--check', '.', '--cache', '--cache-location', '.cache/prettier']),
     runTool('types: main process and service', 'tsc', ['-p', 'tsconfig.node.json']),
     runTool('types: scripts and journeys', 'tsc', ['-p', 'tsconfig.tools.json']),
@@ -47,7 +48,7 @@ async function testEverything(): Promise<boolean> {
       error => console.error(error),
     ),
   ])
-  results.push(await runTool('journeys', 'vitest', ['run', '--project', 'journeys']))
+  results.push(await runTool('journeys', 'vitest', ['run', '--project', 'journeys']), await lint)
   return results.every(Boolean)
 }
 

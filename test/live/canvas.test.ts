@@ -1,10 +1,10 @@
 import type { Locator } from 'playwright-core'
 import { PNG } from 'pngjs'
-import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { receivedFrame } from '../support/live'
 import { cameraArgs } from '../support/media'
 import { pageStore } from '../support/page-store'
+import { openVideoDialog } from './video-live'
 
 const colors = {
   camera: [224, 16, 16],
@@ -55,8 +55,7 @@ it('sends what the teacher composes, and follows every edit while the live runs'
     await page.mouse.up()
   }
 
-  await useTile(client, '课堂互动', '开启直播')
-  await client.button('视频直播').click()
+  await openVideoDialog(client)
   await dialog.getByRole('radio', { name: '自定义' }).click()
   await frame('image').waitFor() // the logo
   await dialog.getByRole('button', { name: '开启直播' }).click()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, watchCaptures } from '../support/media'
-import { openVideoDialog } from './video-live'
+import { openVideoDialog, startingCapture } from './video-live'
 
 const sizeOf = (page: Page) => page.evaluate(() => [innerWidth, innerHeight])
 
@@ -30,7 +30,7 @@ it('shows the camera and the mix in their own windows, folds the camera and clos
   await expect.poll(() => colourOf(mix)).toBe('red')
   await expect.poll(() => isMoving(mix)).toBe(true)
   await client.send('close-live-preview')
-  await client.button('屏幕', dialog).first().click()
+  await startingCapture(client.page, () => client.button('屏幕', dialog).first().click())
 
   await dialog.getByText('自定义', { exact: true }).click()
   await press(avatar, '收起')

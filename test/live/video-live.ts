@@ -1,12 +1,30 @@
 // Steps of a teacher's video live, in Chinese.
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { receivedFrame } from '../support/live'
 import { cameraArgs } from '../support/media'
+import { waitFor } from '../support/waiting'
 
 /** A red camera and a made-up screen. Without one, a headless Chromium opens a picker that swallows all clicks. */
 export const headlessLiveArgs = async () => [...(await cameraArgs('red')), '--use-fake-ui-for-media-stream']
+
+/** Takes a step that starts a screen capture. Until that runs, Chromium's hidden picker swallows the page's clicks. */
+export async function startingCapture(page: Page, step: () => Promise<unknown>): Promise<void> {
+  const capture = await page.evaluateHandle(() => {
+    const state = { asked: 0, opened: 0 }
+    const getUserMedia = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async constraints => {
+      if (!JSON.stringify(constraints?.video ?? '').includes('desktop')) return getUserMedia(constraints)
+      state.asked++
+      return getUserMedia(constraints).finally(() => state.opened++)
+    }
+    return state
+  })
+  await step()
+  // The computer's sound is a capture of its own.
+  await waitFor(() => capture.evaluate(({ asked, opened }) => asked > 0 && opened === asked), 'the capture')
+}
 
 /** Waits for the start dialog, and until its devices are set up. */
 export async function readyVideoDialog({ page }: ClientUnderTest): Promise<Locator> {
@@ -17,7 +35,10 @@ export async function readyVideoDialog({ page }: ClientUnderTest): Promise<Locat
 
 export async function openVideoDialog(client: ClientUnderTest): Promise<Locator> {
   await useTile(client, '课堂互动', '开启直播')
-  await client.button('视频直播').click()
+  await startingCapture(client.page, async () => {
+    await client.button('视频直播').click()
+    await readyVideoDialog(client)
+  })
   return readyVideoDialog(client)
 }
 

@@ -1,4 +1,5 @@
 import type { ClientUnderTest } from './client'
+import { pageStore } from './page-store'
 import { School } from './school'
 import { waitFor } from './waiting'
 
@@ -21,6 +22,10 @@ export async function enterLesson(
   await client.page.getByRole('listitem').filter({ hasText: classroom }).first().click()
   await client.page.getByText(inviteCode).first().waitFor()
   await waitFor(async () => (await school.connected(lessonId, 'addin')).length > 0, 'the lesson socket')
+  // The last thing that the page adds to the lesson's record. It would overwrite what a journey writes there.
+  const isComplete = `${pageStore}.then(({ state: { classroom, university } }) =>
+    Boolean(classroom.name) && (!classroom.pro || Boolean(university?.universityName)))`
+  await waitFor(() => client.page.evaluate(isComplete), "the lesson's university")
   return { lessonId, inviteCode }
 }
 
