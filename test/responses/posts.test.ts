@@ -81,9 +81,15 @@ it('goes through wall, viewer and cloud with the remote alone', async ({ screen,
   await phone.locator('.shared-picture img').waitFor()
 
   await clickLargestWord(page)
-  await page.getByText('“函数”被提到了2次').waitFor()
-  for (const next of ['#/wordcloud?', '#/contributions', '#/teacher']) {
-    await page.locator('.screen-page').waitFor()
+  // The cloud shows these words too, for the word under the pointer.
+  await page.locator('.screen-page:not(:has(.cloud))').getByText('“函数”被提到了2次').waitFor()
+
+  for (const [shown, next] of [
+    ['.post-card mark', '#/wordcloud?'],
+    ['.cloud canvas', '#/contributions'],
+    ['.post-card', '#/teacher'],
+  ] as const) {
+    await page.locator(shown).first().waitFor()
     await screen.press(longTap.confirm)
     await expect.poll(route).toContain(next)
   }
