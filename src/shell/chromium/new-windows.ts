@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { XEvent } from 'x11'
 import type { Desktop } from './desktop'
 
@@ -121,7 +122,12 @@ export class NewWindows {
     this.desktop.withdraw(wid)
     await this.desktop.untilReleased(wid)
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
-    const index = this.expectedIndex(width)
+    let index = this.expectedIndex(width)
+    // Its first resize may still be waiting at the window manager, which the mapping has bypassed.
+    for (let tries = 0; index < 0 && this.expected.length > 0 && tries < 100; tries++) {
+      await wait(50, undefined, { ref: false })
+      index = this.expectedIndex((await this.desktop.boundsOf(wid).catch(() => candidate)).width)
+    }
     if (index >= 0) this.expected.splice(index, 1)[0]!.found(wid)
     else this.showUnexpected(wid, at)
   }
