@@ -68,6 +68,8 @@ it('works by keys alone: folders, a cancelled publish, and a paper of polls', as
   await school.fail('/api/v3/lesson/quiz/publish', { code: 500 })
   await press('ArrowUp Enter', '确认发送试卷“课堂反馈问卷”')
   await press('Enter', '发送中...')
+  // Cancelled any earlier, it would leave the refusal to the next request.
+  await expect.poll(() => inShow.requests('/api/v3/lesson/quiz/publish')).toHaveLength(1)
   await page.keyboard.press('Enter')
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   await press('Enter', '确认发送试卷')
