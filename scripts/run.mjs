@@ -48,6 +48,8 @@ const systemNeeds = [
   { deb: 'openbox', there: () => onPath('openbox') },
   { deb: 'xcompmgr', there: () => onPath('xcompmgr') },
   { deb: 'ffmpeg', there: () => onPath('ffmpeg') },
+  // The stand-in service speaks with it.
+  { deb: 'espeak-ng', there: () => onPath('espeak-ng') },
   // For the input hook.
   { deb: 'libxt6', there: () => hasLibrary('libXt.so.6') },
   { deb: 'libxtst6', there: () => hasLibrary('libXtst.so.6') },

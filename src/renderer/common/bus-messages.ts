@@ -7,7 +7,17 @@ import type { FaceBox, FaceRequest } from '@/shared/records/face'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { MediaDeviceState, MediaDeviceType, PushState, PushStats } from '@/shared/live-engine'
 import type { OriginFile, UploadedOriginFile } from '@/shared/records/addin'
-import type { AIAgent, Conversation } from '@/shared/records/ai'
+import type {
+  AgentConfig,
+  AIAgent,
+  CommandPrompt,
+  Conversation,
+  SpeechSubtitle,
+  SpokenSentence,
+  TTSAudioPlayConfig,
+} from '@/shared/records/ai'
+import type { FeedbackValue, ShareState, TTSPlayState } from '@/shared/ai-constants'
+import type { HeardCommand, MicrophoneLevel } from '@/shared/process-messages'
 import type { Id } from '@/shared/records/id'
 import type { LiveDevice, LiveShape, VideoPreset } from '@/shared/records/live'
 import type { LiveParams } from '@/store/modules/live'
@@ -116,9 +126,9 @@ export interface BusMessages {
     UPDATE_TOUCHS_RECT: void
     SHOW_MAIN_WIN: void
     ROUTER_CHANGE: RouteLocationRaw
-    LECTURE_ASSISTANT_AGENT_CONFIG: Record<string, unknown> | undefined
+    LECTURE_ASSISTANT_AGENT_CONFIG: AgentConfig | undefined
     SWITCH_MICROPHONE: Microphone
-    ASSISTANT_SPEECH_CTRL_COMMAND: { key: string }
+    ASSISTANT_SPEECH_CTRL_COMMAND: HeardCommand
     ROLL_CALL_READY: { canRolling: boolean }
     SET_MY_AGENTS: AIAgent[]
     STOP_SPEECH_TASK: void
@@ -126,7 +136,7 @@ export interface BusMessages {
     OPEN_LECTURE_ASSISTANT_BY_TOOLBAR: void
     PUBLISH_INSTRUCTION_TASK: { task: { taskId: Id } }
     END_INSTRUCTION_TASK: { task: { taskId: Id; endTime: number } }
-    UPDATE_STUDENT_RECORD: { user: unknown; content: unknown }
+    UPDATE_STUDENT_RECORD: Pick<IncomingMessage<'instrmsg'>, 'user' | 'content'>
   }>
 
   LECTURE_ASSISTANT: Commands<{
@@ -136,25 +146,30 @@ export interface BusMessages {
   }>
 
   AI_ASSISTANT: Commands<{
+    // From the message view
     Regenerate: { id: Id }
-    Feedback: { id: Id; feedback: unknown }
-    MsgShare: { state: unknown; text: string }
+    Feedback: { id: Id; feedback: FeedbackValue }
+    MsgShare: { state: ShareState; text: string }
     Insert: { id: Id; content: string }
-    UseCommand: { command: unknown }
+    MsgPlay: { id: Id; text: string }
+    MsgAudioPlayStop: { id: Id }
+    // From the history and the command centre
+    UseCommand: { command: CommandPrompt }
     ChangeConversation: Conversation
     DeleteConversation: Conversation
     LoadPrevPage: { top: number }
-    MsgPlay: { id: Id; text: string }
-    MsgAudioPlayStop: { id: Id }
-    SpeechVolume: { regular: number; volume: number }
-    SpeechResultChanged: { index: number; sentence: string }
-    ExecSpeechCommand: { sentence?: string; key?: string; canEndWakeUp?: boolean }
+    // From the speech recognition
+    SpeechVolume: MicrophoneLevel
+    SpeechResultChanged: SpokenSentence & { sentence: string }
+    ExecSpeechCommand: HeardCommand
     SubmitPrompt: { prompt: string; from: 'IntentRecognition' }
-    TTSAudioPlayToggle: Enabled & { playState: unknown }
-    ReportTTSAudioStartPlay: void
-    ReportTTSAudioEndPlay: void
+    // From the speech synthesis
+    TTSAudioPlayToggle: Enabled & { playState: TTSPlayState }
+    TTSAudioPlayStop: { id: Id; state: TTSPlayState; playState: TTSPlayState }
+    ReportTTSAudioStartPlay: TTSAudioPlayConfig['playRecord']
+    ReportTTSAudioEndPlay: TTSAudioPlayConfig['playRecord']
     TTSPlayTimeupdate: { currentTime: number }
-    TTSPlaySubtitles: { subtitles: unknown }
+    TTSPlaySubtitles: { subtitles: SpeechSubtitle[] }
   }>
 
   LIVE_SETTING: Commands<{

@@ -1,4 +1,5 @@
 import type { LectureAssistantState, LessonType, ReservationType, Roles } from '../constants'
+import type { AgentConfig } from './ai'
 import type { Id } from './id'
 
 export interface LessonTeacher {
@@ -39,7 +40,9 @@ export interface Lesson {
   hasLiveCaster?: boolean
   digitalPen?: boolean
   lessonCompanionState?: LectureAssistantState
-  agentConfig?: Record<string, unknown>
+  /** The lecture companion's agent, and its settings. */
+  agentId?: number
+  agentConfig?: AgentConfig
   /** Presentation shown, its slide (counted from 1), that slide's id, and the build step. */
   presentation?: Id
   presentationId?: Id

@@ -4,7 +4,7 @@ import { CardFieldLabels, DragTips, ShapeType, USE } from '@/shared/director-con
 import type { BusinessCard, DirectorMember, DirectorShape, DirectorSlide } from '@/shared/records/director'
 import { sameId, type Id } from '@/shared/records/id'
 import type { ReadOnly } from '@/store'
-import { ulid } from './ulid'
+import { ulid } from '@/renderer/common/ulid'
 
 type CardTexts = Record<'zh' | 'en', Partial<BusinessCard>>
 type Shapes<Shape> = { readonly shapes: readonly Shape[] }

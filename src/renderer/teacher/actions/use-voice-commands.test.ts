@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { eventBus } from '@/renderer/common/event-bus'
+import type { SpeechCommandKey } from '@/shared/voice-commands'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -13,7 +14,7 @@ vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => toast }))
 await connectStore(inMemoryPage(createMasterStore()).bridge)
 vi.useFakeTimers()
 
-const say = (key: string) =>
+const say = (key: SpeechCommandKey) =>
   eventBus.emit('LESSON', { command: 'ASSISTANT_SPEECH_CTRL_COMMAND', val: { key } })
 
 function listen() {
@@ -41,10 +42,10 @@ it.each([
 })
 
 it.each([
-  { key: 'OpenDanmaku', isOn: false, switches: true },
-  { key: 'OpenDanmaku3', isOn: true, switches: false },
-  { key: 'CloseDanmaku', isOn: true, switches: true },
-  { key: 'CloseDanmaku2', isOn: false, switches: false },
+  { key: 'OpenDanmaku' as const, isOn: false, switches: true },
+  { key: 'OpenDanmaku3' as const, isOn: true, switches: false },
+  { key: 'CloseDanmaku' as const, isOn: true, switches: true },
+  { key: 'CloseDanmaku2' as const, isOn: false, switches: false },
 ])('switches danmu only if they are not as asked: %o', ({ key, isOn, switches }) => {
   const { handleTurnDanmu } = listen()
   useStore().dispatch('setDanmuStatus', isOn)
