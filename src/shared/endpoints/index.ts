@@ -18,6 +18,7 @@ type Areas =
   | import('./director-lessons').Endpoints
   | import('./director-schemes').Endpoints
   | import('./home').Endpoints
+  | import('./lesson-companion').Endpoints
   | import('./lessons').Endpoints
   | import('./media-library').Endpoints
   | import('./live').Endpoints

@@ -134,3 +134,22 @@ export interface SpokenSentence {
   words?: unknown
   lastTime?: number
 }
+
+/** A node of a mind map, with those below it. */
+export interface MindMapNode {
+  id: Id
+  name: string
+  /** 1 for the root. */
+  level?: number
+  /** All ancestors, the root first. */
+  parent_ids?: Id[]
+  /** Shown while the node is folded. */
+  children_cnt?: number
+  children?: MindMapNode[]
+}
+
+/** What was taught: a mind map of the whole lesson, and one for each part of it. */
+export interface LessonSummary {
+  overallMindMap?: MindMapNode
+  mindMapList?: MindMapNode[]
+}

@@ -1,0 +1,44 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import type { SummaryTaskState } from '@/shared/ai-constants'
+import type { LectureAssistantState } from '@/shared/constants'
+import type { LessonSummary } from '@/shared/records/ai'
+import { ref, shallowRef } from 'vue'
+
+/** Calls about the current lesson's companion. None rejects: a failure is logged and resolves to nothing. */
+export function useLectureAssistantApi() {
+  const taskState = ref<{ state: SummaryTaskState; msg?: string }>()
+  const summary = shallowRef<LessonSummary>()
+
+  async function queryTaskState(taskId: string) {
+    const reply = await callService('POST', API.query_lecture_assistant_speech_task, { taskId })
+    if (!reply.data) return void console.log('queryTaskState:', reply)
+    taskState.value = { state: reply.data.taskState, msg: reply.data.errorMessage }
+    return reply.data
+  }
+
+  async function stopSpeechTask(taskId?: string): Promise<void> {
+    if (!taskId) return
+    const reply = await callService('POST', API.stop_lecture_assistant_speech_task, { taskId })
+    if (reply.ok) console.log('stop speech task success')
+    else console.log('stopSpeechTask:', reply)
+  }
+
+  /** Resolves to nothing while there is no summary. */
+  async function getLessonSummary(): Promise<LessonSummary | undefined> {
+    const reply = await callService('POST', API.query_lecture_assistant_summary, {})
+    if (!reply.ok) return void console.log('getLessonSummary:', reply)
+    if (reply.data) summary.value = reply.data
+    return reply.data ?? undefined
+  }
+
+  /** Tells the service whether the companion may listen. Resolves to false if that failed. */
+  async function toggleLectureAssistant(permission: LectureAssistantState): Promise<boolean> {
+    const fields = { lessonCompanionPermission: permission }
+    const reply = await callService('POST', API.toggle_lecture_assistant, fields)
+    if (!reply.ok) console.log('toggleLectureAssistant:', reply)
+    return reply.ok
+  }
+
+  return { taskState, summary, queryTaskState, stopSpeechTask, getLessonSummary, toggleLectureAssistant }
+}
