@@ -27,6 +27,19 @@ export type WindowKey =
   | 'livePreview'
   | 'preset'
   | 'director'
+  | 'moocVideoWin'
+  | 'webVideoWin'
+  | 'libsWin'
+  | 'exerciselibWin'
+  | 'user'
+
+/** What the windows beside a presentation need of the add-in link on macOS. */
+export interface MacAddinLink {
+  /** Messages reach the add-in; otherwise they are dropped. */
+  isLinked(): boolean
+  /** Places the presentation program's active window. */
+  resizePowerpoint(left: number, top: number, right: number, bottom: number): void
+}
 
 /** What the main process's modules share. */
 export interface Lumo {
@@ -64,6 +77,8 @@ export interface Lumo {
   systemEventHook?: SystemEventHook
   /** The overlay that lies above the slides, once a lesson can use it. */
   danmuliveWin?: { resetPostion(): void }
+  /** Set by the add-in link on macOS. */
+  macAddin?: MacAddinLink
   /** The lecture companion's window, while it is open. */
   companion?: Pick<WindowModule, 'show' | 'send'>
 }

@@ -225,7 +225,29 @@ interface ReceivedOnMac {
   helloexe: object
   login: object
   newlesson: { title?: string; path?: string }
+
+  // Pages beside the presentation
+  /** `problem` is JSON text of the slide's `AddinProblem`. */
+  editproblem: { problem?: string; aggressive?: boolean | number }
+  closeproblem: object
+  /** A blank can be added now, or no longer. */
+  enableinsert: object
+  disableinsert: object
+  problib: object
+  closeproblib: object
+  /** Without a `code` the problem was inserted, as with 0. */
+  insertprobresult: { code?: number; slideid?: Id }
+  insertwebvideo: object
+  moocchooser: object
+  moocpreview: { videoId: Id; fileType: number }
+  tryshowmoocmenu: { videoId: Id; fileType: number }
+  closemoocpreview: object
+  uploadconfirm: { path: string; ispaper?: number | boolean; clientVersion?: string }
+  userprofile: object
 }
+
+/** As typed by the teacher, or a number. */
+type Points = number | string
 
 /** What `sendMacAddinMsg` sends. */
 interface SentOnMac {
@@ -233,6 +255,32 @@ interface SentOnMac {
   uninstall: object
   updateuser: { user?: string }
   tryfullscreen: { path: string }
+
+  // Problem editor, for the problem of the current slide. Blanks and answers are counted from 1.
+  returnactivate: object
+  switchproblemtype: { type: string }
+  setscore: { score: Points }
+  sethalfscore: { score: number }
+  setanswer: { answer: string }
+  setremark: { remark: string; hasRemark: boolean }
+  addbullet: object
+  setpollingcount: { count: number }
+  setpollinganonymous: { anonymous: boolean }
+  setvoiceallowed: { voiceAllowed: boolean }
+  addblank: object
+  setblankscore: { blankNum: number; score: Points }
+  setcasesensitive: { blankNum: number; caseSensitive: boolean }
+  setfuzzymatch: { blankNum: number; fuzzyMatch: boolean }
+  setblankanswer: { blankNum: number; answerNum: number; answer: string }
+  deleteblankanswer: { blankNum: number; answerNum: number }
+  setorderinsensitive: { orderInsensitive: boolean }
+  /** JSON text of a `SavedProblem`. */
+  setproblem: { problem: string }
+
+  // Exercise library
+  /** `problem` is JSON text, `opid` the current time. */
+  insertprob: { opid: number; problem: string; from: 3 }
+  editproblem: { slideid: Id }
 }
 
 type Messages<Table> = { [Op in keyof Table]: { op: Op } & Table[Op] }

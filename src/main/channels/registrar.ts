@@ -1,3 +1,4 @@
+import { answerAuthoring } from './authoring'
 import { answerCompanion } from './companion'
 import { answerCourseware } from './courseware'
 import { answerDanmuWindow } from './danmu-window'
@@ -43,6 +44,7 @@ export function registerTeacherIPC(): void {
   answerRecorder()
   answerOriginFiles()
   answerDirectorRecorder()
+  answerAuthoring()
   answerCompanion()
   answerMeeting()
   answerPermissions()

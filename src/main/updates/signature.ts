@@ -1,6 +1,6 @@
 import { verify } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import { downloadText } from './download'
+import { downloadText } from '../download'
 import { updateKeyFile } from './installed-client'
 
 /** Throws unless the package is signed with this client's update key. The signature is beside it, as base64. */

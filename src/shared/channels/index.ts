@@ -7,6 +7,7 @@ import type { Platform } from '../platform'
 
 /** Each area exports `Channels` with any of `sends`, `calls` and `notices`. */
 type Areas =
+  | import('./authoring').Channels
   | import('./companion').Channels
   | import('./courseware').Channels
   | import('./danmu-window').Channels

@@ -8,18 +8,24 @@ import type { ReadableStream } from 'node:stream/web'
 
 interface DownloadOptions {
   signal?: AbortSignal
+  /** What to do about a redirect; followed unless it says otherwise. */
+  redirect?: 'follow' | 'error'
   /** Called with the progress about five times a second, and once at the end. */
   onProgress?(progress: DownloadProgress): void
 }
 
-async function ask(address: string, signal?: AbortSignal): Promise<Response> {
-  const response = await net.fetch(address, { signal, headers: { 'Cache-Control': 'no-cache' } })
-  if (!response.ok) throw new Error(`${new URL(address).host} answers ${response.status}`)
+async function ask(address: string, { signal, redirect }: DownloadOptions): Promise<Response> {
+  const response = await net.fetch(address, {
+    signal,
+    redirect,
+    headers: { 'Cache-Control': 'no-cache' },
+  })
+  if (response.status !== 200) throw new Error(`${new URL(address).host} answers ${response.status}`)
   return response
 }
 
 export const downloadText = async (address: string, signal?: AbortSignal): Promise<string> =>
-  (await ask(address, signal)).text()
+  (await ask(address, { signal })).text()
 
 /** Downloads a URL to a file. Resolves when it is complete; rejects on any error. */
 export async function downloadFile(address: string, file: string, options: DownloadOptions): Promise<void> {
@@ -32,12 +38,9 @@ export async function downloadFile(address: string, file: string, options: Downl
   }
 }
 
-async function receive(
-  address: string,
-  file: string,
-  { signal, onProgress }: DownloadOptions,
-): Promise<void> {
-  const response = await ask(address, signal)
+async function receive(address: string, file: string, options: DownloadOptions): Promise<void> {
+  const { signal, onProgress } = options
+  const response = await ask(address, options)
   if (!response.body) throw new Error('an empty answer')
   const total = Number(response.headers.get('content-length'))
   const started = performance.now()

@@ -1,0 +1,91 @@
+/** What the add-in on macOS asks for while a presentation is edited. */
+import type { FromMacAddin } from '@/shared/addin-messages'
+import type { AddinProblem } from '@/shared/records/addin'
+import { lumo } from './lumo'
+import {
+  exerciseLibWindow,
+  problemSideWindow,
+  uploadCardsWindow,
+  userCardWindow,
+  webVideoWindow,
+} from './windows/authoring-windows'
+import { isScreening } from './windows/slide-show'
+
+type Handlers = { [Op in FromMacAddin['op']]?: (message: FromMacAddin<Op>) => void }
+
+/** For the add-in link, which receives these messages. */
+export const authoringMessages = {
+  editproblem: showProblemSetting,
+  closeproblem: closeProblemSetting,
+  enableinsert: () => problemSideWindow.send('blank-enable', { enable: true }),
+  disableinsert: () => problemSideWindow.send('blank-enable', { enable: false }),
+
+  problib() {
+    // A second request starts the page anew, at the stored place in the library.
+    exerciseLibWindow.win?.webContents.reload()
+    exerciseLibWindow.show()
+    lumo.main.minimize()
+  },
+  closeproblib: closeLibrary,
+  insertprobresult(message) {
+    if (exerciseLibWindow.isVisible()) lumo.store.dispatch('setMacAddinMsg', message)
+  },
+
+  insertwebvideo() {
+    webVideoWindow.show()
+    lumo.main.minimize()
+  },
+  moocchooser: () => showBeside({ route: 'mooc' }),
+  moocpreview: showPreview,
+  tryshowmoocmenu(message) {
+    if (problemSideWindow.isVisible()) showPreview(message)
+  },
+  closemoocpreview() {
+    if (problemSideWindow.isVisible() && problemSideWindow.router !== 'problem') problemSideWindow.close()
+  },
+
+  uploadconfirm({ path, ispaper }) {
+    uploadCardsWindow.show({
+      route: 'upload-cards',
+      ...(ispaper && { query: { paper: ispaper } }),
+    })
+    lumo.store.dispatch('setAddin', { libs: { presPath: path } })
+    lumo.main.minimize()
+  },
+  userprofile() {
+    userCardWindow.show()
+    lumo.main.minimize()
+  },
+} satisfies Handlers
+
+function showBeside(target: Parameters<typeof problemSideWindow.show>[0]): void {
+  problemSideWindow.show(target)
+  lumo.main.minimize()
+}
+
+function showPreview({ videoId, fileType }: Pick<FromMacAddin<'moocpreview'>, 'videoId' | 'fileType'>): void {
+  const route = `preview/${encodeURIComponent(videoId)}`
+  showBeside({ route, query: { type: fileType, from: 'addin' } })
+}
+
+function closeLibrary(): void {
+  if (exerciseLibWindow.isVisible()) exerciseLibWindow.close()
+}
+
+function showProblemSetting({ problem, aggressive }: FromMacAddin<'editproblem'>): void {
+  if (isScreening()) return
+  try {
+    if (problem) lumo.store.dispatch('setProblem', JSON.parse(problem) as AddinProblem)
+  } catch (error) {
+    console.error('showProblemSetting error:', error)
+  }
+  if (!aggressive) return
+  closeLibrary()
+  showBeside({ route: 'problem' })
+}
+
+/** Also for when the presentation closes or its slide show begins. */
+export function closeProblemSetting(): void {
+  problemSideWindow.close()
+  lumo.store.dispatch('setProblem', null)
+}

@@ -1,0 +1,25 @@
+import { deleteExerciseFiles, saveExerciseFile } from '../exercise-files'
+import { lumo } from '../lumo'
+import {
+  exerciseLibWindow,
+  problemSideWindow,
+  uploadCardsWindow,
+  userCardWindow,
+  webVideoWindow,
+} from '../windows/authoring-windows'
+import { answer, listen } from './answer'
+
+/** Channels of the pages beside a presentation. */
+export function answerAuthoring(): void {
+  listen('close-problib', exerciseLibWindow.close)
+  listen('close-libs', uploadCardsWindow.close)
+  listen('close-moocvideo', () => {
+    if (problemSideWindow.router?.startsWith('preview/')) problemSideWindow.close()
+  })
+  listen('close-webvideo', webVideoWindow.hide)
+  listen('close-user', userCardWindow.close)
+
+  answer('is-mac-addin-linked', () => Boolean(lumo.macAddin?.isLinked()))
+  answer('save-exercise-file', saveExerciseFile, null)
+  answer('delete-exercise-files', deleteExerciseFiles)
+}
