@@ -32,6 +32,8 @@ export type WindowKey =
   | 'libsWin'
   | 'exerciselibWin'
   | 'user'
+  | 'AIMacOSProblemWin'
+  | 'AIMacOSProblemTipWin'
 
 /** What the windows beside a presentation need of the add-in link on macOS. */
 export interface MacAddinLink {
@@ -39,6 +41,11 @@ export interface MacAddinLink {
   isLinked(): boolean
   /** Places the presentation program's active window. */
   resizePowerpoint(left: number, top: number, right: number, bottom: number): void
+  /** The question window's macros. Slides are counted from 1, and `questions` is JSON text. */
+  parseSlides(path: string): void
+  parseSlide(index: number): void
+  clearParseCache(): void
+  insertQuestions(questions: string): void
 }
 
 /** What the main process's modules share. */

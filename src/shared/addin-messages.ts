@@ -4,6 +4,7 @@
  */
 import type { Id } from './records/id'
 import type { Presentation } from './records/presentation'
+import type { CoursewareProgress } from './records/questions'
 
 /** A native window handle as an unsigned 32-bit number. */
 type Handle = number
@@ -147,9 +148,9 @@ interface Received {
   videostatuschanged: { status?: string; [field: string]: unknown }
 
   // AI windows. Those with open fields are passed on whole.
-  onekeysetquestions: { action: 'show' | 'update'; path?: string; cards?: unknown }
+  onekeysetquestions: { action: 'show' | 'update'; path?: string; cards?: string }
   onekeychangequestion: object
-  onekeyprogress: { [field: string]: unknown }
+  onekeyprogress: CoursewareProgress
   onekeyrerun: object
   closeonekeywnd: { hwnd?: Handle; stoptasks?: boolean }
   prepassistantpermission: { userid?: Id }
@@ -215,6 +216,10 @@ interface Sent {
 
   // AI windows
   onekeysetquestions: { hwnd: Handle }
+  onekeyrunparse: object
+  onekeyrerun: object
+  /** JSON text of `InsertedQuestion[]`. */
+  insertallquestions: { questions: string }
   closeonekeywnd: { hwnd?: Handle }
   prepassistantpermission: { userid?: Id; permission: boolean; showbtns: boolean }
   prepassistant_showbtns: { expand: boolean }

@@ -5,6 +5,7 @@ import { app } from '@/shell'
 import { storeSession } from '../cookies'
 import { AddinLink, lumo } from '../lumo'
 import { pipePath } from '../platform/pipe'
+import { registerGlobalEvent } from './global-events'
 import { helloReply, mergeOpenPresentations } from './hello'
 import { PipeServer } from './pipe-server'
 
@@ -24,6 +25,7 @@ export function initNamedPipeServer(): void {
   const server = new PipeServer(pipePath(app.getPath('userData')))
   server.initServer()
   registerAddin(server)
+  registerGlobalEvent(server)
   lumo.signal = server
 }
 

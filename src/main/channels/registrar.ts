@@ -1,3 +1,4 @@
+import { answerAIProblems } from './ai-problems'
 import { answerAuthoring } from './authoring'
 import { answerCompanion } from './companion'
 import { answerCourseware } from './courseware'
@@ -30,6 +31,7 @@ export function registerIndexIPC(): void {
   answerLiveWindows()
   answerLivePush()
   answerSignIn()
+  answerAIProblems()
 }
 
 /** Registers the channels of a lesson. */

@@ -52,8 +52,8 @@ export default {
     'To use the function, you need to bind the mobile phone number first, please use WeChat to scan the code to complete binding.',
 
   // Inserting questions
-  InsertQuestionWaiting: 'Inserting questions, please wait…',
-  InsertQuestionDone: 'All questions inserted',
+  InsertQuestionWaiting: 'Questions are being inserted, please wait...',
+  InsertQuestionDone: 'Insert Completed',
   InsertQuestionProgress: 'Inserted {done} questions for {total} questions',
   InsertQuestionResult: '{total} question(s) have been inserted',
 

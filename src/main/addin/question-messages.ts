@@ -1,0 +1,17 @@
+import { aiProblemsWindow } from '../windows/ai-problems-window'
+import type { AddinHandlers } from './global-events'
+
+/** The add-in's messages for the question window. */
+export const questionMessages: AddinHandlers = {
+  onekeysetquestions({ action, path, cards }) {
+    if (action === 'show') aiProblemsWindow.show(path)
+    else if (action === 'update' && cards) aiProblemsWindow.send('ai-problems-update', cards)
+  },
+  onekeyprogress: progress => aiProblemsWindow.send('ai-problems-update-progress', progress),
+  closeonekeywnd({ hwnd, stoptasks }) {
+    if (!hwnd) return
+    if (stoptasks) aiProblemsWindow.send('ai-problems-stop-tasks')
+    // The page needs its connection to stop the task.
+    setTimeout(() => aiProblemsWindow.close(), stoptasks ? 100 : 0)
+  },
+}

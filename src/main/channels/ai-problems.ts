@@ -1,0 +1,22 @@
+import { lumo } from '../lumo'
+import { aiProblemTipWindow } from '../windows/ai-problem-tip-window'
+import { aiProblemsMacWindow } from '../windows/ai-problems-mac-window'
+import { aiProblemsWindow } from '../windows/ai-problems-window'
+import { listen } from './answer'
+
+export function answerAIProblems(): void {
+  listen('close-ai-problems', () => aiProblemsWindow.close())
+
+  listen('ai-problem-run-parse-slides', ({ localPath = aiProblemsMacWindow.lastPath() }) => {
+    if (localPath) lumo.macAddin?.parseSlides(localPath)
+  })
+  listen('ai-problem-run-parse-slide', ({ index }) => index && lumo.macAddin?.parseSlide(index))
+  listen('ai-problem-clear-cache', () => lumo.macAddin?.clearParseCache())
+  listen(
+    'ai-problem-insert-questions',
+    ({ questions }) => questions && lumo.macAddin?.insertQuestions(questions),
+  )
+  listen('close-ai-problem-mac', () => aiProblemsMacWindow.close())
+  listen('ai-problem-tip-ready', () => aiProblemTipWindow.updateProgress())
+  listen('close-ai-problem-tip', () => aiProblemTipWindow.close())
+}

@@ -1,0 +1,39 @@
+import { makeRoomFor, rightColumn } from './beside-powerpoint'
+import { windowModule } from './window-module'
+
+const width = 328
+
+let localPath: string | undefined
+
+const questions = windowModule({
+  name: 'problem-macos',
+  key: 'AIMacOSProblemWin',
+  appears: 'at once',
+  devTools: 'CommandOrControl+Shift+k',
+  window: () => ({
+    ...rightColumn(width),
+    ...{ minWidth: width, minHeight: 500 },
+    title: '一键出题',
+    alwaysOnTop: true,
+    autoHideMenuBar: true,
+  }),
+  address: () => ({
+    page: 'teacher',
+    route: 'ai-problems-macos',
+    query: localPath ? { path: localPath } : undefined,
+  }),
+})
+
+/** The question window on macOS, beside PowerPoint. */
+export const aiProblemsMacWindow = Object.assign(questions, {
+  show(path?: string): void {
+    if (path) localPath = path
+    const isOpen = Boolean(questions.win)
+    const win = questions.create()
+    if (isOpen) win.show()
+    if (isOpen && path) questions.send('ai-problems-file', { path: encodeURIComponent(path) })
+    makeRoomFor(win, width)
+  },
+  /** The presentation that the window was last opened for. */
+  lastPath: () => localPath,
+})

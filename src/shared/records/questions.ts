@@ -1,0 +1,126 @@
+import type { ProblemType } from '../constants'
+
+type ValueOf<T> = T[keyof T]
+
+// ── The slides, as the presentation add-in reports them ─────────────────────────────────────────────────
+
+export interface CoursewareSlides {
+  Title?: string
+  /** In the unit of the shapes' positions. */
+  Width?: number
+  Height?: number
+  Slides?: CoursewareSlide[]
+}
+
+export interface CoursewareSlide {
+  /** On macOS only, where slides come one by one. Counted from 1. */
+  SlideIndex?: number
+  SlideID?: number
+  /** The speaker notes. */
+  note?: string
+  Shapes?: CoursewareShape[]
+  /** Present if the slide holds a question: the shapes of its options, and those of its text. */
+  Problem?: { Bullets?: { Contents?: CoursewareShape[] }[] }
+  ProblemBodys?: CoursewareShape[]
+}
+
+export interface CoursewareShape {
+  ID: number
+  Type?: unknown
+  ShapeType?: unknown
+  Top: number
+  Left: number
+  Width: number
+  Height: number
+  FontSize: number
+  /** "ppPlaceholderTitle" and "ppPlaceholderCenterTitle" are titles. */
+  PlaceholderFormat?: { Type?: string }
+  /** The add-in takes the shape for the slide's title. */
+  title?: unknown
+  Paragraphs?: { IndentLevel?: number; Bound?: unknown; Lines?: { Texts?: TextRun[] }[] }[]
+}
+
+export interface TextRun {
+  Text: string
+  Font?: { Bold?: boolean; RGB?: number; Subscript?: boolean; Superscript?: boolean }
+}
+
+/** How far the add-in has got. */
+export interface CoursewareProgress {
+  state?: CoursewareParseStatus
+  /** Why it failed. */
+  msg?: string
+  scountprocessed?: number
+  scounttotal?: number
+}
+
+export const CoursewareParseStatus = {
+  UNKNOW: -1,
+  INITIAL: 0,
+  PREPARING: 10,
+  PARSING: 20,
+  POSTING: 60,
+  FAILED: 80,
+  ANALYSIS: 100,
+  QUEUING: 110,
+} as const
+export type CoursewareParseStatus = ValueOf<typeof CoursewareParseStatus>
+
+// ── The service's questions ─────────────────────────────────────────────────────────────────────────────
+
+/** State of a presentation's task, and of the user's. */
+export const AITaskStatus = {
+  NONE: -1,
+  /** In the queue. */
+  NOTSTARTED: 0,
+  RUNNING: 1,
+  COMPLETED: 2,
+  FAILED: 3,
+  CANCEL: 4,
+} as const
+export type AITaskStatus = ValueOf<typeof AITaskStatus>
+
+/** One question, or the refusal of a group. */
+export interface ServiceQuestion {
+  /** May hold markup. A blank is marked "#Blank:1#". */
+  Title?: string
+  ProblemType?: ProblemType
+  /** Values may hold markup. */
+  Options?: { key: string; value: string }[]
+  /** The keys of the right options. */
+  Answer?: string | string[]
+  Blanks?: { Answers: string[] }[]
+  /** The page after which the question belongs. */
+  Page?: number | string
+  /** Counted from 0. The questions of a group are alternatives for one part of the presentation. */
+  Group?: number
+  isReject?: boolean
+  msg?: string
+  msg_en?: string
+}
+
+// ── Insertion ───────────────────────────────────────────────────────────────────────────────────────────
+
+/** A question for the add-in, which puts it after the page `Index`. */
+export interface InsertedQuestion {
+  /** The same for all alternatives of a group. */
+  ID: number
+  Title: string
+  Score?: number
+  ProblemType: ProblemType
+  Index: number
+  Group: number
+  Options?: { key: string; value: string }[]
+  Answer?: string | string[]
+  Blanks?: { Answers: string[]; Score: number; CaseSensitive: boolean; FuzzyMatch: boolean }[]
+}
+
+/** How far the add-in on macOS has got with inserting questions. */
+export interface InsertionReport {
+  /** Not 0 after a failure. */
+  code?: number
+  opid?: string | number
+  done?: number
+  total?: number
+  failedmsg?: string
+}
