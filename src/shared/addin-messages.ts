@@ -3,6 +3,7 @@
  * is a line here. Messages can hold tokens: never log one whole. Slides are counted from 1.
  */
 import type { Id } from './records/id'
+import type { MacSlide, UploadToken } from './records/addin'
 import type { Presentation } from './records/presentation'
 import type { CoursewareProgress } from './records/questions'
 
@@ -225,67 +226,190 @@ interface Sent {
   prepassistant_showbtns: { expand: boolean }
 }
 
-/** What the add-in on macOS sends. */
-interface ReceivedOnMac {
-  helloexe: object
-  login: object
-  newlesson: { title?: string; path?: string }
+/** JSON text of a record of its own. */
+type JsonText = string
 
-  // Pages beside the presentation
-  /** `problem` is JSON text of the slide's `AddinProblem`. */
-  editproblem: { problem?: string; aggressive?: boolean | number }
-  closeproblem: object
-  /** A blank can be added now, or no longer. */
-  enableinsert: object
-  disableinsert: object
-  problib: object
-  closeproblib: object
-  /** Without a `code` the problem was inserted, as with 0. */
-  insertprobresult: { code?: number; slideid?: Id }
-  insertwebvideo: object
-  moocchooser: object
-  moocpreview: { videoId: Id; fileType: number }
-  tryshowmoocmenu: { videoId: Id; fileType: number }
-  closemoocpreview: object
-  uploadconfirm: { path: string; ispaper?: number | boolean; clientVersion?: string }
-  userprofile: object
+/** Which media file of a course the add-in asks about. */
+interface CourseMedia {
+  videoId?: Id
+  fileType?: number | string
 }
 
-/** As typed by the teacher, or a number. */
-type Points = number | string
+/** What the add-in on macOS sends, and what the main process tells the windows on its behalf. */
+interface ReceivedOnMac {
+  // Connection
+  helloexe: { wait?: number }
+  /** Heartbeat. */
+  xintiao: object
+  closeconnection: object
+  log: { data?: unknown }
+  addinreport: FromAddin<'addinreport'>
 
-/** What `sendMacAddinMsg` sends. */
+  // Account and server
+  login: object
+  logoff: object
+  relogin: object
+  switchconfigindex: { configindex?: number }
+
+  // Windows of the client
+  settings: object
+  feedback: object
+  aboutus: object
+  announcement: object
+  webpaper: object
+  userprofile: object
+
+  // Presentations
+  presinfos: { presinfos?: { Name: string; Path: string; OpenAt: number }[] }
+  presentationopened: { path?: string; name?: string }
+  /** `presremain`: how many are still open. */
+  presentationclosed: { path: string; presremain?: number }
+
+  // Lesson and slide show
+  newlesson: { title?: string; path?: string }
+  endlesson: object
+  beginslideshow: object
+  /** JSON text of a `MacPresentation`. */
+  showpresasync: { presentation: JsonText }
+  showpresentation: {
+    lessonid?: Id
+    /** The presentation program's id of the slide. */
+    pptsid?: Id
+    slideindex: number
+    step?: number
+    total?: number
+    clientVersion?: string
+  }
+  slidenav: { pptsid?: Id; to: number; step?: number; total?: number; im?: boolean }
+  blackpage: object
+  showfinished: object
+  showpresfailed: { isfinal?: boolean; isreadonly?: boolean }
+
+  // Slides that were exported or have changed. `slides` are the presentation program's ids.
+  updateslide: { slideindex: number; coverlocalpath?: string }
+  prestotal: { total?: number }
+  startupdatechanges: object
+  delete: { slides?: Id[] }
+  /** `slide`: a `MacSlide` or its JSON text. */
+  slidechange: { type?: string; slide?: MacSlide | JsonText; si: number }
+  currpresslides: { slides?: Id[] }
+
+  // Problems, videos and the exercise library
+  /** `problem`: JSON text of an `AddinProblem`. */
+  editproblem: { problem?: JsonText; aggressive?: boolean | number }
+  closeproblem: object
+  enableinsert: object
+  disableinsert: object
+  insertwebvideo: object
+  moocchooser: object
+  tryshowmoocmenu: CourseMedia
+  moocpreview: CourseMedia
+  closemoocpreview: object
+  problib: object
+  closeproblib: object
+  /** Without a `code` it has succeeded too. */
+  insertprobresult: { code?: number; slideid?: Id }
+
+  // Upload of a deck or a paper
+  uploadconfirm: { ispaper?: boolean | number; path?: string; clientVersion?: string }
+  uploadprogress: { state?: number; failedmsg?: string }
+  uploadcollection: { cards: JsonText }
+  uploadcollection_slides: { cards: JsonText }
+  uploadcollection_slide: { slide: JsonText }
+  uploadpaper: { paper: JsonText }
+  uploadpaper_slides: { paper: JsonText }
+  uploadpaper_slide: { slide: JsonText }
+
+  // AI windows. Those with open fields are passed on whole.
+  onekeysetquestions: { path?: string }
+  onekeyrunparse_slides: { cards: JsonText }
+  onekeyrunparse_slide: { slide: JsonText }
+  onekeyprogress: { [field: string]: unknown }
+  insertquesresult: { code?: number; opid?: Id; done?: number; total?: number; failedmsg?: string }
+  prepassistantpermission: { userid?: Id }
+  prepassistantwnd: { prespath?: string; presname?: string; ppthwnd?: Handle }
+  textsofselectedshapes: { [field: string]: unknown }
+  prepassistantbtns: { action: 'show' | 'hide'; prespath?: string; presname?: string } & Partial<Edges>
+  inserttextbox: { completed?: boolean }
+
+  // From the main process to the windows
+  hello: { curpresname?: string }
+  /** Asks the teacher whether to install the add-in. */
+  install: object
+  /** The presentation program is missing (-1) or too old. */
+  version: { version: number | string }
+  installfailed: object
+  presentationcreated: object
+  presentationupdated: object
+  /** Another presentation is showing that was uploaded before. */
+  switchpresentation: { pptSlideId: Id; coverLocalPath?: string; title?: string }
+  presadd: object
+  presupdate: object
+}
+
+/** A number or flag from a form may travel as text. */
+type FormNumber = number | string
+
+/** What `sendMacAddinMsg` sends: commands to the main process, and what it turns into macros. */
 interface SentOnMac {
+  // To the main process
   install: object
   uninstall: object
-  updateuser: { user?: string }
-  tryfullscreen: { path: string }
+  /** Credentials for the lesson's slides, and those for decks and papers. */
+  uptoken: { data: UploadToken }
+  uptoken2: { uploadConfig: UploadToken }
+  /** Deletes the exported pictures of the lesson, the deck or the paper. */
+  clearlocalfiles: { type: 'lesson' | 'cards' | 'paper' }
 
-  // Problem editor, for the problem of the current slide. Blanks and answers are counted from 1.
+  // Account and settings
+  hello: AddinSettings & {
+    role: 'desktop'
+    configindex: number
+    indexesstr: string
+    user?: JsonText
+    lesson?: JsonText
+  }
+  /** `user` is absent after sign-out. */
+  updateuser: { user?: JsonText }
+  switchconfigindex: { configindex: number; indexesstr: string }
+
+  // Slide show
+  tryfullscreen: { path: string }
+  checkblackpage: object
+  /** Has the slides compared with those that the add-in reported before. */
+  startcheckslidechange: { index: number }
+  /** Gives the keyboard back to the presentation program. */
   returnactivate: object
-  switchproblemtype: { type: string }
-  setscore: { score: Points }
-  sethalfscore: { score: number }
-  setanswer: { answer: string }
-  setremark: { remark: string; hasRemark: boolean }
+
+  // Problem editor. Blanks and their answers are counted from 1.
   addbullet: object
-  setpollingcount: { count: number }
+  setscore: { score: FormNumber }
+  sethalfscore: { score: FormNumber }
+  setanswer: { answer: string }
+  setremark: { remark?: string; hasRemark: boolean }
+  setpollingcount: { count: FormNumber }
   setpollinganonymous: { anonymous: boolean }
-  setvoiceallowed: { voiceAllowed: boolean }
   addblank: object
-  setblankscore: { blankNum: number; score: Points }
-  setcasesensitive: { blankNum: number; caseSensitive: boolean }
-  setfuzzymatch: { blankNum: number; fuzzyMatch: boolean }
+  setblankscore: { blankNum: number; score: FormNumber }
   setblankanswer: { blankNum: number; answerNum: number; answer: string }
   deleteblankanswer: { blankNum: number; answerNum: number }
+  setcasesensitive: { blankNum: number; caseSensitive: boolean }
+  setfuzzymatch: { blankNum: number; fuzzyMatch: boolean }
   setorderinsensitive: { orderInsensitive: boolean }
-  /** JSON text of a `SavedProblem`. */
-  setproblem: { problem: string }
+  setproblem: { problem: JsonText }
+  switchproblemtype: { type: string }
+  setvoiceallowed: { voiceAllowed: boolean }
 
-  // Exercise library
-  /** `problem` is JSON text, `opid` the current time. */
-  insertprob: { opid: number; problem: string; from: 3 }
+  // What is put on slides
+  insertmooc: { id: Id; type: number; title: string }
+  deletemooc: { id: Id }
+  insetwebvideo: { videoTag: string; videoUrl: string }
+  insertprob: { problem: JsonText; opid: number; from: number }
   editproblem: { slideid: Id }
+
+  // Upload of a deck or a paper
+  uploadcollection: { path: string }
+  uploadpaper: { path: string }
 }
 
 type Messages<Table> = { [Op in keyof Table]: { op: Op } & Table[Op] }

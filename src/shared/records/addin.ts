@@ -1,7 +1,8 @@
 import type { FromMacAddin } from '../addin-messages'
-import type { InstallStatus, ProblemType } from '../constants'
+import type { InstallStatus, LibsUploadStatus, ProblemType } from '../constants'
 import type { Id } from './id'
 import type { Slide } from './presentation'
+import type { Box } from './problem'
 
 /** Credentials with which slides are uploaded to the object storage. */
 export interface UploadToken {
@@ -23,18 +24,99 @@ export interface AddinState {
   /** Slides added or changed since the last upload. */
   operations: { add?: { slides: AddinSlide[] }; update?: { slides: AddinSlide[] } }
   /** A deck or paper upload from the authoring pages. */
-  libs: { presPath?: string; [progress: string]: unknown }
+  libs: AddinLibs
   /** A message deferred until the teacher has signed in. */
   next: FromMacAddin | null
 }
 
-/** A slide as the presentation program on macOS knows it. */
-export interface AddinSlide extends Slide {
+/** A shape as the add-in on macOS describes it: media that a slide plays. */
+export interface MacShape {
+  pptShapeId: Id
+  pptShapeType: number
+  url: string
+  top: number
+  left: number
+  width: number
+  height: number
+  Rotation?: number
+  ZOrderPosition?: number
+}
+
+/** A slide in the add-in's reports. */
+export interface MacSlide {
+  /** The presentation program's own id. */
   pptSlideId?: Id
   /** Counted from 1. */
   pptSlideIndex?: number
+  /** The exported picture, if there is one already. */
+  coverLocalPath?: string
+  problem?: AddinProblem
+  shapes?: MacShape[]
+}
+
+/** The presentation whose show has begun. */
+export interface MacPresentation {
+  title: string
+  width: number
+  height: number
+  slides: MacSlide[]
+}
+
+/** A slide of the presentation that shows on macOS, with the state of its upload. Found by `pptSlideId`. */
+export interface AddinSlide extends Omit<Slide, 'problem' | 'shapes' | 'coverLocalPath'> {
+  pptSlideId: Id
+  /** Counted from 1. */
+  pptSlideIndex?: number
+  coverLocalPath?: string | null
+  problem?: AddinProblem
+  shapes?: MacShape[]
   /** The presentation program has changed it. */
   update?: boolean
+}
+
+/** A shape of a deck or paper, in points. Fields that are not listed pass through. */
+export interface LibsShape {
+  Top: number
+  Left: number
+  Width: number
+  Height: number
+  Line?: { Weight?: number }
+  /** Its exported picture. */
+  LocalPath?: string
+  id?: string
+  /** The picture's public address. */
+  URL?: string
+}
+
+export interface LibsSlide {
+  /** Counted from 1; a paper's slides have `Index` instead. */
+  SlideIndex?: number
+  Index?: number
+  LocalPath?: string
+  /** The picture's public address. */
+  Cover?: string
+  Background?: { LocalPath?: string; localPath?: string; Data?: string }
+  Shapes?: LibsShape[]
+}
+
+/** A presentation as the add-in takes it apart for the deck library. */
+export interface LibsDeck {
+  Title?: string
+  Masters?: { Shapes?: LibsShape[]; Layouts?: { Shapes?: LibsShape[] }[] }[]
+  Slides?: LibsSlide[]
+  /** How many slides are done. */
+  progress?: number
+}
+
+export type LibsPaper = Omit<LibsDeck, 'Masters'>
+
+/** The upload of a deck or paper. There is one at a time. */
+export interface AddinLibs {
+  presPath?: string
+  status?: LibsUploadStatus
+  failedmsg?: string
+  collection?: LibsDeck
+  paper?: LibsPaper
 }
 
 /** The add-in's window on the screen. */
@@ -56,7 +138,9 @@ export interface AddinProblem {
   halfScore?: number | string
   answer?: string
   bullets?: { label: string }[]
-  submit?: unknown
+  /** Where its button is on the slide. */
+  submit?: Box
+  from?: number
   pollAnonymous?: boolean
   anonymous?: boolean
   orderInsensitive?: boolean | string
