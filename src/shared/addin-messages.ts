@@ -231,8 +231,8 @@ type JsonText = string
 
 /** Which media file of a course the add-in asks about. */
 interface CourseMedia {
-  videoId?: Id
-  fileType?: number | string
+  videoId: Id
+  fileType: number
 }
 
 /** What the add-in on macOS sends, and what the main process tells the windows on its behalf. */
@@ -311,7 +311,7 @@ interface ReceivedOnMac {
   insertprobresult: { code?: number; slideid?: Id }
 
   // Upload of a deck or a paper
-  uploadconfirm: { ispaper?: boolean | number; path?: string; clientVersion?: string }
+  uploadconfirm: { ispaper?: boolean | number; path: string; clientVersion?: string }
   uploadprogress: { state?: number; failedmsg?: string }
   uploadcollection: { cards: JsonText }
   uploadcollection_slides: { cards: JsonText }
