@@ -145,3 +145,11 @@ export const ReportEntrance = {
   SCREENSHOT_ASK_AI: 103,
 } as const
 export type ReportEntrance = ValueOf<typeof ReportEntrance>
+
+/** The companion's usage reports. */
+export const AgentReportEvent = {
+  AI_AGENT_LECTURE_ASSISTANT_SPEECH: 'ai_agent_vk_voicein',
+  AI_AGENT_LECTURE_ASSISTANT_TTS: 'ai_agent_vk_voiceout',
+  AI_AGENT_LECTURE_ASSISTANT_CLICK: 'ai_agent_vk_click',
+  AI_AGENT_LECTURE_ASSISTANT_HB: 'ai_agent_hb',
+} as const

@@ -132,6 +132,8 @@ export const deployment = {
    * variable from which the main process reads the token key. Without a key nobody can join.
    */
   sfu: { host: 'sfu.lumora.example', tokenKeyVariable: 'LUMORA_SFU_TOKEN_KEY' },
+  /** Reads the lecture companion's replies aloud. */
+  speechSynthesisHost: 'speech-synthesis.lumora.example',
   /** For a member of a meeting who has no picture. */
   defaultAvatar: 'https://www.lumora.example/default-avatar.svg',
   wpsDocumentHost: 'docs.lumora.example',

@@ -165,7 +165,7 @@ export interface BusMessages {
     SubmitPrompt: { prompt: string; from: 'IntentRecognition' }
     // From the speech synthesis
     TTSAudioPlayToggle: Enabled & { playState: TTSPlayState }
-    TTSAudioPlayStop: { id: Id; state: TTSPlayState; playState: TTSPlayState }
+    TTSAudioPlayStop: { id: Id; playState: TTSPlayState }
     ReportTTSAudioStartPlay: TTSAudioPlayConfig['playRecord']
     ReportTTSAudioEndPlay: TTSAudioPlayConfig['playRecord']
     TTSPlayTimeupdate: { currentTime: number }

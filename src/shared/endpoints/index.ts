@@ -37,6 +37,7 @@ type Areas =
   | import('./settings').Endpoints
   | import('./short-answers').Endpoints
   | import('./sign-in').Endpoints
+  | import('./speech').Endpoints
   | import('./student-lesson').Endpoints
   | import('./uploads').Endpoints
   | import('./web-site').Endpoints

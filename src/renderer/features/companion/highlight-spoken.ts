@@ -1,0 +1,64 @@
+import type { SpeechSubtitle } from '@/shared/records/ai'
+import { hasFormulaOrCode, removeZeroWidth } from './speech-blocks'
+
+/** A found word is at most this far from its neighbours; further away it was another occurrence. */
+const maxDistance = 30
+
+/** Removes the marks and keeps the words. */
+export const removeHighlights = (text: string): string =>
+  text.replace(/<span class="highlight">([^]*?)<\/span>/g, '$1')
+
+/**
+ * Marks the words that the voice speaks at `time`, in milliseconds. `found` keeps where earlier words were, because
+ * the displayed text is longer than the spoken one.
+ */
+export function highlightSpoken(
+  text: string,
+  { subtitles, time, found }: { subtitles: readonly SpeechSubtitle[]; time: number; found: number[] },
+): string {
+  const from = Math.max(0, time - 500)
+  const spoken = subtitles.filter(({ text, begin }) => text && begin > from && begin < time + 200)
+  const [first] = spoken
+  if (!first) return text
+
+  const words = spoken.map(piece => piece.text).join('')
+  const clean = removeZeroWidth(removeHighlights(text))
+  const start = searchStart(clean, first.index, found)
+  const position = clean.indexOf(words, start)
+  if (position >= 0 && position < start + 100 && !/[$`]/.test(words)) {
+    found.push(position)
+    if (isDelimited(clean, position)) return text
+    const end = position + words.length
+    return `${clean.slice(0, position)}<span class="highlight">${words}</span>${clean.slice(end)}`
+  }
+  if (words.length > 1 && position >= 0 && hasFormulaOrCode(clean)) found.push(position)
+  return text
+}
+
+function searchStart(text: string, anchor: number, found: number[]): number {
+  if (anchor <= maxDistance) return anchor
+  const isNear = (one: number | undefined, next: number | undefined) =>
+    one === undefined || next === undefined || next - one <= maxDistance
+  const kept = hasFormulaOrCode(text)
+    ? [...found]
+    : found.filter((place, n) => isNear(found[n - 1], place) && isNear(place, found[n + 1]))
+  if (kept.length < 2) return anchor
+  found.splice(0, found.length, ...kept)
+  const last = kept.at(-1)!
+  return last > anchor ? last - 1 : anchor
+}
+
+/** Whether a position is inside brackets or between dollar signs, where a mark would break a link or a formula. */
+function isDelimited(text: string, position: number): boolean {
+  const opening: Record<string, string> = { ')': '(', ']': '[' }
+  const open: { sign: string; at: number }[] = []
+  for (let at = 0; at < text.length; at++) {
+    const sign = text[at]!
+    if (sign === '\\') at++
+    else if ('(['.includes(sign) || (sign === '$' && open.at(-1)?.sign !== '$')) open.push({ sign, at })
+    else if (sign === '$' || (sign in opening && open.at(-1)?.sign === opening[sign])) {
+      if (open.pop()!.at <= position && position <= at) return true
+    }
+  }
+  return false
+}

@@ -1,0 +1,250 @@
+import { SpeechCommandKey, speechIntents } from '@/shared/voice-commands'
+import type { ProcessMessage } from '@/shared/process-messages'
+import type { SpokenSentence } from '@/shared/records/ai'
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
+import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import type { SoundChunk } from './microphone-recorder'
+import { SpeechTranscriberClient, type TranscribedSentence } from './speech-transcriber-client'
+import { useMicrophone } from './use-microphone'
+import { useSpeechTask } from './use-speech-task'
+import type { HeardSentence } from './use-voice-commands'
+
+const wakeUpWindow = 30_000
+/** After so much silence a spoken request is complete. */
+const sentenceGap = 3500
+/** A shorter text is no question. */
+const minPromptLength = 6
+/** `sentences` keeps the latest ones only: a lesson has thousands. */
+const maxSentences = 100
+
+export type WakeUpEnd = 'TIMEOUT' | 'END_COMMAND' | 'END_INTENT'
+
+const tellLesson = (message: ProcessMessage<'main'>) => bridge.send('send-msg-to-main', message)
+const tellLessonCommand = (key: SpeechCommandKey, sentence?: string) =>
+  tellLesson({ op: 'ExecSpeechCommand', data: { key, ...(sentence !== undefined && { sentence }) } })
+
+/**
+ * Listens to the lesson: transcribes it, saves each finished sentence, and finds out what is wanted after a wake word.
+ * `recognizedInstructionSet` comes from `useVoiceCommands`.
+ */
+export function useSpeechRecognition({
+  recognizedInstructionSet,
+}: {
+  recognizedInstructionSet: Ref<HeardSentence[]>
+}) {
+  /** The text of the latest result. */
+  const sentence = ref('')
+  const sentences = ref<TranscribedSentence[]>([])
+  /** Results are collected in `speechInputText`. */
+  const enableSpeechInput = ref(true)
+  const speechInputText = ref('')
+  /** A spoken question has gone to the agent, so the lesson page shows the reply's subtitles. */
+  const isSendSubtitles = ref(false)
+  const timers = useTimers()
+  const { task, heartbeatTimer, createTask, stopTask } = useSpeechTask()
+  let transcriber: SpeechTranscriberClient | undefined
+  let current: SpokenSentence = {}
+  let isOver = false
+
+  // ── Sound ─────────────────────────────────────────────────────────────────────────────────────────────
+
+  let chunks = 0
+
+  function onSound({ vol, pcm }: SoundChunk): void {
+    if (pcm) transcriber?.sendAudio(pcm)
+    const level = { regular: true, volume: vol }
+    if (++chunks % 4 === 0) tellLesson({ op: 'SpeechVolume', data: level })
+    eventBus.emit('AI_ASSISTANT', { command: 'SpeechVolume', val: level })
+  }
+
+  const { microphoneReady, startMicrophone, closeMicrophone, changeMicrophone } = useMicrophone({
+    onSound,
+    onReady: startTask,
+    onFailure: () => tellLesson({ op: 'SpeechVolume', data: { regular: false, volume: 0 } }),
+  })
+
+  // ── The speech task and its transcription ─────────────────────────────────────────────────────────────
+
+  async function startTask(): Promise<void> {
+    const created = await createTask()
+    if (!created?.metingJoinUrl || isOver) return
+    const { metingJoinUrl: wssURL, tingwuTaskId, taskId, fileIndex } = created
+    transcriber?.destroy()
+    transcriber = new SpeechTranscriberClient({
+      wssURL,
+      taskId: tingwuTaskId || taskId,
+      hooks: {
+        onSTSentenceBegin({ index, time }) {
+          if (time !== undefined) current = { index, beginTime: time }
+        },
+        onSTResultChanged({ index, result = '', words, time: lastTime }) {
+          sentence.value = result
+          current = { ...(current.index === index && current), index, result, words, lastTime }
+          const val = { ...current, sentence: result }
+          eventBus.emit('AI_ASSISTANT', { command: 'SpeechResultChanged', val })
+        },
+        onSTSentenceEnd: ended => void saveSentence(ended, fileIndex),
+      },
+      onmessage: collect,
+    })
+  }
+
+  async function saveSentence(ended: TranscribedSentence, fileIndex?: number): Promise<void> {
+    const { index: contentIndex, result: content = '' } = ended
+    sentence.value = content
+    sentences.value = [...sentences.value, ended].slice(-maxSentences)
+    tellLesson({ op: 'SentenceEnd', data: {} })
+    const reply = await callService('POST', API.save_speech_text, { fileIndex, contentIndex, content })
+    if (!reply.ok) console.error('saveSentence:', reply)
+  }
+
+  /** A new summary is wanted, so what follows belongs to a new task. */
+  async function newTask(): Promise<void> {
+    transcriber?.destroy()
+    transcriber = undefined
+    await stopTask()
+    await startTask()
+  }
+
+  /** The companion ends. */
+  async function endTask(): Promise<void> {
+    closeMicrophone()
+    closeTranscriber()
+    await stopTask()
+  }
+
+  function closeTranscriber(): void {
+    isOver = true
+    transcriber?.destroy()
+    transcriber = undefined
+  }
+  onScopeDispose(closeTranscriber)
+
+  // ── Voice input ───────────────────────────────────────────────────────────────────────────────────────
+
+  /** The texts by their sentence's index. */
+  const inputTexts = new Map<number, string>()
+  let inputRequest = 0
+
+  function clearInput(isEnabled: boolean): void {
+    enableSpeechInput.value = isEnabled
+    speechInputText.value = ''
+    inputTexts.clear()
+  }
+
+  function collect({ index, result }: TranscribedSentence): void {
+    if (!result) return
+    sentence.value = result
+    if (enableSpeechInput.value) {
+      inputTexts.set(index, result)
+      speechInputText.value = [...inputTexts.values()].join('')
+    }
+    cancelSentenceTimer()
+    if (!isAwake) return
+    cancelSentenceTimer = timers.after(sentenceGap, () => void recognizeIntent(speechInputText.value))
+    tellLesson({
+      op: 'SpeechRecognitionCommandSentence',
+      data: { ...current, sentence: speechInputText.value },
+    })
+  }
+
+  /** Begins a fresh transcription, so that the input holds nothing that was said before. */
+  async function restartTranscription(enablesInput: boolean): Promise<void> {
+    if (!transcriber) return
+    const request = ++inputRequest
+    clearInput(false)
+    await transcriber.newConnect()
+    if (request === inputRequest) clearInput(enablesInput)
+  }
+
+  const startSpeechInputByWakeUp = () => restartTranscription(true)
+  const endSpeechInputByWakeUp = () => restartTranscription(false)
+
+  function endSpeechInput(): void {
+    inputRequest++
+    clearInput(false)
+  }
+
+  // ── The time after a wake word ────────────────────────────────────────────────────────────────────────
+
+  let isAwake = false
+  let cancelWakeUpTimer = () => {}
+  let cancelSentenceTimer = () => {}
+
+  function enableWakeUp(): void {
+    if (!isAwake) void startSpeechInputByWakeUp()
+    isAwake = true
+    cancelWakeUpTimer()
+    cancelWakeUpTimer = timers.after(wakeUpWindow, () => closeWakeUp('TIMEOUT'))
+  }
+
+  function closeWakeUp(reason: WakeUpEnd): void {
+    cancelWakeUpTimer()
+    cancelSentenceTimer()
+    const text = speechInputText.value
+    if (reason === 'TIMEOUT') void recognizeIntent(text, false)
+    isAwake = false
+    recognizedInstructionSet.value = []
+    tellLessonCommand(SpeechCommandKey.END_WAKE_UP, text)
+    void endSpeechInputByWakeUp()
+  }
+
+  // The unfolded page ignores commands, and then nobody closes a wake-up.
+  watch(
+    () => recognizedInstructionSet.value.length,
+    count => {
+      if (count && !isAwake) recognizedInstructionSet.value = []
+    },
+  )
+
+  async function recognizeIntent(text: string, closesWakeUp = true): Promise<void> {
+    if (!isAwake || !text || recognizedInstructionSet.value.length) return
+    tellLessonCommand(SpeechCommandKey.THINKING)
+    isSendSubtitles.value = false
+    const answer = callService('POST', API.get_intent_recognize, { text })
+    if (closesWakeUp) closeWakeUp('END_INTENT')
+
+    const reply = await answer
+    if (reply.ok) actOn(reply.data?.intent, text)
+    else console.error('recognizeIntent:', reply)
+    tellLessonCommand(SpeechCommandKey.END_THINKING)
+  }
+
+  function actOn(title: string | undefined, text: string): void {
+    const intent = speechIntents.find(known => known.title === title)
+    if (intent?.Command) {
+      const val = { ...intent, key: intent.Command }
+      eventBus.emit('AI_ASSISTANT', { command: 'ExecSpeechCommand', val })
+    } else if (text.length >= minPromptLength) {
+      const val = { prompt: text, from: 'IntentRecognition' as const }
+      eventBus.emit('AI_ASSISTANT', { command: 'SubmitPrompt', val })
+      isSendSubtitles.value = true
+    }
+  }
+
+  return {
+    microphoneReady,
+    sentence,
+    sentences,
+    enableSpeechInput,
+    speechInputText,
+    isSendSubtitles,
+    task,
+    heartbeatTimer,
+    initSpeech: startMicrophone,
+    changeMicrophone: (deviceId = 'default') => changeMicrophone(deviceId),
+    startSpeechInput: startSpeechInputByWakeUp,
+    startSpeechInputByWakeUp,
+    endSpeechInput,
+    endSpeechInputByWakeUp,
+    enableWakeUp,
+    closeWakeUp,
+    stopTask,
+    newTask,
+    endTask,
+  }
+}

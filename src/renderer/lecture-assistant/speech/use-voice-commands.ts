@@ -1,0 +1,94 @@
+import type { SpokenSentence } from '@/shared/records/ai'
+import { ImmediateCommandKeys, voiceCommands, type VoiceCommand } from '@/shared/voice-commands'
+import { ref } from 'vue'
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import { toPinyin } from './to-pinyin'
+
+/** The sentence so far, and the command that was found in it. */
+export type HeardSentence = SpokenSentence & {
+  sentence?: string
+  command?: Pick<VoiceCommand, 'key' | 'pinyin'>
+}
+
+/** Commands that need a wake word act this long after one. */
+const wakeUpWindow = 30_000
+
+const occurrences = (text: string, part: string) => text.split(part).length - 1
+
+/** Finds voice commands in what the teacher says, by their sound. */
+export function useVoiceCommands() {
+  const commandLibrary = ref<VoiceCommand[]>(voiceCommands.map(command => ({ ...command })))
+  /** The sentences whose command ended a wake-up that the speech recognition has not closed yet. */
+  const recognizedInstructionSet = ref<HeardSentence[]>([])
+  const timers = useTimers()
+  let isAwake = false
+  let cancelWakeUp = () => {}
+
+  // How often each phrase was heard in the current sentence, which comes again and again while it grows.
+  let currentSentence = ''
+  let heard = new Map<string, number>()
+
+  function openWakeUp(): void {
+    cancelWakeUp()
+    isAwake = true
+    cancelWakeUp = timers.after(wakeUpWindow, closeWakeUp)
+  }
+
+  function closeWakeUp(): void {
+    cancelWakeUp()
+    isAwake = false
+  }
+
+  /** The commands that the sentence contains once more than before. */
+  function newCommands({ index, beginTime }: HeardSentence, spoken: string): VoiceCommand[] {
+    const name = `${index} ${beginTime}`
+    if (name !== currentSentence) heard = new Map()
+    currentSentence = name
+    return commandLibrary.value.filter(({ pinyin }) => {
+      const count = occurrences(spoken, pinyin)
+      if (count <= (heard.get(pinyin) ?? 0)) return false
+      heard.set(pinyin, count)
+      return true
+    })
+  }
+
+  /** Call it with every result of the recognition. Announces at most one command of each kind. */
+  function checkExistsCommand(record: HeardSentence): void {
+    if (!record.sentence) return
+    const spoken = toPinyin(record.sentence)
+    let candidate: VoiceCommand | undefined
+    let lastPosition = -1
+    for (const command of newCommands(record, spoken)) {
+      const { key, pinyin } = command
+      if (recognizedInstructionSet.value.length) break
+      if (key === 'WakeUp' || key === 'WakeUp2') openWakeUp()
+      if (ImmediateCommandKeys.includes(key)) {
+        const position = spoken.indexOf(pinyin)
+        if (position > lastPosition) candidate = command
+        lastPosition = position
+      } else if (isAwake) {
+        const { sentence } = record
+        recognizedInstructionSet.value.push({ ...record, command: { key, pinyin } })
+        eventBus.emit('AI_ASSISTANT', {
+          command: 'ExecSpeechCommand',
+          val: { ...command, sentence, canEndWakeUp: true },
+        })
+        closeWakeUp()
+        break
+      }
+    }
+    if (candidate) eventBus.emit('AI_ASSISTANT', { command: 'ExecSpeechCommand', val: { ...candidate } })
+  }
+
+  /** Changes the command with that key, or adds it. Without `pinyin`, it follows from `value`. */
+  function updateCommand(key: VoiceCommand['key'], command?: Partial<VoiceCommand>): void {
+    const sound = command?.value && (command.pinyin || toPinyin(command.value))
+    if (!sound) return
+    const known = commandLibrary.value.find(other => other.key === key)
+    if (known) Object.assign(known, command, { pinyin: sound })
+    else commandLibrary.value.push({ id: 0, scene: 'assistant', value: '', ...command, key, pinyin: sound })
+  }
+
+  return { commandLibrary, recognizedInstructionSet, checkExistsCommand, updateCommand, closeWakeUp }
+}
