@@ -162,7 +162,7 @@ const routes: RouteRecordRaw[] = [
   route('/virtual-background', 'virtual-background', () => import('./live/floating-camera/live-avatar.vue')),
   route('/thank', 'thank', () => import('./settings/thank.vue')),
   route('/teacher', 'teacher', () => import('./lesson/teacher-index.vue'), lessonPages),
-  route('/problem', 'addin-problem'),
+  route('/problem', 'addin-problem', () => import('./authoring/problem/addin-problem.vue')),
   route('/mooc', 'addin-mooc'),
   route('/preview/:id', 'mooc-preview'),
   route('/webvideo', 'addin-webvideo'),

@@ -9,6 +9,7 @@ export default {
   AttachedRemark: 'With answer key',
   Save: 'Save',
   SaveSuccessful: 'Successful',
+  SaveFailed: 'Not saved: the PowerPoint plug-in is not connected',
   ScoringRules: 'Grading:',
   LessScore: 'Students will get:',
   TipsScoreRules: 'The grading standard is only used in this question',
@@ -30,6 +31,7 @@ export default {
 
   // Blanks
   AddBlank: 'Insert blank',
+  SelectBlank: 'Select the place of the blank in the slide',
   BlankScore: 'Points:',
   Answer: 'Answer:',
   EnterAnswer: 'Please enter answer',
@@ -38,6 +40,7 @@ export default {
   OrderInsensitive: 'Random order',
   BlankIndex: '[ Blank {index} ]',
   FuzzyMatch: 'Fuzzy matching',
+  FuzzyMatchTip: 'An answer counts as correct if it contains a correct answer in full',
   CaseSensitive: 'Case Sensitive',
 
   // Audio, video and web video

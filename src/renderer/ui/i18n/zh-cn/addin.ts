@@ -9,6 +9,7 @@ export default {
   AttachedRemark: '附答案解析',
   Save: '保存',
   SaveSuccessful: '保存成功',
+  SaveFailed: '保存失败，PowerPoint 插件未连接',
   ScoringRules: '判分规则:',
   LessScore: '本题少选得分:',
   TipsScoreRules: '提示：判题规则只对当前题目有效',
@@ -29,6 +30,7 @@ export default {
 
   // Blanks
   AddBlank: '添加空格',
+  SelectBlank: '在右侧选中空格位置',
   BlankScore: '分值:',
   Answer: '答案:',
   EnterAnswer: '请输入答案',
@@ -37,6 +39,7 @@ export default {
   OrderInsensitive: '顺序可打乱',
   BlankIndex: '[ 填空{index} ]',
   FuzzyMatch: '模糊匹配',
+  FuzzyMatchTip: '当回答中完整出现正确答案，既判定为正确',
   CaseSensitive: '区分大小写',
 
   // Audio, video and web video
