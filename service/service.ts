@@ -185,7 +185,7 @@ export class Service {
     for (const [name, value] of Object.entries(call.reply)) response.setHeader(name, value)
     if (answer instanceof Raw) return send(response, answer.status, answer.body, answer.type)
     if (entry) entry.replyHeaders = call.reply
-    this.reply(response, 200, envelope(path, answer), entry)
+    this.reply(response, call.status, envelope(path, answer), entry)
   }
 
   private reply(response: ServerResponse, status: number, reply: unknown, entry?: RequestEntry): void {

@@ -19,8 +19,9 @@ type AnyField = any
 
 /** A request on its way to a route. `Field` names what the route may read from it. */
 export class Call<Field extends string = AnyField> {
-  /** Headers that go out with the answer. */
+  /** Headers that go out with the answer, and its status. */
   readonly reply: Record<string, string | string[]> = {}
+  status = 200
 
   readonly world: World
   readonly sockets: LessonSockets
@@ -128,6 +129,7 @@ export class Router {
   private add(method: Method, path: string, answer: Route['answer']): void {
     const names: string[] = []
     const source = path
+      .replace(/\?.*/, '') // an endpoint's name may show its query
       .replace(/[.*+?^$()|[\]\\]/g, '\\$&')
       .replace(/\{(\w+)\}/g, (_all, name: string) => (names.push(name), '([^/]+)'))
     const pattern = new RegExp(`^${source}$`)

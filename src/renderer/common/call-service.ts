@@ -107,7 +107,7 @@ function openEnvelope(body: ApiResponse | undefined): CallResult<unknown> {
   return ok ? { ok, data } : new CallFailure('refused', { code, msg, details: data ?? undefined })
 }
 
-function failureOf(error: unknown): CallFailure {
+function failureOf(error: unknown): CallResult<unknown> {
   if (isCancelled(error)) return new CallFailure('cancelled')
   if (isAxiosError(error)) {
     if (error.response) return new CallFailure('bad-response', { status: error.response.status })
@@ -116,5 +116,6 @@ function failureOf(error: unknown): CallFailure {
   if (error instanceof Error) return new CallFailure('unreachable')
   // `request` rejects with the response itself for code 401, and for a 2xx status other than 200.
   const { status, data } = error as AxiosResponse<ApiResponse | undefined>
+  if (status === 201) return openEnvelope(data) // the service has created a record
   return data?.code === 401 ? new CallFailure('signed-out') : new CallFailure('bad-response', { status })
 }

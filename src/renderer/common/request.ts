@@ -56,21 +56,22 @@ export const request = {
     config?: AxiosRequestConfig,
   ): Reply<Data> => send({ headers, ...config, method: 'DELETE', url, data }),
 
-  /** A POST with a streamed reply; `onText` gets all the text received so far. */
-  stream: <Data>(
+  /** A POST with a streamed reply; `onText` gets all the text received so far, and the whole before this resolves. */
+  stream: async <Data>(
     url: string,
     data: unknown = {},
     config?: AxiosRequestConfig,
     onText?: (text: string) => void,
-  ): Reply<Data> =>
-    send({
-      ...config,
-      method: 'POST',
-      url,
-      data,
-      timeout: 300_000,
-      onDownloadProgress: (progress: AxiosProgressEvent) => onText?.(progress.event.target.responseText),
-    }),
+  ): Reply<Data> => {
+    let received: { responseText: string } | undefined
+    function onDownloadProgress({ event }: AxiosProgressEvent): void {
+      received = event.target
+      onText?.(event.target.responseText)
+    }
+    const options = { ...config, method: 'POST', url, data, timeout: 300_000, onDownloadProgress }
+    // The library reports progress a few times a second, and the last piece only after it has resolved.
+    return send<Data>(options).finally(() => received && onText?.(received.responseText))
+  },
 }
 
 /** Does not act on an expired sign-in: that is left to the next call that the user is waiting for. */

@@ -11,6 +11,7 @@ import type { Merged } from '../merged'
  * - `refusal`: the data that comes with a refusal
  */
 type Areas =
+  | import('./ai-agents').Endpoints
   | import('./boards').Endpoints
   | import('./classrooms').Endpoints
   | import('./courseware-library').Endpoints
