@@ -22,6 +22,12 @@ export const runtimeFiles: PackageFiles = {
     'selfie_segmentation_solution_simd_wasm_bin.js',
     'selfie_segmentation_solution_simd_wasm_bin.wasm',
   ],
+  mathjax: [
+    ...['core.js', 'loader.js', 'startup.js', 'ui/safe.js'],
+    ...['input/tex.js', 'input/tex', 'output/svg.js', 'output/chtml.js'],
+  ],
+  '@mathjax/mathjax-newcm-font': ['svg.js', 'svg', 'chtml.js', 'chtml'],
+  '@mathjax/mathjax-mhchem-font-extension': ['svg.js', 'chtml.js', 'chtml'],
   'pdfjs-dist': ['cmaps', 'iccs', 'standard_fonts', 'wasm'],
 }
 

@@ -1,5 +1,6 @@
 import { answerAIProblems } from './ai-problems'
 import { answerAuthoring } from './authoring'
+import { answerAddinPictures } from './addin-pictures'
 import { answerCompanion } from './companion'
 import { answerCourseware } from './courseware'
 import { answerDanmuWindow } from './danmu-window'
@@ -48,6 +49,7 @@ export function registerTeacherIPC(): void {
   answerDirectorRecorder()
   answerAuthoring()
   answerCompanion()
+  answerAddinPictures()
   answerMeeting()
   answerPermissions()
   answerSystemQuestions()

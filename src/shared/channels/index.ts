@@ -9,6 +9,7 @@ import type { Platform } from '../platform'
 type Areas =
   | import('./ai-problems').Channels
   | import('./authoring').Channels
+  | import('./addin-pictures').Channels
   | import('./companion').Channels
   | import('./courseware').Channels
   | import('./danmu-window').Channels

@@ -2,6 +2,7 @@ import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import { hasGpu } from '@/renderer/common/has-gpu'
 import { libraryUrl } from '@/renderer/common/library-url'
+import { loadScript } from '@/renderer/common/load-script'
 import type { Options, Results, SelfieSegmentation } from '@mediapipe/selfie_segmentation'
 
 const width = 320
@@ -12,11 +13,7 @@ const locateFile = (name: string) => libraryUrl(`@mediapipe/selfie_segmentation/
 
 /** The package is a classic script that defines a global; it does not work when bundled. */
 async function loadModel(): Promise<SelfieSegmentation> {
-  await new Promise((onload, reject) => {
-    const onerror = () => reject(new Error('The segmentation model is missing'))
-    const src = locateFile('selfie_segmentation.js')
-    document.head.append(Object.assign(document.createElement('script'), { src, onload, onerror }))
-  })
+  await loadScript(locateFile('selfie_segmentation.js'))
   const library = window as unknown as { SelfieSegmentation: typeof SelfieSegmentation }
   const model = new library.SelfieSegmentation({ locateFile })
   // The package's types leave out the second option.

@@ -1,0 +1,45 @@
+import { libraryUrl } from '@/renderer/common/library-url'
+import { loadScript } from '@/renderer/common/load-script'
+
+/** The part of MathJax that we use. */
+export interface Typesetter {
+  /** Returns a container with the `svg`, for the output "svg" only. */
+  tex2svgPromise(tex: string, options: { display: boolean; em: number; ex: number }): Promise<HTMLElement>
+  /** Replaces the formulas in these elements. */
+  typesetPromise(elements?: Element[]): Promise<void>
+  /** Forgets the formulas of elements that are about to change or go. */
+  typesetClear(elements?: Element[]): void
+}
+
+/** Blocks of MathJax's configuration, such as `tex` with its delimiters. */
+type Configuration = Record<string, object>
+
+let loading: Promise<Typesetter> | undefined
+
+/** Loads the typesetter. A page has only one: the first call decides on its output and configuration. */
+export const loadTypesetter = (
+  output: 'svg' | 'chtml' = 'svg',
+  configuration: Configuration = {},
+): Promise<Typesetter> =>
+  (loading ??= load(output, configuration).catch(error => {
+    loading = undefined
+    throw error
+  }))
+
+async function load(output: string, configuration: Configuration): Promise<Typesetter> {
+  const page = window as unknown as { MathJax: Typesetter & { startup: { promise: Promise<void> } } }
+  const start = {
+    ...configuration,
+    loader: {
+      // `ui/safe` drops script addresses from formulas.
+      load: ['input/tex', 'ui/safe', `output/${output}`],
+      // Otherwise fonts are asked of a CDN.
+      paths: { mathjax: libraryUrl('mathjax'), fonts: libraryUrl('@mathjax') },
+    },
+    startup: { typeset: false },
+  }
+  Object.assign(page, { MathJax: start })
+  await loadScript(libraryUrl('mathjax/startup.js'))
+  await page.MathJax.startup.promise
+  return page.MathJax
+}

@@ -1,0 +1,11 @@
+/** Pictures that the presentation add-in puts on a slide. It reads them from files. */
+export interface Channels {
+  calls: {
+    /** Writes a picture into the add-in's folder and returns its path. */
+    'save-addin-picture': (picture: { type: PictureType; content: Uint8Array }) => string
+    /** The same with a picture from the web; null if it cannot be had. */
+    'download-addin-picture': (address: string) => { path: string; content: Uint8Array<ArrayBuffer> } | null
+  }
+}
+
+export type PictureType = 'png' | 'jpeg'
