@@ -6,7 +6,6 @@ import type { MasterStore } from '@/store/master'
 import type { PipeServer } from './addin/pipe-server'
 import type { SystemEventHook } from './platform/input-hook'
 import type { MainWindow } from './windows/main-window'
-import type { WindowModule } from './windows/window-module'
 
 /** Who started the client; undefined when it was the teacher. */
 export type LaunchSource = 'addin' | 'macAddin' | undefined
@@ -27,6 +26,8 @@ export type WindowKey =
   | 'livePreview'
   | 'preset'
   | 'director'
+  | 'lecture-assistant'
+  | 'instruction'
   | 'moocVideoWin'
   | 'webVideoWin'
   | 'libsWin'
@@ -86,8 +87,8 @@ export interface Lumo {
   danmuliveWin?: { resetPostion(): void }
   /** Set by the add-in link on macOS. */
   macAddin?: MacAddinLink
-  /** The lecture companion's window, while it is open. */
-  companion?: Pick<WindowModule, 'show' | 'send'>
+  /** The companion's commands were open when it was folded; they open with it again. */
+  visibleInstruction: boolean
 }
 
 /** Set once, by the first lines of the main process. */
@@ -108,6 +109,7 @@ export function createLumo(known: Pick<Lumo, 'from' | 'store' | 'main' | 'addinQ
     isPenetrate: false,
     addiohook: false,
     signal: null,
+    visibleInstruction: false,
   }
   return lumo
 }

@@ -1,10 +1,49 @@
 import { lumo } from '../lumo'
+import { closeCompanion, instructionWindow, lectureAssistantWindow } from '../windows/companion-windows'
 import { listen } from './answer'
 
-/** Channels for the lecture companion's window. */
+/** Channels for the lecture companion and the instruction window. */
 export function answerCompanion(): void {
-  listen('open-lecture-assistant', () => lumo.companion?.show())
-  listen('send-msg-to-lecture-assistant', message => {
-    if (message.op) lumo.companion?.send('message-from-process', message)
+  listen('open-lecture-assistant', options => {
+    lectureAssistantWindow.showFolded(options ?? { fold: false })
+    if (instructionWindow.win && instructionWindow.router === 'instruction-task') instructionWindow.destroy()
+    else if (lumo.visibleInstruction) instructionWindow.showRoute('instruction')
   })
+  listen('lecture-assistant-ready', () => lectureAssistantWindow.ready())
+  listen('fold-lecture-assistant', () => {
+    lectureAssistantWindow.setMinimize()
+    if (instructionWindow.win) closeInstruction({ returns: true })
+  })
+  listen('close-lecture-assistant', closeCompanion)
+
+  listen('toggle-assistant-instruction', () => {
+    if (instructionWindow.win) closeInstruction()
+    else instructionWindow.showRoute('instruction')
+  })
+  listen('close-assistant-instruction', () => closeInstruction())
+  listen('assistant-instruction-ready', () => {
+    instructionWindow.ready()
+    if (lectureAssistantWindow.win) {
+      lectureAssistantWindow.send('message-from-process', { op: 'GetCurrentAgent' })
+    }
+  })
+  listen('open-instruction-task', () => {
+    lumo.visibleInstruction = false
+    instructionWindow.showRoute('instruction-task')
+    lectureAssistantWindow.setMinimize()
+  })
+
+  listen('send-msg-to-lecture-assistant', message => {
+    if (message.op && lectureAssistantWindow.win) lectureAssistantWindow.send('message-from-process', message)
+  })
+  listen('send-msg-to-assistant-instruction', message => {
+    if (message.op && instructionWindow.win) instructionWindow.send('message-from-process', message)
+  })
+}
+
+/** `returns`: it opens again with the companion. */
+function closeInstruction({ returns = false } = {}): void {
+  // At once, because it may be opened again right after.
+  instructionWindow.destroy()
+  lumo.visibleInstruction = returns
 }

@@ -2,6 +2,7 @@ import type { WindowCommand } from '@/shared/channels/home-window'
 import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
 import { followScreenshotSetting } from '../shortcuts'
+import { closeCompanion } from '../windows/companion-windows'
 import { setFullScreen } from '../windows/full-screen'
 import { screenshotWin } from '../windows/screenshot-windows'
 import { settingsWindow } from '../windows/settings-window'
@@ -13,6 +14,7 @@ export function answerHomeWindow(): void {
   listen('win-close', ({ page }) => {
     if (!page) return lumo.main.close()
     lumo.main.router('index')
+    closeCompanion()
     screenshotWin.close()
     followScreenshotSetting(false)
   })

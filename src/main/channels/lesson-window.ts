@@ -4,6 +4,7 @@ import { storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
 import { followScreenshotSetting } from '../shortcuts'
+import { closeCompanion } from '../windows/companion-windows'
 import { moveToExternalScreen } from '../windows/external-screen'
 import { setFullScreen } from '../windows/full-screen'
 import { laserWin } from '../windows/laser-window'
@@ -35,6 +36,7 @@ export function answerLessonWindow(): void {
   listen('index-join-course', () => main.router('student'))
   listen('teacher-end-lesson', () => {
     main.router('index')
+    closeCompanion()
     screenshotWin.close()
     followScreenshotSetting(false)
   })

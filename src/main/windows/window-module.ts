@@ -169,7 +169,7 @@ export function offerDevTools(win: BrowserWindow, accelerator: string): () => vo
  */
 export function queueUntilReady<Module extends WindowModule<never>>(
   module: Module,
-): Module & { ready(): void } {
+): Module & { ready(): void; discard(): void } {
   const { send } = module
   let waiting: (() => void)[] = []
   let readyWindow: BrowserWindow | undefined
@@ -185,6 +185,10 @@ export function queueUntilReady<Module extends WindowModule<never>>(
       const messages = waiting
       waiting = []
       for (const deliver of messages) deliver()
+    },
+    /** Drops what still waits. */
+    discard() {
+      waiting = []
     },
   })
 }

@@ -1,0 +1,122 @@
+import type { CompanionOptions, InstructionRoute } from '@/shared/channels/companion'
+import { screen, type BrowserWindowConstructorOptions } from '@/shell'
+import { lumo } from '../lumo'
+import { commandListBounds, companionBounds, foldedCompanionBounds, taskListBounds } from './companion-bounds'
+import { mainDisplay, queueUntilReady, windowModule, type WindowModule } from './window-module'
+
+const look: BrowserWindowConstructorOptions = {
+  frame: false,
+  transparent: true,
+  backgroundColor: '#00000000',
+  hasShadow: false,
+  skipTaskbar: true,
+  autoHideMenuBar: true,
+  maximizable: false,
+  fullscreenable: false,
+}
+
+const workArea = () => mainDisplay().workArea
+
+type QueuedWindow<Options extends object = object> = ReturnType<typeof queueUntilReady<WindowModule<Options>>>
+
+const companion: QueuedWindow<CompanionOptions> = queueUntilReady(
+  windowModule<CompanionOptions>({
+    name: 'lecture-assistant',
+    key: 'lecture-assistant',
+    level: 'screen-saver',
+    appears: 'inactive',
+    devTools: 'CommandOrControl+Shift+k',
+    window: ({ fold }) => ({
+      ...look,
+      ...(fold ? foldedCompanionBounds(workArea()) : companionBounds(workArea())),
+      title: 'Vesko',
+      // It listens and speaks while it is folded or covered.
+      webPreferences: { backgroundThrottling: false },
+    }),
+    address: ({ title }) => ({
+      page: 'lecture-assistant',
+      route: 'lecture-assistant',
+      ...(title && { query: { title } }),
+    }),
+    // An unfold that never arrived must not reach the next lesson's companion.
+    initEvent: () => () => void companion.discard(),
+  }),
+)
+
+/** The lecture companion. Folded, it is too small to see, but its page keeps working. */
+export const lectureAssistantWindow = Object.assign(companion, {
+  /** Opens the window, or folds or unfolds it. */
+  showFolded({ fold = true, ...options }: CompanionOptions): void {
+    if (!companion.win) {
+      companion.show({ ...options, fold })
+      if (!fold) companion.send('assistant-toggle-fold', { fold })
+      return
+    }
+    companion.show()
+    if (fold) lectureAssistantWindow.setMinimize()
+    else lectureAssistantWindow.setNormalBounds()
+  },
+
+  setNormalBounds(): void {
+    const { win } = companion
+    if (!win) return
+    win.setBounds(companionBounds(workArea()))
+    companion.send('assistant-toggle-fold', { fold: false })
+    win.setAlwaysOnTop(true, 'screen-saver')
+  },
+
+  setMinimize(): void {
+    if (!companion.win) return
+    companion.win.setBounds(foldedCompanionBounds(workArea()))
+    companion.send('assistant-toggle-fold', { fold: true })
+  },
+})
+
+let router: InstructionRoute = 'instruction'
+
+/** Beside the companion for its commands, in its place for the study tasks. */
+function placeInstruction({ makeRoom = false } = {}) {
+  const { win } = companion
+  if (router === 'instruction-task' || !win) return taskListBounds(workArea())
+  const beside = win.getBounds()
+  const { bounds, moved } = commandListBounds(beside, screen.getDisplayMatching(beside).workArea)
+  if (makeRoom && moved) win.setBounds(moved)
+  return bounds
+}
+
+const instruction: QueuedWindow = queueUntilReady(
+  windowModule({
+    name: 'instruction',
+    key: 'instruction',
+    level: 'screen-saver',
+    appears: 'inactive',
+    devTools: 'CommandOrControl+Shift+I',
+    window: () => ({ ...look, ...placeInstruction({ makeRoom: true }), minWidth: 480, title: '快捷指令' }),
+    address: () => ({ page: 'instruction', route: router }),
+    initEvent: () => () => instruction.discard(),
+  }),
+)
+
+/** The companion's quick commands, or the lesson's AI study tasks. */
+export const instructionWindow = Object.assign(instruction, {
+  get router(): InstructionRoute {
+    return router
+  },
+
+  showRoute(route: InstructionRoute): void {
+    const isOpen = instruction.win !== undefined
+    if (isOpen && route !== router) {
+      instruction.send('message-from-process', { op: 'routeTo', data: { router: route } })
+    }
+    router = route
+    instruction.show()
+    if (isOpen) instruction.win?.setBounds(placeInstruction())
+  },
+})
+
+/** Closes the companion and what belongs to it. */
+export function closeCompanion(): void {
+  companion.close()
+  instruction.destroy()
+  lumo.visibleInstruction = false
+}
