@@ -2,6 +2,7 @@
 import type { SummaryTaskState } from '../ai-constants'
 import type { LectureAssistantState } from '../constants'
 import type { LessonSummary } from '../records/ai'
+import type { Id } from '../records/id'
 
 export interface Endpoints {
   /** Ends a recording of the lesson's speech; its summary is made from then on. */
@@ -17,5 +18,11 @@ export interface Endpoints {
   /** Whether the companion may listen to the lesson. */
   'POST /api/v3/ai-lesson-companion/update-config': {
     request: { lessonCompanionPermission: LectureAssistantState }
+  }
+  /** The teacher has chosen the companion's agent. */
+  'POST /api/v3/lesson/update-ai-agent': { request: { agentId: number } }
+  /** Gives the class a study task. The socket announces it. */
+  'POST /api/v3/lesson/ai-task/send': {
+    request: { instructionId: Id; taskName: string; hasEndBtn: number; limit: number }
   }
 }

@@ -4,6 +4,8 @@ import { onScopeDispose, shallowReactive, type Component } from 'vue'
 export type BarPartName =
   /** A `<bar-tile>` of the interaction menu, mounted with it. `close` closes the menu. */
   | 'laser-pointer'
+  /** The same, for the lecture companion. */
+  | 'assistant-menu'
   /** The danmu window, while `danmuWindowStatus` is OPENED. */
   | 'lesson-danmus'
   /** The presentations that are open in the presentation program. The bar positions the list. */

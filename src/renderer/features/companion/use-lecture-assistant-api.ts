@@ -2,8 +2,15 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import type { SummaryTaskState } from '@/shared/ai-constants'
 import type { LectureAssistantState } from '@/shared/constants'
-import type { LessonSummary } from '@/shared/records/ai'
+import type { AIAgent, LessonSummary } from '@/shared/records/ai'
 import { ref, shallowRef } from 'vue'
+
+declare global {
+  interface Window {
+    /** The companion's agent, for all pages over the lesson. */
+    LectureAssistantCurrentAgent?: AIAgent
+  }
+}
 
 /** Calls about the current lesson's companion. None rejects: a failure is logged and resolves to nothing. */
 export function useLectureAssistantApi() {

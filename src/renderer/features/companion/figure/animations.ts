@@ -1,0 +1,351 @@
+/** How the companion's figure moves. Both skins move alike. */
+
+export type FigurePart =
+  | 'shadow'
+  | 'figure'
+  | 'antenna'
+  | 'glow'
+  | 'face'
+  | 'eyes'
+  | 'mouth'
+  | 'left-arm'
+  | 'right-arm'
+  | 'thoughts'
+  | 'sparkles'
+
+/** The moment, from 0 to 1, then a transform, or an opacity. Each part starts and ends at rest. */
+type Step = [offset: number, transform: string, opacity?: number]
+
+export interface FigureAnimation {
+  /** In milliseconds. */
+  duration: number
+  parts: Partial<Record<FigurePart, Step[]>>
+}
+
+const closed = 'scaleY(0.14)'
+const blinkAt = (...moments: number[]): Step[] =>
+  moments.flatMap((at): Step[] => [
+    [at - 0.03, 'none'],
+    [at, closed],
+    [at + 0.04, 'none'],
+  ])
+
+/** The arm on that side (1 for the right one), stretched out and raised to an angle above its rest. */
+const raised = (side: 1 | -1, angle: number) =>
+  `translate(${side * 6}px, -7px) rotate(${side * -angle}deg) scale(1.35)`
+
+/** Returns from the edge with a hop. `side` is 1 for the right one. */
+const returnFrom = (side: 1 | -1): FigureAnimation => ({
+  duration: 1700,
+  parts: {
+    figure: [
+      [0, `translate(${side * 56}px, 0) rotate(${side * -14}deg)`],
+      [0.16, `translate(${side * 24}px, -20px) rotate(${side * -8}deg)`],
+      [0.3, 'translate(0, 0) scale(1.08, 0.9)'],
+      [0.38, 'translate(0, -5px) scale(0.97, 1.04)'],
+      [0.46, 'none'],
+    ],
+    shadow: [
+      [0, `translate(${side * 56}px, 0)`, 1],
+      [0.16, `translate(${side * 24}px, 0) scale(0.6)`, 0.5],
+      [0.3, 'none', 1],
+    ],
+    antenna: [
+      [0.2, `rotate(${side * 24}deg)`],
+      [0.36, `rotate(${side * -20}deg)`],
+      [0.5, `rotate(${side * 10}deg)`],
+      [0.62, 'none'],
+    ],
+    eyes: blinkAt(0.62, 0.76),
+    [side === 1 ? 'left-arm' : 'right-arm']: [
+      [0.4, 'none'],
+      [0.52, raised(side === 1 ? -1 : 1, 105)],
+      [0.62, raised(side === 1 ? -1 : 1, 70)],
+      [0.72, raised(side === 1 ? -1 : 1, 105)],
+      [0.82, raised(side === 1 ? -1 : 1, 70)],
+      [0.96, 'none'],
+    ],
+  },
+})
+
+/** Leaves its place at the edge. The logo takes over at once, so this is only the first part of a jump. */
+const leaveEdge = (side: 1 | -1): FigureAnimation => ({
+  duration: 180,
+  parts: {
+    figure: [
+      [0, `translate(${side * 74}px, 0) rotate(${side * -24}deg)`],
+      [1, `translate(${side * 48}px, -12px) rotate(${side * -14}deg)`],
+    ],
+    shadow: [
+      [0, `translate(${side * 74}px, 0)`, 0],
+      [1, `translate(${side * 48}px, 0)`, 0.6],
+    ],
+  },
+})
+
+export const figureAnimations = {
+  /** Jumps in, looks around and waves. */
+  WAKE_UP: {
+    duration: 3200,
+    parts: {
+      figure: [
+        [0, 'translate(0, 46px) scale(0.1)'],
+        [0.12, 'translate(0, -26px) scale(0.94, 1.1)'],
+        [0.2, 'translate(0, 0) scale(1.12, 0.86)'],
+        [0.26, 'translate(0, -7px) scale(0.97, 1.04)'],
+        [0.32, 'none'],
+        [0.48, 'none'],
+        [0.54, 'rotate(-5deg)'],
+        [0.84, 'rotate(-5deg)'],
+        [0.92, 'none'],
+      ],
+      shadow: [
+        [0, 'scale(0)', 0],
+        [0.12, 'scale(0.6)', 0.5],
+        [0.2, 'scale(1.1)', 1],
+        [0.32, 'none', 1],
+      ],
+      antenna: [
+        [0.12, 'rotate(-22deg)'],
+        [0.22, 'rotate(24deg)'],
+        [0.3, 'rotate(-14deg)'],
+        [0.38, 'rotate(7deg)'],
+        [0.46, 'none'],
+      ],
+      face: [
+        [0.3, 'none'],
+        [0.35, 'translate(-6px, 0)'],
+        [0.41, 'translate(-6px, 0)'],
+        [0.45, 'translate(6px, 0)'],
+        [0.51, 'translate(6px, 0)'],
+        [0.56, 'none'],
+      ],
+      eyes: blinkAt(0.43, 0.86),
+      mouth: [
+        [0.54, 'none'],
+        [0.58, 'scale(1.3, 1.9)'],
+        [0.84, 'scale(1.3, 1.9)'],
+        [0.9, 'none'],
+      ],
+      'right-arm': [
+        [0.5, 'none'],
+        [0.56, raised(1, 105)],
+        [0.62, raised(1, 68)],
+        [0.68, raised(1, 105)],
+        [0.74, raised(1, 68)],
+        [0.8, raised(1, 105)],
+        [0.9, 'none'],
+      ],
+      sparkles: [
+        [0.14, 'scale(0.5)', 0],
+        [0.22, 'scale(1)', 1],
+        [0.34, 'scale(1.15)', 0],
+      ],
+    },
+  },
+  /** Two happy jumps with both arms up. */
+  WAKE_UP_AGAIN: {
+    duration: 2000,
+    parts: {
+      figure: [
+        [0, 'none'],
+        [0.08, 'scale(1.1, 0.86)'],
+        [0.2, 'translate(0, -24px) scale(0.95, 1.07)'],
+        [0.32, 'scale(1.12, 0.86)'],
+        [0.44, 'translate(0, -18px) scale(0.96, 1.05)'],
+        [0.56, 'scale(1.1, 0.9)'],
+        [0.66, 'none'],
+      ],
+      shadow: [
+        [0.08, 'none', 1],
+        [0.2, 'scale(0.6)', 0.5],
+        [0.32, 'none', 1],
+        [0.44, 'scale(0.7)', 0.6],
+        [0.56, 'none', 1],
+      ],
+      antenna: [
+        [0.08, 'none'],
+        [0.2, 'rotate(-16deg)'],
+        [0.32, 'rotate(22deg)'],
+        [0.44, 'rotate(-16deg)'],
+        [0.58, 'rotate(16deg)'],
+        [0.72, 'none'],
+      ],
+      mouth: [
+        [0.06, 'none'],
+        [0.14, 'scale(1.4, 2)'],
+        [0.66, 'scale(1.4, 2)'],
+        [0.76, 'none'],
+      ],
+      'left-arm': [
+        [0.06, 'none'],
+        [0.18, raised(-1, 95)],
+        [0.32, raised(-1, 70)],
+        [0.44, raised(-1, 105)],
+        [0.56, raised(-1, 72)],
+        [0.72, 'none'],
+      ],
+      'right-arm': [
+        [0.06, 'none'],
+        [0.18, raised(1, 95)],
+        [0.32, raised(1, 70)],
+        [0.44, raised(1, 105)],
+        [0.56, raised(1, 72)],
+        [0.72, 'none'],
+      ],
+      eyes: blinkAt(0.82),
+      sparkles: [
+        [0.1, 'scale(0.6)', 0],
+        [0.24, 'scale(1)', 1],
+        [0.4, 'scale(0.9) rotate(8deg)', 0.5],
+        [0.5, 'scale(1.1) rotate(0deg)', 1],
+        [0.7, 'scale(1.2)', 0],
+      ],
+    },
+  },
+  DOUBLE_BLINK: {
+    duration: 900,
+    parts: {
+      eyes: [
+        [0.1, 'none'],
+        [0.2, closed],
+        [0.34, 'none'],
+        [0.48, 'none'],
+        [0.58, closed],
+        [0.74, 'none'],
+      ],
+      antenna: [
+        [0.1, 'none'],
+        [0.4, 'rotate(5deg)'],
+        [0.9, 'none'],
+      ],
+    },
+  },
+  BLINK: {
+    duration: 420,
+    parts: {
+      eyes: [
+        [0.15, 'none'],
+        [0.4, closed],
+        [0.8, 'none'],
+      ],
+    },
+  },
+  /** Folds its arms, looks up and has an idea. */
+  PONDER_WITH_ARMS_FOLDED: {
+    duration: 4400,
+    parts: {
+      figure: [
+        [0, 'none'],
+        [0.12, 'rotate(-6deg)'],
+        [0.4, 'rotate(-6deg)'],
+        [0.5, 'rotate(5deg)'],
+        [0.74, 'rotate(5deg)'],
+        [0.8, 'translate(0, -10px)'],
+        [0.86, 'scale(1.06, 0.94)'],
+        [0.92, 'none'],
+      ],
+      face: [
+        [0.04, 'none'],
+        [0.14, 'translate(5px, -6px)'],
+        [0.4, 'translate(5px, -6px)'],
+        [0.5, 'translate(-5px, -6px)'],
+        [0.72, 'translate(-5px, -6px)'],
+        [0.8, 'none'],
+      ],
+      eyes: blinkAt(0.3, 0.46, 0.64),
+      mouth: [
+        [0.06, 'none'],
+        [0.14, 'translate(2px, 0) scale(0.7, 0.6)'],
+        [0.74, 'translate(-2px, 0) scale(0.7, 0.6)'],
+        [0.8, 'scale(1.3, 1.8)'],
+        [0.92, 'scale(1.3, 1.8)'],
+        [1, 'none'],
+      ],
+      'left-arm': [
+        [0.02, 'none'],
+        [0.12, 'translate(9px, 5px) rotate(-118deg)'],
+        [0.74, 'translate(9px, 5px) rotate(-118deg)'],
+        [0.82, raised(-1, 60)],
+        [0.94, 'none'],
+      ],
+      'right-arm': [
+        [0.02, 'none'],
+        [0.14, 'translate(-9px, 9px) rotate(118deg)'],
+        [0.74, 'translate(-9px, 9px) rotate(118deg)'],
+        [0.82, raised(1, 60)],
+        [0.94, 'none'],
+      ],
+      thoughts: [
+        [0.14, 'scale(0.3)', 0],
+        [0.26, 'scale(1)', 0.95],
+        [0.5, 'scale(0.94)', 0.95],
+        [0.7, 'scale(1)', 0.95],
+        [0.76, 'scale(1.1)', 0],
+      ],
+      glow: [
+        [0.74, 'none', 0.35],
+        [0.82, 'scale(1.9)', 0.8],
+        [0.96, 'none', 0.35],
+      ],
+    },
+  },
+  DOUBLE_NOD: {
+    duration: 1300,
+    parts: {
+      figure: [
+        [0, 'none'],
+        [0.16, 'translate(0, 0) scale(1.03, 0.95)'],
+        [0.34, 'none'],
+        [0.5, 'translate(0, 0) scale(1.03, 0.95)'],
+        [0.7, 'none'],
+      ],
+      face: [
+        [0, 'none'],
+        [0.16, 'translate(0, 9px)'],
+        [0.34, 'translate(0, -3px)'],
+        [0.5, 'translate(0, 9px)'],
+        [0.7, 'none'],
+      ],
+      antenna: [
+        [0, 'none'],
+        [0.2, 'rotate(14deg)'],
+        [0.38, 'rotate(-8deg)'],
+        [0.54, 'rotate(14deg)'],
+        [0.72, 'rotate(-5deg)'],
+        [0.86, 'none'],
+      ],
+      mouth: [
+        [0.1, 'none'],
+        [0.2, 'scale(1.25, 1.4)'],
+        [0.8, 'scale(1.25, 1.4)'],
+        [0.95, 'none'],
+      ],
+      eyes: blinkAt(0.8),
+    },
+  },
+  PROBE_ACTIVE_LEFT: returnFrom(-1),
+  PROBE_ACTIVE_RIGHT: returnFrom(1),
+  PROBE_LEFT_01: leaveEdge(-1),
+  PROBE_RIGHT_01: leaveEdge(1),
+} satisfies Record<string, FigureAnimation>
+
+export type FigureAnimationName = keyof typeof figureAnimations
+
+/** Easing between two steps, so that each movement starts and ends softly. */
+const easing = 'ease-in-out'
+
+/** For `Element.animate`. The first and the last step are held to the animation's start and end. */
+export const keyframesOf = (steps: Step[]): Keyframe[] => {
+  const held = [...steps]
+  const first = steps[0]!
+  const last = steps.at(-1)!
+  if (first[0] > 0) held.unshift([0, first[1], first[2]])
+  if (last[0] < 1) held.push([1, last[1], last[2]])
+  return held.map(([offset, transform, opacity]) => ({
+    offset,
+    transform,
+    easing,
+    ...(opacity !== undefined && { opacity }),
+  }))
+}
