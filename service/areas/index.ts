@@ -1,4 +1,5 @@
 import type { Area } from '../core/area'
+import { aiAgents } from './ai-agents'
 import { analysis } from './analysis'
 import { boards } from './boards'
 import { captcha } from './captcha'
@@ -50,6 +51,7 @@ export const areas: Area[] = [
   lessons,
   tencentMeeting,
 
+  aiAgents,
   analysis,
   boards,
   captcha,

@@ -11,15 +11,4 @@ export interface SystemMessage {
   hits: Set<number>
 }
 
-export interface AiAgent {
-  id: number
-  name: string
-  category: number
-  level: number
-  desc: string
-  /** Person ids of the teachers who may use it. */
-  users: Set<number>
-}
-
 export const systemMessagesOf = perWorld((): SystemMessage[] => [])
-export const agentsOf = perWorld((): AiAgent[] => [])

@@ -1,7 +1,7 @@
 import { refusal, ServiceError } from '../../core/errors'
 import type { Router } from '../../core/router'
 import { lessonsNow } from '../lessons/lessons'
-import { agentsOf, systemMessagesOf, type SystemMessage } from './notices'
+import { systemMessagesOf, type SystemMessage } from './notices'
 import type { World } from '../../core/world'
 
 function findMessage(world: World, id: number | undefined): SystemMessage {
@@ -49,21 +49,6 @@ export function homeRoutes(routes: Router): void {
   routes.signedIn('POST', '/c27/online_courseware/lmr/system_message/{id}/hits/', call => {
     findMessage(call.world, call.number('id')).hits.add(call.person.id)
   })
-
-  routes.signedIn('GET', '/c27/online_courseware/lmr/agent/', ({ world, person }) => ({
-    results: agentsOf(world)
-      .filter(({ users }) => users.has(person.id))
-      .map(({ id, name, category, level, desc }) => ({
-        id,
-        name,
-        university_id: world.university.id,
-        category,
-        level,
-        desc,
-        provider: '',
-        appid_list: [],
-      })),
-  }))
 
   // Usage reports: taken and only logged.
   routes.open('POST', '/video-log/log/track/', () => {})

@@ -1,6 +1,5 @@
 import type { World } from '../../core/world'
-import { personNamed } from '../people/seed'
-import { agentsOf, systemMessagesOf } from './notices'
+import { systemMessagesOf } from './notices'
 
 export function seedNotices(world: World): void {
   const page = `https://${world.host}/web/?page=`
@@ -19,13 +18,5 @@ export function seedNotices(world: World): void {
       exposures: new Set(),
       hits: new Set(),
     })
-  }
-
-  const users = new Set(['林晓燕', '陈志远', 'Emma Clarke'].map(name => personNamed(world, name).id))
-  for (const [name, category, desc] of [
-    ['备课助手', 2, '根据课件出题、写教案'],
-    ['授课助手', 3, '听课堂、答提问、写小结'],
-  ] as const) {
-    agentsOf(world).push({ id: world.newId(), name, category, level: 1, desc, users })
   }
 }

@@ -1,6 +1,7 @@
 import type { AgentCategory, ConversationEntityType, FeedbackValue } from '../ai-constants'
 import type {
   AgentCapability,
+  AIAgent,
   Conversation,
   InstructionPrompt,
   InstructionPromptTeam,
@@ -10,6 +11,10 @@ import type { Id } from '../records/id'
 import type { OssCredentials } from './uploads'
 
 export interface Endpoints {
+  'GET /c27/online_courseware/lmr/agent/': {
+    request: { source: 'desktop' }
+    reply: { results?: AIAgent[] } | null
+  }
   /** An agent has one capability for each of its categories. */
   'GET /c27/online_courseware/lmr/agent/{id}/capability/': { reply: AgentCapability[] }
 

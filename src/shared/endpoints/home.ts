@@ -1,4 +1,3 @@
-import type { AIAgent } from '../records/ai'
 import type { Id } from '../records/id'
 import type { OnLessonClassroom } from '../records/lesson'
 
@@ -11,10 +10,6 @@ export interface Endpoints {
   }
   'POST /c27/online_courseware/lmr/system_message/{id}/exposure/': { request: Client }
   'POST /c27/online_courseware/lmr/system_message/{id}/hits/': { request: Client }
-  'GET /c27/online_courseware/lmr/agent/': {
-    request: { source: 'desktop' }
-    reply: { results?: AIAgent[] } | null
-  }
   /** Usage reports. */
   'POST /video-log/log/track/': { request: object }
 }
