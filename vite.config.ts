@@ -145,7 +145,7 @@ function standInTargets(folder: string): BuildTarget[] {
 }
 
 /** The service, and each program in `stand-ins`. */
-const standIns = ['service', 'stand-ins/addin', 'stand-ins/clicker', 'stand-ins/pens']
+const standIns = ['service', 'stand-ins/addin', 'stand-ins/clicker', 'stand-ins/osascript', 'stand-ins/pens']
 
 export const buildTargets = (options: { developer: boolean }): BuildTarget[] => [
   { name: 'pages', sources: ['src/renderer', 'src/store'], config: pagesConfig(options) },

@@ -4,7 +4,8 @@ import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { createServer } from 'node:net'
-import { dirname, join, resolve } from 'node:path'
+import { homedir } from 'node:os'
+import { delimiter, dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
@@ -14,6 +15,7 @@ import { deployment } from '@/shared/deployment'
 import { systemFolders } from '@/shell/chromium/paths'
 import manifest from '../package.json'
 import { resolverRules } from '../service/core/address'
+import { prepareMacProfile } from './mac-profile'
 import { snapshotBuild } from './snapshot'
 import { updateKeyFile } from './update-key'
 
@@ -101,11 +103,17 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
     }
   }
   const { file, page } = options.program ?? clientIn(snapshotBuild())
+  const pipe = pipePath(userData)
+  if (process.platform === 'linux' && env['LUMORA_PLATFORM'] === 'darwin') {
+    const home = options.profile ? resolve(options.profile) : join(homedir(), '.lumora/mac')
+    const mac = prepareMacProfile({ home, socket: `${pipe}-mac`, port: await freePort() })
+    Object.assign(env, mac, { PATH: [join(home, 'bin'), env['PATH']].join(delimiter) })
+  }
   return {
     command: [...programCommand(file), ...switches, ...(options.args ?? [])],
     env,
     devtools: `http://127.0.0.1:${port}`,
-    pipe: pipePath(userData),
+    pipe,
     page,
     openDevTools: () => (needsProxy ? proxyDevTools(port, chromiumPort) : () => {}),
   }

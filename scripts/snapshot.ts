@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const snapshots = join(root, '.cache/snapshots')
-const standIns = ['service', 'service-pages', 'addin', 'addin-pages', 'clicker', 'pens']
+const standIns = ['service', 'service-pages', 'addin', 'addin-pages', 'clicker', 'osascript', 'pens']
 
 /** Returns a new folder that is laid out like the project's root, with the current build in it. */
 export function snapshotBuild(): string {

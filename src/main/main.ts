@@ -13,6 +13,7 @@ import { reportError, startCrashReports } from './crash-reports'
 import { getDefaultServer } from './default-server'
 import { deviceFlags } from './devices/device-modules'
 import { systemKeyring } from './keyring'
+import { startMacAddinBridge } from './mac-addin/mac-addin-bridge'
 import { AddinLink, createLumo, lumo } from './lumo'
 import { initMenu } from './menu'
 import { limitPermissions } from './page-permissions'
@@ -119,7 +120,8 @@ async function endLastSession(): Promise<void> {
 function registerWithSystem(): void {
   store.dispatch('setPlatform', platformProfile())
   store.dispatch('setConnectPaint')
-  if (!isMac) getDefaultServer().catch(error => console.error('Lumora Default Server:', error))
+  if (isMac) startMacAddinBridge()
+  else getDefaultServer().catch(error => console.error('Lumora Default Server:', error))
   // Run from its source, the client would take the links away from the installed one.
   if (app.isPackaged) for (const scheme of packageManifest.schemes) app.setAsDefaultProtocolClient(scheme)
 }

@@ -1,7 +1,9 @@
+import { platformProfile } from '@/shared/platform'
 import { app, globalShortcut } from '@/shell'
 import { closeNamedPipeServer } from './addin/router'
 import { killAllFfmpeg } from './ffmpeg'
 import { lumo } from './lumo'
+import { closeConnection } from './mac-addin/mac-addin-bridge'
 
 /** Cleans up before the client exits, however the quit was started. */
 export function handleQuit(): void {
@@ -16,6 +18,7 @@ export function handleQuit(): void {
     }
     lumo.willQuitApp = true
     closeNamedPipeServer()
+    if (platformProfile() === 'darwin') closeConnection()
     globalShortcut.unregisterAll()
     if (lumo.addiohook) lumo.systemEventHook?.clearHook()
   })

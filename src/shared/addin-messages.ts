@@ -5,7 +5,7 @@
 import type { Id } from './records/id'
 import type { MacSlide, UploadToken } from './records/addin'
 import type { Presentation } from './records/presentation'
-import type { CoursewareProgress } from './records/questions'
+import type { CoursewareProgress, InsertionReport } from './records/questions'
 
 /** A native window handle as an unsigned 32-bit number. */
 type Handle = number
@@ -324,8 +324,8 @@ interface ReceivedOnMac {
   onekeysetquestions: { path?: string }
   onekeyrunparse_slides: { cards: JsonText }
   onekeyrunparse_slide: { slide: JsonText }
-  onekeyprogress: { [field: string]: unknown }
-  insertquesresult: { code?: number; opid?: Id; done?: number; total?: number; failedmsg?: string }
+  onekeyprogress: CoursewareProgress
+  insertquesresult: InsertionReport
   prepassistantpermission: { userid?: Id }
   prepassistantwnd: { prespath?: string; presname?: string; ppthwnd?: Handle }
   textsofselectedshapes: { [field: string]: unknown }

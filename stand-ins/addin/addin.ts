@@ -5,27 +5,19 @@ import type { ClientProcess } from './client-process'
 import { deck } from './deck/deck'
 import type { PipeClient } from './pipe-client'
 import { SlideShow } from './slide-show'
-import type { AddinState, Button, ButtonOptions } from './state'
-
-interface Events {
-  change: []
-  /** The client asks for the keyboard to go to the show. */
-  activate: []
-  /** The client asks for one of its windows to be raised. */
-  raise: [handle: number]
-}
+import type { AddinState, Button, ButtonOptions, Program, ProgramEvents } from './state'
 
 type Commands = { [Op in ToAddin['op']]?: (message: ToAddin<Op>) => unknown }
 
 /** The add-in: its buttons, and its answers to the client's commands. */
-export class Addin extends EventEmitter<Events> {
+export class Addin extends EventEmitter<ProgramEvents> implements Program {
   readonly state: AddinState = {
     title: deck.title,
     steps: deck.slides.map(({ pictures }) => pictures.length - 1),
     ...{ linked: false, configindex: 0, canResume: false, settings: {} },
     ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
   }
-  /** The origin of the show's display in physical pixels, if there are several. */
+  readonly pictures = deck.slides.map(({ pictures }) => pictures)
   showOrigin = (): { left?: number; top?: number } => ({})
 
   private readonly show: SlideShow
@@ -59,7 +51,7 @@ export class Addin extends EventEmitter<Events> {
   press(button: Button, options: ButtonOptions): Promise<void> {
     if (!Object.hasOwn(this.buttons, button)) throw new Error(`There is no button ${button}.`)
     this.state.error = undefined
-    return this.run(() => this.buttons[button](options))
+    return this.run(() => this.buttons[button]!(options))
   }
 
   private async run(action: () => unknown): Promise<void> {
@@ -75,7 +67,7 @@ export class Addin extends EventEmitter<Events> {
     this.emit('change')
   }
 
-  private readonly buttons: Record<Button, (options: ButtonOptions) => unknown> = {
+  private readonly buttons: { [B in Button]?: (options: ButtonOptions) => unknown } = {
     'start-lesson': () =>
       this.whenSignedIn(() => {
         if (this.state.lessonId) this.beginShow()
@@ -168,13 +160,13 @@ export class Addin extends EventEmitter<Events> {
   private onClosed(): void {
     this.state.linked = false
     // A class is waiting for its slides.
-    if (this.pipe.isWanted && this.state.show && this.state.lessonId) this.client.start()
+    if (this.pipe.isWanted && this.state.show && this.state.lessonId) this.client.start('from=addin')
   }
 
   private whenLinked(action: () => void): void {
     if (this.state.linked) return action()
     this.onLinked = action
-    if (!this.pipe.isOpen) this.client.start()
+    if (!this.pipe.isOpen) this.client.start('from=addin')
   }
 
   // ── User and lesson

@@ -1,5 +1,5 @@
 /** The HTTP side of the program: its pages, the slides' pictures, and the calls by which tests drive it. */
-import type { FromAddin } from '@/shared/addin-messages'
+import type { PipeMessage } from '@/shared/addin-frames'
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
@@ -7,28 +7,30 @@ import type { AddressInfo } from 'node:net'
 import { dirname, extname, join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
-import type { Addin } from './addin'
-import { deck } from './deck/deck'
-import type { PipeClient } from './pipe-client'
-import type { Button, ButtonOptions } from './state'
+import type { Button, ButtonOptions, Program } from './state'
 
 const pagesFolder = join(dirname(fileURLToPath(import.meta.url)), '../addin-pages')
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 
-/** Returns its address. */
-export async function serveCalls(addin: Addin, pipe: PipeClient): Promise<string> {
+export interface Link {
+  /** What the client has sent, oldest first. */
+  received: PipeMessage[]
+  send(...messages: never[]): unknown
+}
+
+type Calls = Record<string, (body: never) => unknown>
+
+/** `calls` are those of the link alone. Returns the server's address. */
+export async function serveCalls(addin: Program, link: Link, calls: Calls): Promise<string> {
   const reads: Record<string, () => unknown> = {
     '/state': () => addin.state,
-    '/received': () => pipe.received,
+    '/received': () => link.received,
   }
-  const posts: Record<string, (body: never) => unknown> = {
+  const posts: Calls = {
+    ...calls,
     '/press': ({ button, ...options }: { button: Button } & ButtonOptions) => addin.press(button, options),
-    '/send': (body: FromAddin | { messages: FromAddin[] }) =>
-      pipe.send(...('op' in body ? [body] : body.messages)),
-    '/raw': ({ chunks }: { chunks: string[] }) =>
-      pipe.writeChunks(chunks.map(chunk => Buffer.from(chunk, 'base64'))),
-    '/disconnect': () => pipe.disconnect(),
-    '/connect': () => pipe.connect(),
+    '/send': (body: { messages: never[] } | { op: never }) =>
+      link.send(...('messages' in body ? body.messages : [body as never])),
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
@@ -48,7 +50,7 @@ export async function serveCalls(addin: Addin, pipe: PipeClient): Promise<string
     if (path === '/') return response.writeHead(302, { Location: '/edit/' }).end()
 
     const [, slide, step] = /^\/slides\/(\d+)-(\d+)\.svg$/.exec(path) ?? []
-    const picture = deck.slides[Number(slide) - 1]?.pictures[Number(step)]
+    const picture = addin.pictures[Number(slide) - 1]?.[Number(step)]
     if (picture) return send('image/svg+xml', picture)
     const file = path.replace(/\/$/, '/index.html')
     if (!/^\/\w+\/[\w.-]+$/.test(file)) throw new Error('no such page')
@@ -62,7 +64,7 @@ export async function serveCalls(addin: Addin, pipe: PipeClient): Promise<string
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 }
 
-function streamState(addin: Addin, response: ServerResponse): void {
+function streamState(addin: Program, response: ServerResponse): void {
   const write = () => response.write(`data: ${JSON.stringify(addin.state)}\n\n`)
   response.writeHead(200, { 'Content-Type': 'text/event-stream' })
   response.on('close', () => addin.off('change', write))

@@ -9,11 +9,11 @@ export class ClientProcess {
 
   constructor(private readonly command: string[]) {}
 
-  start(): void {
+  start(...launch: string[]): void {
     const [program, ...args] = this.command
     if (!program || this.child) return
     this.startedAt = Date.now()
-    this.child = spawn(program, [...args, 'from=addin'], { stdio: 'ignore' })
+    this.child = spawn(program, [...args, ...launch], { stdio: 'ignore' })
       .on('error', error => console.error('The client did not start:', error.message))
       .on('close', () => (this.child = undefined))
   }

@@ -3,25 +3,60 @@ import { parseArgs } from 'node:util'
 import { Addin } from './addin'
 import { serveCalls } from './calls'
 import { ClientProcess } from './client-process'
+import { MacAddin } from './mac/mac-addin'
 import { PipeClient } from './pipe-client'
+import type { Program } from './state'
 
 // Other switches are the desktop shell's.
 const { values } = parseArgs({ strict: false })
-const pipe = new PipeClient(String(values['pipe']))
 const client = new ClientProcess(JSON.parse(String(values['client'] ?? '[]')) as string[])
-const addin = new Addin(pipe, client, String(values['service']), String(values['folder']))
+const folder = String(values['folder'])
 
 let exit = (): void => process.exit(0)
 
-async function close(): Promise<void> {
-  pipe.send({ op: 'closeconnection' })
-  pipe.disconnect()
-  await client.stop()
-  setTimeout(exit, 50)
+interface Running {
+  addin: Program
+  address: string
+  connect(): void
+  /** Tells the client, and stays away from it. */
+  leave(): Promise<void> | void
+}
+
+async function onWindows(): Promise<Running> {
+  const pipe = new PipeClient(String(values['pipe']))
+  const addin = new Addin(pipe, client, String(values['service']), folder)
+  const address = await serveCalls(addin, pipe, {
+    '/raw': ({ chunks }: { chunks: string[] }) =>
+      pipe.writeChunks(chunks.map(chunk => Buffer.from(chunk, 'base64'))),
+    '/disconnect': () => pipe.disconnect(),
+    '/connect': () => pipe.connect(),
+  })
+  const leave = () => {
+    pipe.send({ op: 'closeconnection' })
+    pipe.disconnect()
+  }
+  return { addin, address, connect: () => pipe.connect(), leave }
+}
+
+async function onMac(): Promise<Running> {
+  const [port, socket] = [Number(process.env['LUMORA_ADDIN_PORT']), process.env['LUMORA_POWERPOINT']!]
+  const { HOME } = process.env
+  const documents = `${HOME}/Library/Containers/com.microsoft.powerpoint/Data/Documents`
+  const addin = new MacAddin({ port, socket, folder: documents }, client)
+  const address = await serveCalls(addin, addin.link, {})
+  return { addin, address, connect: () => addin.start(), leave: addin.goodbye }
 }
 
 async function start(): Promise<void> {
-  const address = await serveCalls(addin, pipe)
+  const isMac = process.env['LUMORA_PLATFORM'] === 'darwin'
+  const { addin, address, connect, leave } = await (isMac ? onMac() : onWindows())
+
+  async function close(): Promise<void> {
+    await leave()
+    await client.stop()
+    setTimeout(exit, 50)
+  }
+
   if (values['window']) {
     const { openWindows, quit } = await import('./windows')
     await openWindows(addin, address, () => void close())
@@ -31,7 +66,7 @@ async function start(): Promise<void> {
     // The shell's own listeners would quit before the client has been told.
     process.removeAllListeners(event).on(event, () => void close())
   }
-  pipe.connect()
+  connect()
   console.log(`ready ${JSON.stringify({ address })}`)
 }
 

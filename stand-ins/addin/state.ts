@@ -1,3 +1,5 @@
+import type { EventEmitter } from 'node:events'
+
 /** What the program's pages and the tests see of it, and the buttons that they press. */
 
 export type Button =
@@ -19,10 +21,29 @@ export type Button =
   | 'go-to'
   | 'end-show'
   | 'use-display'
+  // On macOS only: edits, and the add-in's pages
+  | 'insert-slide'
+  | 'delete-slide'
+  | 'move-slide'
+  | 'edit-problem'
+  | 'library'
+  | 'courses'
+  | 'web-video'
+  | 'upload-deck'
+  | 'upload-paper'
+  | 'account'
+  | 'questions'
+  | 'assistant'
+  /** The program does not react for a while. */
+  | 'freeze'
 
 export interface ButtonOptions {
-  /** For "go-to": the slide, counted from 1. */
+  /** For "go-to" and the edits: the slide, counted from 1. */
   to?: number
+  /** For "move-slide". */
+  from?: number
+  /** For "freeze". */
+  milliseconds?: number
   /** For "switch-server". */
   configindex?: number
   /** For "use-display": the display of the next show, counted from 0. */
@@ -59,4 +80,22 @@ export interface AddinState {
   settings: { lang?: string; shareddesktop?: boolean; slidenavinterval?: number }
   /** The last failure, for the status line. */
   error?: string
+}
+
+export interface ProgramEvents {
+  change: []
+  /** The client asks for the keyboard to go to the show. */
+  activate: []
+  /** The client asks for one of its windows to be raised. */
+  raise: [handle: number]
+}
+
+/** The program as its windows and calls see it, on either system. */
+export interface Program extends EventEmitter<ProgramEvents> {
+  readonly state: AddinState
+  /** Each slide's pictures in SVG, one for each build step. */
+  readonly pictures: string[][]
+  /** The origin of the show's display in physical pixels, if there are several. */
+  showOrigin: () => { left?: number; top?: number }
+  press(button: Button, options: ButtonOptions): Promise<void>
 }

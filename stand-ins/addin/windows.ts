@@ -1,9 +1,9 @@
 import { app, BrowserWindow, screen } from '@/shell'
 import x11, { type XDisplay } from 'x11'
-import type { Addin } from './addin'
+import type { Program } from './state'
 
 /** Opens the edit view, and the full-screen show whenever one runs. `onClosed` is for the edit view. */
-export async function openWindows(addin: Addin, address: string, onClosed: () => void): Promise<void> {
+export async function openWindows(addin: Program, address: string, onClosed: () => void): Promise<void> {
   await app.whenReady()
   const { state } = addin
   const showDisplay = () => screen.getAllDisplays()[state.display] ?? screen.getPrimaryDisplay()

@@ -3,10 +3,19 @@ import { run } from './run'
 
 const isWindows = process.platform === 'win32'
 
+async function listPrograms(): Promise<RunningProgram[]> {
+  const listing = await (isWindows ? run('tasklist') : run('ps', 'aux'))
+  return readProcesses(listing, isWindows)
+}
+
 /** The first running program whose name, in lower case, contains `name`. */
 export async function findProgram(name: string): Promise<RunningProgram | undefined> {
-  const listing = await (isWindows ? run('tasklist') : run('ps', 'aux'))
-  return readProcesses(listing, isWindows).find(({ pname }) => pname.toLowerCase().includes(name))
+  return (await listPrograms()).find(({ pname }) => pname.toLowerCase().includes(name))
+}
+
+/** Whether a program's command line contains this text. */
+export async function isRunning(text: string): Promise<boolean> {
+  return (await listPrograms()).some(({ line }) => line.includes(text))
 }
 
 /** The systems' lists differ in their header lines and in the column of the name. */

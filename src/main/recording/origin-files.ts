@@ -30,7 +30,7 @@ export async function readOriginFile(path: string) {
 
 const realPaths = (paths: string[]) => Promise.all(paths.map(path => realpath(path).catch(() => path)))
 
-function isInside(folder: string, file: string): boolean {
+export function isInside(folder: string, file: string): boolean {
   const way = relative(folder, file)
   return !isAbsolute(way) && !way.startsWith(`..${sep}`)
 }

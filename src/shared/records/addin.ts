@@ -74,6 +74,10 @@ export interface AddinSlide extends Omit<Slide, 'problem' | 'shapes' | 'coverLoc
   update?: boolean
 }
 
+/** Gives each slide its place in the list. */
+export const numberSlides = (slides: AddinSlide[]): AddinSlide[] =>
+  slides.map((slide, index) => ({ ...slide, index, pptSlideIndex: index + 1 }))
+
 /** A shape of a deck or paper, in points. Fields that are not listed pass through. */
 export interface LibsShape {
   Top: number

@@ -1,6 +1,13 @@
 import type { FromAddin, FromMacAddin, ToAddin, ToMacAddin } from '@/shared/addin-messages'
-import type { AddinStatusMap } from '@/shared/constants'
-import type { AddinProblem, AddinRect, AddinState } from '@/shared/records/addin'
+import { SlideStatus, type AddinStatusMap } from '@/shared/constants'
+import {
+  numberSlides,
+  type AddinProblem,
+  type AddinRect,
+  type AddinSlide,
+  type AddinState,
+} from '@/shared/records/addin'
+import { sameId, type Id } from '@/shared/records/id'
 import { setters } from '../setters'
 import { presentationsState, type PresentationsState } from './presentations'
 
@@ -46,6 +53,9 @@ export const addinLinkState = (): AddinLinkState => ({
   problem: null,
 })
 
+const findAddinSlide = ({ addin }: AddinLinkState, pptSlideId: Id) =>
+  addin.slides?.find(slide => sameId(slide.pptSlideId, pptSlideId))
+
 export const addinLinkMutations = {
   ...setters<AddinLinkState>()({
     setAddinStatus: 'addinStatus',
@@ -67,6 +77,31 @@ export const addinLinkMutations = {
   setAddin(state: AddinLinkState, changes?: Partial<AddinState> | null) {
     if (changes) Object.assign(state.addin, changes)
     else state.addin = {}
+  },
+  /**
+   * Changes the slides with these `pptSlideId`s. The main process and the lesson page change the list at the same
+   * time, so neither may write it back whole.
+   */
+  changeAddinSlides(
+    state: AddinLinkState,
+    changes: (Partial<AddinSlide> & Pick<AddinSlide, 'pptSlideId'>)[],
+  ) {
+    for (const change of changes) {
+      const slide = findAddinSlide(state, change.pptSlideId)
+      if (slide) Object.assign(slide, change)
+    }
+  },
+  /** The service has these pictures. A slide that has a newer one by now still has to be sent. */
+  setAddinSlidesSent(state: AddinLinkState, sent: Pick<AddinSlide, 'pptSlideId' | 'key'>[]) {
+    for (const { pptSlideId, key } of sent) {
+      const slide = findAddinSlide(state, pptSlideId)
+      if (slide?.status === SlideStatus.UPLOADED && slide.key === key)
+        slide.status = SlideStatus.UPDATEPRESENTATION
+    }
+  },
+  removeAddinSlides(state: AddinLinkState, ids: Id[]) {
+    const slides = state.addin.slides ?? []
+    state.addin.slides = numberSlides(slides.filter(slide => !ids.some(id => sameId(id, slide.pptSlideId))))
   },
   /** With a status other than 0 the add-in stays linked, and its presentations open. */
   resetAddin(

@@ -1,0 +1,48 @@
+/** Joins the lesson-preparation assistant to the add-in on macOS. On Windows the pipe does it. */
+import type { FromMacAddin, ToAddin } from '@/shared/addin-messages'
+import { sameId } from '@/shared/records/id'
+import { EventEmitter } from 'node:events'
+import { lumo } from '../lumo'
+import { powerPointScript } from './power-point-script'
+
+const { macro } = powerPointScript
+
+interface Events {
+  'prepare-assistant-permission': [message: ToAddin<'prepassistantpermission'>]
+  'assistant-shortcut-command': [command: { action?: string }]
+  'assistant-insert-text': [content: { text?: string }]
+  'disable-ai-assistant-toolbar': []
+  'enable-ai-assistant-toolbar': []
+}
+
+/** What the assistant's channels ask of the add-in on macOS. */
+export const macAddinEvents = new EventEmitter<Events>()
+
+export function startAssistantBridge(): void {
+  macAddinEvents.on('prepare-assistant-permission', setPermission)
+  macAddinEvents.on('assistant-shortcut-command', ({ action }) => {
+    if (action) macro('TextsOfSelectedShapes', [action])
+  })
+  macAddinEvents.on('assistant-insert-text', ({ text }) => {
+    if (text) macro('InsertTextbox', [JSON.stringify(text)])
+  })
+  macAddinEvents.on('disable-ai-assistant-toolbar', () => showButtons(false))
+  macAddinEvents.on('enable-ai-assistant-toolbar', () => showButtons(true))
+}
+
+function showButtons(expand: boolean): void {
+  lumo.AICourseShowReference = expand
+  macro('PrepAssistant_ShowBtns', [expand])
+}
+
+const setPermission = ({ userid, permission, showbtns }: Omit<ToAddin<'prepassistantpermission'>, 'op'>) =>
+  macro('PrepAssistantPermission', [String(userid), permission, showbtns])
+
+export const assistantMessages = {
+  prepassistantpermission({ userid }: FromMacAddin<'prepassistantpermission'>) {
+    const { AIAgents, AICourseShowReference = true } = lumo
+    if (!AIAgents) return
+    const permission = sameId(userid, AIAgents.uid) && Boolean(AIAgents.agents?.length)
+    setPermission({ userid, permission, showbtns: AICourseShowReference })
+  },
+}

@@ -1,0 +1,60 @@
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+
+/** A whole deck can come as one message. */
+const maxBodyLength = 256 * 1024 * 1024
+
+export interface Receiver {
+  /** A request that counts as a message, even if it holds none. */
+  onRequest(): void
+  onMessage(message: { op: string }): void
+}
+
+/**
+ * The local endpoint to which the add-in on macOS posts its messages: JSON in the body, or after the first "?" of the
+ * address. The answer is always "ok", and says nothing about the message.
+ */
+export function createEndpoint({ onRequest, onMessage }: Receiver): Server {
+  function deliver(text: string): void {
+    const message = JSON.parse(text) as { op?: unknown } | null
+    if (typeof message?.op === 'string' && message.op) onMessage(message as { op: string })
+  }
+
+  return createServer((request, response) => {
+    const reply = () => response.writeHead(200).end('ok')
+    // Other programs, such as proxies that look for open ports, keep their connection. The add-in never does.
+    if (request.rawHeaders.includes('keep-alive')) return reply()
+    if (isFromWebPage(request)) {
+      console.error('mac addin: refused a request from a web page')
+      return reply()
+    }
+    onRequest()
+    const { method, url = '' } = request
+    const text = method === 'POST' ? readText(request) : Promise.resolve(url.replace(/^[^?]*\??/, ''))
+    text
+      // The reply ends the connection, and with it a body that is still on its way.
+      .finally(reply)
+      .then(content => (method === 'POST' || method === 'GET') && deliver(content))
+      .catch((error: Error) => console.error('mac addin request:', error.message))
+  })
+}
+
+/** Any web site can post to this computer, but a browser adds headers that a page cannot leave out. */
+function isFromWebPage({ headers }: IncomingMessage): boolean {
+  const { host = '', origin, referer } = headers
+  const isLocalName = /^(127\.0\.0\.1|localhost)(:\d+)?$/i.test(host)
+  return !isLocalName || Boolean(origin ?? referer ?? headers['sec-fetch-site'])
+}
+
+async function readText(request: IncomingMessage): Promise<string> {
+  const pieces: Buffer[] = []
+  let length = 0
+  for await (const piece of request as AsyncIterable<Buffer>) {
+    length += piece.length
+    if (length > maxBodyLength) {
+      request.destroy()
+      throw new Error('the message is too long')
+    }
+    pieces.push(piece)
+  }
+  return Buffer.concat(pieces).toString('utf8')
+}

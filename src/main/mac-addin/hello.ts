@@ -1,0 +1,26 @@
+import { lessonText } from '@/shared/addin-records'
+import { teaches } from '@/shared/constants'
+import type { ToMacAddin } from '@/shared/addin-messages'
+import { lumo } from '../lumo'
+import { escapedUser } from './escaped-json'
+import { documentsFolder } from './places'
+import { powerPointScript } from './power-point-script'
+
+type Hello = Pick<ToMacAddin<'hello'>, 'configindex' | 'lang' | 'user' | 'lesson'>
+
+/** Tells the add-in which server, language, user and lesson the client has. */
+export function helloEXE({ configindex, lang = 'zh-CN', user, lesson = '' }: Hello): void {
+  const icons = `${documentsFolder()}icons/`
+  powerPointScript.macro('HelloEXE', [configindex, lang, icons, user ? escapedUser(user) : '', lesson])
+}
+
+/** The hello of the main process, which needs no page. */
+export function sayHello(): void {
+  const { serverInfo, normalSet, user, lesson, role, auth } = lumo.store.state
+  helloEXE({
+    configindex: serverInfo.index ?? 0,
+    lang: normalSet.lang === 'en' ? 'en-US' : 'zh-CN',
+    ...(user && { user: JSON.stringify(user) }),
+    ...(lesson?.lessonId && teaches(role) && { lesson: lessonText(lesson, auth) }),
+  })
+}

@@ -1,0 +1,70 @@
+/** The state of the link with the add-in on macOS, and its heartbeat. */
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { AddinStatusMap } from '@/shared/constants'
+import { AddinLink, lumo } from '../lumo'
+import { powerPointScript } from './power-point-script'
+
+const heartbeatInterval = 30_000
+
+/** Only this decides whether commands are sent: the store's `addinStatus` also tells the stages of a slide show. */
+let addinStatus: 0 | 1 = AddinStatusMap.NO
+let xintiaoTimer: NodeJS.Timeout | undefined
+/** Messages from before the first page could hear them. */
+const waiting: FromMacAddin[] = []
+
+export const isLinked = (): boolean => addinStatus !== AddinStatusMap.NO
+
+/** The add-in has been heard of. */
+export function openLink(): void {
+  if (lumo.addin === AddinLink.CLOSING) lumo.main.clearWaitCloseApp()
+  lumo.addin = AddinLink.LINKED
+  if (isLinked()) return
+  addinStatus = AddinStatusMap.STARTING
+  lumo.store.dispatch('setAddinStatus', AddinStatusMap.STARTING)
+}
+
+export function closeLink(): void {
+  addinStatus = AddinStatusMap.NO
+}
+
+/** The add-in has said goodbye. A client in the background waits a while for it to come back. */
+export function onCloseConnection(): void {
+  closeLink()
+  stopXintiao()
+  lumo.addin = AddinLink.CLOSING
+  lumo.main.waitCloseApp()
+}
+
+/** Calls the add-in in 30 seconds, or at once. Its answer arms the next call. */
+export function sentXintiao(atOnce = false): void {
+  stopXintiao()
+  xintiaoTimer = setTimeout(() => void callAddin(), atOnce ? 0 : heartbeatInterval)
+}
+
+export const stopXintiao = (): void => clearTimeout(xintiaoTimer)
+
+async function callAddin(): Promise<void> {
+  if (!isLinked()) return
+  const isRunning = await powerPointScript.xintiao().catch((error: Error) => {
+    // PowerPoint may be busy, for instance with a dialog.
+    console.error('[Xintiao] exception:%s', error.message)
+    return true
+  })
+  if (isRunning || !isLinked()) return
+  console.log('PowerPoint has ended without a message')
+  onCloseConnection()
+  // Nobody else would end the show, and the lesson's window would stay on top of everything.
+  if (lumo.store.state.visibleAddin || lumo.store.state.addinStatus === AddinStatusMap.SCREENING)
+    toWindows({ op: 'showfinished' })
+}
+
+/** Hands a message to the windows' handlers, in order, once there is a page to hear it. */
+export function toWindows(message: FromMacAddin): void {
+  if (lumo.isReady && waiting.length === 0) lumo.store.dispatch('setMacAddinMsg', message)
+  else if (waiting.push(message) === 1) deliverWhenReady()
+}
+
+function deliverWhenReady(): void {
+  if (!lumo.isReady) return void setTimeout(deliverWhenReady, 100)
+  for (const message of waiting.splice(0)) lumo.store.dispatch('setMacAddinMsg', message)
+}

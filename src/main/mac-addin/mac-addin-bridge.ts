@@ -1,0 +1,65 @@
+/** The link with the presentation add-in on macOS: it posts messages to us, and we call its macros by AppleScript. */
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { AddinLink, lumo } from '../lumo'
+import { addinPort } from '../platform/addin-port'
+import { chineseToUnicode } from '../script-text'
+import { startAssistantBridge } from './assistant-bridge'
+import { createEndpoint } from './endpoint'
+import { sayHello } from './hello'
+import { receiveMacAddinMsg } from './inbound'
+import { checkAddin } from './install'
+import { isLinked, openLink, sentXintiao, toWindows } from './link'
+import { macAddinMsgForwarder } from './outbound'
+import { documentsFolder } from './places'
+import { powerPointScript } from './power-point-script'
+
+const { macro } = powerPointScript
+
+export function startMacAddinBridge(): void {
+  lumo.macAddin = {
+    isLinked,
+    resizePowerpoint: powerPointScript.resizePowerpoint,
+    parseSlides: path => macro('OneKeyRunParse_Slides', [path]),
+    parseSlide: index => macro('OneKeyRunParse_Slide', [Number(index)]),
+    clearParseCache: () => macro('OneKeyRunParse_ClearCache'),
+    insertQuestions: questions =>
+      macro('InsertAllQuestions', [String(Date.now()), chineseToUnicode(questions)]),
+  }
+  lumo.store.dispatch('setAddin', { localPath: documentsFolder(), next: null })
+  macAddinMsgForwarder()
+
+  const endpoint = createEndpoint({
+    onRequest: openLink,
+    onMessage: message => receiveMacAddinMsg(message as FromMacAddin),
+  })
+  endpoint.on('error', error => console.error('mac addin server:', error.message))
+  endpoint.listen(addinPort(), '127.0.0.1', () => {
+    console.log('server listen')
+    setTimeout(() => {
+      for (const message of lumo.addinQueue.splice(0)) handleLaunchMessage(message)
+      startAssistantBridge()
+    }, 1000)
+    setTimeout(() => void checkAddin(), 2000)
+  })
+}
+
+/** What the add-in has passed on the command line that started the client. */
+function handleLaunchMessage(message: FromMacAddin): void {
+  const { op } = message
+  if (op === 'helloexe') {
+    openLink()
+    setTimeout(sayHello, 1500)
+    sentXintiao(true)
+  } else if (op === 'login') {
+    if (!lumo.user?.id) toWindows({ op })
+  } else if (op === 'newlesson' && !lumo.user?.id) {
+    lumo.store.dispatch('setAddin', { next: message })
+  } else if (op === 'newlesson' || op === 'settings' || op === 'aboutus') {
+    toWindows(message)
+  }
+}
+
+/** The client quits. */
+export function closeConnection(): void {
+  if (lumo.addin !== AddinLink.NONE) macro('CloseConnection')
+}

@@ -1,0 +1,129 @@
+/** Every command to PowerPoint on macOS: the add-in's macros and a few actions on its windows. */
+import { join } from 'node:path'
+import {
+  execString,
+  ifRunning,
+  macroCall,
+  osascript,
+  tellPowerPoint,
+  textLiteral,
+  type Parameter,
+} from './apple-script'
+import { addinFile, addinFolder, resources, scriptFolder } from './places'
+
+/**
+ * The macros that start PowerPoint if it is not running. `activate` also brings it to the front. All others do nothing
+ * then.
+ */
+// prettier-ignore
+const startingMacros = new Set([
+  'ShowPresAsync', 'UpdateSlide', 'TryShowPresentation', 'NavToSlide', 'CheckBlackPage', 'AddOption', 'SetScore',
+  'SetAnswer', 'SetRemark', 'SetHalfScore', 'SetPollingCount', 'SetPollingAnonymous', 'AddBlank', 'SetBlankScore',
+  'SetBlankAnswer', 'DeleteBlankAnswer', 'SetCaseSensitive', 'SetFuzzyMatch', 'SetOrderInsensitive', 'SetProblem',
+  'SwitchProblemType', 'SetVoiceAllowed', 'InsertMOOC', 'DeleteMOOC', 'InsertWebVideo', 'InsertProb', 'EditProblem',
+  'UploadCollection_Slides', 'UploadCollection_Slide', 'UploadPaper_Slides', 'UploadPaper_Slide', 'Upload_ClearCache',
+])
+const activatingMacros = new Set(['NextView', 'PreviousView', 'EndShow'])
+
+function macroScript(name: string, parameters?: readonly Parameter[]): string {
+  const call = macroCall(name, parameters)
+  if (activatingMacros.has(name)) return tellPowerPoint('activate', call)
+  return startingMacros.has(name) ? tellPowerPoint(call) : ifRunning(tellPowerPoint(call))
+}
+
+/** Logs a failure. Nobody waits for these commands, and they are not repeated. */
+function start(name: string, script: string): void {
+  execString(script).catch((error: Error) => console.error(`[${name}] exception:%s`, error.message))
+}
+
+export const powerPointScript = {
+  /** Runs a macro. Pass an empty list for a macro that takes parameters but gets none. */
+  macro(name: string, parameters?: readonly Parameter[]): void {
+    start(name, macroScript(name, parameters))
+  },
+
+  /** The heartbeat. Resolves to false if PowerPoint is not running. */
+  async xintiao(): Promise<boolean> {
+    const call = tellPowerPoint(macroCall('Xintiao', [String(Date.now())]))
+    const isRunning = `if application "Microsoft PowerPoint" is running then\n${call}\nreturn "Running"\nelse`
+    return (await execString(`${isRunning}\nreturn "Not running"\nend if`)) !== 'Not running'
+  },
+
+  activatePowerPoint: () => start('activate', tellPowerPoint('activate')),
+
+  resizePowerpoint(left: number, top: number, right: number, bottom: number): void {
+    const edges = [left, top, right, bottom].map(Math.round).join(', ')
+    start('resize', ifRunning(tellPowerPoint(`set the bounds of the active window to {${edges}}`)))
+  },
+
+  /** PowerPoint rounds `bounds` to its own idea of the screen, so each side is set again. */
+  setPowerpointBounds(left: number, top: number, width: number, height: number, right: number): void {
+    const [x, y, w, h, r] = [left, top, width, height, right].map(Math.round)
+    const lines = [
+      `set the bounds of the active window to {${x}, ${y}, ${r}, ${h}}`,
+      `set left position of the active window to ${x}`,
+      `set top of the active window to ${y}`,
+      `set width of the active window to ${w}`,
+      `set height of the active window to ${h}`,
+    ]
+    start('bounds', ifRunning(tellPowerPoint(...lines)))
+  },
+
+  savePresentation: () => start('save', tellPowerPoint('save active presentation')),
+
+  /** Undefined if PowerPoint has no window. */
+  async getActivePowerPoint(): Promise<{ collapsed: boolean; visible: boolean; name: string } | undefined> {
+    const [isCollapsed, isVisible, name] = ['collapsed', 'visible', 'name'].map(
+      property => `(${property} of the active window as text)`,
+    )
+    const result = `return ${isCollapsed} & linefeed & ${isVisible} & linefeed & ${name}`
+    const script = ifRunning(tellPowerPoint('if exists active window then', result, 'end if'))
+    const answer = await execString(`try\n${script}\nend try`).catch(() => '')
+    const [collapsed, visible, ...rest] = answer.split('\n')
+    return visible === undefined
+      ? undefined
+      : { collapsed: collapsed === 'true', visible: visible === 'true', name: rest.join('\n') }
+  },
+
+  /** The major version, a point and the rest; "-1" if PowerPoint is missing. */
+  getPowerPointVersion: (): Promise<string> =>
+    execString('version of application "Microsoft PowerPoint"').catch(() => '-1'),
+
+  /** Copies the add-in's files into place. The Finder may write there without asking the user. */
+  async overrideInstall(): Promise<void> {
+    await copyWithFinder(join(resources(), 'Lumora.ppam'), addinFolder())
+    await copyWithFinder(join(resources(), 'lumora.scpt'), scriptFolder())
+  },
+
+  /** Tells the user about a failure itself. */
+  uninstall(): void {
+    const file = `(${posixFile(addinFile())} as text)`
+    const failure =
+      'display alert "LumoraPowerPoint插件卸载提示" message "LumoraPowerPoint插件卸载失败" as critical buttons {"我知道了"}'
+    const script = [
+      'try',
+      tellPowerPoint(
+        `set lumoraAddin to register add in ${file}`,
+        'set auto load of lumoraAddin to false',
+        'set loaded of lumoraAddin to false',
+        'set registered of lumoraAddin to false',
+      ),
+      'on error',
+      failure,
+      'return',
+      'end try',
+      `tell application "Finder" to delete ${posixFile(addinFile())}`,
+    ]
+    start('uninstall', script.join('\n'))
+  },
+
+  /** Rejects if the script reports a failure. */
+  installAddin: (): Promise<string> => osascript(join(resources(), 'install.applescript')),
+}
+
+const posixFile = (path: string) => `(POSIX file ${textLiteral(path)})`
+
+const copyWithFinder = (file: string, folder: string): Promise<string> =>
+  execString(
+    `tell application "Finder" to duplicate ${posixFile(file)} to ${posixFile(folder)} with replacing`,
+  )

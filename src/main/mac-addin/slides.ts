@@ -1,0 +1,269 @@
+/**
+ * Keeps the store's list of slides equal to the presentation that shows on macOS, and has each slide exported and
+ * stored. The add-in names slides by position, which holds only while both lists are in the same order: from the first
+ * sign of a change until the new order is known, its pictures are ignored, and asked for again afterwards.
+ */
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { LessonAllStatus, SlideStatus } from '@/shared/constants'
+import { numberSlides, type AddinSlide, type MacPresentation, type MacSlide } from '@/shared/records/addin'
+import { sameId, type Id } from '@/shared/records/id'
+import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { lumo } from '../lumo'
+import type { AddinImageUploader } from './image-uploader'
+import { isLinked, toWindows } from './link'
+import { exportedFile } from './places'
+import { powerPointScript } from './power-point-script'
+
+/** The class gets the presentation together with the pictures that are stored by then. */
+const creationDelay = 9000
+const lastPictureDelay = 3000
+/** After this long without an answer, the add-in is asked again. */
+const answerTimeout = 30_000
+
+let qiniuUploader: AddinImageUploader | undefined
+/** The running uploads by the slide's `pptSlideId`. A slide that changes meanwhile gives up its upload. */
+const uploads = new Map<string, Promise<void>>()
+/** Slides that the add-in could not export, by `pptSlideId`. */
+const failed = new Set<string>()
+/** Every picture of the lesson, also those that a later one has replaced. */
+const pictures = new Set<string>()
+let creationTimer: NodeJS.Timeout | undefined
+let exportTimer: NodeJS.Timeout | undefined
+/** Set while the order of the slides is uncertain. */
+let changeTimer: NodeJS.Timeout | undefined
+
+const slidesNow = (): AddinSlide[] => lumo.store.state.addin.slides ?? []
+const keyOf = ({ pptSlideId }: AddinSlide) => String(pptSlideId)
+
+export const slideMessages = {
+  showpresasync: ({ presentation }: FromMacAddin<'showpresasync'>) => setShowpresasync(presentation),
+  updateslide: uploadSlideLocalImage,
+  slidenav(message: FromMacAddin<'slidenav'>) {
+    toWindows(message)
+    checkCurrSlideCover(message.to)
+  },
+
+  prestotal: ({ total }: FromMacAddin<'prestotal'>) => setPrestotal(total),
+  startupdatechanges() {
+    holdPictures()
+    setTimeout(() => powerPointScript.macro('CheckDeletedSlides'), 1000)
+  },
+  slidechange: setSlideChange,
+  currpresslides(message: FromMacAddin<'currpresslides'>) {
+    if (message.slides) sortSlides(message.slides)
+    toWindows(message)
+  },
+}
+
+// ── The list
+
+const newSlide = ({ pptSlideId, problem, shapes }: MacSlide, index: number): AddinSlide => ({
+  id: '',
+  index,
+  slideId: randomUUID(),
+  pptSlideId: pptSlideId ?? index + 1,
+  pptSlideIndex: index + 1,
+  note: '',
+  shapes: shapes ?? [],
+  status: SlideStatus.INIT,
+  update: false,
+  cover: '',
+  key: '',
+  coverLocalPath: '',
+  clickCount: 0,
+  step: -1,
+  ...(problem && { problem }),
+})
+
+export const formatSlides = (list: MacSlide[]): AddinSlide[] => list.map(newSlide)
+
+function setShowpresasync(text: string): void {
+  const { title, width, height, slides } = JSON.parse(text) as MacPresentation
+  const { store } = lumo
+  clearTimeout(creationTimer)
+  clearTimeout(changeTimer)
+  changeTimer = undefined
+
+  const exported = slides.find(slide => slide.coverLocalPath)
+  if (!exported || !store.state.lesson?.presentation) {
+    uploads.clear()
+    failed.clear()
+    const pageSetup = { title, width, height, count: slides.length }
+    store.dispatch('setAddin', { pageSetup, slides: formatSlides(slides), operations: {} })
+    creationTimer = setTimeout(() => toWindows({ op: 'presentationcreated' }), creationDelay)
+    // PowerPoint is still busy with a problem on the first slide.
+    setTimeout(updateNextSlide, slides[0]?.problem ? 1000 : 0)
+    return
+  }
+
+  const { pptSlideId = slides.indexOf(exported) + 1, coverLocalPath } = exported
+  if (!slidesNow().some(slide => slide.coverLocalPath === coverLocalPath)) {
+    uploads.clear()
+    failed.clear()
+    toWindows({ op: 'switchpresentation', pptSlideId, coverLocalPath, title })
+  }
+  store.dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+  const missing = slides.findIndex(slide => !slide.coverLocalPath)
+  if (missing >= 0) powerPointScript.macro('UpdateSlide', [missing + 1])
+  creationTimer = setTimeout(() => toWindows({ op: 'presentationupdated' }), 5000)
+}
+
+// ── Pictures
+
+/** The lesson page has fetched new credentials. */
+export function setSlideUploader(uploader: AddinImageUploader): void {
+  const isFirst = !qiniuUploader
+  qiniuUploader = uploader
+  if (isFirst) updateNextSlide()
+}
+
+async function uploadSlideLocalImage({
+  slideindex,
+  coverlocalpath,
+}: FromMacAddin<'updateslide'>): Promise<void> {
+  if (!qiniuUploader || changeTimer) return
+  const slide = slidesNow()[slideindex - 1]
+  if (!slide) return
+  if (coverlocalpath) {
+    pictures.add(coverlocalpath)
+    updateSlide({ pptSlideId: slide.pptSlideId, coverLocalPath: coverlocalpath })
+    void uploadPicture({ ...slide, coverLocalPath: coverlocalpath })
+  } else {
+    failed.add(keyOf(slide))
+  }
+  updateNextSlide()
+}
+
+export const updateSlide = (change: Partial<AddinSlide> & Pick<AddinSlide, 'pptSlideId'>): void =>
+  lumo.store.dispatch('changeAddinSlides', [change])
+
+function uploadPicture(slide: AddinSlide): Promise<void> {
+  const upload = storePicture(slide).then(image => {
+    if (uploads.get(keyOf(slide)) !== upload) return
+    uploads.delete(keyOf(slide))
+    if (!image) return
+    const { key, qiniuDomain } = image
+    updateSlide({
+      pptSlideId: slide.pptSlideId,
+      key,
+      cover: qiniuDomain + key,
+      status: SlideStatus.UPLOADED,
+    })
+  })
+  uploads.set(keyOf(slide), upload)
+  return upload
+}
+
+async function storePicture({ coverLocalPath, id, slideId }: AddinSlide) {
+  if (!coverLocalPath) return undefined
+  // The add-in may report a picture before the system has written it.
+  if (!(await exportedFile(coverLocalPath))) await sleep(1000)
+  return qiniuUploader?.uploadImage(coverLocalPath, String(id || slideId))
+}
+
+/** Asks for the first missing picture, so that one is exported while the others are stored. */
+function updateNextSlide(): void {
+  clearTimeout(exportTimer)
+  if (changeTimer || !slidesNow().length) return
+  const next = slidesNow().findIndex(slide => !slide.coverLocalPath && !failed.has(keyOf(slide)))
+  if (next < 0) {
+    exportTimer = setTimeout(() => void checkAllSlidesUpdate(), lastPictureDelay)
+    return
+  }
+  powerPointScript.macro('UpdateSlide', [next + 1])
+  exportTimer = setTimeout(() => isLinked() && updateNextSlide(), answerTimeout)
+}
+
+/** Stores what is left, and has the lesson page pass everything on to the service. */
+async function checkAllSlidesUpdate(): Promise<void> {
+  const left = slidesNow().filter(
+    ({ coverLocalPath, status }) => coverLocalPath && status === SlideStatus.INIT,
+  )
+  await Promise.all(left.map(slide => uploads.get(keyOf(slide)) ?? uploadPicture(slide)))
+  if (slidesNow().some(({ status }) => status === SlideStatus.UPLOADED))
+    toWindows({ op: 'presentationupdated' })
+}
+
+function checkCurrSlideCover(to: number): void {
+  const slide = slidesNow()[to - 1]
+  if (!slide || slide.key || changeTimer || uploads.has(keyOf(slide))) return
+  powerPointScript.macro('UpdateSlide', [to])
+  setTimeout(() => toWindows({ op: 'presentationupdated' }), 3000)
+}
+
+/** The lesson's pictures on this computer. */
+export function takePictures(): string[] {
+  const paths = [...pictures, ...slidesNow().map(({ coverLocalPath }) => coverLocalPath ?? '')]
+  pictures.clear()
+  return [...new Set(paths)].filter(Boolean)
+}
+
+// ── Changes during the lesson. The add-in is asked about one slide after the other.
+
+/** Until `sortSlides`, or for a while if the add-in does not answer. */
+export function holdPictures(): void {
+  clearTimeout(changeTimer)
+  changeTimer = setTimeout(releasePictures, answerTimeout)
+}
+
+function releasePictures(): void {
+  clearTimeout(changeTimer)
+  changeTimer = undefined
+  updateNextSlide()
+}
+
+function setPrestotal(total = 0): void {
+  const { pageSetup } = lumo.store.state.addin
+  if (pageSetup && total)
+    lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, count: total }, operations: {} })
+}
+
+function setSlideChange({ type, slide, si }: FromMacAddin<'slidechange'>): void {
+  const changed = typeof slide === 'string' ? (JSON.parse(slide) as MacSlide) : slide
+  holdPictures()
+  if (changed && (type === 'add' || type === 'update')) changeSlide(changed, si)
+
+  const { pageSetup, operations = {} } = lumo.store.state.addin
+  const count = pageSetup?.count ?? 0
+  if (si < count) powerPointScript.macro('CheckSlideChange', [si + 1])
+  if (si !== count) return
+  const { add, update } = operations
+  if (add?.slides.length) toWindows({ op: 'presadd' })
+  if (update?.slides.length) toWindows({ op: 'presupdate' })
+  setTimeout(() => powerPointScript.macro('GetCurrPresSlides'), add?.slides.length ? 1000 : 0)
+}
+
+function changeSlide(changed: MacSlide, si: number): void {
+  const { operations = {} } = lumo.store.state.addin
+  const slides = [...slidesNow()]
+  const known = slides.findIndex(({ pptSlideId }) => sameId(pptSlideId, changed.pptSlideId))
+  if (known < 0) {
+    const added = newSlide(changed, si - 1)
+    slides.splice(si - 1, 0, added)
+    const add = { slides: [...(operations.add?.slides ?? []), added] }
+    lumo.store.dispatch('setAddin', { slides: numberSlides(slides), operations: { ...operations, add } })
+    return
+  }
+  const before = slides[known]!
+  const { problem = before.problem, shapes = [] } = changed
+  const updated: AddinSlide = {
+    ...before,
+    ...(problem && { problem }),
+    ...{ shapes, status: SlideStatus.INIT, coverLocalPath: null, update: true },
+  }
+  slides[known] = updated
+  uploads.delete(keyOf(updated))
+  failed.delete(keyOf(updated))
+  const update = { slides: [...(operations.update?.slides ?? []), updated] }
+  lumo.store.dispatch('setAddin', { slides, operations: { ...operations, update } })
+}
+
+/** Takes over the presentation's order. A list of another length comes from before the last change. */
+function sortSlides(ids: Id[]): void {
+  const slides = slidesNow()
+  const sorted = ids.flatMap(id => slides.find(({ pptSlideId }) => sameId(pptSlideId, id)) ?? [])
+  if (ids.length !== slides.length || sorted.length !== slides.length) return
+  lumo.store.dispatch('setAddin', { slides: numberSlides(sorted), operations: {} })
+  releasePictures()
+}

@@ -1,0 +1,69 @@
+import type { PipeMessage } from '@/shared/addin-frames'
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { createServer, request } from 'node:http'
+import { rmSync } from 'node:fs'
+import { json } from 'node:stream/consumers'
+
+const keptCalls = 5000
+
+export type Command = (parameters: unknown[]) => unknown
+
+/** The add-in's link on macOS: it posts to the client, which calls it by AppleScript. */
+export class EndpointClient {
+  /** The macros that the client has called, oldest first. */
+  readonly received: PipeMessage[] = []
+  /** Set while the program does not react. */
+  private frozen: Promise<void> | undefined
+  private last: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly port: number,
+    socketPath: string,
+    private readonly commands: Record<string, Command>,
+  ) {
+    rmSync(socketPath, { force: true })
+    createServer(async (call, response) => {
+      const { name, parameters } = (await json(call)) as { name: string; parameters: unknown[] }
+      await this.frozen
+      const answer = await this.answer(name, parameters).catch((error: Error) => ({ error: error.message }))
+      response.end(JSON.stringify(answer))
+    }).listen(socketPath)
+  }
+
+  private async answer(name: string, parameters: unknown[]) {
+    if (name === 'macro') {
+      const [macro, values] = parameters as [string, unknown[]]
+      if (this.received.push({ op: macro, parameters: values }) > keptCalls) this.received.shift()
+      if (!Object.hasOwn(this.commands, macro)) throw new Error(`There is no macro ${macro}.`)
+      return { result: await this.commands[macro]!(values) }
+    }
+    if (name !== 'running') this.received.push({ op: name, parameters })
+    if (name === 'version') return { result: '16.78' }
+    return { result: name === 'window' ? 'false\ntrue\nPowerPoint' : undefined }
+  }
+
+  /** In order, each on a connection of its own: the client takes "keep-alive" for another program. */
+  send(...messages: FromMacAddin[]): Promise<void> {
+    const sent = this.last.then(async () => {
+      await this.frozen
+      for (const message of messages) await this.post(JSON.stringify(message))
+    })
+    this.last = sent.catch(() => {})
+    return sent
+  }
+
+  private post(text: string): Promise<void> {
+    return new Promise(done => {
+      const call = request({ host: '127.0.0.1', port: this.port, method: 'POST', agent: false }, response =>
+        response.resume().on('end', done),
+      )
+      // Without a client the message is lost.
+      call.on('error', () => done())
+      call.end(text)
+    })
+  }
+
+  freeze(milliseconds: number): void {
+    this.frozen = new Promise(done => setTimeout(done, milliseconds)).then(() => (this.frozen = undefined))
+  }
+}

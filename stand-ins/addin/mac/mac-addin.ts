@@ -1,0 +1,297 @@
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { EventEmitter } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { ClientProcess } from '../client-process'
+import { deck } from '../deck/deck'
+import type { AddinState, Button, ButtonOptions, ProgramEvents } from '../state'
+import { authoringMacros } from './authoring'
+import { EndpointClient, type Command } from './endpoint-client'
+import { MacPresentation, type MacDeckSlide } from './presentation'
+import { uploadMacros } from './uploads'
+
+/** PowerPoint on macOS and its add-in: the buttons, and the macros that the client calls. */
+export class MacAddin extends EventEmitter<ProgramEvents> {
+  readonly link: EndpointClient
+  readonly presentation: MacPresentation
+  readonly state: AddinState
+  showOrigin = () => ({})
+
+  /** The slides as the client knows them: each one's revision. Empty before the first show. */
+  private readonly known = new Map<number, number>()
+  private repeatTimer: NodeJS.Timeout | undefined
+  private onLinked: (() => void) | undefined
+  private onSignedIn: (() => void) | undefined
+
+  constructor(
+    { port, socket, folder }: { port: number; socket: string; folder: string },
+    private readonly client: ClientProcess,
+  ) {
+    super()
+    this.presentation = new MacPresentation(folder)
+    this.state = {
+      title: deck.title,
+      steps: [],
+      ...{ linked: false, configindex: 0, canResume: false, settings: {} },
+      ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
+    }
+    this.updateSlides()
+    const commands = { ...this.macros, ...authoringMacros(this), ...uploadMacros(this) }
+    const observed = Object.entries(commands).map(([name, command]): [string, Command] => [
+      name,
+      async parameters => {
+        const result = await command(parameters)
+        this.emit('change')
+        return result
+      },
+    ])
+    mkdirSync(dirname(socket), { recursive: true, mode: 0o700 })
+    this.link = new EndpointClient(port, socket, Object.fromEntries(observed))
+  }
+
+  readonly post = (...messages: FromMacAddin[]): Promise<void> => this.link.send(...messages)
+
+  get pictures(): string[][] {
+    return this.presentation.slides.map(({ pictures }) => pictures)
+  }
+
+  get currentSlide(): MacDeckSlide {
+    return this.presentation.slides[this.state.slide - 1]!
+  }
+
+  start(): void {
+    void this.post({ op: 'helloexe' })
+  }
+
+  async press(button: Button, options: ButtonOptions): Promise<void> {
+    if (!Object.hasOwn(this.buttons, button)) throw new Error(`There is no button ${button}.`)
+    this.state.error = undefined
+    await this.buttons[button]!(options)
+    this.emit('change')
+  }
+
+  private readonly buttons: { [B in Button]?: (options: ButtonOptions) => unknown } = {
+    'start-lesson': () =>
+      this.whenSignedIn(() => {
+        const { title, path } = this.presentation
+        if (this.state.lessonId) this.beginShow()
+        else void this.post({ op: 'newlesson', title, path })
+      }),
+    'end-lesson': () => this.post({ op: 'endlesson' }),
+    'sign-in': () => this.whenSignedIn(() => {}),
+    'sign-out': () => this.post({ op: 'logoff' }),
+    'switch-server': ({ configindex }) => this.post({ op: 'switchconfigindex', configindex }),
+    settings: () => this.post({ op: 'settings' }),
+    feedback: () => this.post({ op: 'feedback' }),
+    about: () => this.post({ op: 'aboutus' }),
+
+    'start-show': () => this.beginShow(),
+    'enter-show': () => this.enterShow(),
+    next: () => this.next(),
+    prev: () => this.prev(),
+    'go-to': ({ to = 1 }) => this.goTo(to),
+    'end-show': () => this.endShow(),
+
+    'insert-slide': ({ to = this.state.slide + 1 }) => {
+      this.presentation.insert(to)
+      this.onEdited()
+    },
+    'delete-slide': ({ to = this.state.slide }) => {
+      this.presentation.slides.splice(to - 1, 1)
+      this.onEdited()
+    },
+    'move-slide': ({ from = this.state.slide, to = 1 }) => {
+      const { slides } = this.presentation
+      slides.splice(to - 1, 0, ...slides.splice(from - 1, 1))
+      this.onEdited()
+    },
+    'edit-problem': () => this.editProblem(true),
+    library: () => this.post({ op: 'problib' }),
+    courses: () => this.post({ op: 'moocchooser' }),
+    'web-video': () => this.post({ op: 'insertwebvideo' }),
+    'upload-deck': () => this.post({ op: 'uploadconfirm', path: this.presentation.path }),
+    'upload-paper': () => this.post({ op: 'uploadconfirm', path: this.presentation.path, ispaper: 1 }),
+    account: () => this.post({ op: 'userprofile' }),
+    questions: () => this.post({ op: 'onekeysetquestions', path: this.presentation.path }),
+    assistant: () => {
+      const { path, title } = this.presentation
+      return this.post({ op: 'prepassistantwnd', prespath: path, presname: title })
+    },
+    freeze: ({ milliseconds = 30_000 }) => this.link.freeze(milliseconds),
+  }
+
+  private readonly macros: Record<string, Command> = {
+    HelloEXE: ([configindex, lang, , user, lesson]) => {
+      this.state.linked = true
+      this.state.configindex = Number(configindex)
+      this.state.settings.lang = String(lang)
+      this.setUser(String(user))
+      this.setLesson(String(lesson))
+      const { onLinked } = this
+      this.onLinked = undefined
+      onLinked?.()
+    },
+    Xintiao: () => void this.post({ op: 'xintiao' }),
+    UpdateUser: ([user = '']) => this.setUser(String(user)),
+    UpdateLang: ([lang]) => (this.state.settings.lang = String(lang)),
+    SwitchConfigIndex: ([configindex]) => (this.state.configindex = Number(configindex)),
+    UpdateLesson: ([lesson = '']) => this.setLesson(String(lesson)),
+    CloseConnection: () => (this.state.linked = false),
+
+    TryFullScreen: ([path]) => path === this.presentation.path && !this.state.show && this.beginShow(),
+    ShowPresAsync: () => this.reportPresentation(),
+    TryShowPresentation: () => this.enterShow(),
+    NextView: () => this.next(),
+    PreviousView: () => this.prev(),
+    NavToSlide: ([to]) => this.goTo(Number(to)),
+    EndShow: () => this.endShow(),
+    CheckBlackPage: () => this.state.show?.isBlack && void this.post({ op: 'blackpage' }),
+
+    UpdateSlide: ([slideindex]) => {
+      const slide = this.presentation.slides[Number(slideindex) - 1]
+      if (!slide) return
+      const coverlocalpath = this.presentation.export(slide)
+      void this.post({ op: 'updateslide', slideindex: Number(slideindex), coverlocalpath })
+    },
+    CheckDeletedSlides: () => {
+      const slides = [...this.known.keys()].filter(id => !this.presentation.slides.some(s => s.id === id))
+      for (const id of slides) this.known.delete(id)
+      void this.post({ op: 'delete', ...(slides.length > 0 && { slides }) })
+    },
+    CheckSlideChange: ([number]) => {
+      const slide = this.presentation.slides[Number(number) - 1]
+      if (!slide) return
+      const revision = this.known.get(slide.id)
+      const type = revision === undefined ? 'add' : revision === slide.revision ? 'same' : 'update'
+      this.known.set(slide.id, slide.revision)
+      const { coverLocalPath: _, ...report } = this.presentation.report(slide)
+      void this.post({ op: 'slidechange', type, slide: JSON.stringify(report), si: Number(number) })
+    },
+    GetCurrPresSlides: () =>
+      void this.post({ op: 'currpresslides', slides: this.presentation.slides.map(({ id }) => id) }),
+  }
+
+  // ── Link, user and lesson
+
+  private whenSignedIn(action: () => void): void {
+    if (!this.state.linked) {
+      this.onLinked = () => this.whenSignedIn(action)
+      this.client.start('from=macAddin')
+    } else if (this.state.userName) {
+      action()
+    } else {
+      this.onSignedIn = action
+      void this.post({ op: 'login' })
+    }
+  }
+
+  private setUser(text: string): void {
+    this.state.userName = text ? (JSON.parse(text) as { name?: string }).name : undefined
+    const { onSignedIn } = this
+    if (!text || !onSignedIn) return
+    this.onSignedIn = undefined
+    onSignedIn()
+  }
+
+  private setLesson(text: string): void {
+    this.state.lessonId = text ? String((JSON.parse(text) as { id: unknown }).id) : undefined
+    if (text) return
+    this.endShow()
+    this.known.clear()
+    for (const slide of this.presentation.slides) slide.exported = undefined
+  }
+
+  // ── The slide show
+
+  private updateSlides(): void {
+    const { slides } = this.presentation
+    this.state.steps = slides.map(({ pictures }) => pictures.length - 1)
+    this.state.slideIds = slides.map(({ id }) => String(id))
+    this.state.slide = Math.max(1, Math.min(this.state.slide, slides.length))
+  }
+
+  private beginShow(): void {
+    this.state.show = { stage: 'begun', isBlack: false }
+    if (this.state.lessonId) void this.post({ op: 'beginslideshow' })
+  }
+
+  private reportPresentation(): void {
+    const { title, slides } = this.presentation
+    if (this.state.show) this.state.show.stage = 'ready'
+    for (const { id, revision } of slides) this.known.set(id, revision)
+    const { width, height } = deck
+    const report = { title, width, height, slides: slides.map(slide => this.presentation.report(slide)) }
+    void this.post({ op: 'showpresasync', presentation: JSON.stringify(report) })
+  }
+
+  private get position() {
+    const { slide, step, steps } = this.state
+    const total = steps[slide - 1]!
+    return { pptsid: this.currentSlide.id, step: total ? step : -1, total }
+  }
+
+  private enterShow(): void {
+    const { show, slide, lessonId } = this.state
+    if (!show) return
+    show.stage = 'running'
+    void this.post({
+      op: 'showpresentation',
+      ...(lessonId && { lessonid: lessonId }),
+      ...this.position,
+      slideindex: slide,
+      clientVersion: '16.78',
+    })
+  }
+
+  private next(): void {
+    const { show, slide, step, steps } = this.state
+    if (show?.isBlack) this.endShow()
+    else if (step < steps[slide - 1]!) this.goTo(slide, step + 1)
+    else if (slide < steps.length) this.goTo(slide + 1)
+    else if (show) show.isBlack = true
+  }
+
+  private prev(): void {
+    const { show, slide, step, steps } = this.state
+    if (show?.isBlack) this.goTo(slide, step)
+    else if (step > 0) this.goTo(slide, step - 1)
+    else if (slide > 1) this.goTo(slide - 1, steps[slide - 2])
+  }
+
+  private goTo(to: number, step = 0): void {
+    if (!this.presentation.slides[to - 1]) return
+    Object.assign(this.state, { slide: to, step })
+    const { show } = this.state
+    clearTimeout(this.repeatTimer)
+    if (show) show.isBlack = false
+    if (show?.stage !== 'running') return
+    const message = { op: 'slidenav', ...this.position, to } as const
+    void this.post({ ...message, im: true })
+  }
+
+  private endShow(): void {
+    const { show } = this.state
+    this.state.show = undefined
+    if (show) void this.post({ op: 'showfinished' })
+  }
+
+  // ── Editing
+
+  /** Tells a lesson that has these slides. */
+  onEdited(): void {
+    this.updateSlides()
+    if (this.known.size === 0) return
+    void this.post({ op: 'prestotal', total: this.presentation.slides.length }, { op: 'startupdatechanges' })
+  }
+
+  editProblem(aggressive: boolean): void {
+    const { problem } = this.currentSlide
+    if (problem) void this.post({ op: 'editproblem', problem: JSON.stringify(problem), aggressive })
+  }
+
+  goodbye = (): Promise<void> =>
+    this.post(
+      { op: 'presentationclosed', path: this.presentation.path, presremain: 0 },
+      { op: 'closeconnection' },
+    )
+}

@@ -1,0 +1,89 @@
+/** The macros that take the presentation apart: for the deck and paper libraries, and for question generation. */
+import type { LibsShape, LibsSlide } from '@/shared/records/addin'
+import { CoursewareParseStatus, type CoursewareSlide } from '@/shared/records/questions'
+import { deck } from '../deck/deck'
+import { picture, rect } from '../deck/drawing'
+import { decoded } from './authoring'
+import type { Command } from './endpoint-client'
+import type { MacAddin } from './mac-addin'
+
+const box = { left: 0, top: 0, width: 960, height: 540 }
+
+export function uploadMacros(addin: MacAddin): Record<string, Command> {
+  const { presentation, post } = addin
+  const { title: Title } = presentation
+  const header = { Title, Width: deck.width, Height: deck.height }
+
+  const shape = (name: string, content: string): LibsShape => ({
+    ...{ Top: 0, Left: 0, Width: deck.width, Height: deck.height },
+    LocalPath: presentation.write(name, content),
+  })
+  const background = () => picture('#ffffff', rect(box, '#e9ecf0'))
+  const slideAt = (number: unknown) => presentation.slides[Number(number) - 1]
+
+  async function begin(path: unknown): Promise<boolean> {
+    const isOpen = decoded(path) === presentation.path
+    if (!isOpen) await post({ op: 'uploadprogress', state: 0, failedmsg: 'The presentation is not open.' })
+    else for (const state of [10, 20, 30, 40]) await post({ op: 'uploadprogress', state })
+    return isOpen
+  }
+
+  return {
+    async UploadCollection_Slides([, path]) {
+      if (!(await begin(path))) return
+      const Masters = [{ Shapes: [shape('master', background())] }]
+      const Slides = presentation.slides.map((_, n) => ({ SlideIndex: n + 1 }))
+      void post({ op: 'uploadcollection_slides', cards: JSON.stringify({ ...header, Masters, Slides }) })
+    },
+    UploadCollection_Slide([number]) {
+      const slide = slideAt(number)
+      if (!slide) return
+      const content = slide.pictures.at(-1)!
+      const record: LibsSlide = {
+        SlideIndex: Number(number),
+        LocalPath: presentation.write('cover', content),
+        Background: { LocalPath: presentation.write('background', background()) },
+        Shapes: [shape('shape', content)],
+      }
+      void post({ op: 'uploadcollection_slide', slide: JSON.stringify(record) })
+    },
+    async UploadPaper_Slides([, path]) {
+      if (!(await begin(path))) return
+      const Slides = presentation.slides.map((_, n) => ({ Index: n + 1 }))
+      void post({ op: 'uploadpaper_slides', paper: JSON.stringify({ ...header, Slides }) })
+    },
+    UploadPaper_Slide([number]) {
+      const slide = slideAt(number)
+      if (!slide) return
+      const record: LibsSlide = { Index: Number(number), Shapes: [shape('shape', slide.pictures.at(-1)!)] }
+      void post({ op: 'uploadpaper_slide', slide: JSON.stringify(record) })
+    },
+    Upload_ClearCache() {},
+
+    async OneKeyRunParse_Slides() {
+      const scounttotal = presentation.slides.length
+      await post({
+        op: 'onekeyprogress',
+        state: CoursewareParseStatus.PARSING,
+        scountprocessed: 0,
+        scounttotal,
+      })
+      const Slides = presentation.slides.map(({ id }, n) => ({ SlideIndex: n + 1, SlideID: id }))
+      void post({ op: 'onekeyrunparse_slides', cards: JSON.stringify({ ...header, Slides }) })
+    },
+    async OneKeyRunParse_Slide([number]) {
+      const slide = slideAt(number)
+      if (!slide) return
+      const texts = [...slide.pictures.at(-1)!.matchAll(/font-size="(\d+)"[^>]*>([^<]+)</g)]
+      const Shapes = texts.map(([, size, Text = ''], n) => ({
+        ...{ ID: n + 1, Top: 60 * n, Left: 60, Width: 600, Height: 50, FontSize: Number(size) },
+        Paragraphs: [{ IndentLevel: 1, Lines: [{ Texts: [{ Text }] }] }],
+      }))
+      const record: CoursewareSlide = { SlideIndex: Number(number), SlideID: slide.id, Shapes }
+      void post({ op: 'onekeyrunparse_slide', slide: JSON.stringify(record) })
+      const [scountprocessed, scounttotal] = [Number(number), presentation.slides.length]
+      void post({ op: 'onekeyprogress', state: CoursewareParseStatus.PARSING, scountprocessed, scounttotal })
+    },
+    OneKeyRunParse_ClearCache() {},
+  }
+}
