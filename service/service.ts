@@ -211,6 +211,8 @@ export class Service {
     if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
     if (fault && !fault.delayMs) return void connection.destroy()
     if (host === hosts.sfu && path === sfuPath) return this.sfu.accept(request, connection, head)
+    const accept = this.areas.map(area => area.hostSockets?.[host]?.[path]).find(Boolean)
+    if (accept) return accept(this, request, connection, head)
     if (path !== '/wsapp/' || !edition) return void connection.destroy()
     edition.sockets.accept(request, connection, head)
   }

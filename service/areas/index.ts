@@ -36,6 +36,7 @@ import { sfu } from './sfu'
 import { shortAnswers } from './short-answers'
 import { signIn } from './sign-in'
 import { simulatedClass } from './simulated-class'
+import { speech } from './speech'
 import { tencentMeeting } from './tencent-meeting'
 import { timeline } from './timeline'
 import { uploads } from './uploads'
@@ -85,6 +86,7 @@ export const areas: Area[] = [
   shortAnswers,
   signIn,
   simulatedClass,
+  speech,
   timeline,
   uploads,
   videoSites,

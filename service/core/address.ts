@@ -16,6 +16,8 @@ export const hosts = {
   crashReports: 'crash.lumora.example',
   sfu: deployment.sfu.host,
   shortLinks: hostOf(deployment.shortLinkHost),
+  transcription: 'transcription.lumora.example',
+  speechSynthesis: deployment.speechSynthesisHost,
 }
 
 export const storageHosts = [hosts.upload, hosts.files, ...deployment.objectStorage.slideUploadHosts]

@@ -1,8 +1,18 @@
+import type { IncomingMessage as HttpRequest } from 'node:http'
+import type { Duplex } from 'node:stream'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Behaviour } from '../areas/simulated-class/student'
 import type { MemberCall, Ops } from './ops'
 import type { Call, Router } from './router'
+import type { Service } from '../service'
 import type { World } from './world'
+
+export type AcceptSocket = (
+  service: Service,
+  request: HttpRequest,
+  connection: Duplex,
+  head: Buffer,
+) => void
 
 /** What one folder of `areas/` adds to the service. Everything is optional. */
 export interface Area {
@@ -10,6 +20,8 @@ export interface Area {
   routes?: (routes: Router) => void
   /** Registers paths on other hosts, by host name. */
   hostRoutes?: Record<string, (routes: Router) => void>
+  /** Accepts WebSockets on other hosts, by host name and path. */
+  hostSockets?: Record<string, Record<string, AcceptSocket>>
   /** Registers handlers for messages of the lesson socket. */
   ops?: (ops: Ops) => void
   /** Fills a new world. The areas listed before this one are seeded already. */

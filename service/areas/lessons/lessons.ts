@@ -1,4 +1,4 @@
-import { Roles, teaches } from '@/shared/constants'
+import { Roles, teaches, type LectureAssistantState } from '@/shared/constants'
 import { refusal, ServiceError } from '../../core/errors'
 import { studentsOf, type Classroom } from '../classrooms/classrooms'
 import type { Person } from '../people/people'
@@ -28,6 +28,8 @@ export interface Lesson {
   informal: boolean
   /** The class answers on paper. */
   digitalPen?: boolean
+  /** Whether the lecture companion may listen. */
+  companionState?: LectureAssistantState
   /** The director's scheme that it was started from. */
   liveCasterId?: number
   /** Check-in time by person id. */

@@ -38,7 +38,7 @@ function lessonRecord(world: World, lesson: Lesson, person: Person): LessonRecor
     qrCodeState: lesson.dynamicCode,
     hasLiveCaster: lesson.liveCasterId !== undefined,
     digitalPen: lesson.digitalPen ?? false,
-    lessonCompanionState: 0,
+    lessonCompanionState: lesson.companionState ?? 0,
     records: {},
   }
 }
