@@ -8,6 +8,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   decks: () => import('./decks'),
   director: () => import('./director'),
   'director-recording': () => import('./director-recording'),
+  listening: () => import('./listening'),
   live: () => import('./live'),
   meeting: () => import('./meeting'),
   rollcall: () => import('./rollcall'),

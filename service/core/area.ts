@@ -7,12 +7,7 @@ import type { Call, Router } from './router'
 import type { Service } from '../service'
 import type { World } from './world'
 
-export type AcceptSocket = (
-  service: Service,
-  request: HttpRequest,
-  connection: Duplex,
-  head: Buffer,
-) => void
+export type AcceptSocket = (service: Service, request: HttpRequest, connection: Duplex, head: Buffer) => void
 
 /** What one folder of `areas/` adds to the service. Everything is optional. */
 export interface Area {

@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest'
+import { highlightSpoken } from './highlight-spoken'
+
+const mark = (word: string) => `<span class="highlight">${word}</span>`
+
+it.for([
+  {
+    name: 'the words of the moment',
+    text: '函数的极限',
+    words: ['函数', '极限'],
+    at: [1000, 2000],
+    expected: `${mark('函数')}的极限`,
+  },
+  {
+    name: 'and moves on',
+    text: `${mark('函数')}的极限`,
+    words: ['极限'],
+    at: [1000],
+    expected: `函数的${mark('极限')}`,
+  },
+  { name: 'not the very first moment', text: '函数', words: ['函数'], at: [0], expected: '函数' },
+  { name: 'not within a link', text: '见[函数](a)', words: ['函数'], at: [1000], expected: '见[函数](a)' },
+  { name: 'not within a formula', text: '设$ab$为', words: ['ab'], at: [1000], expected: '设$ab$为' },
+  {
+    name: 'after a formula',
+    text: '设$ab$为函数',
+    words: ['函数'],
+    at: [1000],
+    expected: `设$ab$为${mark('函数')}`,
+  },
+  {
+    name: 'not far away',
+    text: '，'.repeat(100) + '函数',
+    words: ['函数'],
+    at: [1000],
+    expected: '，'.repeat(100) + '函数',
+  },
+])('marks $name', ({ text, words, at, expected }) => {
+  const subtitles = words.map((word, n) => ({ text: word, index: 0, begin: at[n]! }))
+  expect(highlightSpoken(text, { subtitles, time: 1100, found: [] })).toBe(expected)
+})
+
+it('finds a repeated word again behind a formula that is longer than its spoken form', () => {
+  const text = `极限是$${'x'.repeat(40)}$，第一个极限，第二个极限`
+  const found: number[] = []
+  const say = (word: string, index: number) =>
+    highlightSpoken(text, { subtitles: [{ text: word, index, begin: 1000 }], time: 1000, found })
+  say('第一', 8)
+  say('极限', 11)
+  const expected = text.lastIndexOf('极限')
+  expect(say('第二', 31).indexOf('<span')).toBe(text.indexOf('第二'))
+  expect(say('极限', 33).indexOf('<span')).toBe(expected)
+})

@@ -1,0 +1,159 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { eventBus } from '@/renderer/common/event-bus'
+import { FakeSpeechSocket } from './fake-speech-socket'
+import type { SoundChunk } from './microphone-recorder'
+import { useSpeechRecognition } from './use-speech-recognition'
+import type { HeardSentence } from './use-voice-commands'
+
+const { told, replies, microphone } = vi.hoisted(() => ({
+  told: [] as string[],
+  replies: { intent: '其他' },
+  microphone: {} as { onprogress?: (chunk: SoundChunk) => void },
+}))
+vi.mock('@/renderer/common/bridge', () => ({
+  bridge: {
+    invoke: () => Promise.resolve('granted'),
+    send: (_channel: string, { op, data }: { op: string; data: { key?: string } }) =>
+      told.push(data.key ?? op),
+  },
+}))
+vi.mock('@/renderer/common/call-service', () => ({
+  callService: (_method: string, address: string) => {
+    told.push(address.replace(/.*\//, ''))
+    const data = { taskId: 't', metingJoinUrl: 'wss://speech/?mc=secret', fileIndex: 1, ...replies }
+    return Promise.resolve({ ok: true, data })
+  },
+}))
+vi.mock('./microphone-recorder', () => ({
+  MicrophoneRecorder: class {
+    constructor() {
+      return Object.assign(microphone, { start: () => Promise.resolve(), destroy: () => {} })
+    }
+  },
+}))
+vi.stubGlobal('WebSocket', FakeSpeechSocket)
+vi.stubGlobal('navigator', {
+  mediaDevices: {
+    enumerateDevices: () => Promise.resolve([{ kind: 'audioinput' }]),
+    addEventListener: () => {},
+    removeEventListener: () => {},
+  },
+})
+
+const prompts: string[] = []
+eventBus.on('AI_ASSISTANT', message => {
+  if (message.command === 'SubmitPrompt') prompts.push(message.val.prompt)
+  if (message.command === 'ExecSpeechCommand') prompts.push(message.val.key)
+})
+
+let scope = effectScope()
+let index = 0
+const socket = () => FakeSpeechSocket.last
+const sound = (...bytes: number[]) => microphone.onprogress!({ vol: 5, pcm: new Uint8Array(bytes) })
+const hear = (result: string) => socket().tell('TranscriptionResultChanged', { index: ++index, result })
+
+async function listen() {
+  const recognizedInstructionSet = ref<HeardSentence[]>([])
+  const speech = scope.run(() => useSpeechRecognition({ recognizedInstructionSet }))!
+  await speech.initSpeech()
+  socket().start('TranscriptionStarted')
+  return { ...speech, recognizedInstructionSet }
+}
+
+/** The service ends the transcription as it was asked to, and takes the next one. */
+async function freshTranscription() {
+  socket().tell('TranscriptionCompleted')
+  socket().close()
+  await vi.advanceTimersByTimeAsync(0)
+  socket().start('TranscriptionStarted')
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  scope = effectScope()
+  for (const list of [told, prompts, FakeSpeechSocket.all]) list.length = 0
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+it('submits what was said after the wake word once the teacher is silent for 3.5 s', async () => {
+  const { enableWakeUp, speechInputText } = await listen()
+  hear('上课')
+  enableWakeUp()
+  sound(1, 2)
+  expect(socket().sent).toEqual(['StartTranscription', 'StopTranscription'])
+  await freshTranscription()
+  expect(socket().sent).toEqual(['StartTranscription', 1, 2])
+
+  hear('请解释')
+  await vi.advanceTimersByTimeAsync(3400)
+  hear('函数的极限')
+  await vi.advanceTimersByTimeAsync(3400)
+  expect(prompts).toEqual([])
+  expect(speechInputText.value).toBe('请解释函数的极限')
+  told.length = 0
+  await vi.advanceTimersByTimeAsync(100)
+  expect(prompts).toEqual(['请解释函数的极限'])
+  expect(told).toEqual(['Thinking', 'intent-recognize', 'EndWakeUp', 'EndThinking'])
+})
+
+it.for([
+  { text: '大声一点', intent: '其他', expected: [] },
+  { text: '点个名吧', intent: '开启随机点名', expected: ['OpenRollCall'] },
+])('understands "$text" as $expected', async ({ text, intent, expected }) => {
+  const { enableWakeUp } = await listen()
+  replies.intent = intent
+  enableWakeUp()
+  await freshTranscription()
+  hear(text)
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(prompts).toEqual(expected)
+})
+
+it('sleeps again 30 s after the last wake word', async () => {
+  const { enableWakeUp } = await listen()
+  enableWakeUp()
+  await freshTranscription()
+  await vi.advanceTimersByTimeAsync(20_000)
+  enableWakeUp()
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(told).not.toContain('EndWakeUp')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(told).toContain('EndWakeUp')
+  expect(told).not.toContain('Thinking')
+})
+
+it('forgets a command that nobody carried out, so that later ones act', async () => {
+  const { recognizedInstructionSet } = await listen()
+  recognizedInstructionSet.value.push({ index: 1 })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(recognizedInstructionSet.value).toEqual([])
+})
+
+it('reconnects with pauses while the service is away, and then sends the last half minute in order', async () => {
+  const { enableWakeUp } = await listen()
+  enableWakeUp()
+  socket().close()
+  await vi.advanceTimersByTimeAsync(0)
+  const lost = socket()
+  lost.close()
+  for (let n = 0; n < 600; n++) {
+    sound(n % 200)
+    await vi.advanceTimersByTimeAsync(85)
+    socket().close()
+  }
+  expect(FakeSpeechSocket.all.length).toBeLessThan(20)
+
+  await vi.advanceTimersByTimeAsync(3000)
+  sound(200)
+  socket().start('TranscriptionStarted')
+  sound(201)
+  expect(socket().sent).toHaveLength(1 + 350 + 1)
+  expect(socket().sent.slice(-4)).toEqual([198, 199, 200, 201])
+  expect(vi.mocked(console.log).mock.calls.flat().join()).not.toContain('secret')
+})

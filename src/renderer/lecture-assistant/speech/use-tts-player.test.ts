@@ -1,0 +1,77 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { TTSState } from '@/shared/ai-constants'
+import { FakeSpeechSocket } from './fake-speech-socket'
+import { useTTSPlayer } from './use-tts-player'
+
+const { replies } = vi.hoisted(() => ({ replies: { ok: true, tokens: 0 } }))
+vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
+vi.mock('@/renderer/common/call-service', () => ({
+  callService: () =>
+    Promise.resolve({ ok: replies.ok, data: { appkey: 'app', taskId: 't', token: `t${++replies.tokens}` } }),
+}))
+vi.mock('./streamed-audio', () => ({
+  StreamedAudio: class {
+    append() {}
+    complete() {}
+  },
+}))
+vi.stubGlobal('WebSocket', FakeSpeechSocket)
+
+let scope = effectScope()
+const socket = () => FakeSpeechSocket.last
+const container = document.createElement('audio')
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  scope = effectScope()
+  FakeSpeechSocket.all.length = 0
+  Object.assign(replies, { ok: true, tokens: 0 })
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+it('reads a reply in order while it grows, and ends the synthesis a second after its end', async () => {
+  const { initTTS, execTTSTask } = scope.run(useTTSPlayer)!
+  void initTTS({ container })
+  execTTSTask('**函数的极限**描述了函数值的变化趋势，请看公式 ', true)
+  expect(await initTTS()).toBe(false)
+  await vi.advanceTimersByTimeAsync(0)
+  socket().start('SynthesisStarted')
+  execTTSTask('$\\frac{x^2+1}{x}', true)
+  execTTSTask('$在无穷处的值。', true)
+  execTTSTask('The limit', true)
+  execTTSTask(' exists', true)
+  await vi.advanceTimersByTimeAsync(5000)
+  execTTSTask('', false)
+  await vi.advanceTimersByTimeAsync(999)
+  const texts = ['函数的极限描述了函数值的变化趋势，请看公式', '此式在无穷处的值。', 'The limit exists']
+  expect(socket().sent).toEqual(['StartSynthesis', ...texts])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(socket().sent.at(-1)).toBe('StopSynthesis')
+})
+
+it('starts anew after a start that failed, with another token if the service had refused', async () => {
+  const player = scope.run(useTTSPlayer)!
+  replies.ok = false
+  expect(await player.initTTS({ container })).toBe(false)
+  expect(player.TTSState.value).toBe(TTSState.CLOSED)
+
+  replies.ok = true
+  const refused = player.initTTS()
+  await vi.advanceTimersByTimeAsync(0)
+  socket().close()
+  expect(await refused).toBe(false)
+  expect(player.TTSState.value).toBe(TTSState.CLOSED)
+
+  void player.initTTS()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(socket().address).toMatch(/token=t3$/)
+  socket().start('SynthesisStarted')
+  expect(player.TTSState.value).toBe(TTSState.STARTED)
+})
