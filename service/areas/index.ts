@@ -27,6 +27,7 @@ import { pictures } from './pictures'
 import { posts } from './posts'
 import { presentations } from './presentations'
 import { problems } from './problems'
+import { questionGeneration } from './question-generation'
 import { redPackets } from './red-packets'
 import { recordings } from './recordings'
 import { reservations } from './reservations'
@@ -76,6 +77,7 @@ export const areas: Area[] = [
   posts,
   presentations,
   problems,
+  questionGeneration,
   redPackets,
   recordings,
   reservations,

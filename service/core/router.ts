@@ -197,11 +197,14 @@ function identifyTeacher(call: Call): LessonCall {
 // Each family of paths wraps its answers in its own way. The console and the phone page get them plain.
 const isTool = (path: string) => /^\/(_control|phone)\//.test(path)
 const isPlatformPath = (path: string) => /^\/(c27|v|group|pc|help_center)\//.test(path)
+const isQuestionPath = (path: string) =>
+  /^\/v\/course_meta\/(ai_perm|(cancel_)?problem_generate\w*)$/.test(path)
 const isOldPath = (path: string) => path.startsWith('/api/') && !path.startsWith('/api/v3/')
 
 export function envelope(path: string, answer: unknown): unknown {
   if (isTool(path)) return answer ?? {}
   const data = answer ?? null
+  if (isQuestionPath(path)) return { errcode: 0, errmsg: '', data }
   if (isPlatformPath(path)) return { success: true, msg: '', data }
   // Old replies have their fields beside the status.
   if (isOldPath(path)) return { Status: 200, Success: true, Msg: '', ...(answer as object) }
@@ -209,9 +212,9 @@ export function envelope(path: string, answer: unknown): unknown {
 }
 
 export function refusalEnvelope(path: string, { code, message, data }: ServiceError): unknown {
-  if (isPlatformPath(path)) {
-    return { success: false, msg: message, data, ...(code === refusal.signedOut && { op: 'web_redirect' }) }
-  }
+  const redirect = code === refusal.signedOut && { op: 'web_redirect' }
+  if (isQuestionPath(path)) return { errcode: code, errmsg: message, data, ...redirect }
+  if (isPlatformPath(path)) return { success: false, msg: message, data, ...redirect }
   if (isOldPath(path)) return { Status: code, Success: false, Msg: message }
   return { code, msg: message, data }
 }

@@ -2,8 +2,9 @@ import type { ToAddin } from '@/shared/addin-messages'
 import { findServer, serverList } from '@/shared/service-constants'
 import { EventEmitter } from 'node:events'
 import type { ClientProcess } from './client-process'
-import { deck } from './deck/deck'
+import { deck, stepsOfDeck } from './deck/deck'
 import type { PipeClient } from './pipe-client'
+import { Questions } from './questions'
 import { SlideShow } from './slide-show'
 import type { AddinState, Button, ButtonOptions, Program, ProgramEvents } from './state'
 
@@ -13,7 +14,8 @@ type Commands = { [Op in ToAddin['op']]?: (message: ToAddin<Op>) => unknown }
 export class Addin extends EventEmitter<ProgramEvents> implements Program {
   readonly state: AddinState = {
     title: deck.title,
-    steps: deck.slides.map(({ pictures }) => pictures.length - 1),
+    steps: stepsOfDeck(),
+    edition: 0,
     ...{ linked: false, configindex: 0, canResume: false, settings: {} },
     ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
   }
@@ -21,6 +23,7 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   showOrigin = (): { left?: number; top?: number } => ({})
 
   private readonly show: SlideShow
+  private readonly questions: Questions
   private readonly openedAt = Date.now()
   private user: { text: string; cookie: string } | undefined
   private token = ''
@@ -43,6 +46,7 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
       cookie: this.user?.cookie ?? '',
       token: this.token,
     }))
+    this.questions = new Questions(this.state, pipe, () => this.emit('change'))
     pipe.on('open', () => this.sayHello())
     pipe.on('close', () => void this.run(() => this.onClosed()))
     pipe.on('message', message => void this.run(() => this.commands[message.op]?.(message as never)))
@@ -82,6 +86,8 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     settings: () => this.whenLinked(() => this.pipe.send({ op: 'settings' })),
     feedback: () => this.whenLinked(() => this.pipe.send({ op: 'feedback' })),
     about: () => this.whenLinked(() => this.pipe.send({ op: 'aboutus' })),
+    questions: () => this.whenSignedIn(() => this.questions.open()),
+    'close-questions': () => this.questions.close(),
 
     'start-show': () => this.beginShow(),
     'enter-show': () => this.show.enter(),
@@ -111,6 +117,18 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     prev: () => this.state.show && this.show.prev(),
     navtoslide: ({ to }) => this.state.show && this.show.goTo(to),
     endshow: ({ cleardataonly }) => (cleardataonly ? this.detachShow() : this.show.end()),
+
+    onekeysetquestions: ({ hwnd }) => {
+      this.state.questionWindow = hwnd
+      this.emit('raise', hwnd)
+    },
+    closeonekeywnd: () => (this.state.questionWindow = undefined),
+    onekeyrunparse: () => this.questions.parse(),
+    onekeyrerun: () => this.questions.parse(),
+    insertallquestions: ({ questions }) => {
+      this.questions.insert(questions)
+      this.show.forgetUpload()
+    },
 
     newlesson: ({ hwnd }) => hwnd && this.emit('raise', hwnd),
     login: ({ hwnd }) => hwnd && this.emit('raise', hwnd),

@@ -55,6 +55,11 @@ export class SlideShow {
     if (show) show.stage = 'ready'
   }
 
+  /** The deck has changed, so the next show uploads it again. */
+  forgetUpload(): void {
+    this.uploaded = undefined
+  }
+
   /** Leaves the waiting room. */
   enter(): void {
     const { show, slide } = this.state

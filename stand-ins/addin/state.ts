@@ -13,6 +13,8 @@ export type Button =
   | 'settings'
   | 'feedback'
   | 'about'
+  | 'questions'
+  | 'close-questions'
   // The presentation program's
   | 'start-show'
   | 'enter-show'
@@ -32,7 +34,6 @@ export type Button =
   | 'upload-deck'
   | 'upload-paper'
   | 'account'
-  | 'questions'
   | 'assistant'
   /** The program does not react for a while. */
   | 'freeze'
@@ -61,6 +62,10 @@ export interface AddinState {
   title: string
   /** Each slide's number of build steps. */
   steps: number[]
+  /** Rises when slides are inserted. */
+  edition: number
+  /** The handle of the client's question window while it is open. */
+  questionWindow?: number
   /** The client's main window has answered the hello. */
   linked: boolean
   userName?: string

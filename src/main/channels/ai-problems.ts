@@ -1,4 +1,6 @@
+import { writeFile } from 'node:fs/promises'
 import { lumo } from '../lumo'
+import { plainFileName } from '../plain-file-name'
 import { aiProblemTipWindow } from '../windows/ai-problem-tip-window'
 import { aiProblemsMacWindow } from '../windows/ai-problems-mac-window'
 import { aiProblemsWindow } from '../windows/ai-problems-window'
@@ -6,6 +8,9 @@ import { listen } from './answer'
 
 export function answerAIProblems(): void {
   listen('close-ai-problems', () => aiProblemsWindow.close())
+  listen('save-slides-markdown', async ({ name, markdown }) => {
+    if (lumo.logFilePath) await writeFile(`${lumo.logFilePath}${plainFileName(name)}.md`, markdown)
+  })
 
   listen('ai-problem-run-parse-slides', ({ localPath = aiProblemsMacWindow.lastPath() }) => {
     if (localPath) lumo.macAddin?.parseSlides(localPath)

@@ -80,6 +80,7 @@ export const API = withApiHost({
   get_oss_sts_token_chat: '/pc/oss_sts_token/ai_conversation/',
 
   // AI question generation
+  get_ai_auth: '/v/course_meta/ai_perm',
   send_content_to_ai: '/v/course_meta/problem_generate',
   get_ai_problems_status: '/v/course_meta/problem_generate',
   cancel_ai_problems: '/v/course_meta/cancel_problem_generate',

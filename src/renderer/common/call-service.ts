@@ -92,12 +92,15 @@ export function unwrap<Data>(result: CallResult<Data>): Data {
 
 const resultOf = (reply: Reply<unknown>) => reply.then(openEnvelope, failureOf)
 
-/** The envelopes: `{ code, msg, data }`, `{ success, msg, data }`, and `{ Status, Msg }` with the fields beside it. */
+/**
+ * The envelopes: `{ code, msg, data }`, `{ success, msg, data }`, `{ errcode, errmsg, data }`, and `{ Status, Msg }`
+ * with the fields beside it.
+ */
 function openEnvelope(body: ApiResponse | undefined): CallResult<unknown> {
   if (body === undefined) return new CallFailure('signed-out')
   if (typeof body !== 'object' || body === null) return new CallFailure('bad-response')
 
-  const { Status, Success, Msg, success, errcode, code = errcode, msg, data } = body
+  const { Status, Success, Msg, success, errcode, errmsg, code = errcode, msg = errmsg, data } = body
   if (Status !== undefined || Success !== undefined) {
     const ok = Success ?? Status === 200
     return ok ? { ok, data: body } : new CallFailure('refused', { code: Status, msg: Msg })

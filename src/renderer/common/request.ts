@@ -18,6 +18,7 @@ export interface ApiResponse<Data = unknown> {
   success?: boolean
   /** 0 for success on the paths of question generation, with an English text beside `msg`. */
   errcode?: number
+  errmsg?: string
   msg_en?: string
   /** 200 for success on the oldest paths. */
   Status?: number

@@ -168,11 +168,13 @@ const routes: RouteRecordRaw[] = [
   route('/webvideo', 'addin-webvideo'),
   route('/upload-cards', 'addin-upload-cards'),
   route('/user', 'addin-user'),
-  route('/ai-problems', 'ai-problems'),
-  route('/ai-problems/bind-phone-number', 'bind-phone-number'),
-  route('/ai-problems-macos', 'ai-problems-macos'),
-  route('/ai-problems-macos/bind-phone-number', 'bind-phone-number-macos'),
-  route('/mac-problem-tip', 'mac-problem-tip'),
+  route('/ai-problems', 'ai-problems', () => import('./ai-problems/ai-problems.vue'), [
+    route('bind-phone-number', 'bind-phone-number'),
+  ]),
+  route('/ai-problems-macos', 'ai-problems-macos', () => import('./ai-problems/ai-problems-macos.vue'), [
+    route('bind-phone-number', 'bind-phone-number-macos'),
+  ]),
+  route('/mac-problem-tip', 'mac-problem-tip', () => import('./ai-problems/problems-tip.vue')),
   route('/ai-protocol', 'ai-protocol'),
   route('/exerciselib', 'exerciselib'),
   route('/webview', 'webview'),

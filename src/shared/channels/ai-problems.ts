@@ -10,6 +10,8 @@ import type {
 export interface Channels {
   sends: {
     'close-ai-problems': void
+    /** Keeps what was read from a presentation with the logs. */
+    'save-slides-markdown': { name: string; markdown: string }
 
     // macOS: the main process runs PowerPoint's macros for the page.
     /** Reads all slides of a presentation. */

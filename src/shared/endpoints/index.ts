@@ -31,6 +31,7 @@ type Areas =
   | import('./posts').Endpoints
   | import('./presentations').Endpoints
   | import('./problems').Endpoints
+  | import('./question-generation').Endpoints
   | import('./red-packets').Endpoints
   | import('./recordings').Endpoints
   | import('./reservations').Endpoints

@@ -80,6 +80,15 @@ export const AITaskStatus = {
 } as const
 export type AITaskStatus = ValueOf<typeof AITaskStatus>
 
+/** Why the service refuses to make questions. */
+export const questionRefusal = {
+  /** No phone number is bound to the account. */
+  unboundPhone: 20018,
+  /** Another task of the same user is not over yet. */
+  otherTaskRuns: 20012,
+  tooLittleText: 500002,
+} as const
+
 /** One question, or the refusal of a group. */
 export interface ServiceQuestion {
   /** May hold markup. A blank is marked "#Blank:1#". */

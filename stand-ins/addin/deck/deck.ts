@@ -9,6 +9,8 @@ export interface DeckSlide {
   pictures: string[]
   problem?: SlideProblem
   shapes?: SlideShape[]
+  /** The speaker notes. */
+  note?: string
 }
 
 export const videoBox = { left: 320, top: 130, width: 576, height: 324 }
@@ -32,7 +34,10 @@ const titlePage = (heading: string, subtitle: string) =>
 const causes = ['物体偏离平衡位置', '弹簧产生回复力 F = −kx', '惯性使它越过平衡位置']
 
 const slides = {
-  title: { pictures: [titlePage('简谐运动', 'Simple harmonic motion · 大学物理 第七讲')] },
+  title: {
+    pictures: [titlePage('简谐运动', 'Simple harmonic motion · 大学物理 第七讲')],
+    note: '开场先请大家推一下讲台上的摆，数一数它一分钟摆动多少次。',
+  },
   buildSteps: {
     pictures: [150, 240, 200, 70].map((length, step) =>
       page(
@@ -92,6 +97,8 @@ export const deck = {
   ...slideSize,
   slides: Object.values<DeckSlide>(slides),
 }
+
+export const stepsOfDeck = () => deck.slides.map(({ pictures }) => pictures.length - 1)
 
 /** Each slide's number, counted from 1. */
 export const slideNumbers = Object.fromEntries(Object.keys(slides).map((name, n) => [name, n + 1])) as Record<

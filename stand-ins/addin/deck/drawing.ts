@@ -2,6 +2,8 @@
 import type { Box } from '@/shared/records/problem'
 
 export const slideSize = { width: 960, height: 540 }
+/** The footer's. */
+export const masterFontSize = 13
 export const colors = {
   paper: '#fbf8f1',
   ink: '#12355b',
@@ -21,6 +23,39 @@ interface TextStyle {
 export const text = (x: number, y: number, content: string, style: TextStyle = {}) =>
   `<text x="${x}" y="${y}" font-size="${style.size ?? 26}" fill="${style.color ?? colors.ink}" ` +
   `font-weight="${style.bold ? 700 : 400}" text-anchor="${style.centred ? 'middle' : 'start'}">${content}</text>`
+
+export interface DrawnText {
+  x: number
+  y: number
+  size: number
+  bold: boolean
+  centred: boolean
+  /** With its markup escaped. */
+  content: string
+}
+
+/** The texts of a picture, in the order in which they were drawn. */
+export const textElements = (svg: string): DrawnText[] =>
+  [
+    ...svg.matchAll(
+      /<text x="(.+?)" y="(.+?)" font-size="(.+?)".+?weight="(.+?)".+?anchor="(.+?)">(.*?)<\/text>/g,
+    ),
+  ].map(([, x, y, size, weight, anchor, content = '']) => ({
+    ...{ x: Number(x), y: Number(y), size: Number(size), content },
+    bold: weight === '700',
+    centred: anchor === 'middle',
+  }))
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
+
+export const escapeText = (text: string) => text.replace(/[&<>]/g, sign => entities[sign]!)
+
+/** Removes markup. */
+export const plainText = (markup: string) =>
+  Object.entries(entities).reduceRight(
+    (text, [sign, entity]) => text.replaceAll(entity, sign),
+    markup.replace(/<[^>]*>/g, ''),
+  )
 
 export const rect = ({ left, top, width, height }: Box, fill: string, radius = 0) =>
   `<rect x="${left}" y="${top}" width="${width}" height="${height}" rx="${radius}" fill="${fill}"/>`
@@ -70,6 +105,6 @@ export const page = (heading: string, english: string, content: string) =>
     rect({ left: 0, top: 44, width: 12, height: 58 }, colors.accent) +
       text(60, 74, heading, { size: 34, bold: true }) +
       text(60, 100, english, { size: 16, color: colors.soft }) +
-      text(60, 516, '大学物理 · 简谐运动', { size: 13, color: colors.soft }) +
+      text(60, 516, '大学物理 · 简谐运动', { size: masterFontSize, color: colors.soft }) +
       content,
   )

@@ -7,7 +7,7 @@ import type { DeckSlide } from './deck'
 
 const submit = { left: 760, top: 440, width: 140, height: 44 }
 
-function problemSlide(
+export function problemSlide(
   [heading, english]: [string, string],
   lines: string[],
   choices: string[],
@@ -17,7 +17,7 @@ function problemSlide(
   const bullets = options.map(({ key }, n) => ({
     label: key,
     left: 64,
-    top: 210 + n * 60,
+    top: 154 + lines.length * 56 + n * 60,
     width: 40,
     height: 40,
   }))

@@ -32,6 +32,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     this.state = {
       title: deck.title,
       steps: [],
+      edition: 0,
       ...{ linked: false, configindex: 0, canResume: false, settings: {} },
       ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
     }
@@ -207,6 +208,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     const { slides } = this.presentation
     this.state.steps = slides.map(({ pictures }) => pictures.length - 1)
     this.state.slideIds = slides.map(({ id }) => String(id))
+    this.state.edition++
     this.state.slide = Math.max(1, Math.min(this.state.slide, slides.length))
   }
 

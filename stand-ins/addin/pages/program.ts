@@ -10,7 +10,8 @@ export function press(button: Button, options: ButtonOptions = {}): void {
   void fetch('/press', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })
 }
 
-export const pictureOf = (slide: number, step: number) => `/slides/${slide}-${step}.svg`
+export const pictureOf = (slide: number, step: number) =>
+  `/slides/${slide}-${step}.svg?${state.value?.edition ?? 0}`
 
 /** The add-in speaks the client's language. */
 export const say = (chinese: string, english: string) =>

@@ -23,6 +23,8 @@ export default {
   ServeErrorTip: 'Service error, please try again later',
   QueueWaitingTip: 'Please wait as the queue is crowded...',
   GeneratedFailTip: 'Failed to generate questions, please adjust the courseware and try again later.',
+  TaskTimeout: 'The task has timed out. Please try again later.',
+  ServiceOrNetworkError: 'Service or network error',
 
   // AI agreement
   InstructionsAI: 'LumoraAI使用须知',

@@ -21,6 +21,8 @@ export default {
   ServeErrorTip: '服务异常，请稍后重试',
   QueueWaitingTip: '当前使用人数过多，排队中，请稍候...',
   GeneratedFailTip: '出题失败，请调整课件内容或稍后重试',
+  TaskTimeout: '任务超时，请稍后重试。',
+  ServiceOrNetworkError: '服务/网络异常',
 
   // AI agreement
   InstructionsAI: 'LumoraAI使用须知',

@@ -1,0 +1,333 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { sleep, storageAvailable } from '@/renderer/common/common-utils'
+import { trackReporter } from '@/renderer/common/track-reporter'
+import { useTimers } from '@/renderer/common/use-timers'
+import { i18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import {
+  AITaskStatus,
+  CoursewareParseStatus,
+  questionRefusal,
+  type CoursewareProgress,
+  type ServiceQuestion,
+} from '@/shared/records/questions'
+import { useStore } from '@/store'
+import SparkMD5 from 'spark-md5'
+import { onScopeDispose, reactive } from 'vue'
+import {
+  checkProblemIsLegal,
+  formatProblem,
+  typedAnswer,
+  TypeingStatus,
+  type GeneratedProblem,
+  type QuestionCard,
+  type RejectedProblem,
+} from './generated-problem'
+
+/** The alternatives for one part of the slides. */
+export interface ProblemGroup {
+  group: number
+  problems: GeneratedProblem[]
+  /** The alternative that is shown. */
+  currIndex: number
+}
+
+/** Texts that cover the page. */
+export interface GenerationTips {
+  taskRunning(): void
+  /** Shows a text of its own if there is none. */
+  serviceError(text?: string): void
+  resultEmpty(): void
+  commonError(text: string): void
+}
+
+const storageKey = 'AI_PROBLEMS'
+type Cache = Record<string, Record<string, { id: string; groups: ProblemGroup[] }>>
+
+const pollInterval = 3000
+const typingInterval = 100
+
+/** Has the service make questions from the slides' text, and receives them as cards. */
+export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void) {
+  const { state } = useStore()
+  const toast = useToast()
+  const { after } = useTimers()
+
+  const generation = reactive({
+    /** The presentation's id on the service. */
+    pptId: undefined as string | undefined,
+    localPath: null as string | null,
+    markdown: undefined as string | undefined,
+    /** The cards, in the order of their groups. */
+    problems: [] as QuestionCard[],
+    allProblems: [] as GeneratedProblem[],
+    groupProblems: [] as ProblemGroup[],
+    sensitiveProblemMap: new Map<number, RejectedProblem>(),
+    progress: {} as CoursewareProgress,
+    /** The slides are read and the queue has passed. */
+    progressDone: false,
+    generateDone: false,
+    taskStatus: AITaskStatus.NONE as AITaskStatus,
+    totalGroups: 5,
+  })
+
+  /** Replaced at each start; replies and cards of an earlier one are dropped. */
+  let run = {}
+  let cancelPoll = () => {}
+  onScopeDispose(() => (run = {}))
+
+  function restart(): void {
+    run = {}
+    cancelPoll()
+    const empty = { problems: [], allProblems: [], groupProblems: [] }
+    Object.assign(generation, { progressDone: false, generateDone: false, ...empty })
+    generation.sensitiveProblemMap.clear()
+  }
+
+  function schedulePoll(id = generation.pptId, ready?: Promise<unknown>): void {
+    const current = run
+    cancelPoll()
+    cancelPoll = after(pollInterval, async () => {
+      await ready
+      if (current === run) await getProblemsByAI(id)
+    })
+  }
+
+  // ── The presentation's id
+
+  const readCache = (): Cache => {
+    try {
+      return (JSON.parse(localStorage.getItem(storageKey) ?? '{}') ?? {}) as Cache
+    } catch {
+      return {}
+    }
+  }
+
+  const getCurrPPTData = (path: string) => (path && readCache()[state.user?.id ?? '']?.[path]) || null
+
+  const getMD5 = (path: string) => (path ? SparkMD5.hash(path) : null)
+
+  const idOf = (path: string) => getCurrPPTData(path)?.id ?? getMD5(path) ?? undefined
+
+  function saveProblemsInLocal(): void {
+    const { localPath, groupProblems } = generation
+    const userId = state.user?.id
+    if (!userId || !localPath || !storageAvailable(localStorage)) return
+    const cache = readCache()
+    cache[userId] = { ...cache[userId], [localPath]: { id: idOf(localPath)!, groups: groupProblems } }
+    try {
+      localStorage.setItem(storageKey, JSON.stringify(cache))
+    } catch (error) {
+      console.error('Keeping the questions failed:', error)
+    }
+  }
+
+  // ── The service
+
+  /** What became of the presentation's last task. One that runs is followed, and one that is over is shown. */
+  async function getHistoryStatus(id: string | undefined) {
+    const current = run
+    const reply = await callService('GET', API.get_ai_problems_status, { id })
+    if (current !== run) return null
+    if (!reply.ok || !reply.data) {
+      const message = i18n.t('live.NetworkAnomaly')
+      if (reply.ok || !reply.isNetworkError) toast({ message, type: 'error', duration: 3000 })
+      return null
+    }
+    const { user_state, task_state, group_count } = reply.data
+    if (group_count) generation.totalGroups = group_count
+    const { NOTSTARTED, RUNNING, COMPLETED, CANCEL } = AITaskStatus
+    if (task_state === RUNNING || task_state === NOTSTARTED) schedulePoll(id)
+    if (task_state === COMPLETED || task_state === CANCEL) void getProblemsResult(id)
+    return { user_state, task_state }
+  }
+
+  function tryGenerateProblems(markdown = generation.markdown ?? ''): void {
+    // A poll that overtook the text would find the task before this one.
+    schedulePoll(generation.pptId, sendContentToAI(markdown))
+  }
+
+  async function sendContentToAI(text: string, group?: number): Promise<void> {
+    const current = run
+    const reply = await callService('POST', API.send_content_to_ai, { text, id: generation.pptId, group })
+    if (current !== run) return
+    if (reply.ok) {
+      generation.taskStatus = AITaskStatus.NOTSTARTED
+    } else if (reply.reason !== 'refused') {
+      console.error('Sending the slides’ text failed:', reply)
+    } else {
+      cancelPoll()
+      if (reply.code === questionRefusal.otherTaskRuns) tips.taskRunning()
+      else if (reply.code === questionRefusal.tooLittleText) tips.commonError(i18n.t('AI.TxtTooLittleTip'))
+      else tips.serviceError(reply.details || undefined)
+    }
+  }
+
+  async function getProblemsByAI(id: string | undefined): Promise<void> {
+    if (!id) return
+    const current = run
+    const reply = await callService('GET', API.get_ai_problems_status, { id })
+    if (current !== run) return
+    // One lost reply must not end a generation that takes minutes.
+    if (!reply.ok && reply.isTemporary) return schedulePoll(id)
+    if (!reply.data) return
+
+    const { task_state, group_count, result } = reply.data
+    generation.taskStatus = task_state
+    if (group_count) generation.totalGroups = group_count
+    cancelPoll()
+    if (task_state === AITaskStatus.NOTSTARTED) {
+      generation.progress = { state: CoursewareParseStatus.QUEUING }
+      schedulePoll(id)
+    } else if (task_state === AITaskStatus.RUNNING) {
+      Object.assign(generation, { progressDone: true, progress: {} })
+      await receiveProblems(newOnes(result), false)
+      if (current === run) schedulePoll(id)
+    } else if (task_state === AITaskStatus.COMPLETED) {
+      await getProblemsResult(id)
+    } else if (task_state === AITaskStatus.FAILED) {
+      generation.progressDone = true
+      tips.commonError(i18n.t('AI.TaskTimeout'))
+    } else if (task_state === AITaskStatus.NONE && !generation.progressDone) {
+      // The text never arrived.
+      tips.serviceError()
+    }
+  }
+
+  async function getProblemsResult(id: string | undefined): Promise<void> {
+    if (!id) return
+    const current = run
+    const reply = await callService('GET', API.get_ai_problems_result, { id })
+    if (current !== run) return
+    if (!reply.ok && reply.isNetworkError) return parseAgain()
+    if (!reply.data) return
+    cancelPoll()
+    Object.assign(generation, { progressDone: true, generateDone: true })
+    const { result } = reply.data
+    if (!result?.length) return tips.resultEmpty()
+    const problems = newOnes(result)
+    if (problems.length > 0) void receiveProblems(problems, true)
+  }
+
+  async function stopTask(): Promise<void> {
+    const { pptId: id } = generation
+    if (!id) return
+    const reply = await callService('POST', API.cancel_ai_problems, { id })
+    if (reply.ok) cancelPoll()
+  }
+
+  // ── Cards
+
+  /** Questions are told apart by their titles alone. */
+  function newOnes(result: ServiceQuestion[] = []): ServiceQuestion[] {
+    const known = new Set<string | undefined>(generation.allProblems.map(({ Title }) => Title))
+    return result.filter(({ Title }) => !known.has(Title))
+  }
+
+  async function receiveProblems(problems: ServiceQuestion[], isFinal: boolean): Promise<void> {
+    const current = run
+    for (const problem of problems) {
+      await receiveProblem(problem)
+      if (current !== run) return
+    }
+    if (isFinal) checkSensitiveProblem()
+    saveProblemsInLocal()
+  }
+
+  /** Fulfilled when a new card has typed itself out. */
+  async function receiveProblem(problem: ServiceQuestion): Promise<void> {
+    const { Group: group } = problem
+    const { allProblems, groupProblems, problems, sensitiveProblemMap } = generation
+    if (problem.isReject) {
+      if (group !== undefined) sensitiveProblemMap.set(group, problem as RejectedProblem)
+      return
+    }
+    if (!checkProblemIsLegal(problem)) return
+    const card = reactive(formatProblem(problem, group))
+    allProblems.push(card)
+    if (group === undefined) return
+    const known = groupProblems.find(one => one.group === group)
+    if (known) return void known.problems.push(card)
+    groupProblems.push({ group, problems: [card], currIndex: 0 })
+    card.GroupIndex = 0
+    problems.splice(problems.filter(({ Group = 0 }) => Group < group).length, 0, card)
+    await generateProblem(card)
+  }
+
+  /** Types the card out. */
+  async function generateProblem(card: GeneratedProblem): Promise<void> {
+    const { NOT_START, TYPING, DONE } = TypeingStatus
+    const { Body, Position, Options = [], Blanks = [] } = card
+    const Answer = typedAnswer(card)
+    for (const part of [Body, Position, ...(Answer ? [Answer] : [])]) {
+      Object.assign(part, { Typeing: '', TypeingStatus: NOT_START })
+    }
+    for (const option of Options) option.TypeingStatus = NOT_START
+
+    const current = run
+    /** Adds the pieces one by one, until the page starts again. */
+    async function type(text: typeof Body, pieces: string[]): Promise<void> {
+      text.TypeingStatus = TYPING
+      for (const piece of pieces) {
+        if (current !== run) return
+        text.Typeing += piece
+        await sleep(typingInterval)
+      }
+      text.TypeingStatus = DONE
+    }
+
+    card.TypeingStatus = TYPING
+    await sleep(typingInterval)
+    await type(Body, Body.Content.match(/[^]{1,10}/g) ?? [])
+    if (Answer)
+      await type(
+        Answer,
+        Blanks.map(({ Answers }) => `${Answers.join('/')} `),
+      )
+    for (const option of Options) {
+      if (current !== run) return
+      option.TypeingStatus = TYPING
+      await sleep(2 * typingInterval)
+      option.TypeingStatus = DONE
+    }
+    await type(Position, [Position.Content])
+    card.TypeingStatus = DONE
+  }
+
+  /** Shows the refusal for each part of the slides without a card. */
+  function checkSensitiveProblem(): void {
+    const { problems, sensitiveProblemMap } = generation
+    for (const [group, rejected] of sensitiveProblemMap) {
+      if (problems.some(({ Group }) => Group === group) || group >= problems.length) continue
+      const { msg, msg_en } = rejected
+      const text = msg && msg_en && state.normalSet.lang === 'en' ? msg_en : msg
+      problems.splice(group, 0, { ...rejected, msg: text })
+    }
+  }
+
+  function reportClickLog(button_name: string): void {
+    const { id: teacher_id, name: teacher_name } = state.user ?? {}
+    if (!teacher_id || !teacher_name) return
+    trackReporter.reportClickLog({ text_id: generation.pptId, teacher_id, teacher_name, button_name })
+  }
+
+  return {
+    generation,
+    restart,
+    idOf,
+    getHistoryStatus,
+    tryGenerateProblems,
+    stopTask,
+    generateProblem,
+    saveProblemsInLocal,
+    reportClickLog,
+    /** A test for whether the page has started again since. */
+    follow: () => {
+      const current = run
+      return () => current === run
+    },
+  }
+}
+
+export type ProblemsApi = ReturnType<typeof aiProblemsApiMixin>

@@ -1,0 +1,227 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { i18n } from '@/renderer/ui/i18n'
+import {
+  AITaskStatus,
+  CoursewareParseStatus,
+  questionRefusal,
+  type CoursewareProgress,
+  type CoursewareSlides,
+} from '@/shared/records/questions'
+import { useStore } from '@/store'
+import { useTitle, whenever } from '@vueuse/core'
+import { computed, onMounted, onScopeDispose, reactive, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { bridge } from '@/renderer/common/bridge'
+import { aiProblemsApiMixin, type GenerationTips } from './ai-problems-api-mixin'
+import { aiProblemsMixin } from './ai-problems-mixin'
+import { insertedQuestion, isProblem, type GeneratedProblem } from './generated-problem'
+import { SlideMarkdownParser } from './slide-markdown-parser'
+
+/** How the page reaches the presentation. */
+export interface PresentationLink {
+  /** The route of the page that binds a phone number. */
+  phoneRoute: string
+  /** Has the slides read. They come to `readSlides`. */
+  parse(path: string): void
+  parseAgain(path: string): void
+  /** Takes JSON text of `InsertedQuestion[]`. */
+  insert(questions: string): void
+  listen(page: {
+    readSlides(deck: CoursewareSlides | undefined): void
+    setProgress(progress: CoursewareProgress): void
+  }): (() => void)[]
+}
+
+export const AITipType = {
+  NONE: -1,
+  TASK_RUNNING: 1,
+  SERVE_ERROR: 2,
+  QUEUE_WAITING: 3,
+  RESULT_EMPTY: 4,
+  COMMON_ERROR: 5,
+} as const
+type AITipType = (typeof AITipType)[keyof typeof AITipType]
+
+const minTextLength = 300
+/** A second click must not insert a question twice. */
+const insertionPause = 3000
+
+/** The window's presentation. It outlives the page, which the agreement replaces for a while. */
+const AI: { localPath?: string } = {}
+
+export function useQuestionPage(link: PresentationLink) {
+  const { state } = useStore()
+  const route = useRoute()
+  const router = useRouter()
+  const { t } = i18n
+
+  const tip = reactive({ showTip: false, tipType: AITipType.NONE as AITipType, tipText: '' })
+  const showTip = (tipType: AITipType, tipText: string) =>
+    Object.assign(tip, { showTip: true, tipType, tipText })
+  const tips: GenerationTips = {
+    taskRunning: () => showTip(AITipType.TASK_RUNNING, t('AI.OtherTaskRuning')),
+    serviceError: (text = t('AI.ServeErrorTip')) => showTip(AITipType.SERVE_ERROR, text),
+    resultEmpty: () => showTip(AITipType.RESULT_EMPTY, t('AI.GeneratedFailTip')),
+    commonError: text => showTip(AITipType.COMMON_ERROR, text),
+  }
+
+  const api = aiProblemsApiMixin(tips, () => link.parseAgain(generation.localPath ?? ''))
+  const { generation, stopTask, reportClickLog } = api
+  const cards = aiProblemsMixin(api)
+
+  // ── Opening
+
+  useTitle(() => t('AI.OneKeyProblems'))
+
+  onMounted(() => whenever(() => state.user?.id, open, { immediate: true, once: true }))
+
+  function open(): void {
+    const path = String(route.query['path'] ?? '')
+    if (path) AI.localPath = path
+    if (!hasAgreed()) return void router.push({ name: 'ai-protocol' })
+    const stop = [
+      bridge.on('ai-problems-file', ({ path }) => path && void startParseFile(decodeURIComponent(path))),
+      bridge.on('ai-problems-stop-tasks', () => void stopTask()),
+      ...link.listen({ readSlides, setProgress: progress => (generation.progress = progress) }),
+    ]
+    onLeave = () => stop.forEach(step => step())
+    if (path) void startParseFile(path)
+    reportClickLog('一键出题')
+  }
+
+  let onLeave = () => {}
+  onScopeDispose(() => onLeave())
+
+  function hasAgreed(): boolean {
+    try {
+      const ids = JSON.parse(localStorage.getItem('AI_PROTOCOL') ?? '[]') as unknown
+      return Array.isArray(ids) && ids.includes(state.user?.id)
+    } catch {
+      return false
+    }
+  }
+
+  /** The phone number has been bound. */
+  watch(
+    () => route.query['refresh'],
+    refresh => refresh && AI.localPath && void startParseFile(AI.localPath),
+  )
+
+  async function startParseFile(path: string): Promise<void> {
+    api.restart()
+    tip.showTip = false
+    generation.progress = {}
+    AI.localPath = path
+    const isCurrent = api.follow()
+    if (!(await isAllowed()) || !isCurrent()) return
+
+    const id = api.idOf(path)
+    Object.assign(generation, { pptId: id, localPath: path })
+    const status = await api.getHistoryStatus(id)
+    if (!status || !isCurrent()) return
+    const { user_state: ofUser, task_state: ofTask } = status
+    const { NONE, NOTSTARTED, RUNNING, FAILED } = AITaskStatus
+    const isOtherTask = (ofUser === NOTSTARTED || ofUser === RUNNING) && ofTask !== ofUser
+    if (isOtherTask) {
+      tips.taskRunning()
+      generation.progressDone = true
+    } else if (ofTask === NOTSTARTED) {
+      generation.progress = { state: CoursewareParseStatus.QUEUING }
+    } else if (ofTask === NONE || ofTask === FAILED) {
+      link.parse(path)
+    } else if (ofTask === RUNNING) {
+      generation.progressDone = true
+    }
+  }
+
+  async function isAllowed(): Promise<boolean> {
+    const reply = await callService('GET', API.get_ai_auth)
+    if (reply.ok && reply.data) return true
+    if (!reply.ok && reply.isNetworkError) {
+      tips.commonError(t('AI.ServiceOrNetworkError'))
+      return false
+    }
+    const { code, msg, details } = reply.ok ? {} : reply
+    tips.commonError(details?.msg || msg || t('live.NetworkAnomaly'))
+    if (code === questionRefusal.unboundPhone) void router.push({ name: link.phoneRoute })
+    return false
+  }
+
+  // ── The slides' text
+
+  function readSlides(deck: CoursewareSlides | undefined): void {
+    if (!deck) return
+    const { Slides, Width, Height, Title } = deck
+    const parser = new SlideMarkdownParser({ slides: Slides, width: Width, height: Height, title: Title })
+    parser.generateMarkdown()
+    const markdown = (generation.markdown = parser.getMarkdown())
+    if (markdown && markdown.length < minTextLength) return tips.commonError(t('AI.TxtTooLittleTip'))
+    api.tryGenerateProblems(markdown)
+    generation.progress = { state: CoursewareParseStatus.ANALYSIS }
+  }
+
+  function handleReGenerate(): void {
+    api.restart()
+    tip.showTip = false
+    generation.progress = {}
+    link.parseAgain(generation.localPath ?? '')
+    reportClickLog('重新生成')
+  }
+
+  function handleStopTask(): void {
+    void stopTask()
+    generation.generateDone = true
+  }
+
+  /** In percent. While the last group arrives it creeps on, but never looks finished. */
+  const generateProgress = computed(() => {
+    const { groupProblems, totalGroups } = generation
+    const received = groupProblems.length
+    if (received === 0) return 2
+    if (received < totalGroups) return (received / totalGroups) * 100
+    const before = ((totalGroups - 1) / totalGroups) * 100
+    const rest = 1 - 1 / (groupProblems.at(-1)!.problems.length + 1)
+    return Math.min(96, before + (96 - before) * rest)
+  })
+
+  // ── Insertion
+
+  let insertQuestionsPending = false
+  function lockInsertion(): boolean {
+    if (insertQuestionsPending) return false
+    insertQuestionsPending = true
+    setTimeout(() => (insertQuestionsPending = false), insertionPause)
+    return true
+  }
+
+  function insert(problems: GeneratedProblem[]): void {
+    link.insert(JSON.stringify(problems.map(insertedQuestion)))
+    for (const card of problems) {
+      card.hasInsert = true
+      void cards.submitProblemUsage(card)
+      cards.updateProblemStatus(card, { key: 'hasInsert', value: true })
+    }
+  }
+
+  function handleInsert(card: GeneratedProblem): void {
+    if (!lockInsertion()) return
+    insert([card])
+    cards.updateProblemPosition(card)
+    reportClickLog('插入后一页')
+  }
+
+  function handleInsertAll(): void {
+    if (!lockInsertion()) return
+    const problems = generation.problems.filter(isProblem)
+    if (problems.length > 0) insert(problems)
+    reportClickLog('一键插入')
+  }
+
+  return {
+    ...{ generation, tip, cards, generateProgress },
+    ...{ handleReGenerate, handleStopTask, handleInsert, handleInsertAll, stopTask },
+  }
+}
+
+export type QuestionPage = ReturnType<typeof useQuestionPage>
