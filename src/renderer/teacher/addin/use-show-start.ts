@@ -1,11 +1,10 @@
 import { bridge } from '@/renderer/common/bridge'
-import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
-import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import type { FromAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/constants'
 import { useStore } from '@/store'
-import { nextTick, onBeforeUnmount, ref } from 'vue'
+import { onBeforeUnmount, ref } from 'vue'
+import { closeOwnView } from '../common/addin/close-own-view'
 import { currentShow, showWinTop } from '../common/addin/messages'
 import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
@@ -20,14 +19,6 @@ export function useShowStart(signOut: () => Promise<void>) {
   const isShareddesctop = ref(false)
   let hasCoveredShow = false
 
-  async function closeOwnView(): Promise<void> {
-    if (state.fullscreen) await dispatchShared('setFullscreen', false)
-    closeOwnViews()
-    dispatch('setVisibleLesson', false)
-    await nextTick()
-    bridge.send('fullscreen-unregister-esc')
-  }
-
   /** Returns false if the add-in has not said where its show is. */
   function moveToShow({ left, top }: Partial<Begin>): boolean {
     if (left == null && top == null) return false
@@ -38,8 +29,7 @@ export function useShowStart(signOut: () => Promise<void>) {
   async function beginslideshow(message: Begin): Promise<void> {
     console.log('beginslideshow')
     cancelTryFullscreen()
-    if (state.visibleLesson || state.pdfURL || state.visibleWPS || state.visibleCollection)
-      await closeOwnView()
+    await closeOwnView()
     hasCoveredShow = true
     if (moveToShow(message)) after(100, () => bridge.send('teacher-main-show'))
     else bridge.send('teacher-main-show')

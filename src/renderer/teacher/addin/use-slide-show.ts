@@ -15,18 +15,18 @@ import type { Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { activate, showWinTop } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
+import { useShowAnnouncer } from '../common/addin/show-announcer'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 /** Follows the running slide show and passes it on to the class. `showAddinPPT` is set by the lesson's first show. */
 export function useSlideShow(showAddinPPT: Ref<boolean>): void {
-  const { lessonId, onLeave, onMessages } = useLessonSession()
+  const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const route = useRoute()
+  const announcer = useShowAnnouncer()
   let cancelSettling = () => {}
   let isLeaving = false
-  /** What the class was last told of the running show. */
-  let told: { show: OutgoingMessage<'showpresentation'>; slide?: OutgoingMessage<'slidenav'> } | undefined
   onLeave(() => void (isLeaving = true))
 
   /** The service's record of a slide, or the add-in's while that is being fetched. */
@@ -50,8 +50,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     }
     if (!sameId(state.presentation?.id, presentation)) void getPresentation(presentation)
     dispatch('setIsEnd', false)
-    dispatch('setSocketMsg', message)
-    told = { show: message }
+    announcer.announceShow(message)
     dispatch('setAddinStatus', AddinStatusMap.SCREENING)
 
     showWinTop()
@@ -103,8 +102,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
         total,
         im,
       } as const
-      dispatch('setSocketMsg', slide)
-      if (told) told.slide = slide
+      announcer.announceSlide(slide)
       void changeLesson({ si: to, sid: slideid, presentation })
       const shown =
         findSlide(to, slideid)?.slide ?? (state.presentation ?? state.exePresentation)?.slides[to - 1]
@@ -117,7 +115,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
 
   function showfinished(message: FromAddin<'showfinished'>): void {
     cancelSettling()
-    told = undefined
+    announcer.reset()
     if (!lessonId.value) return
     const title = (state.presentation ?? state.exePresentation)?.title ?? ''
     dispatch('setSocketMsg', { ...message, title })
@@ -150,20 +148,6 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
       dispatch('setVisibleAddin', true)
       dispatch('setAddinStatus', AddinStatusMap.SCREENING)
       showWinTop()
-    },
-  })
-
-  onMessages({
-    // What was sent while the socket was down is lost.
-    hello({ presentation, slideid }) {
-      if (!told || state.addinStatus !== AddinStatusMap.SCREENING) return
-      const { show, slide } = told
-      const knowsShow = slideid && sameId(presentation, show.presentation)
-      if (!knowsShow) dispatch('setSocketMsg', show)
-      if (!slide) return
-      if (!knowsShow || !sameId(slideid, slide.slideid)) dispatch('setSocketMsg', { ...slide, im: true })
-      // Students follow the repeat, and the hello does not tell whether that has arrived.
-      if (!slide.im) dispatch('setSocketMsg', slide)
     },
   })
 }

@@ -40,25 +40,46 @@ export function switchConfigIndex(configindex: number): void {
 
 const currentToken = () => session.Authorization || useStore().state.auth
 
+/** What the add-in should know of the settings and the lesson. */
+function helloFields(lessonId: Id | undefined) {
+  const { serverInfo, user, normalSet, lesson } = useStore().state
+  return {
+    configindex: serverInfo.index ?? 0,
+    indexesstr: serverIndexes,
+    ...(user && { lang: normalSet.lang === 'en' ? ('en-US' as const) : ('zh-CN' as const) }),
+    ...(lessonId && { lesson: lessonText({ lessonId, classroomId: lesson?.classroomId }, currentToken()) }),
+    slidenavinterval: normalSet.SlideNavInterval,
+    slidewforexport: normalSet.SlideWForExport,
+    shareddesktop: Boolean(normalSet.shareddesktop),
+  }
+}
+
 /** The page's reply to the add-in's hello, which follows that of the main process. */
 export function helloexeInit(lessonId: Id | undefined): void {
   const { state, dispatch } = useStore()
-  const { handle, user, normalSet } = state
+  const { handle, user, sid } = state
   const token = currentToken()
-  const classroomId = state.lesson?.classroomId
   dispatch('sendAddinMsg', {
     op: 'helloexe',
     role: 'exe',
     hwndmain: handle,
     hwndexe: handle,
-    configindex: state.serverInfo.index ?? 0,
-    indexesstr: serverIndexes,
-    ...(user && { user: userText(user, state.sid), lang: normalSet.lang === 'en' ? 'en-US' : 'zh-CN' }),
-    ...(lessonId && { lessonid: lessonId, lesson: lessonText({ lessonId, classroomId }, token) }),
+    ...helloFields(lessonId),
+    ...(user && { user: userText(user, sid) }),
+    ...(lessonId && { lessonid: lessonId }),
     ...(token && { token }),
-    slidenavinterval: normalSet.SlideNavInterval,
-    slidewforexport: normalSet.SlideWForExport,
-    shareddesktop: Boolean(normalSet.shareddesktop),
+  })
+}
+
+/** The same for macOS, where the add-in gets no session. */
+export function replyHello(lessonId: Id | undefined): void {
+  const { state, dispatch } = useStore()
+  const { user } = state
+  dispatch('sendMacAddinMsg', {
+    op: 'hello',
+    role: 'desktop',
+    ...helloFields(lessonId),
+    ...(user && { user: JSON.stringify(user) }),
   })
 }
 
@@ -89,7 +110,10 @@ export function updateLesson(lesson: { lessonId: Id; classroomId?: Id }): void {
 
 /** Starts the slide show of the open presentation. */
 export function tryFullscreen(path = useStore().state.allPresentation.currPath): void {
-  if (path) useStore().dispatch('sendAddinMsg', { op: 'tryfullscreen', path })
+  const { dispatch } = useStore()
+  if (!path) return
+  if (bridge.platform === 'darwin') dispatch('sendMacAddinMsg', { op: 'tryfullscreen', path })
+  else dispatch('sendAddinMsg', { op: 'tryfullscreen', path })
 }
 
 export const currentShow = () => {

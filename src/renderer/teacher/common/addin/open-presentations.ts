@@ -11,10 +11,10 @@ const retryDelay = 5000
 /** A change that the main process has not echoed yet; the add-in's next message may come sooner. */
 let pending: OpenPresentations | undefined
 
-const current = () => pending ?? useStore().state.allPresentation
+export const openPresentations = (): OpenPresentations => pending ?? useStore().state.allPresentation
 
 export function changeOpenPresentations(changes: Partial<OpenPresentations>): void {
-  const { currPath, list } = { ...current(), ...changes }
+  const { currPath, list } = { ...openPresentations(), ...changes }
   const changed = { currPath, list: [...list] }
   pending = changed
   void dispatchShared('setAllPresentation', changed).then(() => pending === changed && (pending = undefined))
@@ -22,7 +22,7 @@ export function changeOpenPresentations(changes: Partial<OpenPresentations>): vo
 
 export function presentationOpened({ path, name = '' }: FromAddin<'presentationopened'>): void {
   cancelTryFullscreen()
-  const { currPath, list } = current()
+  const { currPath, list } = openPresentations()
   if (!path) {
     const last = list.at(-1)
     if (last?.from === 'exe' && Date.now() - last.openTime < retryDelay) tryFullscreen(last.path)
@@ -40,7 +40,7 @@ export function presentationOpened({ path, name = '' }: FromAddin<'presentationo
 }
 
 export function presentationClosed({ path }: FromAddin<'presentationclosed'>): void {
-  const { currPath, list } = current()
+  const { currPath, list } = openPresentations()
   changeOpenPresentations({
     currPath: currPath === path ? '' : currPath,
     list: list.filter(file => file.path !== path),

@@ -11,7 +11,7 @@ import { useRouter } from 'vue-router'
 import { chooseServer } from '../choose-server'
 import { requestLogout, resetLogoutState } from '../sign-out'
 import { settopwnd } from './messages'
-import { useAddinMessages } from './use-addin-messages'
+import { useAddinMessages, useMacAddinMessages } from './use-addin-messages'
 
 type SignOut = FromAddin<'logoff' | 'relogin' | 'switchconfigindex'>
 
@@ -102,17 +102,20 @@ export function useAddinAccount(page: AccountPage) {
     setTimeout(() => (switchServerPending = false), 2000)
   }
 
-  useAddinMessages({
+  const handlers = {
     login: wakeLoginWin,
     relogin: confirmLogoutFromAddin,
-    logoff: message => state.user && !switchServerPending && confirmLogoutFromAddin(message),
-    switchconfigindex(message) {
+    logoff: (message: FromAddin<'logoff'>) =>
+      state.user && !switchServerPending && confirmLogoutFromAddin(message),
+    switchconfigindex(message: FromAddin<'switchconfigindex'>) {
       const server = findServer(message.configindex)
       if (!server) return
       if (state.user) confirmLogoutFromAddin(message)
       else switchServer(server.index)
     },
-  })
+  }
+  useAddinMessages(handlers)
+  useMacAddinMessages(handlers)
 
   return { logoutByAddin }
 }

@@ -14,6 +14,7 @@ import { changeOpenPresentations, presentationClosed, presentationOpened } from 
 import { reportAddinOPEvent, reportStartupTimeFromAddin } from './reports'
 import { useAddinAccount, type AccountPage } from './use-addin-account'
 import { useAddinMessages } from './use-addin-messages'
+import { useMacAddinLink } from './use-mac-addin-link'
 
 /** What the add-in can ask of a page. A request that the current page has no member for is skipped. */
 interface AddinPage extends AccountPage {
@@ -63,7 +64,27 @@ export function useAddinLink(page: AddinPage = {}) {
     setTimeout(() => state.settingHandle && settopwnd(state.settingHandle), 350)
   }
 
+  const shared = {
+    endlesson: () => page.endLesson?.(),
+    showpresfailed({ isfinal, isreadonly }: { isfinal?: boolean; isreadonly?: boolean }) {
+      if (!isfinal && !isreadonly) return
+      const message = t('teacher.showpresfailed')
+      confirm({ data: { title: t('teacher.tips'), message, confirmText: t('common.iknown') } })
+    },
+    aboutus: () => openSettings('aboutus'),
+    feedback: () => openSettings('help'),
+    settings: () => openSettings('regular-set'),
+    addinreport(report: FromAddin<'addinreport'>) {
+      if (!report.client || !report.button) return
+      const name = report.button === 'upload' ? AddinActionName.UPLOAD_COLLECTION : report.name
+      reportAddinOPEvent({ ...report, name }, lessonId())
+    },
+  }
+
+  if (bridge.platform === 'darwin') useMacAddinLink(lessonId, shared)
+
   useAddinMessages({
+    ...shared,
     helloexe({ curpresname }) {
       helloexeInit(lessonId())
       if (curpresname && !lessonId()) setFilename(curpresname)
@@ -76,7 +97,6 @@ export function useAddinLink(page: AddinPage = {}) {
 
     newlesson: newlessonHandle,
     resumelesson: () => page.resumeLesson?.(),
-    endlesson: () => page.endLesson?.(),
     prepassistantpermission: () => state.user && page.getAIAgents?.(state.user),
 
     presentationopened(message) {
@@ -86,11 +106,6 @@ export function useAddinLink(page: AddinPage = {}) {
     presentationclosed: presentationClosed,
     prestitle: ({ title }) => title && setFilename(title),
     renewpresconfirm: () => dispatch('sendAddinMsg', { op: 'startupload' }),
-    showpresfailed({ isfinal, isreadonly }) {
-      if (!isfinal && !isreadonly) return
-      const message = t('teacher.showpresfailed')
-      confirm({ data: { title: t('teacher.tips'), message, confirmText: t('common.iknown') } })
-    },
 
     requestmainwnd: () => dispatch('sendAddinMsg', { op: 'requestmainwnd', hwndmain: state.handle }),
     resetwndpos: message => dispatch('setAddinRect', { ...message }),
@@ -98,16 +113,8 @@ export function useAddinLink(page: AddinPage = {}) {
     activate() {
       if (state.scene !== sceneStatusMap.ADDINSCREENING) bridge.send('toggle-win-focus', { focus: true })
     },
-    aboutus: () => openSettings('aboutus'),
-    feedback: () => openSettings('help'),
-    settings: () => openSettings('regular-set'),
 
     lumostarttime: reportStartupTimeFromAddin,
-    addinreport(report) {
-      if (!report.client || !report.button) return
-      const name = report.button === 'upload' ? AddinActionName.UPLOAD_COLLECTION : report.name
-      reportAddinOPEvent({ ...report, name }, lessonId())
-    },
   })
 
   return useAddinAccount(page)

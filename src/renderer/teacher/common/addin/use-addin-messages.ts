@@ -1,20 +1,24 @@
-import type { FromAddin } from '@/shared/addin-messages'
+import type { FromAddin, FromMacAddin } from '@/shared/addin-messages'
 import { array, id, idOrEmpty, number, object, optional, string, type Fields } from '@/shared/shape'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
 
 export type AddinHandlers = { [Op in FromAddin['op']]?: (message: FromAddin<Op>) => unknown }
+export type MacAddinHandlers = { [Op in FromMacAddin['op']]?: (message: FromMacAddin<Op>) => unknown }
 
 const text = optional(string)
 const deck = { presentationId: id, title: text, slides: optional(array(object({}))) }
+const presentationOps = {
+  newlesson: { title: text, path: text },
+  presentationopened: { path: text, name: text },
+  presentationclosed: { path: string },
+}
 
 /** The fields that reach the store or the lesson socket. A message that does not match is dropped. */
 const checks: { [Op in FromAddin['op']]?: Fields } = {
+  ...presentationOps,
   helloexe: { curpresname: text },
-  newlesson: { title: text, path: text },
   prestitle: { title: text },
-  presentationopened: { path: text, name: text },
-  presentationclosed: { path: string },
   presentationcreated: { presentation: object(deck) },
   presentationupdated: { presentation: object(deck) },
   showpresasync: { presentation: optional(object({ ...deck, presentationId: optional(idOrEmpty) })) },
@@ -25,22 +29,45 @@ const checks: { [Op in FromAddin['op']]?: Fields } = {
   slidenav: { to: number },
 }
 
+const macChecks: { [Op in FromMacAddin['op']]?: Fields } = {
+  ...presentationOps,
+  hello: { curpresname: text },
+  showpresentation: { pptsid: optional(id), slideindex: number, step: optional(number) },
+  slidenav: { pptsid: optional(id), to: number, step: optional(number) },
+  delete: { slides: optional(array(id)) },
+}
+
+type Handler = (message: never) => unknown
+
+async function handle(
+  message: { op: string },
+  handlers: Record<string, Handler>,
+  shapes: Record<string, Fields>,
+): Promise<void> {
+  const { op } = message
+  if (!Object.hasOwn(handlers, op)) return
+  try {
+    object(shapes[op] ?? {})(message, op)
+    await handlers[op]!(message as never)
+  } catch (error) {
+    console.error(`[addinMsg ${op}] exception:%s`, error)
+  }
+}
+
 /** Handles the messages of the add-in on Windows, each one and in order, until the calling component unmounts. */
 export function useAddinMessages(handlers: AddinHandlers): void {
-  async function processAddinMsg(message: FromAddin): Promise<void> {
-    const { op } = message
-    if (!Object.hasOwn(handlers, op)) return
-    try {
-      object(checks[op] ?? {})(message, op)
-      await (handlers[op] as (message: FromAddin) => unknown)(message)
-    } catch (error) {
-      console.error(`[addinMsg ${op}] exception:%s`, error)
-    }
-  }
-
   onScopeDispose(
     useStore().subscribe(({ type, payload }) => {
-      if (type === 'setAddinMsg' && payload) void processAddinMsg(payload)
+      if (type === 'setAddinMsg' && payload) void handle(payload, handlers, checks)
+    }),
+  )
+}
+
+/** The same for the add-in on macOS. */
+export function useMacAddinMessages(handlers: MacAddinHandlers): void {
+  onScopeDispose(
+    useStore().subscribe(({ type, payload }) => {
+      if (type === 'setMacAddinMsg' && payload) void handle(payload, handlers, macChecks)
     }),
   )
 }

@@ -90,6 +90,9 @@ export default {
   InstallProblem: 'Problems in the installation process? Go to the Help Center',
   TipsSettingInstall:
     'The Lumora installed successfully. Please continue to install the plug-in to insert questions in Microsoft PowerPoint for lesson preparation. You can also install it in Settings - Applications after logging in Lumora.',
+  NotInstall: "Don't install",
+  TipsInstallFailed:
+    'The PowerPoint add-in could not be installed: this package does not contain its files, or the installer reported an error. Download Lumora again, then install the add-in in Settings - Applications.',
   TipsVersionLow:
     'Currect Mircosoft PowerPoint is too low, please upgrade to the latest version (PowerPoint 2019 and above) ，then install it in Settings - Applications after logging in Lumora',
   TipsNoPowerPoint:

@@ -89,6 +89,9 @@ export default {
   InstallProblem: '安装过程中遇到问题？前往帮助中心',
   TipsSettingInstall:
     'Lumora客户端已安装完成，如果需要在Microsoft PowerPoint中插入习题进行备课，请继续安装Lumora插件。也可以稍后打开Lumora，登录后在设置-应用中自行安装。',
+  NotInstall: '不安装',
+  TipsInstallFailed:
+    'PowerPoint插件没有安装成功：此安装包中没有插件的文件，或安装程序报告了错误。您可以重新下载Lumora，之后在设置-应用-PowerPoint插件中重新安装。',
   TipsVersionLow:
     '检测到当前Microsoft PowerPoint版本过低，请先升级到最新版本（PowerPoint 2019版本及以上），之后打开Lumora，登录后在设置-应用-PowerPoint插件中重新安装。',
   TipsNoPowerPoint:

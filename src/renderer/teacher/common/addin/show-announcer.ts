@@ -1,0 +1,39 @@
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { AddinStatusMap } from '@/shared/constants'
+import type { OutgoingMessage } from '@/shared/lesson-messages'
+import { sameId } from '@/shared/records/id'
+import { useStore } from '@/store'
+
+/** Tells the class of the add-in's slide show, and repeats after a reconnect what it has missed. */
+export function useShowAnnouncer() {
+  const { onMessages } = useLessonSession()
+  const { state, dispatch } = useStore()
+  let told: { show: OutgoingMessage<'showpresentation'>; slide?: OutgoingMessage<'slidenav'> } | undefined
+
+  onMessages({
+    // What was sent while the socket was down is lost.
+    hello({ presentation, slideid }) {
+      if (!told || state.addinStatus !== AddinStatusMap.SCREENING) return
+      const { show, slide } = told
+      const knowsShow = slideid && sameId(presentation, show.presentation)
+      if (!knowsShow) dispatch('setSocketMsg', show)
+      if (!slide) return
+      if (!knowsShow || !sameId(slideid, slide.slideid)) dispatch('setSocketMsg', { ...slide, im: true })
+      // Students follow the repeat, and the hello does not tell whether that has arrived.
+      if (!slide.im) dispatch('setSocketMsg', slide)
+    },
+  })
+
+  return {
+    announceShow(show: OutgoingMessage<'showpresentation'>): void {
+      dispatch('setSocketMsg', show)
+      told = { show }
+    },
+    announceSlide(slide: OutgoingMessage<'slidenav'>): void {
+      dispatch('setSocketMsg', slide)
+      if (told) told.slide = slide
+    },
+    /** The show is over. */
+    reset: () => void (told = undefined),
+  }
+}

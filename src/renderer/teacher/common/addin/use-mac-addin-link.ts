@@ -1,0 +1,110 @@
+import { bridge } from '@/renderer/common/bridge'
+import { fetchSignOnLink } from '@/renderer/common/sign-on-link'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { AddinStatusMap, InstallStatus } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
+import { useStore } from '@/store'
+import { useRouter } from 'vue-router'
+import { replyHello, tryFullscreen } from './messages'
+import { changeOpenPresentations, openPresentations, presentationClosed } from './open-presentations'
+import { cancelTryFullscreen, scheduleTryFullscreen } from './try-fullscreen-timer'
+import { useMacAddinMessages, type MacAddinHandlers } from './use-addin-messages'
+
+/** A file that the client has just opened itself is shown within this time. */
+const openingTime = 5000
+
+const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+
+/** What the add-in on macOS asks of any page of the main window. `shared` are the handlers that Windows has too. */
+export function useMacAddinLink(lessonId: () => Id | undefined, shared: MacAddinHandlers): void {
+  const { state, dispatch } = useStore()
+  const { t } = useI18n()
+  const router = useRouter()
+  const confirm = useOwnConfirm()
+
+  const setFilename = (filename: string) =>
+    dispatch('setLessonTitleInfo', { ...state.lessonTitleInfo, filename })
+
+  async function initNewlesson({ title, path }: FromMacAddin<'newlesson'>): Promise<void> {
+    if (path) changeOpenPresentations({ currPath: path })
+    const isOpen = router.currentRoute.value.name === 'classOpening'
+    if (!isOpen) await router.push({ name: 'classOpening', query: { from: 'addin' } })
+    // Only now, because a lesson page clears the title when it closes.
+    if (title) setFilename(title)
+    setTimeout(
+      () => {
+        if (!isOpen) bridge.send('open-lesson')
+        bridge.send('show-main-win')
+        bridge.send('set-always-top', { alwaysOnTop: true })
+      },
+      isOpen ? 0 : 120,
+    )
+  }
+
+  function recordOpenedPresentation({ path, name = '' }: FromMacAddin<'presentationopened'>): void {
+    cancelTryFullscreen()
+    const { currPath, list } = openPresentations()
+    const last = list.at(-1)
+    if (path && currPath.includes(fileNameOf(path))) {
+      scheduleTryFullscreen(path, 3000)
+    } else if (path) {
+      const added = list.some(file => file.path === path) ? [] : [{ name, path, openTime: Date.now() }]
+      changeOpenPresentations({ currPath: path, list: [...list, ...added] })
+    } else if (last?.from === 'exe' && Date.now() - last.openTime < openingTime) {
+      tryFullscreen(last.path)
+    }
+    if (name && !lessonId()) setFilename(name)
+  }
+
+  /** Opens a page of the service's web site, signed in. */
+  async function openWebSite(next: string): Promise<void> {
+    const link = await fetchSignOnLink(next)
+    if (link) bridge.send('open-external', link)
+  }
+
+  const notice = (message: string) =>
+    confirm({ data: { title: t('student.tip'), message, confirmText: t('common.iknown') } })
+
+  function confirmInstall(): void {
+    // The teacher decides outside a lesson.
+    if (lessonId()) return
+    confirm({
+      data: {
+        title: t('student.tip'),
+        message: t('addin.TipsSettingInstall'),
+        confirmText: t('addin.Install'),
+        cancelText: t('addin.NotInstall'),
+        showCancel: true,
+      },
+      confirm() {
+        dispatch('setAddin', { installStatus: InstallStatus.INSALL })
+        dispatch('sendMacAddinMsg', { op: 'install' })
+      },
+      cancel: () => dispatch('setAddin', { installStatus: InstallStatus.REJECT }),
+    })
+  }
+
+  useMacAddinMessages({
+    ...shared,
+    hello({ curpresname }) {
+      replyHello(lessonId())
+      if (curpresname && !lessonId()) setFilename(curpresname)
+    },
+    install: confirmInstall,
+    version: ({ version }) =>
+      notice(t(Number(version) === -1 ? 'addin.TipsNoPowerPoint' : 'addin.TipsVersionLow')),
+    installfailed: () => notice(t('addin.TipsInstallFailed')),
+
+    newlesson: initNewlesson,
+    presentationopened: recordOpenedPresentation,
+    presentationclosed(message) {
+      presentationClosed(message)
+      if (openPresentations().list.length === 0) dispatch('setAddinStatus', AddinStatusMap.NO)
+    },
+
+    announcement: () => openWebSite('/link/publish_links2classroom'),
+    webpaper: () => openWebSite('/v2/web/repository/paperlib?autoOpen=true'),
+  })
+}

@@ -1,0 +1,220 @@
+import { sleep } from '@/renderer/common/common-utils'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { useTimers } from '@/renderer/common/use-timers'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import * as calls from '@/renderer/features/slides/presentation-calls'
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { AddinStatusMap, LessonAllStatus, SlideStatus } from '@/shared/constants'
+import type { AddinSlide, AddinState } from '@/shared/records/addin'
+import { sameId, type Id } from '@/shared/records/id'
+import type { Presentation, Slide } from '@/shared/records/presentation'
+import { useStore } from '@/store'
+import { ref, watch } from 'vue'
+import { useMacAddinMessages } from '../common/addin/use-addin-messages'
+import { formatProblem, formatShapes } from './format-problem'
+import { orderAfter, slideOperations } from './slide-operations'
+
+const recheckDelay = 10_000
+
+/** A presentation that has been created on the service, and its slides when it was last shown. */
+interface Deck {
+  id: Id
+  pageSetup: NonNullable<AddinState['pageSetup']>
+  /** The ids of the slides that the service has, in its order. */
+  known: Id[]
+  slides: AddinSlide[]
+}
+
+/**
+ * Keeps the service's copy of the presentation equal to the one that shows in PowerPoint on macOS. The main process
+ * maintains the store's `addin.slides`; this compares them with what the service has. The calls go out one after the
+ * other, so that each knows the ids that the one before it has brought.
+ */
+export function useMacPresentation(onSlideKnown: () => void) {
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  const decks: Deck[] = []
+  let deck: Deck | undefined
+  let queue: Promise<unknown> = Promise.resolve()
+  let cancelRecheck = () => {}
+  /** The lesson has a presentation from PowerPoint. */
+  const isMacAddinLesson = ref(false)
+
+  const entries = (): AddinSlide[] => JSON.parse(JSON.stringify(state.addin.slides ?? [])) as AddinSlide[]
+  const isShown = () => deck !== undefined && sameId(state.presentation?.id, deck.id)
+  /** False while the list already holds the slides of another presentation, which the service does not know yet. */
+  const isOurs = (slides: readonly Readonly<AddinSlide>[]) =>
+    slides.some(({ id }) => deck?.known.some(known => sameId(known, id)))
+
+  function inTurn(name: string, job: () => unknown): void {
+    queue = queue.then(job).catch(error => console.error(`${name}:`, error))
+  }
+
+  /** The record for the service and the lesson's pages, which keep their notes on a problem in it. */
+  function toSlide({ problem, shapes, coverLocalPath: _, ...slide }: AddinSlide): Slide {
+    const formatted = formatProblem(problem)
+    const before = state.presentation?.slides.find(({ id }) => id && sameId(id, slide.id))?.problem
+    const { isPublished, isFinished, isLimit, result } = before ?? {}
+    const notes = { isPublished, isFinished, isLimit, result, problemId: slide.id || undefined }
+    return {
+      ...slide,
+      shapes: formatShapes(shapes),
+      ...(formatted && { problem: { ...formatted, ...JSON.parse(JSON.stringify(notes)) } }),
+    }
+  }
+
+  const record = (slides: Slide[], { title, width, height } = state.addin.pageSetup!): Presentation => ({
+    ...{ id: deck?.id, title, width: Number(width), height: Number(height), version: '5.0', slides },
+  })
+
+  function storePresentation(): void {
+    const slides = entries()
+    if (!deck || !isOurs(slides)) return
+    deck.slides = slides
+    dispatch('setPresentation', record(slides.map(toSlide), deck.pageSetup))
+  }
+  watch(
+    () => state.addin.slides,
+    () => isShown() && storePresentation(),
+    { deep: true },
+  )
+
+  /** Passes on the ids that the service has given, and notes the pictures that it has got. */
+  async function keepIds(slides: Slide[], sent: AddinSlide[]): Promise<void> {
+    const ids = sent.map(({ pptSlideId }, n) => ({ pptSlideId, id: slides[n]!.id, slideId: slides[n]!.id }))
+    await dispatchShared('changeAddinSlides', ids)
+    await keepSent(sent)
+    onSlideKnown()
+  }
+  const keepSent = (sent: AddinSlide[]) =>
+    dispatchShared(
+      'setAddinSlidesSent',
+      sent.flatMap(({ pptSlideId, key }) => (key ? { pptSlideId, key } : [])),
+    )
+
+  async function createPresentation(): Promise<void> {
+    const sent = entries()
+    const { pageSetup } = state.addin
+    if (!pageSetup || sent.length === 0 || isOurs(sent)) return
+    const presentation = { ...record(sent.map(toSlide)), id: undefined }
+    if (!(await calls.createPresentation(presentation))) {
+      // The class is waiting.
+      after(recheckDelay / 2, () => inTurn('createPresentation', createPresentation))
+      return
+    }
+    const known = presentation.slides.flatMap(({ id }) => id ?? [])
+    deck = { id: presentation.id!, pageSetup: { ...pageSetup }, known, slides: sent }
+    decks.push(deck)
+    isMacAddinLesson.value = true
+    await keepIds(presentation.slides, sent)
+    if (state.lessonStatus === LessonAllStatus.waiting)
+      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+    await changePresForMac()
+    recheck()
+  }
+
+  const getUpdateSlides = (slides: AddinSlide[]) =>
+    slides.filter(({ status, id, update }) => status === SlideStatus.UPLOADED && id && !update)
+
+  /** Registers the pictures that have been stored. */
+  async function updatePresentation(): Promise<void> {
+    const slides = entries()
+    const sent = getUpdateSlides(slides)
+    if (!isShown() || sent.length === 0 || state.addinStatus === AddinStatusMap.QUIT) return
+    const isSent = (slide: AddinSlide) => sent.includes(slide)
+    // Those that are not sent are left as they are.
+    const all = slides.map(slide => ({
+      ...toSlide(slide),
+      status: isSent(slide) ? SlideStatus.UPLOADED : SlideStatus.INIT,
+    }))
+    if (await calls.updateSlides(record(all, deck!.pageSetup))) await keepSent(sent)
+    recheck()
+  }
+
+  /** Repeats until every picture has arrived. */
+  function recheck(): void {
+    cancelRecheck()
+    cancelRecheck = after(recheckDelay, () => {
+      if (getUpdateSlides(entries()).length > 0) inTurn('updatePresentation', updatePresentation)
+    })
+  }
+
+  /** Adds, deletes and moves the service's slides until they are those of PowerPoint. */
+  async function changePresForMac(): Promise<void> {
+    const sent = entries()
+    if (!deck || !isOurs(sent) || !isShown()) return
+    const slides = sent.map(toSlide)
+    const operations = slideOperations(slides, deck.known)
+    if (operations.length > 0) {
+      if (!(await calls.changeSlides(record(slides, deck.pageSetup), operations))) return retry()
+      deck.known = orderAfter(operations, deck.known)
+      const added = [...slides.keys()].filter(n => !sent[n]!.id)
+      await keepIds(
+        added.map(n => slides[n]!),
+        added.map(n => sent[n]!),
+      )
+    }
+    const order = slides.map(({ id }) => id!)
+    if (order.some((id, n) => !sameId(id, deck!.known[n]))) {
+      const sequence = { op: 'sequence', data: order } as const
+      if (!(await calls.changeSlides(record(slides, deck.pageSetup), [sequence]))) return retry()
+      deck.known = order
+    }
+    storePresentation()
+    recheck()
+  }
+  const retry = () => void after(recheckDelay / 2, followChange)
+  const followChange = () => inTurn('changePresForMac', changePresForMac)
+
+  /** A presentation that was shown earlier in this lesson is back. */
+  async function switchPresentation({
+    pptSlideId,
+    coverLocalPath,
+  }: Pick<FromMacAddin<'switchpresentation'>, 'pptSlideId' | 'coverLocalPath'>): Promise<void> {
+    // Other presentations have slides with the same ids, but not the same pictures.
+    const found = decks.findLast(({ slides }) =>
+      slides.some(slide =>
+        coverLocalPath ? slide.coverLocalPath === coverLocalPath : sameId(slide.pptSlideId, pptSlideId),
+      ),
+    )
+    if (!found || found === deck) return
+    deck = found
+    await dispatchShared('setAddin', { slides: found.slides, pageSetup: found.pageSetup })
+    storePresentation()
+    await changeLesson({ presentation: found.id })
+  }
+
+  async function deleteSlidesForMac(ids: Id[] = []): Promise<void> {
+    const [first] = ids
+    if (first !== undefined) {
+      if (!entries().some(({ pptSlideId }) => sameId(pptSlideId, first))) {
+        await switchPresentation({ pptSlideId: first })
+        await sleep(300)
+      }
+      await dispatchShared('removeAddinSlides', ids)
+      followChange()
+    }
+    dispatch('sendMacAddinMsg', { op: 'startcheckslidechange', index: state.slideIndex })
+  }
+
+  async function updateSlidesForMac(): Promise<void> {
+    const changed = entries().filter(({ update }) => update)
+    const done = changed.map(({ pptSlideId }) => ({ pptSlideId, update: false }))
+    await dispatchShared('changeAddinSlides', done)
+    const shown = changed.findIndex(({ id }) => id && sameId(id, state.slide?.id))
+    if (shown >= 0) dispatch('setSlide', toSlide(changed[shown]!))
+    after(1000, () => inTurn('updatePresentation', updatePresentation))
+  }
+
+  useMacAddinMessages({
+    presentationcreated: () => inTurn('createPresentation', createPresentation),
+    presentationupdated: () => inTurn('updatePresentation', updatePresentation),
+    switchpresentation: message => inTurn('switchPresentation', () => switchPresentation(message)),
+    delete: ({ slides }) => deleteSlidesForMac(slides),
+    presadd: followChange,
+    presupdate: updateSlidesForMac,
+    currpresslides: followChange,
+  })
+
+  return { isMacAddinLesson, storePresentation, currentDeck: () => deck }
+}

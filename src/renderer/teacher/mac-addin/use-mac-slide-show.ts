@@ -1,0 +1,217 @@
+import { bridge } from '@/renderer/common/bridge'
+import { useTimers } from '@/renderer/common/use-timers'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { handleSetIgnoreMouse, handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import type { FromMacAddin } from '@/shared/addin-messages'
+import { AddinActionName, AddinStatusMap, LessonAllStatus } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
+import type { Slide } from '@/shared/records/presentation'
+import { useStore } from '@/store'
+import { onBeforeUnmount, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import { closeOwnView } from '../common/addin/close-own-view'
+import { reportAddinOPEvent } from '../common/addin/reports'
+import { useShowAnnouncer } from '../common/addin/show-announcer'
+import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
+import { useMacAddinMessages } from '../common/addin/use-addin-messages'
+import { useMacPresentation } from './use-mac-presentation'
+
+const blackPageInterval = 2000
+
+/** Follows PowerPoint's slide show on macOS and passes it on to the class. */
+export function useMacSlideShow() {
+  const { lessonId, onLeave } = useLessonSession()
+  const { state, dispatch } = useStore()
+  const { after } = useTimers()
+  const announcer = useShowAnnouncer()
+  const route = useRoute()
+  const { isMacAddinLesson, storePresentation, currentDeck } = useMacPresentation(announceUnknownSlide)
+
+  /** PowerPoint's id of the slide that it shows. */
+  let shownPPTsid: Id | undefined
+  /** The same while the service does not know that slide yet. */
+  let unknowPPTsid: Id | undefined
+  let checkBlackPageTimer: number | undefined
+  let cancelSettling = () => {}
+  let cancelRepeat = () => {}
+  let hasCoveredShow = false
+  let isLeaving = false
+  onLeave(() => void (isLeaving = true))
+
+  function getPPTSlideIndex(pptSlideId: Id | undefined, fallback: number): number {
+    const slides = state.addin.slides ?? []
+    if (slides.length === 0 || !pptSlideId) return fallback
+    return slides.findIndex(slide => sameId(slide.pptSlideId, pptSlideId))
+  }
+
+  async function beginslideshow(): Promise<void> {
+    cancelTryFullscreen()
+    await closeOwnView()
+    hasCoveredShow = true
+    bridge.send('mac-main-show')
+    dispatch('setLessonStatus', LessonAllStatus.waiting)
+    dispatch('setVisibleAddin', true)
+    dispatch('setAddinStatus', AddinStatusMap.QR)
+    bridge.send('set-always-top', { alwaysOnTop: true })
+  }
+
+  function showpresentation(message: FromMacAddin<'showpresentation'>): void {
+    const { pptsid, slideindex, step = -1, total = 0, clientVersion } = message
+    const presentation = currentDeck()?.id
+    storePresentation()
+    const index = getPPTSlideIndex(pptsid, slideindex - 1)
+    const slide = setShownSlide(index, pptsid)
+    const position = { si: index < 0 ? -1 : index + 1, sid: slide?.id }
+    void changeLesson({ ...position, presentation, step, total })
+    if (presentation) {
+      announcer.announceShow({
+        op: 'showpresentation',
+        lessonid: lessonId.value || message.lessonid!,
+        presentation,
+        title: state.presentation?.title ?? '',
+        ...{ slideindex: position.si, slideid: slide?.id ?? '', step, total },
+      })
+    }
+    dispatch('setIsEnd', false)
+    dispatch('setLessonStatus', LessonAllStatus.lessoning)
+    dispatch('setAddinStatus', AddinStatusMap.SCREENING)
+
+    cancelSettling()
+    // PowerPoint raises its own window while the show starts.
+    cancelSettling = after(1000, () => {
+      bridge.send('set-always-top', { alwaysOnTop: true })
+      cancelSettling = after(1000, () => {
+        if (slide?.id && sameId(pptsid, shownPPTsid))
+          slideNavMacAddin({ pptsid, to: slideindex, step, total, im: true })
+      })
+    })
+    if (route.name === 'teacher') handleSetIgnoreMouse('showpresentation')
+    else handleSetNotIgnoreMouse('showpresentation')
+    if (clientVersion && presentation) {
+      const name = AddinActionName.SHOW_PRESENTATION
+      reportAddinOPEvent({ name, client: 'ppt', clientVersion, presentationId: presentation }, lessonId.value)
+    }
+  }
+
+  /** Returns the slide, or undefined if the list does not have it yet. */
+  function setShownSlide(index: number, pptsid: Id | undefined): Slide | undefined {
+    const slide = index < 0 ? undefined : state.presentation?.slides[index]
+    shownPPTsid = pptsid
+    unknowPPTsid = slide?.id ? undefined : pptsid
+    dispatch('setSlide', (slide as Slide | undefined) ?? null)
+    dispatch('setSlideIndex', index)
+    return slide as Slide | undefined
+  }
+
+  function slideNavMacAddin({
+    pptsid,
+    to,
+    step = -1,
+    total = 0,
+    im = true,
+  }: Omit<FromMacAddin<'slidenav'>, 'op'>): void {
+    const index = getPPTSlideIndex(pptsid, Number(to) - 1)
+    // The class sees a slide as it is before the first and after the last of its build steps.
+    if (index >= 0 && total > 1 && step > 0 && step < total) return
+    cancelSettling()
+    cancelRepeat()
+    const slide = setShownSlide(index, pptsid)
+    if (im) dispatch('setIsEnd', false)
+    watchForBlackPage(index === (state.addin.slides?.length ?? 0) - 1)
+
+    const presentation = currentDeck()?.id
+    if (!presentation || !slide?.id) return
+    const message = {
+      op: 'slidenav',
+      lessonid: lessonId.value,
+      ...{ presentation, to: index + 1, slideid: slide.id, step, total, im: Boolean(im) },
+    } as const
+    announcer.announceSlide(message)
+    cancelRepeat = after(state.normalSet.SlideNavInterval ?? 2500, () =>
+      announcer.announceSlide({ ...message, im: false }),
+    )
+    void changeLesson({ si: index + 1, sid: slide.id, presentation })
+  }
+
+  /** The service has got new slides. */
+  function announceUnknownSlide(): void {
+    if (!unknowPPTsid || state.addinStatus !== AddinStatusMap.SCREENING) return
+    const index = getPPTSlideIndex(unknowPPTsid, -1)
+    storePresentation()
+    if (state.presentation?.slides[index]?.id) slideNavMacAddin({ pptsid: unknowPPTsid, to: index + 1 })
+  }
+
+  // Slides before the shown one were added, deleted or moved.
+  watch(
+    () => getPPTSlideIndex(shownPPTsid, state.slideIndex),
+    index => {
+      if (!shownPPTsid || index < 0 || index === state.slideIndex) return
+      if (state.addinStatus !== AddinStatusMap.SCREENING) return
+      dispatch('setSlideIndex', index)
+      void changeLesson({ si: index + 1 })
+    },
+  )
+
+  /** Nothing tells when the show leaves its last slide, so the add-in is asked. */
+  function watchForBlackPage(isLast: boolean): void {
+    window.clearInterval(checkBlackPageTimer)
+    if (!isLast) return
+    const ask = () => dispatch('sendMacAddinMsg', { op: 'checkblackpage' })
+    checkBlackPageTimer = window.setInterval(ask, blackPageInterval)
+  }
+
+  function blackpage(): void {
+    watchForBlackPage(false)
+    dispatch('setSlide', null)
+    dispatch('setSlideIndex', -1)
+    dispatch('setIsEnd', true)
+  }
+
+  function showfinished(): void {
+    cancelSettling()
+    cancelRepeat()
+    watchForBlackPage(false)
+    announcer.reset()
+    shownPPTsid = unknowPPTsid = undefined
+    if (!lessonId.value) return
+    const deck = currentDeck()
+    if (deck) {
+      const { id, pageSetup } = deck
+      const title = pageSetup.title ?? ''
+      dispatch('setSocketMsg', {
+        op: 'showfinished',
+        lessonid: lessonId.value,
+        ...{ title, presentation: id },
+      })
+    }
+    handleSetNotIgnoreMouse('showfinished')
+    // Whoever leaves the lesson decides what becomes of the window.
+    if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
+    dispatch('setVisibleAddin', false)
+    dispatch('setAddinStatus', AddinStatusMap.QUIT)
+    const showsOwnView = state.visibleWPS || state.visibleCollection || state.pdfURL !== null
+    requestAnimationFrame(() => bridge.send('mac-show-finished', { minimize: !showsOwnView }))
+  }
+
+  useMacAddinMessages({
+    beginslideshow,
+    showpresentation,
+    slidenav(message) {
+      if (state.addinStatus === AddinStatusMap.SCREENING) slideNavMacAddin(message)
+    },
+    blackpage,
+    showfinished,
+  })
+
+  // The next page must not stay in full screen above everything else.
+  onBeforeUnmount(() => {
+    cancelTryFullscreen()
+    watchForBlackPage(false)
+    if (!hasCoveredShow) return
+    bridge.send('set-always-top', { alwaysOnTop: false })
+    bridge.send('mac-show-finished', { minimize: false })
+  })
+
+  return { isMacAddinLesson }
+}
