@@ -18,6 +18,7 @@ const leaks = [
   `?data=%7B%22token%22%3A%22${secret}%22%7D`,
   `"uptoken":"${secret}`,
   `sent {"op":"hello","userid":7,"role":"addin","auth":"${secret}","version":5.3}`,
+  `WebSocket connection to 'wss://speech.lumora.example/api/ws/v1?mc=${secret}' failed`,
   `push to rtmp://push.lumora.example/live/${secret}?auth_key=${secret}`,
 ]
 it.each(leaks)('hides the secret in %s', line => {

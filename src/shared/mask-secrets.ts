@@ -1,7 +1,7 @@
 // Field names of tokens, cookies and credentials. The first group also matches as the suffix of a longer
 // name (`uptoken`, `txSecret`), the second only as a whole word, because `sid` is also in `reside`.
 const endings = 'token|authorization|password|passwd|secret|cookie|signature|credentials?|user_?sig'
-const words = 'auth|auth_?key|set-auth|sid|sessionid|pwd|crypt|(?:oss)?access_?key(?:_?id)?|push_?url'
+const words = 'auth|auth_?key|set-auth|sid|sessionid|pwd|crypt|mc|(?:oss)?access_?key(?:_?id)?|push_?url'
 
 // Quotes are escaped in nested JSON, and appear as %22 in URLs.
 const quote = `\\\\*["']|%22`

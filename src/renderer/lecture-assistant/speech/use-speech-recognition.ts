@@ -71,8 +71,12 @@ export function useSpeechRecognition({
 
   async function startTask(): Promise<void> {
     const created = await createTask()
-    if (!created?.metingJoinUrl || isOver) return
-    const { metingJoinUrl: wssURL, tingwuTaskId, taskId, fileIndex } = created
+    if (!created || isOver) return
+    // The lesson page needs no access to the transcription.
+    const { metingJoinUrl: wssURL, ...data } = created
+    tellLesson({ op: 'SpeechTask', data })
+    if (!wssURL) return
+    const { tingwuTaskId, taskId, fileIndex } = data
     transcriber?.destroy()
     transcriber = new SpeechTranscriberClient({
       wssURL,
