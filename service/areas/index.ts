@@ -11,6 +11,7 @@ import { danmu } from './danmu'
 import { directorLessons } from './director-lessons'
 import { directorSchemes } from './director-schemes'
 import { emoji } from './emoji'
+import { exerciseLibrary } from './exercise-library'
 import { groups } from './groups'
 import { home } from './home'
 import { lessons } from './lessons'
@@ -63,6 +64,7 @@ export const areas: Area[] = [
   directorLessons,
   directorSchemes,
   emoji,
+  exerciseLibrary,
   groups,
   home,
   live,

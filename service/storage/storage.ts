@@ -157,6 +157,15 @@ export class Storage {
     this.objects.set(key, object)
   }
 
+  /** Stores a file that the service makes itself, unless it is there. */
+  async ensure(key: string, type: string, content: () => string | Buffer): Promise<void> {
+    if (this.find(key)) return
+    const object = await this.receive(Readable.from([Buffer.from(content())]), type)
+    // Another request may have been faster, and its file may be in use.
+    if (this.find(key)) await this.drop(object)
+    else this.store(key, object)
+  }
+
   async drop(object: StoredObject | undefined): Promise<void> {
     if (object) await rm(object.file, { force: true })
   }

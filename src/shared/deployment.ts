@@ -47,6 +47,8 @@ export const deployment = {
       'http://old-files.lumora.example/': 'https://files.lumora.example/',
     },
   },
+  /** Pictures of older exercises name the first domain, and are now under the second. */
+  exercisePictures: { legacyDomain: 'pictures.lumora.example', domain: 'files.lumora.example' },
   /** The placeholder for a page that is not rendered yet. */
   slidePlaceholder: 'https://files.lumora.example/slides/placeholder.png',
   /** What the speaker test of the device settings plays. */

@@ -1,5 +1,4 @@
 import type { CollectionDeck } from '@/shared/records/collection'
-import { Readable } from 'node:stream'
 import { perWorld } from '../../core/state'
 import type { Storage } from '../../storage/storage'
 import { ensureMedia } from '../media-library/routes'
@@ -46,23 +45,12 @@ export const decksOf = perWorld((): StoredDeck[] => [
   ),
 ])
 
-async function put(
-  storage: Storage,
-  key: string,
-  type: string,
-  content: () => string | Buffer,
-): Promise<void> {
-  if (storage.find(key)) return
-  const object = await storage.receive(Readable.from([Buffer.from(content())]), type)
-  // Another request may have been faster, and its file may be in use.
-  if (storage.find(key)) await storage.drop(object)
-  else storage.store(key, object)
-}
-
 /** Stores the covers of the deck's first `count` slides. */
 export async function storeCovers(storage: Storage, { id, deck }: StoredDeck, count?: number): Promise<void> {
   for (const [index, slide] of deck.Slides.slice(0, count).entries()) {
-    await put(storage, `decks/${id}/${index + 1}.svg`, 'image/svg+xml', () => coverOf(deck, slide, pictures))
+    await storage.ensure(`decks/${id}/${index + 1}.svg`, 'image/svg+xml', () =>
+      coverOf(deck, slide, pictures),
+    )
   }
 }
 
@@ -74,10 +62,10 @@ export async function storeFiles(storage: Storage, stored: StoredDeck): Promise<
   await Promise.all([
     storeCovers(storage, stored),
     ...[...new Set(mediaIds)].map(id => ensureMedia(storage, id)),
-    ...Object.entries(pictures).map(([key, picture]) => put(storage, key, 'image/svg+xml', () => picture)),
+    ...Object.entries(pictures).map(([key, picture]) => storage.ensure(key, 'image/svg+xml', () => picture)),
     // Browsers tell a font's format by its content, so one file serves as both.
     ...Object.entries(fonts()).flatMap(([key, font]) =>
-      ['ttf', 'woff'].map(extension => put(storage, `${key}.${extension}`, 'font/ttf', () => font)),
+      ['ttf', 'woff'].map(extension => storage.ensure(`${key}.${extension}`, 'font/ttf', () => font)),
     ),
   ])
 }

@@ -176,7 +176,7 @@ const routes: RouteRecordRaw[] = [
   ]),
   route('/mac-problem-tip', 'mac-problem-tip', () => import('./ai-problems/problems-tip.vue')),
   route('/ai-protocol', 'ai-protocol'),
-  route('/exerciselib', 'exerciselib'),
+  route('/exerciselib', 'exerciselib', () => import('@/renderer/features/exercises/exercise-library.vue')),
   route('/webview', 'webview'),
   route('/danmulive', 'danmuLive', () => import('./responses/danmu/danmu-live.vue')),
   route('/laser', 'laser', () => import('./tools/pointer/lesson-laser-pointer.vue')),

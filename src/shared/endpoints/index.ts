@@ -18,6 +18,7 @@ type Areas =
   | import('./danmu').Endpoints
   | import('./director-lessons').Endpoints
   | import('./director-schemes').Endpoints
+  | import('./exercise-library').Endpoints
   | import('./home').Endpoints
   | import('./lesson-companion').Endpoints
   | import('./lessons').Endpoints

@@ -1,9 +1,9 @@
 /** The macros that change slides: the problem editor's, and those that insert something. */
 import type { AddinProblem } from '@/shared/records/addin'
 import type { InsertedQuestion } from '@/shared/records/questions'
-import { existsSync } from 'node:fs'
 import { mediaShapeType } from '@/shared/records/presentation'
 import type { Command } from './endpoint-client'
+import { slideOf } from './library-problem'
 import type { MacAddin } from './mac-addin'
 
 interface Blank {
@@ -80,7 +80,10 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
     DeleteBlankAnswer: changeBlank((blank, number: number) => blank.Answers.splice(number - 1, 1)),
     SetCaseSensitive: changeBlank((blank, is: boolean) => (blank.CaseSensitive = is ? 'True' : 'False')),
     SetFuzzyMatch: changeBlank((blank, is: boolean) => (blank.FuzzyMatch = is ? 'True' : 'False')),
-    SetProblem: ([problem]) => change(JSON.parse(String(problem)) as AddinProblem),
+    SetProblem([text]) {
+      const problem = JSON.parse(String(text)) as AddinProblem
+      change({ ...problem, answer: problem.answer?.replaceAll(',', '') })
+    },
 
     EditProblem([slideid]) {
       const index = presentation.slides.findIndex(({ id }) => id === Number(slideid))
@@ -89,21 +92,16 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
       addin.editProblem(true)
     },
     InsertProb([, text]) {
-      const { ImagePath, MediaPath, Body } = JSON.parse(String(text)) as {
-        Body?: unknown
-        ImagePath?: Record<string, { src?: string }>
-        MediaPath?: Record<string, { src?: string }>
+      try {
+        const { picture, problem } = slideOf(JSON.parse(String(text)) as Parameters<typeof slideOf>[0])
+        const slide = presentation.insert(addin.state.slide + 1, '', problem)
+        slide.pictures = [picture]
+        addin.onEdited()
+        void addin.post({ op: 'insertprobresult', code: 0, slideid: slide.id })
+      } catch (error) {
+        console.error('add-in:', (error as Error).message)
+        void addin.post({ op: 'insertprobresult', code: 1 })
       }
-      const files = [ImagePath, MediaPath].flatMap(map => Object.values(map ?? {}).map(({ src }) => src))
-      if (files.some(file => file && !existsSync(file)))
-        return void addin.post({ op: 'insertprobresult', code: 1 })
-      const body = typeof Body === 'string' ? Body : JSON.stringify(Body ?? '')
-      const slide = presentation.insert(addin.state.slide + 1, plain(body), {
-        ...{ type: 'MultipleChoice', problemType: 'MultipleChoice', score: 1, answer: 'A' },
-        bullets: [{ label: 'A' }, { label: 'B' }],
-      })
-      addin.onEdited()
-      void addin.post({ op: 'insertprobresult', code: 0, slideid: slide.id })
     },
     InsertMOOC: ([id, type]) =>
       insertMedia(`lumo://${Number(type) === 2 ? 'ovaudio' : 'ovvideo'}/id/${String(id)}`),

@@ -1,4 +1,5 @@
 import type { FromMacAddin } from '@/shared/addin-messages'
+import { ProblemType } from '@/shared/constants'
 import { EventEmitter } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -288,7 +289,12 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
 
   editProblem(aggressive: boolean): void {
     const { problem } = this.currentSlide
-    if (problem) void this.post({ op: 'editproblem', problem: JSON.stringify(problem), aggressive })
+    if (!problem) return
+    const problemType = ProblemType[problem.type as keyof typeof ProblemType]
+    void this.post({
+      ...{ op: 'editproblem', aggressive },
+      problem: JSON.stringify({ ...problem, problemType }),
+    })
   }
 
   goodbye = (): Promise<void> =>

@@ -121,6 +121,8 @@ export default {
   polling: 'Poll',
   fillblank: 'Fill Blank',
   judgement: 'Judgment',
+  judgedRight: 'True',
+  judgedWrong: 'False',
   totalNum: '{total} questions in total',
   noproblem: 'No eligible questions <br/>you can go to',
   orderInsensitive: 'Answer in random order',

@@ -120,6 +120,8 @@ export default {
   polling: '投票题',
   fillblank: '填空题',
   judgement: '判断题',
+  judgedRight: '正确',
+  judgedWrong: '错误',
   totalNum: '共 {total} 道题',
   noproblem: '当前没有符合条件的题目，您可以<br />前往',
   orderInsensitive: '可乱序作答',
