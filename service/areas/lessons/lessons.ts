@@ -30,6 +30,8 @@ export interface Lesson {
   digitalPen?: boolean
   /** Whether the lecture companion may listen. */
   companionState?: LectureAssistantState
+  /** The companion's agent. */
+  agentId?: number
   /** The director's scheme that it was started from. */
   liveCasterId?: number
   /** Check-in time by person id. */

@@ -39,6 +39,7 @@ function lessonRecord(world: World, lesson: Lesson, person: Person): LessonRecor
     hasLiveCaster: lesson.liveCasterId !== undefined,
     digitalPen: lesson.digitalPen ?? false,
     lessonCompanionState: lesson.companionState ?? 0,
+    agentId: lesson.agentId,
     records: {},
   }
 }
@@ -54,6 +55,10 @@ export function lessonRecordRoutes(routes: Router): void {
     if (text('lessonId') !== lesson.id || !title)
       throw new ServiceError(refusal.notAllowed, '无法修改课程标题')
     lesson.title = title
+  })
+
+  routes.teaching('POST', '/api/v3/lesson/update-ai-agent', ({ lesson, number }) => {
+    lesson.agentId = number('agentId')
   })
 
   routes.inLesson('GET', '/api/v3/lesson/university-info', ({ world }) => ({

@@ -53,18 +53,32 @@ export function useSpeechRecognition({
   // ── Sound ─────────────────────────────────────────────────────────────────────────────────────────────
 
   let chunks = 0
+  /** The level that the lesson page knows. An unchanged one, as in silence, would only keep that page busy. */
+  let toldVolume: number | undefined
+
+  function tellVolume(volume: number): void {
+    const rounded = Math.round(10 * volume) / 10
+    if (rounded === toldVolume) return
+    toldVolume = rounded
+    tellLesson({ op: 'SpeechVolume', data: { regular: true, volume: rounded } })
+  }
+
+  function onMicrophoneFailure(): void {
+    toldVolume = undefined
+    tellLesson({ op: 'SpeechVolume', data: { regular: false, volume: 0 } })
+  }
 
   function onSound({ vol, pcm }: SoundChunk): void {
     if (pcm) transcriber?.sendAudio(pcm)
     const level = { regular: true, volume: vol }
-    if (++chunks % 4 === 0) tellLesson({ op: 'SpeechVolume', data: level })
+    if (++chunks % 4 === 0) tellVolume(vol)
     eventBus.emit('AI_ASSISTANT', { command: 'SpeechVolume', val: level })
   }
 
   const { microphoneReady, startMicrophone, closeMicrophone, changeMicrophone } = useMicrophone({
     onSound,
     onReady: startTask,
-    onFailure: () => tellLesson({ op: 'SpeechVolume', data: { regular: false, volume: 0 } }),
+    onFailure: onMicrophoneFailure,
   })
 
   // ── The speech task and its transcription ─────────────────────────────────────────────────────────────
