@@ -6,5 +6,12 @@ export const routes: RouteRecordRaw[] = [
     path: '/lecture-assistant',
     name: 'lecture-assistant',
     component: () => import('./lecture-assistant.vue'),
+    children: [
+      {
+        path: '/command-center',
+        name: 'command-center',
+        component: () => import('@/renderer/features/chat/command-center.vue'),
+      },
+    ],
   },
 ]

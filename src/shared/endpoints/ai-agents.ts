@@ -92,7 +92,7 @@ export interface SendMessageRequest {
     source: 0
     content: string
     /** The lecture companion's usage report. */
-    ext?: { report: { ent: number; voice_id: string } }
+    ext?: { report: { ent: number; voice_id?: string } }
   }
 }
 

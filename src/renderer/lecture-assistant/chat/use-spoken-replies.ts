@@ -1,0 +1,91 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import type { useStreamChat } from '@/renderer/features/chat/use-stream-chat'
+import { removeHighlights } from '@/renderer/features/companion/highlight-spoken'
+import { TTSPlayState } from '@/shared/ai-constants'
+import type { Id } from '@/shared/records/id'
+import { computed, onScopeDispose, toRaw, watch, type Ref } from 'vue'
+import { sendMsgToMain } from '../messages'
+import { useTTSPlayer } from '../speech/use-tts-player'
+
+/** Between two texts: the first one's sound has to end. */
+const gap = 350
+
+type Chat = Pick<
+  ReturnType<typeof useStreamChat>,
+  'streaming' | 'streamingText' | 'streamingPatchText' | 'streamingError' | 'streamReplyId'
+>
+
+/** Reads replies aloud as they arrive, or later from their toolbar, and tells the lesson page both. */
+export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioElement | null>>) {
+  const { streaming, streamingText, streamingPatchText, streamingError, streamReplyId } = chat
+  const { after } = useTimers()
+  const tts = useTTSPlayer()
+  const { TTSAudioPlayConfig: config } = tts
+  const speaks = () => config.playPerm && config.playToggle
+
+  /** `isStream`: the text goes on. */
+  function playMsg({ id, text, isStream = false }: { id?: Id | null; text: string; isStream?: boolean }): void {
+    if (!text) return
+    if (!tts.isSynthesisStarted.value) void tts.initTTS({ container: player.value })
+    tts.execTTSTask(text, isStream)
+    config.playRecord = id ? { id, state: TTSPlayState.PLAYING } : null
+  }
+
+  function playAfterwards(message: { id: Id; text: string }): void {
+    if (config.playState !== TTSPlayState.PLAYING) return playMsg(message)
+    tts.stopAudioPlay()
+    after(gap, () => playMsg(message))
+  }
+
+  function stopMsgAudioPlay({ id }: { id: Id }): void {
+    if (config.playRecord) config.playRecord = { id, state: TTSPlayState.PAUSE }
+    tts.stopAudioPlay({ id })
+  }
+
+  const handleToggleAudioPlay = () =>
+    tts.toggleAudioPlay(
+      config.playState === TTSPlayState.PLAYING ? TTSPlayState.PAUSE : TTSPlayState.PLAYING,
+    )
+
+  const announceConfig = () =>
+    sendMsgToMain({ op: 'TTSAudioPlayConfig', data: { TTSAudioPlayConfig: { ...toRaw(config) } } })
+  watch(() => config.playState, announceConfig)
+
+  watch(streaming, isStreaming => {
+    if (isStreaming) {
+      if (speaks() && config.playState === TTSPlayState.PLAYING) tts.stopAudioPlay()
+      return
+    }
+    sendMsgToMain({ op: 'StreamingEnd', data: {} })
+    if (speaks()) tts.execTTSTask('', false)
+  })
+  // Each piece counts, also two in one tick.
+  watch(
+    streamingPatchText,
+    text => streaming.value && speaks() && playMsg({ id: streamReplyId.value, text, isStream: true }),
+    { flush: 'sync' },
+  )
+
+  const sendStreamingText = (text: string) =>
+    text && sendMsgToMain({ op: 'SendStreamingText', data: { text } })
+  // The lesson page marks the spoken words itself.
+  watch(
+    computed(() => removeHighlights(streamingText.value)),
+    sendStreamingText,
+  )
+  watch(streamingError, sendStreamingText)
+
+  onScopeDispose(
+    eventBus.on('AI_ASSISTANT', ({ command, val }) => {
+      if (command === 'MsgPlay') playAfterwards(val)
+      if (command === 'MsgAudioPlayStop') stopMsgAudioPlay(val)
+      if (command === 'TTSAudioPlayToggle') {
+        tts.toggleTTSAudioPlay(val)
+        after(0, announceConfig)
+      }
+    }),
+  )
+
+  return { ...tts, handleToggleAudioPlay }
+}
