@@ -25,7 +25,15 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
   const speaks = () => config.playPerm && config.playToggle
 
   /** `isStream`: the text goes on. */
-  function playMsg({ id, text, isStream = false }: { id?: Id | null; text: string; isStream?: boolean }): void {
+  function playMsg({
+    id,
+    text,
+    isStream = false,
+  }: {
+    id?: Id | null
+    text: string
+    isStream?: boolean
+  }): void {
     if (!text) return
     if (!tts.isSynthesisStarted.value) void tts.initTTS({ container: player.value })
     tts.execTTSTask(text, isStream)
@@ -44,9 +52,7 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
   }
 
   const handleToggleAudioPlay = () =>
-    tts.toggleAudioPlay(
-      config.playState === TTSPlayState.PLAYING ? TTSPlayState.PAUSE : TTSPlayState.PLAYING,
-    )
+    tts.toggleAudioPlay(config.playState === TTSPlayState.PLAYING ? TTSPlayState.PAUSE : TTSPlayState.PLAYING)
 
   const announceConfig = () =>
     sendMsgToMain({ op: 'TTSAudioPlayConfig', data: { TTSAudioPlayConfig: { ...toRaw(config) } } })
