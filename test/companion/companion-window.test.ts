@@ -1,0 +1,90 @@
+import type { Page } from 'playwright-core'
+import { useTile, pressBar } from '../support/actions-bar'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import { cameraArgs } from '../support/media'
+import { waitFor } from '../support/waiting'
+
+const isFolded = (companion: Page) => companion.evaluate(() => innerWidth < 10 || document.hidden)
+const lastReply = (companion: Page) => companion.locator('.msg.system').last()
+
+/** Opens the companion from the actions bar, and its window from the float layer. */
+async function openCompanion(client: ClientUnderTest): Promise<Page> {
+  await useTile(client, '课堂互动', 'AIVesko')
+  const companion = await client.window('lecture-assistant')
+  await client.page.getByText('老师，请试麦').waitFor()
+  await client.page.locator('.lecture-float-layer .logo').hover()
+  await client.page.getByText('AI 对话').click()
+  await companion.locator('.chip').getByText('助手').waitFor()
+  return companion
+}
+
+it('answers written questions, quick commands and spoken ones', async ({ rig, school }) => {
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const { button } = client
+  const companion = await openCompanion(client)
+  const readAloud = async () => (await school.console.get('/_control/speech'))['readAloud'] as string[]
+
+  await companion.getByRole('button', { name: '请输入你的问题' }).click()
+  await companion.getByPlaceholder('请输入你的问题').fill('什么是动量守恒')
+  await companion.keyboard.press('Enter')
+  await button('停止生成', companion).waitFor()
+  await expect.poll(async () => (await readAloud()).join('')).toContain('动量守恒')
+  await button('换一换', companion).waitFor()
+
+  // Another agent has a conversation and commands of its own.
+  await button('指令', companion).click()
+  const instruction = await client.window('instruction/index.html')
+  await companion.locator('.chip').click()
+  await button('授课助手', companion).click()
+  await companion.getByText('什么是动量守恒').waitFor({ state: 'detached' })
+  await instruction.getByText('总结要点').click()
+  await companion.getByText('请用三句话总结').waitFor()
+  await button('发送', companion).click()
+  await button('换一换', companion).waitFor()
+
+  await button('我在听，请说话', companion).click()
+  await school.control('speech/say', { text: '碰撞时动能去了哪里' })
+  await companion.locator('.speech-input').getByText('碰撞时动能去了哪里').waitFor()
+  await button('发送', companion).click()
+  await companion.locator('.msg.user').getByText('碰撞时动能去了哪里').waitFor()
+  await lastReply(companion).getByText('动能').first().waitFor()
+})
+
+it('answers while it is folded or covered, and about screenshots; it closes with the lesson', async ({
+  screen,
+  rig,
+  school,
+}) => {
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const { page, button } = client
+  const companion = await openCompanion(client)
+  await waitFor(async () => !(await isFolded(companion)), 'an unfolded companion')
+  await companion.locator('.fold').click()
+  await waitFor(() => isFolded(companion), 'a folded companion')
+
+  await school.control('speech/say', { text: '你好Vesko' })
+  await page.getByText('我在听，请说话').waitFor()
+  await school.control('speech/say', { text: '动量守恒的条件是什么呢' })
+  await page.locator('.speech-text-msg.reply').getByText('动量').first().waitFor()
+
+  // The companion is closed between the capture and the question.
+  await screen.press('Ctrl+Alt+A')
+  const shot = await client.window('/screenshot/index.html')
+  await shot.locator('.screenshot-background').waitFor()
+  await screen.click(500, 500)
+  await button('知识讲解', shot).waitFor()
+  await client.send('close-lecture-assistant')
+  await waitFor(() => companion.isClosed(), 'the companion to close')
+  await button('知识讲解', shot).click()
+  const opened = await client.window('lecture-assistant')
+  await opened.locator('.msg.user img').waitFor()
+  await button('换一换', opened).last().waitFor()
+  expect(await isFolded(opened)).toBe(false)
+  await button('指令', opened).click()
+  const instruction = await client.window('instruction/index.html')
+
+  await pressBar(client, '结束授课')
+  await button('结束授课', page.locator('dialog')).click()
+  await waitFor(() => opened.isClosed() && instruction.isClosed(), 'both windows to close')
+})
