@@ -209,6 +209,7 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   await sleep(300)
   expect(await activations()).toBe(before)
 
+  await inShow.send('close-lecture-assistant')
   await screen.press('Ctrl+Alt+A')
   await frozen(inShow)
   await screen.click(500, 500)
