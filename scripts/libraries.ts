@@ -1,11 +1,14 @@
 /** What libraries need beside the bundles. It is copied into the build, and so into installers and updates. */
-import { cpSync } from 'node:fs'
+import { cpSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
 /** Files and folders of a package, by the package's name. */
 type PackageFiles = Record<string, string[]>
+
+export const packageFolder = (name: string): string =>
+  join(dirname(fileURLToPath(import.meta.url)), '../node_modules', name)
 
 /** What pages load by name at run time. `libraryUrl` in src/renderer/common gives the address. */
 export const runtimeFiles: PackageFiles = {
@@ -31,15 +34,24 @@ export const runtimeFiles: PackageFiles = {
   'pdfjs-dist': ['cmaps', 'iccs', 'standard_fonts', 'wasm'],
 }
 
+/** npm installs koffi's binary for this system only, as a package of its own. */
+const koffiBinaries = readdirSync(packageFolder('@koromix')).map(name => [`@koromix/${name}`, ['.']])
+
 /** Native modules of the main process, and the packages they require. They fail to load when bundled. */
 export const nativeModules: PackageFiles = {
+  koffi: [
+    'package.json',
+    'LICENSE.txt',
+    'index.cjs',
+    'index.js',
+    'src/koffi/index.cjs',
+    'src/koffi/index.js',
+  ],
+  ...Object.fromEntries(koffiBinaries),
   // libuiohook is under the LGPL, so its source is shipped with it.
   'uiohook-napi': ['package.json', 'LICENSE', 'dist/index.js', 'prebuilds', 'libuiohook'],
   'node-gyp-build': ['package.json', 'LICENSE', 'index.js', 'node-gyp-build.js'],
 }
-
-export const packageFolder = (name: string): string =>
-  join(dirname(fileURLToPath(import.meta.url)), '../node_modules', name)
 
 export function copyPackageFiles(packages: PackageFiles, target: string): void {
   for (const [name, paths] of Object.entries(packages)) {

@@ -40,6 +40,12 @@ interface Edges {
   bottom: number
 }
 
+/** `action` repeats the request's. */
+interface SelectedTexts {
+  action: string
+  texts?: string
+}
+
 interface AddinHello {
   /** The open presentations. */
   presinfos?: { Name: string; Path: string; OpenAt: number }[]
@@ -155,7 +161,7 @@ interface Received {
   onekeyrerun: object
   closeonekeywnd: { hwnd?: Handle; stoptasks?: boolean }
   prepassistantpermission: { userid?: Id }
-  textsofselectedshapes: { [field: string]: unknown }
+  textsofselectedshapes: SelectedTexts
   prepassistantwnd: {
     prespath?: string
     presname?: string
@@ -224,6 +230,17 @@ interface Sent {
   closeonekeywnd: { hwnd?: Handle }
   prepassistantpermission: { userid?: Id; permission: boolean; showbtns: boolean }
   prepassistant_showbtns: { expand: boolean }
+  /** The assistant's window has opened, or closed. */
+  prepassistantwnd: { hwnd: Handle }
+  closeprepassistantwnd: { hwnd?: Handle }
+  /** Asks for the displays as the add-in sees them. */
+  allscreensbounds: object
+  /** Places the presentation's window, in physical pixels. */
+  setpptwndpos: { left: number; top: number; width: number; height: number }
+  /** Asks for the text of the selected shapes. */
+  textsofselectedshapes: { action: string }
+  /** HTML whose elements carry all their styles, with paths of files for pictures. */
+  inserttextbox: { text: string }
 }
 
 /** JSON text of a record of its own. */
@@ -328,8 +345,8 @@ interface ReceivedOnMac {
   insertquesresult: InsertionReport
   prepassistantpermission: { userid?: Id }
   prepassistantwnd: { prespath?: string; presname?: string; ppthwnd?: Handle }
-  textsofselectedshapes: { [field: string]: unknown }
-  prepassistantbtns: { action: 'show' | 'hide'; prespath?: string; presname?: string } & Partial<Edges>
+  textsofselectedshapes: SelectedTexts
+  prepassistantbtns: Received['prepassistantbtns'] & { prespath?: string; presname?: string }
   inserttextbox: { completed?: boolean }
 
   // From the main process to the windows

@@ -29,6 +29,16 @@ export const deployment = {
     'pre.lumora.example': 'https://pre.lumora.example/qr/meeting-bind.png',
     'zephra.lumora.example': 'https://zephra.lumora.example/qr/meeting-bind.png',
   },
+  /** QR codes with which teachers bind a phone number, by the edition's index. */
+  phoneBindCodes: {
+    0: 'https://www.lumora.example/qr/phone-bind.png',
+    4: 'https://pellow.lumora.example/qr/phone-bind.png',
+    5: 'https://dravik.lumora.example/qr/phone-bind.png',
+    6: 'https://ostrand.lumora.example/qr/phone-bind.png',
+    15: 'https://www.lumora.example/qr/phone-bind-15.png',
+    16: 'https://www.lumora.example/qr/phone-bind-16.png',
+    17: 'https://www.lumora.example/qr/phone-bind-17.png',
+  },
   /** Service pages and pictures that need a Referer come from here. */
   webSite: 'https://www.lumora.example/',
   shortLinkHost: 'https://s.lumora.example/',

@@ -1,6 +1,8 @@
 import type { ToAddin } from '@/shared/addin-messages'
+import type { Id } from '@/shared/records/id'
 import { findServer, serverList } from '@/shared/service-constants'
 import { EventEmitter } from 'node:events'
+import { assistantSide } from './assistant'
 import type { ClientProcess } from './client-process'
 import { deck, stepsOfDeck } from './deck/deck'
 import type { PipeClient } from './pipe-client'
@@ -8,7 +10,7 @@ import { Questions } from './questions'
 import { SlideShow } from './slide-show'
 import type { AddinState, Button, ButtonOptions, Program, ProgramEvents } from './state'
 
-type Commands = { [Op in ToAddin['op']]?: (message: ToAddin<Op>) => unknown }
+export type Commands = { [Op in ToAddin['op']]?: (message: ToAddin<Op>) => unknown }
 
 /** The add-in: its buttons, and its answers to the client's commands. */
 export class Addin extends EventEmitter<ProgramEvents> implements Program {
@@ -18,9 +20,12 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     edition: 0,
     ...{ linked: false, configindex: 0, canResume: false, settings: {} },
     ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
+    ...{ assistant: { isAllowed: false, hasButtons: false }, textBoxes: [] },
   }
   readonly pictures = deck.slides.map(({ pictures }) => pictures)
   showOrigin = (): { left?: number; top?: number } => ({})
+  editView = () => ({})
+  screens = () => []
 
   private readonly show: SlideShow
   private readonly questions: Questions
@@ -47,6 +52,9 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
       token: this.token,
     }))
     this.questions = new Questions(this.state, pipe, () => this.emit('change'))
+    const assistant = assistantSide(this, pipe)
+    Object.assign(this.commands, assistant.commands)
+    Object.assign(this.buttons, assistant.buttons)
     pipe.on('open', () => this.sayHello())
     pipe.on('close', () => void this.run(() => this.onClosed()))
     pipe.on('message', message => void this.run(() => this.commands[message.op]?.(message as never)))
@@ -198,9 +206,10 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   }
 
   private setUser(text: string | undefined): void {
-    const { name, cookie = '' } = JSON.parse(text ?? '{}') as { name?: string; cookie?: string }
+    const { id, name, cookie = '' } = JSON.parse(text ?? '{}') as { id?: Id; name?: string; cookie?: string }
     this.user = text ? { text, cookie } : undefined
     this.state.userName = name
+    this.pipe.send({ op: 'prepassistantpermission', userid: id })
     const { onSignedIn } = this
     if (!text || !onSignedIn) return
     this.onSignedIn = undefined

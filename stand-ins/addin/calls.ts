@@ -7,9 +7,11 @@ import type { AddressInfo } from 'node:net'
 import { dirname, extname, join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
+import { pictureFiles } from './assistant'
 import type { Button, ButtonOptions, Program } from './state'
 
 const pagesFolder = join(dirname(fileURLToPath(import.meta.url)), '../addin-pages')
+const pictureTypes: Record<string, string> = { '.svg': 'image/svg+xml', '.jpg': 'image/jpeg' }
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 
 export interface Link {
@@ -52,6 +54,12 @@ export async function serveCalls(addin: Program, link: Link, calls: Calls): Prom
     const [, slide, step] = /^\/slides\/(\d+)-(\d+)\.svg$/.exec(path) ?? []
     const picture = addin.pictures[Number(slide) - 1]?.[Number(step)]
     if (picture) return send('image/svg+xml', picture)
+    if (path === '/text-box-picture') {
+      const picture = new URL(request.url!, 'http://host').searchParams.get('file') ?? ''
+      if (!addin.state.textBoxes.some(({ html }) => pictureFiles(html).includes(picture)))
+        throw new Error('not on a slide')
+      return send(pictureTypes[extname(picture)] ?? 'image/png', await readFile(picture))
+    }
     const file = path.replace(/\/$/, '/index.html')
     if (!/^\/\w+\/[\w.-]+$/.test(file)) throw new Error('no such page')
     return send(types[extname(file)] ?? 'text/plain', await readFile(join(pagesFolder, file)))

@@ -1,3 +1,4 @@
+import type { FromAddin } from '@/shared/addin-messages'
 import type { EventEmitter } from 'node:events'
 
 /** What the program's pages and the tests see of it, and the buttons that they press. */
@@ -23,6 +24,9 @@ export type Button =
   | 'go-to'
   | 'end-show'
   | 'use-display'
+  | 'assistant'
+  /** Selects a text box, or nothing. */
+  | 'select-shape'
   // On macOS only: edits, and the add-in's pages
   | 'insert-slide'
   | 'delete-slide'
@@ -34,7 +38,6 @@ export type Button =
   | 'upload-deck'
   | 'upload-paper'
   | 'account'
-  | 'assistant'
   /** The program does not react for a while. */
   | 'freeze'
 
@@ -43,12 +46,23 @@ export interface ButtonOptions {
   to?: number
   /** For "move-slide". */
   from?: number
+  /** For "select-shape". */
+  shape?: SelectedShape
   /** For "freeze". */
   milliseconds?: number
   /** For "switch-server". */
   configindex?: number
   /** For "use-display": the display of the next show, counted from 0. */
   display?: number
+}
+
+export interface SelectedShape {
+  text: string
+  /** On the screen, in physical pixels. */
+  left: number
+  top: number
+  right: number
+  bottom: number
 }
 
 /**
@@ -83,6 +97,11 @@ export interface AddinState {
   displays: number
   /** What the client has said about itself. */
   settings: { lang?: string; shareddesktop?: boolean; slidenavinterval?: number }
+  /** The lesson-prep assistant: who may use it, whether its buttons are on, and its window's handle. */
+  assistant: { isAllowed: boolean; hasButtons: boolean; window?: number }
+  selectedText?: string
+  /** What the client has put on slides, with the slide's number. */
+  textBoxes: { slide: number; html: string }[]
   /** The last failure, for the status line. */
   error?: string
 }
@@ -93,6 +112,8 @@ export interface ProgramEvents {
   activate: []
   /** The client asks for one of its windows to be raised. */
   raise: [handle: number]
+  /** The client arranges the edit view beside its own window. */
+  place: [bounds: { left: number; top: number; width: number; height: number }]
 }
 
 /** The program as its windows and calls see it, on either system. */
@@ -102,5 +123,8 @@ export interface Program extends EventEmitter<ProgramEvents> {
   readonly pictures: string[][]
   /** The origin of the show's display in physical pixels, if there are several. */
   showOrigin: () => { left?: number; top?: number }
+  /** The edit view's handle and place, and the displays, in physical pixels. Without windows there are none. */
+  editView: () => Partial<FromAddin<'prepassistantwnd'>>
+  screens: () => FromAddin<'allscreensbounds'>['screens']
   press(button: Button, options: ButtonOptions): Promise<void>
 }

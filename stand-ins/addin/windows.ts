@@ -20,6 +20,29 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
   const show = new BrowserWindow({ frame: false, show: false, backgroundColor: '#000000' })
   await Promise.all([edit.loadURL(`${address}/edit/`), show.loadURL(`${address}/show/`)])
   edit.showInactive()
+  addin.editView = () => {
+    const { x, y, width, height } = edit.getBounds()
+    const [start, end] = [
+      { x, y },
+      { x: x + width, y: y + height },
+    ].map(point => screen.dipToScreenPoint(point))
+    return {
+      ppthwnd: edit.getNativeWindowHandle().readUInt32LE(0),
+      ...{ winleft: start!.x, wintop: start!.y, winright: end!.x, winbottom: end!.y },
+    }
+  }
+  addin.screens = () => {
+    const primary = screen.getPrimaryDisplay().id
+    return screen.getAllDisplays().map(({ id, bounds: { x, y, width, height } }) => {
+      const { x: left, y: top } = screen.dipToScreenPoint({ x, y })
+      return { primary: id === primary, bounds: { left, top, right: left + width, bottom: top + height } }
+    })
+  }
+  addin.on('place', ({ left, top, width, height }) => {
+    const { x, y } = screen.screenToDipPoint({ x: left, y: top })
+    const size = screen.screenToDipPoint({ x: width, y: height })
+    edit.setBounds({ x, y, width: size.x, height: size.y })
+  })
   edit.on('closed', onClosed)
   show.on('close', event => {
     if (!state.show) return

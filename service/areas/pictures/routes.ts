@@ -23,7 +23,9 @@ export function pictureRoutes(routes: Router): void {
   // Leads to where a teacher verifies the school identity.
   routes.open('GET', '/qr/meeting-bind.png', ({ request }) => qrPicture(`${request.base}/authorize/bind`))
 
-  routes.open('GET', '/qr/service-account.png', ({ service, world }) => qrPicture(service.phonePage(world)))
+  for (const name of ['service-account', 'phone-bind']) {
+    routes.open('GET', `/qr/${name}.png`, ({ service, world }) => qrPicture(service.phonePage(world)))
+  }
 
   routes.open('GET', '/portraits/{id}.svg', ({ world, number }) => {
     const person = world.people.get(number('id') ?? 0)

@@ -4,12 +4,12 @@ import { pictureEnding } from './pictures'
 vi.mock('@/shell', () => ({}))
 
 it.each([
-  ['https://a.example/pic.PNG', null, 'PNG'],
+  ['https://a.example/pic.PNG', '', 'PNG'],
   ['https://a.example/pic.jpg?x=1.gif#y', 'image/png', 'jpg'],
   ['https://a.example/picture', 'image/svg+xml; charset=utf-8', 'svg'],
   ['https://a.example/x.y/z', 'image/webp', 'webp'],
   ['https://a.example/x.toolong', 'image/png', 'png'],
-  ['https://a.example/x.p%2fg', null, 'png'],
+  ['https://a.example/x.p%2fg', '', 'png'],
 ])('the picture %s of type %s becomes a file ending in .%s', (address, type, ending) => {
   expect(pictureEnding(new URL(address), type)).toBe(ending)
 })

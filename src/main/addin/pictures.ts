@@ -24,13 +24,11 @@ export async function downloadPicture(address: string) {
   const response = await net.fetch(url.href, { signal: AbortSignal.timeout(30_000) })
   if (!response.ok) throw new Error(`HTTP status ${response.status}`)
   const content = new Uint8Array(await response.arrayBuffer())
-  return {
-    path: await savePicture(pictureEnding(url, response.headers.get('content-type')), content),
-    content,
-  }
+  const type = response.headers.get('content-type') ?? ''
+  return { path: await savePicture(pictureEnding(url, type), content), type, content }
 }
 
 /** Addresses come from a model's text, so only a plain ending is taken from them. */
-export function pictureEnding({ pathname }: URL, type: string | null): string {
-  return /\.([a-z\d]{1,5})$/i.exec(pathname)?.[1] ?? /^image\/([a-z\d]{1,5})/i.exec(type ?? '')?.[1] ?? 'png'
+export function pictureEnding({ pathname }: URL, type: string): string {
+  return /\.([a-z\d]{1,5})$/i.exec(pathname)?.[1] ?? /^image\/([a-z\d]{1,5})/i.exec(type)?.[1] ?? 'png'
 }

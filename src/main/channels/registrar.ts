@@ -1,3 +1,4 @@
+import { answerAIAssistant } from './ai-assistant'
 import { answerAIProblems } from './ai-problems'
 import { answerAuthoring } from './authoring'
 import { answerAddinPictures } from './addin-pictures'
@@ -32,6 +33,7 @@ export function registerIndexIPC(): void {
   answerLiveWindows()
   answerLivePush()
   answerSignIn()
+  answerAIAssistant()
   answerAIProblems()
 }
 

@@ -1,6 +1,6 @@
-import type { ToAddin } from '@/shared/addin-messages'
 import type { AIAgents } from '@/shared/channels/sign-in'
 import { app } from '@/shell'
+import { sendAssistantPermission } from '../addin/assistant-messages'
 import { clearUserCookies, getTargetCookie, storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { answer, listen } from './answer'
@@ -17,19 +17,12 @@ export function answerSignIn(): void {
   listen('main-renderer-ready', onPageReady)
 }
 
-/** The add-in shows the assistant's buttons only to a teacher who has an agent. */
 function onAIAgents(record: AIAgents | undefined): void {
   if (!record) return
   const { uid, agents, showReference = true } = record
   lumo.AIAgents = record
-  const message: ToAddin = {
-    op: 'prepassistantpermission',
-    userid: uid,
-    permission: Array.isArray(agents) && agents.length > 0,
-    showbtns: showReference,
-  }
-  lumo.signal?.send(JSON.stringify(message))
   lumo.AICourseShowReference = showReference
+  sendAssistantPermission(uid, Array.isArray(agents) && agents.length > 0)
 }
 
 /** The page can take the add-in's messages now; those that came too early are replayed in their order. */

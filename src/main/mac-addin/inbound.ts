@@ -1,5 +1,6 @@
 /** What becomes of each message of the add-in on macOS. */
 import type { FromMacAddin } from '@/shared/addin-messages'
+import { assistantWindowMessages } from '../addin/assistant-messages'
 import { authoringMessages, closeProblemSetting } from '../authoring'
 import { lumo } from '../lumo'
 import { assistantMessages } from './assistant-bridge'
@@ -21,6 +22,7 @@ const forWindows = new Set<FromMacAddin['op']>([
 
 const handlers: Handlers = {
   ...authoringMessages,
+  ...assistantWindowMessages,
   ...assistantMessages,
   ...questionMessages,
   ...uploadMessages,

@@ -4,8 +4,15 @@ export interface Channels {
     /** Writes a picture into the add-in's folder and returns its path. */
     'save-addin-picture': (picture: { type: PictureType; content: Uint8Array }) => string
     /** The same with a picture from the web; null if it cannot be had. */
-    'download-addin-picture': (address: string) => { path: string; content: Uint8Array<ArrayBuffer> } | null
+    'download-addin-picture': (address: string) => DownloadedPicture | null
   }
 }
 
 export type PictureType = 'png' | 'jpeg'
+
+interface DownloadedPicture {
+  path: string
+  /** The MIME type, if the server names one. */
+  type: string
+  content: Uint8Array<ArrayBuffer>
+}

@@ -7,6 +7,7 @@ import type { Platform } from '../platform'
 
 /** Each area exports `Channels` with any of `sends`, `calls` and `notices`. */
 type Areas =
+  | import('./ai-assistant').Channels
   | import('./ai-problems').Channels
   | import('./authoring').Channels
   | import('./addin-pictures').Channels

@@ -127,7 +127,7 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
     PrepAssistantPermission() {},
     PrepAssistant_ShowBtns() {},
     TextsOfSelectedShapes: ([action]) =>
-      void addin.post({ op: 'textsofselectedshapes', action: String(action), texts: [presentation.title] }),
+      void addin.post({ op: 'textsofselectedshapes', action: String(action), texts: presentation.title }),
     InsertTextbox([text]) {
       presentation.insert(addin.state.slide + 1, plain(JSON.parse(String(text)) as string))
       addin.onEdited()

@@ -17,6 +17,8 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   readonly presentation: MacPresentation
   readonly state: AddinState
   showOrigin = () => ({})
+  editView = () => ({})
+  screens = () => []
 
   /** The slides as the client knows them: each one's revision. Empty before the first show. */
   private readonly known = new Map<number, number>()
@@ -36,6 +38,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       edition: 0,
       ...{ linked: false, configindex: 0, canResume: false, settings: {} },
       ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
+      ...{ assistant: { isAllowed: false, hasButtons: false }, textBoxes: [] },
     }
     this.updateSlides()
     const commands = { ...this.macros, ...authoringMacros(this), ...uploadMacros(this) }

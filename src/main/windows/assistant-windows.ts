@@ -1,0 +1,173 @@
+import { AssistantLayout } from '@/shared/ai-constants'
+import type { FromAddin } from '@/shared/addin-messages'
+import { platformProfile } from '@/shared/platform'
+import { screen } from '@/shell'
+import { lumo } from '../lumo'
+import { isMinimized } from '../platform/minimized-window'
+import { panelBounds, panelWidth, presentationBounds, toolbarPosition, toolbarSize } from './assistant-bounds'
+import type { AddinScreen, Edges } from './assistant-bounds'
+import { whenHandleIsKnown } from './native-handle'
+import { queueUntilReady, windowModule, type WindowModule } from './window-module'
+
+type Presentation = Omit<FromAddin<'prepassistantwnd'>, 'op'>
+
+const title = '智能备课助手'
+const isMac = () => platformProfile() === 'darwin'
+
+/** The presentation that the assistant was last opened for. */
+let presentation: Presentation = {}
+/** The handle that the add-in knows. */
+let hwnd: number | undefined
+let addinScreens: AddinScreen[] = []
+
+/** The presentation is on another display if its window does not begin at the origin. */
+function firstWorkArea({ winleft, wintop }: Presentation) {
+  const external = screen.getAllDisplays().find(({ bounds }) => bounds.x !== 0 || bounds.y !== 0)
+  return ((winleft || wintop) && external ? external : screen.getPrimaryDisplay()).workArea
+}
+
+const panel: ReturnType<typeof queueUntilReady<WindowModule<Presentation>>> = queueUntilReady(
+  windowModule<Presentation>({
+    name: 'assistant',
+    appears: 'at once',
+    level: isMac() ? 'floating' : 'pop-up-menu',
+    devTools: 'CommandOrControl+Shift+k',
+    window: shown => ({
+      ...panelBounds(firstWorkArea(shown), AssistantLayout.INSERT),
+      minWidth: 300,
+      title,
+      frame: false,
+      roundedCorners: false,
+      skipTaskbar: true,
+      autoHideMenuBar: true,
+    }),
+    address: () => ({
+      page: 'assistant',
+      route: 'ai-assistant',
+      query: presentation.presname ? { title: presentation.presname } : undefined,
+    }),
+    initEvent: closeWithPresentation,
+  }),
+)
+
+/** On macOS the add-in link watches the presentations. */
+function closeWithPresentation(): (() => void) | undefined {
+  if (isMac()) return undefined
+  const timer = setInterval(async () => {
+    const { ppthwnd } = presentation
+    try {
+      if (!ppthwnd || !(await isMinimized(ppthwnd))) return
+      aiAssistantWindow.close()
+      assistantToolbarWindow.close()
+    } catch (error) {
+      console.error('[assistant-ppt-hwnd] exception:%s', error)
+    }
+  }, 2000)
+  return () => clearInterval(timer)
+}
+
+/** The lesson-prep assistant, a column beside the presentation that is being edited. */
+export const aiAssistantWindow = Object.assign(panel, {
+  /** Opens the window for this presentation, or for the last one. */
+  open(shown: Presentation = {}): void {
+    const known = Object.entries(shown).filter(([, value]) => value)
+    presentation = { ...presentation, ...Object.fromEntries(known) }
+    panel.show(shown)
+    whenHandleIsKnown(panel.win!, handle => {
+      hwnd = handle
+      lumo.store.dispatch('sendAddinMsg', { op: 'prepassistantwnd', hwnd })
+    })
+    if (screen.getAllDisplays().length < 2) return
+    setTimeout(() => lumo.store.dispatch('sendAddinMsg', { op: 'allscreensbounds' }), 1000)
+  },
+
+  close(): void {
+    if (!panel.win) return
+    lumo.store.dispatch('sendAddinMsg', { op: 'closeprepassistantwnd', hwnd })
+    panel.win.close()
+  },
+
+  /** Closes the window if it belongs to a presentation of this name. */
+  tryClose(name: string): boolean {
+    if (!panel.win || !presentation.prespath?.includes(name)) return false
+    panel.win.close()
+    return true
+  },
+
+  setWin32Screens(screens: AddinScreen[]): void {
+    if (screens.length > 0) addinScreens = screens
+  },
+
+  /** Arranges the window and the presentation's on the display that holds this one. */
+  setLayout(layout: AssistantLayout): void {
+    const display = panel.getCurrentScreen()
+    if (!panel.win || !display) return
+    panel.win.setBounds(panelBounds(display.workArea, layout))
+    if (isMac()) {
+      const { x, y, width, height } = display.workArea
+      const taken = layout === AssistantLayout.LEFT_RIGHT ? panelWidth : 0
+      lumo.macAddin?.resizePowerpoint(x, y, x + width - taken, y + height)
+      return
+    }
+    const place = presentationBounds(display, screen.getPrimaryDisplay(), layout, addinScreens)
+    const { x: left, y: top, width, height } = place
+    lumo.store.dispatch('sendAddinMsg', { op: 'setpptwndpos', left, top, width, height })
+  },
+})
+
+const toolbar = windowModule({
+  name: 'assistant-toolbar',
+  appears: 'inactive',
+  level: 'screen-saver',
+  devTools: 'CommandOrControl+Shift+p',
+  window: () => ({
+    ...toolbarSize,
+    title,
+    frame: false,
+    transparent: true,
+    backgroundColor: '#00000000',
+    hasShadow: false,
+    resizable: false,
+    skipTaskbar: true,
+    autoHideMenuBar: true,
+  }),
+  address: () => ({ page: 'assistant', route: 'assistant-toolbar' }),
+})
+
+/** The selected shapes on the screen; on macOS also their presentation. */
+type Shapes = Edges & Pick<Presentation, 'prespath' | 'presname'>
+
+/** The presentation whose shapes are selected; known on macOS only. */
+let edited: Pick<Presentation, 'prespath' | 'presname'> = {}
+
+/** The button beside the shapes that are selected in the presentation. */
+export const assistantToolbarWindow = Object.assign(toolbar, {
+  showBeside({ prespath, presname, ...shapes }: Shapes): void {
+    edited = { prespath: prespath || edited.prespath, presname: presname || edited.presname }
+    toolbar.show()
+    const edges = isMac() ? shapes : inScaledUnits(shapes)
+    const { left: x, top: y, right, bottom } = edges
+    const { workArea } = screen.getDisplayMatching({ x, y, width: right - x, height: bottom - y })
+    const place = toolbarPosition(edges, workArea)
+    toolbar.win?.setPosition(place.x, place.y)
+  },
+
+  getPPTInfo: () => edited,
+
+  /** Closes the window if it belongs to a presentation of this name. */
+  tryClose(name: string): void {
+    if (edited.prespath?.includes(name)) toolbar.close()
+  },
+})
+
+/** The add-in on Windows counts physical pixels. */
+function inScaledUnits({ left, top, right, bottom }: Edges): Edges {
+  const start = screen.screenToDipPoint({ x: left, y: top })
+  const end = screen.screenToDipPoint({ x: right, y: bottom })
+  return {
+    left: Math.trunc(start.x),
+    top: Math.trunc(start.y),
+    right: Math.trunc(end.x),
+    bottom: Math.trunc(end.y),
+  }
+}
