@@ -22,7 +22,6 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
     ...{ assistant: { isAllowed: false, hasButtons: false }, textBoxes: [] },
   }
-  readonly pictures = deck.slides.map(({ pictures }) => pictures)
   showOrigin = (): { left?: number; top?: number } => ({})
   editView = () => ({})
   screens = () => []
@@ -58,6 +57,10 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     pipe.on('open', () => this.sayHello())
     pipe.on('close', () => void this.run(() => this.onClosed()))
     pipe.on('message', message => void this.run(() => this.commands[message.op]?.(message as never)))
+  }
+
+  get pictures(): string[][] {
+    return deck.slides.map(({ pictures }) => pictures)
   }
 
   press(button: Button, options: ButtonOptions): Promise<void> {

@@ -1,9 +1,7 @@
-import { ProblemType } from '@/shared/constants'
-import { CoursewareParseStatus, type InsertedQuestion } from '@/shared/records/questions'
+import { CoursewareParseStatus } from '@/shared/records/questions'
 import { setTimeout as pause } from 'node:timers/promises'
-import { deck, stepsOfDeck, type DeckSlide } from './deck/deck'
-import { escapeText, plainText } from './deck/drawing'
-import { problemSlide } from './deck/problem-slides'
+import { deck, stepsOfDeck } from './deck/deck'
+import { slideOf, withPlaces } from './deck/question-slides'
 import { readDeck } from './deck/read-slides'
 import type { PipeClient } from './pipe-client'
 import type { AddinState } from './state'
@@ -45,53 +43,10 @@ export class Questions {
     this.pipe.send({ op: 'onekeysetquestions', action: 'update', cards: JSON.stringify(readDeck()) })
   }
 
-  /** Each goes after the page that it names, by the numbers that the pages had before. */
   insert(text: string): void {
-    const questions = JSON.parse(text) as InsertedQuestion[]
-    for (const question of questions.toSorted((a, b) => a.Index - b.Index).reverse()) {
-      deck.slides.splice(question.Index, 0, slideOf(question))
-    }
+    for (const { question, place } of withPlaces(text)) deck.slides.splice(place, 0, slideOf(question))
     this.state.steps = stepsOfDeck()
     this.state.edition++
     this.onChange()
   }
-}
-
-const names: Partial<Record<ProblemType, [string, string]>> = {
-  [ProblemType.MultipleChoice]: ['单选题', 'Single choice'],
-  [ProblemType.MultipleChoiceMA]: ['多选题', 'Multiple choice'],
-  [ProblemType.Polling]: ['投票', 'Vote'],
-  [ProblemType.FillBlank]: ['填空题', 'Fill in the blanks'],
-  [ProblemType.ShortAnswer]: ['主观题', 'Short answer'],
-}
-
-const shown = (markup: string) => escapeText(plainText(markup))
-
-function slideOf({
-  Title,
-  ProblemType: type,
-  Score,
-  Options = [],
-  Answer = [],
-  Blanks,
-}: InsertedQuestion): DeckSlide {
-  const lines = Title.replace(/#Blank:(\d+)#/g, '[填空$1]').match(/.{1,30}/gu) ?? []
-  return problemSlide(
-    names[type] ?? ['习题', 'Question'],
-    lines.map(shown),
-    Options.map(({ value }) => shown(value)),
-    {
-      problemType: type,
-      answer: [...Answer],
-      ...(Score && { Score }),
-      ...(type === ProblemType.Polling && { pollingCount: 1, anonymous: false }),
-      ...(Blanks && {
-        orderInsensitive: false,
-        blanks: Blanks.map(({ Answers, Score }, n) => ({
-          ...{ num: n + 1, Score, score: Score * 100, answers: Answers },
-          ...{ fuzzyMatch: false, caseSensitive: false },
-        })),
-      }),
-    },
-  )
 }

@@ -13,8 +13,7 @@ function shapeOf({ x, y, size, bold, centred, content }: DrawnText, ID: number):
   }
 }
 
-export function readSlide(n: number): CoursewareSlide {
-  const { pictures, problem, note }: DeckSlide = deck.slides[n]!
+export function readSlide({ pictures, problem, note }: DeckSlide, n: number): CoursewareSlide {
   // Footers belong to the slide master.
   const texts = textElements(pictures.at(-1)!).filter(({ size }) => size > masterFontSize)
   const shapes = texts.map((text, index) => ({ text, shape: shapeOf(text, index + 2) }))
@@ -37,9 +36,9 @@ export function readSlide(n: number): CoursewareSlide {
   }
 }
 
-export const readDeck = (): CoursewareSlides => ({
+export const readDeck = (slides = deck.slides): CoursewareSlides => ({
   Title: deck.title,
   Width: deck.width,
   Height: deck.height,
-  Slides: deck.slides.map((_slide, n) => readSlide(n)),
+  Slides: slides.map(readSlide),
 })

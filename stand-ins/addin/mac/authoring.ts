@@ -1,6 +1,5 @@
 /** The macros that change slides: the problem editor's, and those that insert something. */
 import type { AddinProblem } from '@/shared/records/addin'
-import type { InsertedQuestion } from '@/shared/records/questions'
 import { mediaShapeType } from '@/shared/records/presentation'
 import type { Command } from './endpoint-client'
 import { slideOf } from './library-problem'
@@ -113,16 +112,6 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
       addin.onEdited()
     },
     InsertWebVideo: ([, url]) => insertMedia(String(url)),
-
-    async InsertAllQuestions([opid, text]) {
-      const questions = JSON.parse(decoded(text)) as InsertedQuestion[]
-      const total = questions.length
-      for (const [n, { Title, Index }] of questions.entries()) {
-        presentation.insert(Index + 1 + n, plain(Title))
-        void addin.post({ op: 'insertquesresult', code: 0, opid: String(opid), done: n + 1, total })
-      }
-      addin.onEdited()
-    },
 
     PrepAssistantPermission() {},
     PrepAssistant_ShowBtns() {},

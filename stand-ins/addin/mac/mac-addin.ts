@@ -9,6 +9,7 @@ import type { AddinState, Button, ButtonOptions, ProgramEvents } from '../state'
 import { authoringMacros } from './authoring'
 import { EndpointClient, type Command } from './endpoint-client'
 import { MacPresentation, type MacDeckSlide } from './presentation'
+import { questionMacros } from './questions'
 import { uploadMacros } from './uploads'
 
 /** PowerPoint on macOS and its add-in: the buttons, and the macros that the client calls. */
@@ -41,7 +42,12 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       ...{ assistant: { isAllowed: false, hasButtons: false }, textBoxes: [] },
     }
     this.updateSlides()
-    const commands = { ...this.macros, ...authoringMacros(this), ...uploadMacros(this) }
+    const commands = {
+      ...this.macros,
+      ...authoringMacros(this),
+      ...questionMacros(this),
+      ...uploadMacros(this),
+    }
     const observed = Object.entries(commands).map(([name, command]): [string, Command] => [
       name,
       async parameters => {

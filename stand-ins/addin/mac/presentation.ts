@@ -88,8 +88,13 @@ export class MacPresentation {
   }
 
   insert(at: number, text = `第 ${this.lastId + 1} 号幻灯片`, problem?: AddinProblem): MacDeckSlide {
-    const slide = this.newSlide({ pictures: [page(text, 'A new slide', bullets(220, [text]))] })
+    const slide = this.insertSlide(at, { pictures: [page(text, 'A new slide', bullets(220, [text]))] })
     if (problem) slide.problem = problem
+    return slide
+  }
+
+  insertSlide(at: number, content: DeckSlide): MacDeckSlide {
+    const slide = this.newSlide(content)
     this.slides.splice(at - 1, 0, slide)
     return slide
   }

@@ -88,7 +88,7 @@ export function formatProblem(problem: ServiceQuestion, group = 0): GeneratedPro
     Group: group,
     ...{ Title, Page, ProblemType: type },
     Body: typedText(isBlank ? Title.replace(/#Blank:\d+#/g, '_'.repeat(11)) : Title),
-    Position: positionAfter(Page),
+    Position: { Index: Page, ...typedText(placeAfter(Page)) },
     TypeingStatus: TypeingStatus.NOT_START,
     Score: isBlank ? answers.length : scores[type],
     Options: Options?.map(option => ({ ...option, TypeingStatus: TypeingStatus.NOT_START })),
@@ -99,17 +99,15 @@ export function formatProblem(problem: ServiceQuestion, group = 0): GeneratedPro
   }
 }
 
-const positionAfter = (Index: number): GeneratedProblem['Position'] => ({
-  Index,
-  ...typedText(i18n.t('AI.RecommendedLocation', { page: Index })),
-})
+const placeAfter = (page: number) => i18n.t('AI.RecommendedLocation', { page })
 
-/** The slides after the card's page have moved on by one. */
+/** A slide was inserted before the card's page. */
 export function moveOnePageOn(card: GeneratedProblem): void {
-  card.Page++
-  const { TypeingStatus } = card.Position
-  const position = positionAfter(card.Page)
-  card.Position = { ...position, Typeing: position.Content, TypeingStatus }
+  const { Position } = card
+  Position.Index = ++card.Page
+  Position.Content = placeAfter(card.Page)
+  // The card may still be typing.
+  if (Position.TypeingStatus !== TypeingStatus.NOT_START) Position.Typeing = Position.Content
 }
 
 /** The card as the add-in takes it. */

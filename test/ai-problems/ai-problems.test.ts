@@ -1,0 +1,135 @@
+import type { CoursewareSlides } from '@/shared/records/questions'
+import type { Page } from 'playwright-core'
+import type { AddinUnderTest } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it as base } from '../support/fixtures'
+
+const path = '/v/course_meta/problem_generate'
+
+interface Questions {
+  addin: AddinUnderTest
+  client: ClientUnderTest
+  /** Presses the add-in's button and returns the window's page. */
+  open(): Promise<Page>
+  /** Closes the window and leaves its task alone. */
+  close(): Promise<void>
+  /** The texts that the service has got. */
+  texts(): Promise<string[]>
+}
+
+/** A teacher who has accepted the agreement, with the presentation open. */
+const it = base.extend<{ questions: Questions }>({
+  questions: async ({ signedIn: client, rig }, use) => {
+    const addin = await rig.addin(client)
+    await addin.until(state => state.userName)
+    const { id } = (await client.state())['user'] as { id: number }
+    await client.page.evaluate(user => localStorage.setItem('AI_PROTOCOL', `[${user}]`), id)
+    await use({
+      addin,
+      client,
+      async open() {
+        await addin.press('questions')
+        await addin.until(state => state.questionWindow)
+        return client.window('#ai-problems?')
+      },
+      async close() {
+        const { questionWindow: hwnd } = await addin.state()
+        await addin.send({ op: 'closeonekeywnd', hwnd })
+        await addin.until(state => !state.questionWindow)
+      },
+      async texts() {
+        const requests = await client.requests(path)
+        return requests.flatMap(({ body }) => (body as { text?: string } | undefined)?.text ?? [])
+      },
+    })
+  },
+})
+
+const startOfText = `# 简谐运动
+
+ ## P1 简谐运动
+- Simple harmonic motion · 大学物理 第七讲
+ ^开场先请大家推一下讲台上的摆，数一数它一分钟摆动多少次。
+
+ ## P2 物体为什么会振动
+- Why things oscillate
+- 物体偏离平衡位置
+- 弹簧产生回复力 F = −kx
+- 惯性使它越过平衡位置
+
+ ## P3 位移随时间的变化
+- Displacement over time
+-  **x = A cos(ωt + φ)　　T = 2π √(m / k)** 
+`
+
+it('makes questions from the slides and inserts them', async ({ questions, school }) => {
+  const { addin, client, open, close, texts } = questions
+  await school.control('questions', { hold: true, pace: 20 })
+  const first = await open()
+  await first.getByText('排队中').waitFor()
+  expect(await texts()).toEqual([expect.stringContaining(startOfText)])
+
+  // A task that is still in the queue is followed when the window opens again.
+  await close()
+  const page = await open()
+  await page.getByText('排队中').waitFor()
+  await school.control('questions', { hold: false })
+  const cards = page.locator('article')
+  const places = () => page.locator('article footer span:first-child').allInnerTexts()
+  await expect.poll(places).toEqual([2, 6, 8, 10, 12].map(n => `推荐位置：第${n}页后`))
+
+  const title = await cards.nth(1).locator('.markup').first().innerText()
+  await cards.nth(1).locator('.change').click()
+  await expect.poll(() => cards.nth(1).locator('.markup').first().innerText()).not.toContain(title)
+  await cards.first().getByText('插入', { exact: true }).click()
+  await expect.poll(places).toEqual([2, 7, 9, 11, 13].map(n => `推荐位置：第${n}页后`))
+  await addin.until(({ steps }) => steps.length === 13)
+  const slide = await (await fetch(`${addin.address}/slides/3-0.svg`)).text()
+  expect(slide).toContain('物体为什么会振动”的内容？')
+
+  const insertAll = client.button('一键插入', page)
+  await expect
+    .poll(async () => {
+      await insertAll.click()
+      return (await addin.state()).steps.length
+    })
+    .toBe(18)
+  await expect.poll(() => client.requests(`${path}_usage`)).toHaveLength(6)
+
+  await close()
+  const again = await open()
+  await again.locator('article').first().waitFor()
+  expect(await addin.received('onekeyrunparse')).toHaveLength(1)
+  expect(await texts()).toHaveLength(1)
+})
+
+it('refuses a short presentation, and says so when another task is running', async ({
+  questions,
+  school,
+}) => {
+  const { addin, client, open, texts } = questions
+  await school.control('questions', { hold: true })
+  const page = await open()
+  await page.getByText('排队中').waitFor()
+
+  const send = (length: number) => {
+    const Texts = [{ Text: '字'.repeat(length - '# 短\n\n ## P1\n- '.length) }]
+    const shape = { ID: 2, Top: 200, Left: 0, Width: 100, Height: 20, FontSize: 12 }
+    const Slides = [{ Shapes: [{ ...shape, Paragraphs: [{ Lines: [{ Texts }] }] }] }]
+    const deck: CoursewareSlides = { Title: '短', Width: 960, Height: 540, Slides }
+    return addin.send({ op: 'onekeysetquestions', action: 'update', cards: JSON.stringify(deck) })
+  }
+  await send(299)
+  await page.getByText('当前课件文字内容过少').waitFor()
+  expect(await texts()).toHaveLength(1)
+
+  // The add-in opens another presentation while the first one's task waits.
+  await addin.send({ op: 'onekeysetquestions', action: 'show', path: 'C:\\课件\\100% 新.pptx' })
+  await page.getByText('您当前有课件正在出题').waitFor()
+  await send(300)
+  await expect.poll(texts).toHaveLength(2)
+
+  await addin.press('close-questions')
+  await addin.until(state => !state.questionWindow)
+  await expect.poll(() => client.requests('/v/course_meta/cancel_problem_generate')).toHaveLength(1)
+})
