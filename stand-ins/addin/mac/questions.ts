@@ -1,5 +1,5 @@
 /** The macros of question generation. */
-import { CoursewareParseStatus } from '@/shared/records/questions'
+import { CoursewareParseStatus, type CoursewareSlides } from '@/shared/records/questions'
 import { setTimeout as pause } from 'node:timers/promises'
 import { slideOf, withPlaces } from '../deck/question-slides'
 import { readDeck } from '../deck/read-slides'
@@ -9,7 +9,13 @@ import type { MacAddin } from './mac-addin'
 
 export function questionMacros(addin: MacAddin): Record<string, Command> {
   const { presentation } = addin
-  const read = () => readDeck(presentation.slides.map(({ pictures }) => ({ pictures })))
+  function read(): CoursewareSlides {
+    const { Slides = [], ...header } = readDeck(presentation.slides.map(({ pictures }) => ({ pictures })))
+    return {
+      ...header,
+      Slides: Slides.map((slide, n) => ({ ...slide, SlideID: presentation.slides[n]!.id })),
+    }
+  }
 
   async function insert(opid: string, text: string): Promise<void> {
     const questions = withPlaces(text)

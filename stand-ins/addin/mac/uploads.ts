@@ -1,6 +1,5 @@
-/** The macros that take the presentation apart: for the deck and paper libraries, and for question generation. */
+/** The macros that take the presentation apart: for the deck and paper libraries. */
 import type { LibsShape, LibsSlide } from '@/shared/records/addin'
-import { CoursewareParseStatus, type CoursewareSlide } from '@/shared/records/questions'
 import { deck } from '../deck/deck'
 import { picture, rect } from '../deck/drawing'
 import { decoded } from './authoring'
@@ -59,31 +58,5 @@ export function uploadMacros(addin: MacAddin): Record<string, Command> {
       void post({ op: 'uploadpaper_slide', slide: JSON.stringify(record) })
     },
     Upload_ClearCache() {},
-
-    async OneKeyRunParse_Slides() {
-      const scounttotal = presentation.slides.length
-      await post({
-        op: 'onekeyprogress',
-        state: CoursewareParseStatus.PARSING,
-        scountprocessed: 0,
-        scounttotal,
-      })
-      const Slides = presentation.slides.map(({ id }, n) => ({ SlideIndex: n + 1, SlideID: id }))
-      void post({ op: 'onekeyrunparse_slides', cards: JSON.stringify({ ...header, Slides }) })
-    },
-    async OneKeyRunParse_Slide([number]) {
-      const slide = slideAt(number)
-      if (!slide) return
-      const texts = [...slide.pictures.at(-1)!.matchAll(/font-size="(\d+)"[^>]*>([^<]+)</g)]
-      const Shapes = texts.map(([, size, Text = ''], n) => ({
-        ...{ ID: n + 1, Top: 60 * n, Left: 60, Width: 600, Height: 50, FontSize: Number(size) },
-        Paragraphs: [{ IndentLevel: 1, Lines: [{ Texts: [{ Text }] }] }],
-      }))
-      const record: CoursewareSlide = { SlideIndex: Number(number), SlideID: slide.id, Shapes }
-      void post({ op: 'onekeyrunparse_slide', slide: JSON.stringify(record) })
-      const [scountprocessed, scounttotal] = [Number(number), presentation.slides.length]
-      void post({ op: 'onekeyprogress', state: CoursewareParseStatus.PARSING, scountprocessed, scounttotal })
-    },
-    OneKeyRunParse_ClearCache() {},
   }
 }
