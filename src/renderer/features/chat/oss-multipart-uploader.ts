@@ -72,7 +72,7 @@ export class OssMultipartUploader {
     } catch (error) {
       // Not the whole error: it carries the request with its credentials.
       const { name, message } = error as Error
-      console.error('[upload attachment] exception:%s', `${name}: ${message}`)
+      if (name !== 'cancel') console.error('[upload attachment] exception:%s', `${name}: ${message}`)
       report({ error })
     }
   }

@@ -92,25 +92,26 @@ export function useStreamChat() {
   function receive(current: Reply, response: string): void {
     const { chunks, isComplete } = current.reader.read(response)
     for (const chunk of chunks) {
-      apply(current, chunk)
+      identify(current, chunk)
+      typewriter.start()
       if (chunk.code) return fail(current, chunk)
+      append(current, chunk)
     }
     // Text that ends in an incomplete object waits for the rest.
     if (isComplete) publish(current)
   }
 
-  function apply(
-    current: Reply,
-    { reply_id, send_id, content, message, usage, success, msg }: StreamReplyChunk,
-  ) {
-    if (reply_id && send_id) {
-      const index = msgList.value.findIndex(({ id }) => sameId(id, current.question.id))
-      if (index >= 0) msgList.value[index] = { ...msgList.value[index]!, id: send_id }
-      current.question.id = send_id
-      current.id = reply_id
-      streamReplyId.value = reply_id
-    }
-    typewriter.start()
+  /** Question and reply take over the service's ids. */
+  function identify(current: Reply, { reply_id, send_id }: StreamReplyChunk): void {
+    if (!reply_id || !send_id) return
+    const index = msgList.value.findIndex(({ id }) => sameId(id, current.question.id))
+    if (index >= 0) msgList.value[index] = { ...msgList.value[index]!, id: send_id }
+    current.question.id = send_id
+    current.id = reply_id
+    streamReplyId.value = reply_id
+  }
+
+  function append(current: Reply, { content, message, usage, success, msg }: StreamReplyChunk): void {
     current.text += (content ?? '') + (message ?? '')
     if (success === false) current.text += msg ?? ''
     if (usage !== undefined) current.end ??= setTimeout(() => finish(current, current.text), endDelay)
