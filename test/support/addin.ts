@@ -50,6 +50,12 @@ export class AddinUnderTest {
     return (await response.json()) as T
   }
 
+  /** The picture of a slide, counted from 1, after all its build steps. */
+  async picture(slide: number): Promise<string> {
+    const { steps } = await this.state()
+    return (await fetch(`${this.running.address}/slides/${slide}-${steps[slide - 1]}.svg`)).text()
+  }
+
   press = (button: Button, options: ButtonOptions = {}) => this.call('press', { button, ...options })
 
   /** Sends messages to the client, all in one chunk. */

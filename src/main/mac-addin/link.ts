@@ -54,8 +54,8 @@ async function callAddin(): Promise<void> {
   console.log('PowerPoint has ended without a message')
   onCloseConnection()
   // Nobody else would end the show, and the lesson's window would stay on top of everything.
-  if (lumo.store.state.visibleAddin || lumo.store.state.addinStatus === AddinStatusMap.SCREENING)
-    toWindows({ op: 'showfinished' })
+  const { addinStatus: stage } = lumo.store.state
+  if (stage > AddinStatusMap.STARTING && stage < AddinStatusMap.QUIT) toWindows({ op: 'showfinished' })
 }
 
 /** Hands a message to the windows' handlers, in order, once there is a page to hear it. */

@@ -216,10 +216,13 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
 
   private updateSlides(): void {
     const { slides } = this.presentation
-    this.state.steps = slides.map(({ pictures }) => pictures.length - 1)
-    this.state.slideIds = slides.map(({ id }) => String(id))
-    this.state.edition++
-    this.state.slide = Math.max(1, Math.min(this.state.slide, slides.length))
+    const { state } = this
+    const current = state.slideIds[state.slide - 1]
+    state.steps = slides.map(({ pictures }) => pictures.length - 1)
+    state.slideIds = slides.map(({ id }) => String(id))
+    state.edition++
+    // The current slide may have moved, or be gone.
+    state.slide = state.slideIds.indexOf(current!) + 1 || Math.min(state.slide, slides.length)
   }
 
   private beginShow(): void {

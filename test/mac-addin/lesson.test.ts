@@ -1,0 +1,126 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { deployment } from '@/shared/deployment'
+import type { Presentation } from '@/shared/records/presentation'
+
+import { slideNumbers } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+import type { Lesson } from '../support/lesson'
+import type { School } from '../support/school'
+
+const mac = { env: { LUMORA_PLATFORM: 'darwin' } }
+
+/** The pictures that the class has, slide by slide. */
+async function classPictures(client: ClientUnderTest & Lesson, school: School): Promise<string[]> {
+  const { presentation } = (await client.state())['lesson'] as { presentation?: string }
+  if (!presentation) return []
+  const { phone } = await school.checkIn('Priya Nair', client.inviteCode)
+  const path = `/api/v3/lesson/presentation/fetch?presentation_id=${presentation}`
+  const { data } = await phone.get<Presentation>(path)
+  const { host } = new URL(deployment.objectStorage.public)
+  return Promise.all(
+    data.slides.map(async ({ cover }) => {
+      if (!cover) return ''
+      const { pathname } = new URL(cover)
+      return (await fetch(`${client.service.address}/_host/${host}${pathname}`)).text()
+    }),
+  )
+}
+
+it('keeps each picture on its own slide, whatever is edited when', async ({ rig, school }) => {
+  const client = await rig.inLesson(mac)
+  const addin = await rig.addin(client)
+
+  /** Each of the class's slides as the number of the PowerPoint slide that looks like it. */
+  async function expectSameSlides(): Promise<void> {
+    const numbers = async (): Promise<[number[], number[]]> => {
+      const { steps } = await addin.state()
+      const own = await Promise.all(steps.map((_, n) => addin.picture(n + 1)))
+      const shown = await classPictures(client, school)
+      return [shown.map(picture => own.indexOf(picture) + 1), own.map((_, n) => n + 1)]
+    }
+    await expect
+      .poll(async () => {
+        const [shown, all] = await numbers()
+        return shown.join() === all.join() || shown
+      })
+      .toBe(true)
+  }
+
+  await addin.until(({ lessonId }) => lessonId)
+  await addin.press('start-show')
+  await expect.poll(async () => (await addin.received('UpdateSlide')).length).toBeGreaterThan(2)
+  await addin.press('delete-slide', { to: 1 })
+  await addin.press('insert-slide', { to: 3 })
+  await addin.press('move-slide', { from: 9, to: 2 })
+  await client.button('开始上课').click()
+  await expectSameSlides()
+
+  // The class stays on the slide that PowerPoint shows.
+  await addin.press('go-to', { to: 5 })
+  await addin.press('insert-slide', { to: 1 })
+  await addin.press('insert-slide', { to: 2 })
+  await addin.press('move-slide', { from: 12, to: 4 })
+  await addin.press('delete-slide', { to: 10 })
+  await expectSameSlides()
+  const { slide } = await addin.state()
+  await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide })
+})
+
+it('starts a closed client, and teaches the whole lesson', async ({ rig, school }) => {
+  const client = await rig.signedIn(mac)
+  await expect.poll(async () => (await client.state())['user']).toBeTruthy()
+  await client.quit()
+  const addin = await rig.addin(client)
+  await addin.press('start-lesson')
+  await client.reattach()
+  const { page, button } = client
+  await expect.poll(client.route).toBe('#/class-opening?from=addin')
+  await page.getByRole('combobox', { name: '课程' }).click()
+  await page.getByRole('option', { name: /离散/ }).click()
+  await button('开启授课').click()
+  await button('开始上课').click()
+  await page.locator('#J_addin').waitFor()
+
+  // The phone turns to a problem, and the teacher sends it.
+  const { lessonId } = (await client.state())['lesson'] as { lessonId: string }
+  const { inviteCode } = await school.lesson(lessonId)
+  const student = await (await school.checkIn('Priya Nair', inviteCode)).connect('student')
+  const remote = await (await school.checkIn('林晓燕', inviteCode)).connect('student')
+  await Promise.all([student.next('hello'), remote.next('hello')])
+  remote.send({ op: 'navtoslide', lessonid: lessonId, to: slideNumbers.singleChoice })
+  await addin.until(({ slide }) => slide === slideNumbers.singleChoice)
+  expect(await student.next('slidenav')).toMatchObject({ slide: { si: slideNumbers.singleChoice } })
+  await button('发送题目').click()
+  await button('发送', page.getByRole('dialog')).click()
+  expect(await student.next('unlockproblem')).toBeTruthy()
+
+  const documents = join(client.profile, 'Library/Containers/com.microsoft.powerpoint/Data/Documents')
+  expect(await readdir(documents)).not.toEqual([])
+  await addin.press('end-lesson')
+  await addin.until(state => !state.lessonId && !state.show)
+  await expect.poll(client.route).toBe('#/index')
+  await expect.poll(() => readdir(documents)).toEqual([])
+})
+
+it('takes messages from the add-in alone, and runs nothing that they or a form name', async ({ rig }) => {
+  const client = await rig.inLesson(mac)
+  const addin = await rig.addin(client)
+  await addin.until(({ lessonId }) => lessonId)
+  const port = client.launched.plan.env['LUMORA_ADDIN_PORT']
+
+  const browser = await (await rig.browser()).newPage()
+  await browser.goto(`${client.service.address}/phone/`)
+  const post = `fetch('http://127.0.0.1:${port}', { method: 'POST', mode: 'no-cors', body: '{"op":"settings"}' })`
+  await browser.evaluate(`${post}.catch(() => {})`)
+  await expect.poll(() => client.output.join()).toMatch(/refused|keep-alive|mac addin/)
+  expect(client.output.join()).not.toContain('data: settings')
+
+  const send = (message: object) => client.dispatch('sendMacAddinMsg', message)
+  const text = `"\\\n" & (do shell script "touch /tmp/x") & "林 🎻\u2028'`
+  await send({ op: 'setscore', score: '1}\ndo shell script "id"' })
+  await send({ op: 'insertmooc', id: text, type: 1, title: text })
+  await expect.poll(() => addin.received('InsertMOOC')).toMatchObject([{ parameters: [text, 1, text] }])
+  expect(await addin.received('SetScore')).toEqual([])
+})
