@@ -1,5 +1,6 @@
 /** The lecture companion in a long lesson. Its time is a test clock's, and its sound comes as fast as it takes it. */
 import type { CDPSession, Page } from 'playwright-core'
+import { useTile } from '../../test/support/actions-bar'
 import { Rig } from '../../test/support/rig'
 import { waitFor } from '../../test/support/waiting'
 import type { RunningService } from '../launch'
@@ -17,6 +18,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
   try {
     const args = ['--use-fake-device-for-media-stream']
     const client = await rig.inLesson({ args })
+    await useTile(client, '课堂互动', 'AIVesko')
     const companion = await client.window('/lecture-assistant/')
     const listen = await prepare(rig, companion, client.lessonId)
     const devtools = await companion.context().newCDPSession(companion)
