@@ -6,40 +6,51 @@ import { cameraArgs } from '../support/media'
 import { waitFor } from '../support/waiting'
 
 const isFolded = (companion: Page) => companion.evaluate(() => innerWidth < 10 || document.hidden)
-const lastReply = (companion: Page) => companion.locator('.msg.system').last()
 
-/** Opens the companion from the actions bar, and its window from the float layer. */
-async function openCompanion(client: ClientUnderTest): Promise<Page> {
-  await useTile(client, '课堂互动', 'AIVesko')
+/** Opens the companion's window from the float layer. */
+async function unfold(client: ClientUnderTest): Promise<Page> {
   const companion = await client.window('lecture-assistant')
   await client.page.getByText('老师，请试麦').waitFor()
   await client.page.locator('.lecture-float-layer .logo').hover()
   await client.page.getByText('AI 对话').click()
-  await companion.locator('.chip').getByText('助手').waitFor()
   return companion
 }
 
-it('answers written questions, quick commands and spoken ones', async ({ rig, school }) => {
-  const client = await rig.inLesson({ args: await cameraArgs('red') })
-  const { button } = client
-  const companion = await openCompanion(client)
-  const readAloud = async () => (await school.console.get('/_control/speech'))['readAloud'] as string[]
+it('starts with the lesson, and answers written questions, quick commands and spoken ones', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ as: '陈志远', args: await cameraArgs('red') })
+  const { page, button } = client
+  await button('开启授课').click()
+  const form = page.locator('form')
+  await form.getByRole('switch').click()
+  await form.locator('.chip').click()
+  await button('授课助手', form).click()
+  await button('开启授课', form).click()
 
+  const companion = await unfold(client)
+  const agent = companion.locator('.chip')
+  await agent.getByText('授课助手').waitFor()
   await companion.getByRole('button', { name: '请输入你的问题' }).click()
   await companion.getByPlaceholder('请输入你的问题').fill('什么是动量守恒')
   await companion.keyboard.press('Enter')
   await button('停止生成', companion).waitFor()
+  const readAloud = async () => (await school.console.get('/_control/speech'))['readAloud'] as string[]
   await expect.poll(async () => (await readAloud()).join('')).toContain('动量守恒')
   await button('换一换', companion).waitFor()
 
-  // Another agent has a conversation and commands of its own.
+  // Another agent has a name, a conversation and commands of its own.
   await button('指令', companion).click()
   const instruction = await client.window('instruction/index.html')
-  await companion.locator('.chip').click()
-  await button('授课助手', companion).click()
+  await instruction.getByText('总结要点').waitFor()
+  await agent.click()
+  await button('大学物理助教', companion).click()
+  await companion.getByText('小理').waitFor()
   await companion.getByText('什么是动量守恒').waitFor({ state: 'detached' })
-  await instruction.getByText('总结要点').click()
-  await companion.getByText('请用三句话总结').waitFor()
+  await instruction.getByText('总结要点').waitFor({ state: 'detached' })
+  await instruction.locator('.prompts button').first().click()
+  await companion.locator('.command').waitFor()
   await button('发送', companion).click()
   await button('换一换', companion).waitFor()
 
@@ -48,7 +59,7 @@ it('answers written questions, quick commands and spoken ones', async ({ rig, sc
   await companion.locator('.speech-input').getByText('碰撞时动能去了哪里').waitFor()
   await button('发送', companion).click()
   await companion.locator('.msg.user').getByText('碰撞时动能去了哪里').waitFor()
-  await lastReply(companion).getByText('动能').first().waitFor()
+  await companion.locator('.msg.system').last().getByText('动能').first().waitFor()
 })
 
 it('answers while it is folded or covered, and about screenshots; it closes with the lesson', async ({
@@ -58,11 +69,13 @@ it('answers while it is folded or covered, and about screenshots; it closes with
 }) => {
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page, button } = client
-  const companion = await openCompanion(client)
+  await useTile(client, '课堂互动', 'AIVesko')
+  const companion = await unfold(client)
   await waitFor(async () => !(await isFolded(companion)), 'an unfolded companion')
   await companion.locator('.fold').click()
   await waitFor(() => isFolded(companion), 'a folded companion')
 
+  await expect.poll(async () => (await school.console.get('/_control/speech'))['tasks']).toHaveLength(1)
   await school.control('speech/say', { text: '你好Vesko' })
   await page.getByText('我在听，请说话').waitFor()
   await school.control('speech/say', { text: '动量守恒的条件是什么呢' })

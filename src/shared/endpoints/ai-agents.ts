@@ -125,6 +125,8 @@ export interface AgentPermission {
   university_id: number
   level: number
   category: number
+  /** The lecture companion is on by default. */
+  switch?: boolean | number
   has_permission: boolean
 }
 

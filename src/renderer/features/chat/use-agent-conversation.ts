@@ -20,6 +20,7 @@ import type {
 } from '@/shared/records/ai'
 import { sameId, type Id } from '@/shared/records/id'
 import { ref, shallowRef, type Ref } from 'vue'
+import { fetchLectureAgents } from './lecture-agents'
 
 const pageSize = 20
 /** After loading an earlier page, the next one waits until the list has settled. */
@@ -186,7 +187,7 @@ export function useAgentConversation({
   async function initLectureAssistant(agents: Ref<AIAgent[]>): Promise<void> {
     const preferred = lessonAgentId() || agentId
     const isPreferred = ({ id }: AIAgent) => Number(id) === Number(preferred)
-    const permitted = await fetchLectureAgents()
+    const permitted = (await fetchLectureAgents(classroomId, universityId)) ?? []
     const agent = (permitted.length > 0 ? permitted : agents.value).find(isPreferred)
     if (permitted.length > 0) {
       agents.value = agent ? [agent, ...permitted.filter(one => one !== agent)] : permitted
@@ -195,29 +196,6 @@ export function useAgentConversation({
       agents.value = [agent]
       await selectAgent(agent)
     }
-  }
-
-  async function fetchLectureAgents(): Promise<AIAgent[]> {
-    const reply = await callService('GET', API.get_lecture_assistant_permission, {
-      classroom_id: classroomId,
-      university_id: universityId ? Number(universityId) : undefined,
-    })
-    if (!reply.ok) {
-      console.error('getLectureAssistantPermission:', reply.message)
-      return []
-    }
-    return reply.data.results
-      .filter(({ has_permission }) => has_permission)
-      .map(({ agent_id, agent_name, university_id, category, level }) => ({
-        id: agent_id,
-        name: agent_name,
-        university_id,
-        category,
-        level,
-        desc: '',
-        provider: '',
-        appid_list: [],
-      }))
   }
 
   /** Takes over agents that another window has loaded. */

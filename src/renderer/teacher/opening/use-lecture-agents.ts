@@ -1,0 +1,33 @@
+import { fetchLectureAgents, type LectureAgent } from '@/renderer/features/chat/lecture-agents'
+import { startWithCompanion } from '@/renderer/features/companion/companion-choice'
+import { sameId, type Id } from '@/shared/records/id'
+import { ref, shallowRef, watch } from 'vue'
+
+/** The lecture companion's agents for the chosen classroom, and the teacher's choice. */
+export function useLectureAgents(place: () => { classroomId: Id | undefined; universityId: Id | undefined }) {
+  const lectureAgents = shallowRef<LectureAgent[]>([])
+  const isCompanionOn = ref(false)
+  const agentId = ref<number>()
+
+  watch(
+    place,
+    async ({ classroomId, universityId }, before) => {
+      if (sameId(classroomId, before?.classroomId)) return
+      lectureAgents.value = []
+      isCompanionOn.value = false
+      agentId.value = undefined
+      if (classroomId === undefined) return
+      const agents = (await fetchLectureAgents(classroomId, universityId)) ?? []
+      if (!sameId(place().classroomId, classroomId)) return
+      const byDefault = (one: LectureAgent) => Number(one.toggle)
+      lectureAgents.value = agents.toSorted((one, other) => byDefault(other) - byDefault(one))
+    },
+    { immediate: true },
+  )
+
+  function keepChoice(lessonId: Id): void {
+    if (isCompanionOn.value && agentId.value) startWithCompanion(lessonId, agentId.value)
+  }
+
+  return { lectureAgents, isCompanionOn, agentId, keepChoice }
+}
