@@ -42,7 +42,9 @@ function answerGet(url: string, params: object): unknown {
   const [, agentId] = /agent\/(\d+)\/capability/.exec(url) ?? []
   if (agentId) return [{ id: Number(agentId), category: 2, cards_prompt_list: [], extra_info: null }]
   if (url.includes('category_permission')) {
-    return { results: agents.map(({ id, name }) => ({ agent_id: id, agent_name: name, has_permission: true })) }
+    return {
+      results: agents.map(({ id, name }) => ({ agent_id: id, agent_name: name, has_permission: true })),
+    }
   }
   if (capability_id) return { results: stored[capability_id] }
   const count = Math.max(0, Math.min(20, talks - (page - 1) * 20))

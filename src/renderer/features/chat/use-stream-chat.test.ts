@@ -97,7 +97,11 @@ it('reports every piece, also equal ones', async () => {
 it.for<[name: string, act: () => void, text: string]>([
   ['a stop before any text', () => chat.stop(), 'stop'],
   ['an error at once', () => push({ code: 500, msg: '服务繁忙' }), '服务繁忙'],
-  ['an error after text', () => push({ content: '前文' }, { code: 500, msg: '服务繁忙', success: false }), '前文'],
+  [
+    'an error after text',
+    () => push({ content: '前文' }, { code: 500, msg: '服务繁忙', success: false }),
+    '前文',
+  ],
   ['a request that fails', () => service.fail(new Error('Network Error')), 'error'],
   ['an end without usage', () => (push({ content: '前文' }, '\n{"con'), service.end()), '前文'],
 ])('%s ends the reply', async ([, act, text]) => {

@@ -1,16 +1,14 @@
-import { bridge } from '@/renderer/common/bridge'
 import { session } from '@/renderer/common/session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 
-/** The window belongs to the signed-in teacher: it closes when the sign-in has expired or another one signs in. */
-export function closeWithLogin(): void {
+/** An AI window belongs to the signed-in teacher: it closes when the sign-in has expired or another one signs in. */
+export function closeWithLogin(close: () => void): void {
   const { t } = useI18n()
   const { state, dispatch } = useStore()
   const confirm = useOwnConfirm()
-  const close = () => bridge.send('close-ai-assistant')
 
   watch(() => state.user?.id, close)
 
