@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { snapshotBuild } from './snapshot'
@@ -19,9 +19,12 @@ interface MacProfile {
 export function prepareMacProfile({ home, socket, port }: MacProfile): NodeJS.ProcessEnv {
   const library = join(home, 'Library')
   const addin = join(library, 'Group Containers/UBF8T346G9.Office/Lumora.ppam')
-  mkdirSync(join(library, 'Containers/com.microsoft.powerpoint/Data/Documents'), { recursive: true })
-  mkdirSync(dirname(addin), { recursive: true })
-  writeFileSync(addin, '')
+  // A journey may have removed the add-in.
+  if (!existsSync(library)) {
+    mkdirSync(join(library, 'Containers/com.microsoft.powerpoint/Data/Documents'), { recursive: true })
+    mkdirSync(dirname(addin), { recursive: true })
+    writeFileSync(addin, '')
+  }
 
   const bin = join(home, 'bin')
   const script = `#!/bin/sh\nexec '${process.execPath}' '${join(snapshotBuild(), 'out/osascript/main.js')}' "$@"\n`

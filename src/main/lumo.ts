@@ -42,6 +42,8 @@ export interface MacAddinLink {
   isLinked(): boolean
   /** Places the presentation program's active window. */
   resizePowerpoint(left: number, top: number, right: number, bottom: number): void
+  /** The same by its size, which also holds on another display. */
+  setPowerpointBounds(left: number, top: number, width: number, height: number): void
   /** The question window's macros. Slides are counted from 1, and `questions` is JSON text. */
   parseSlides(path: string): void
   parseSlide(index: number): void

@@ -51,7 +51,10 @@ async function start(): Promise<void> {
   const isMac = process.env['LUMORA_PLATFORM'] === 'darwin'
   const { addin, address, connect, leave } = await (isMac ? onMac() : onWindows())
 
+  let isClosing = false
   async function close(): Promise<void> {
+    if (isClosing) return
+    isClosing = true
     await leave()
     await client.stop()
     setTimeout(exit, 50)

@@ -3,6 +3,7 @@ import type { FromMacAddin, ToAddin } from '@/shared/addin-messages'
 import { sameId } from '@/shared/records/id'
 import { EventEmitter } from 'node:events'
 import { lumo } from '../lumo'
+import { aiAssistantWindow, assistantToolbarWindow } from '../windows/assistant-windows'
 import { powerPointScript } from './power-point-script'
 
 const { macro } = powerPointScript
@@ -18,7 +19,11 @@ interface Events {
 /** What the assistant's channels ask of the add-in on macOS. */
 export const macAddinEvents = new EventEmitter<Events>()
 
+const pollInterval = 2000
+let pptCheckTimer: NodeJS.Timeout | undefined
+
 export function startAssistantBridge(): void {
+  checkPowerPointState()
   macAddinEvents.on('prepare-assistant-permission', setPermission)
   macAddinEvents.on('assistant-shortcut-command', ({ action }) => {
     if (action) macro('TextsOfSelectedShapes', [action])
@@ -30,6 +35,24 @@ export function startAssistantBridge(): void {
   macAddinEvents.on('enable-ai-assistant-toolbar', () => showButtons(true))
 }
 
+/** The assistant closes when its presentation's window is minimised. */
+function checkPowerPointState(): void {
+  clearInterval(pptCheckTimer)
+  pptCheckTimer = setInterval(async () => {
+    if (!aiAssistantWindow.win && !assistantToolbarWindow.win) return
+    const powerPoint = await powerPointScript.getActivePowerPoint()
+    if (powerPoint?.collapsed && !powerPoint.visible) closeWith(powerPoint.name)
+  }, pollInterval)
+}
+
+/** Closes the assistant's windows if they belong to a presentation of this name. */
+function closeWith(name: string): void {
+  assistantToolbarWindow.tryClose(name)
+  if (aiAssistantWindow.tryClose(name)) clearInterval(pptCheckTimer)
+}
+
+export const onPresentationClosed = (path: string): void => closeWith(path.slice(path.lastIndexOf('/') + 1))
+
 function showButtons(expand: boolean): void {
   lumo.AICourseShowReference = expand
   macro('PrepAssistant_ShowBtns', [expand])
@@ -39,6 +62,10 @@ const setPermission = ({ userid, permission, showbtns }: Omit<ToAddin<'prepassis
   macro('PrepAssistantPermission', [String(userid), permission, showbtns])
 
 export const assistantMessages = {
+  prepassistantwnd(message: FromMacAddin<'prepassistantwnd'>) {
+    aiAssistantWindow.open(message)
+    checkPowerPointState()
+  },
   prepassistantpermission({ userid }: FromMacAddin<'prepassistantpermission'>) {
     const { AIAgents, AICourseShowReference = true } = lumo
     if (!AIAgents) return

@@ -3,7 +3,7 @@ import type { FromMacAddin } from '@/shared/addin-messages'
 import { assistantWindowMessages } from '../addin/assistant-messages'
 import { authoringMessages, closeProblemSetting } from '../authoring'
 import { lumo } from '../lumo'
-import { assistantMessages } from './assistant-bridge'
+import { assistantMessages, onPresentationClosed } from './assistant-bridge'
 import { uploadMessages } from './libs-upload'
 import { closeLink, onCloseConnection, sentXintiao, toWindows } from './link'
 import { documentsFolder } from './places'
@@ -53,6 +53,7 @@ const handlers: Handlers = {
     toWindows(message)
     closeProblemSetting()
     if (message.presremain === 0) closeLink()
+    onPresentationClosed(message.path)
   },
   beginslideshow(message) {
     closeProblemSetting()

@@ -39,8 +39,11 @@ export async function install(): Promise<void> {
   const [major = ''] = version.split('.')
   if (version === '-1') return refuse({ op: 'version', version: -1 })
   if (major && major !== '16') return refuse({ op: 'version', version: major })
+  if (!hasDelivery()) {
+    console.error('The add-in is not part of this client, so it cannot be installed.')
+    return refuse({ op: 'installfailed' })
+  }
   try {
-    if (!hasDelivery()) throw new Error('the add-in is not part of this client')
     await powerPointScript.installAddin()
   } catch (error) {
     console.error('EXIT CODE:', (error as { code?: number }).code, (error as Error).message)

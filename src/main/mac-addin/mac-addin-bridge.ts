@@ -19,6 +19,7 @@ export function startMacAddinBridge(): void {
   lumo.macAddin = {
     isLinked,
     resizePowerpoint: powerPointScript.resizePowerpoint,
+    setPowerpointBounds: powerPointScript.setPowerpointBounds,
     parseSlides: path => macro('OneKeyRunParse_Slides', [path]),
     parseSlide: index => macro('OneKeyRunParse_Slide', [Number(index)]),
     clearParseCache: () => macro('OneKeyRunParse_ClearCache'),

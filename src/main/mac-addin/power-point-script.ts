@@ -57,10 +57,10 @@ export const powerPointScript = {
   },
 
   /** PowerPoint rounds `bounds` to its own idea of the screen, so each side is set again. */
-  setPowerpointBounds(left: number, top: number, width: number, height: number, right: number): void {
-    const [x, y, w, h, r] = [left, top, width, height, right].map(Math.round)
+  setPowerpointBounds(left: number, top: number, width: number, height: number): void {
+    const [x, y, w, h] = [left, top, width, height].map(Math.round)
     const lines = [
-      `set the bounds of the active window to {${x}, ${y}, ${r}, ${h}}`,
+      `set the bounds of the active window to {${x}, ${y}, ${x! + w!}, ${y! + h!}}`,
       `set left position of the active window to ${x}`,
       `set top of the active window to ${y}`,
       `set width of the active window to ${w}`,

@@ -106,7 +106,7 @@ export const aiAssistantWindow = Object.assign(panel, {
     if (isMac()) {
       const { x, y, width, height } = display.workArea
       const taken = layout === AssistantLayout.LEFT_RIGHT ? panelWidth : 0
-      lumo.macAddin?.resizePowerpoint(x, y, x + width - taken, y + height)
+      lumo.macAddin?.setPowerpointBounds(x, y, width - taken, height)
       return
     }
     const place = presentationBounds(display, screen.getPrimaryDisplay(), layout, addinScreens)

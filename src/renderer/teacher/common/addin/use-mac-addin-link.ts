@@ -64,15 +64,17 @@ export function useMacAddinLink(lessonId: () => Id | undefined, shared: MacAddin
     if (link) bridge.send('open-external', link)
   }
 
+  /** Outside a lesson the window has a transparent margin. */
+  const look = () => ({ title: t('student.tip'), noshadow: !lessonId() })
   const notice = (message: string) =>
-    confirm({ data: { title: t('student.tip'), message, confirmText: t('common.iknown') } })
+    confirm({ data: { ...look(), message, confirmText: t('common.iknown') } })
 
   function confirmInstall(): void {
     // The teacher decides outside a lesson.
     if (lessonId()) return
     confirm({
       data: {
-        title: t('student.tip'),
+        ...look(),
         message: t('addin.TipsSettingInstall'),
         confirmText: t('addin.Install'),
         cancelText: t('addin.NotInstall'),
