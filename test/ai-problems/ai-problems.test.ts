@@ -59,7 +59,7 @@ const startOfText = `# 简谐运动
 
  ## P3 位移随时间的变化
 - Displacement over time
--  **x = A cos(ωt + φ)　　T = 2π √(m / k)** 
+-  **x = A cos(ωt + φ)\u3000\u3000T = 2π √(m / k)** 
 `
 
 it('makes questions from the slides and inserts them', async ({ questions, school }) => {

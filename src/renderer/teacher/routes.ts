@@ -6,6 +6,7 @@ type Page = () => Promise<RouteComponent | { default: RouteComponent }>
 
 const home: Page = () => import('./home/home.vue')
 const nonsupport: Page = () => import('@/renderer/ui/nonsupport.vue')
+const bindPhone: Page = () => import('./ai-problems/bind-phone-number.vue')
 const capturer: Page = () => import('@/renderer/features/meeting/share/capturer.vue')
 
 /**
@@ -169,13 +170,13 @@ const routes: RouteRecordRaw[] = [
   route('/upload-cards', 'addin-upload-cards'),
   route('/user', 'addin-user'),
   route('/ai-problems', 'ai-problems', () => import('./ai-problems/ai-problems.vue'), [
-    route('bind-phone-number', 'bind-phone-number'),
+    route('bind-phone-number', 'bind-phone-number', bindPhone),
   ]),
   route('/ai-problems-macos', 'ai-problems-macos', () => import('./ai-problems/ai-problems-macos.vue'), [
-    route('bind-phone-number', 'bind-phone-number-macos'),
+    route('bind-phone-number', 'bind-phone-number-macos', bindPhone),
   ]),
   route('/mac-problem-tip', 'mac-problem-tip', () => import('./ai-problems/problems-tip.vue')),
-  route('/ai-protocol', 'ai-protocol'),
+  route('/ai-protocol', 'ai-protocol', () => import('./ai-problems/ai-protocol.vue')),
   route('/exerciselib', 'exerciselib', () => import('@/renderer/features/exercises/exercise-library.vue')),
   route('/webview', 'webview'),
   route('/danmulive', 'danmuLive', () => import('./responses/danmu/danmu-live.vue')),

@@ -121,7 +121,7 @@ it('changes a card in turn, remembers what was done with each, and moves the lat
   cards.handleChangeProblem(cardAt(1))
   cards.updateProblemPosition(cardAt(0))
   await vi.advanceTimersByTimeAsync(5000)
-  cards.handlePraise(cardAt(1))
+  void cards.handlePraise(cardAt(1))
   expect([shown(), cardAt(1).isRefresh]).toEqual([['a1', 'b2', 'c1'], true])
   expect(service.call.mock.lastCall?.[2]).toEqual({ id: 'p1', group: 1, index: 1, feedback: true })
 
@@ -134,7 +134,7 @@ it('changes a card in turn, remembers what was done with each, and moves the lat
   expect([cardAt(1).Title, cardAt(1).Page, cardAt(1).Feedback]).toEqual(['b1', 3, null])
   cards.handleChangeProblem(cardAt(1))
   expect(cardAt(1).Feedback).toBe(true)
-  cards.handlePraise(cardAt(1))
+  void cards.handlePraise(cardAt(1))
   expect(service.call.mock.lastCall?.[2]).toMatchObject({ feedback: null })
   expect(insertedQuestion(cardAt(2))).toEqual({
     ...{ ID: 3, Title: 'c1', ProblemType: 3, Index: 4, Group: 2 },

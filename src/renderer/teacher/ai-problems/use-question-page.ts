@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { hasAcceptedAgreement } from '@/renderer/features/ai-agreement/agreement'
 import { i18n } from '@/renderer/ui/i18n'
 import {
   AITaskStatus,
@@ -79,7 +80,7 @@ export function useQuestionPage(link: PresentationLink) {
   function open(): void {
     const path = String(route.query['path'] ?? '')
     if (path) AI.localPath = path
-    if (!hasAgreed()) return void router.push({ name: 'ai-protocol' })
+    if (!hasAcceptedAgreement(state.user)) return void router.push({ name: 'ai-protocol' })
     const stop = [
       bridge.on('ai-problems-file', ({ path }) => path && void startParseFile(decodeURIComponent(path))),
       bridge.on('ai-problems-stop-tasks', () => void stopTask()),
@@ -92,15 +93,6 @@ export function useQuestionPage(link: PresentationLink) {
 
   let onLeave = () => {}
   onScopeDispose(() => onLeave())
-
-  function hasAgreed(): boolean {
-    try {
-      const ids = JSON.parse(localStorage.getItem('AI_PROTOCOL') ?? '[]') as unknown
-      return Array.isArray(ids) && ids.includes(state.user?.id)
-    } catch {
-      return false
-    }
-  }
 
   /** The phone number has been bound. */
   watch(
