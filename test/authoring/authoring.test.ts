@@ -1,0 +1,196 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { slideNumbers, type AddinUnderTest } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { expect, it } from '../support/fixtures'
+
+const onMac = { env: { LUMORA_PLATFORM: 'darwin' } }
+const documents = 'Library/Containers/com.microsoft.powerpoint/Data/Documents'
+
+/** Opens the slide's problem in a new window beside the presentation. */
+async function editProblem(client: ClientUnderTest, addin: AddinUnderTest, slide: number): Promise<Page> {
+  await addin.press('go-to', { to: slide })
+  await addin.press('edit-problem')
+  const page = await client.window('#/problem')
+  await page.locator('.form').waitFor()
+  return page
+}
+
+async function closeEditor(addin: AddinUnderTest, editor: Page): Promise<void> {
+  const closed = editor.waitForEvent('close')
+  await addin.send({ op: 'closeproblem' })
+  await closed
+}
+
+const awkward = '"引号" \\ it’s 🎻'
+
+it('changes the problem of a slide at once, whatever its type', async ({ rig }) => {
+  const client = await rig.signedIn(onMac)
+  const addin = await rig.addin(client)
+  await expect.poll(() => client.invoke('is-mac-addin-linked')).toBe(true)
+  const calls = async (macro: string) => (await addin.received(macro)).map(call => call['parameters'])
+
+  const edits: {
+    slide: number
+    macro: string
+    edit(page: Page): Promise<void>
+    shows(page: Page): Promise<void>
+  }[] = [
+    {
+      slide: slideNumbers.singleChoice,
+      macro: 'SetScore',
+      async edit(page) {
+        await page.getByRole('radio', { name: 'C' }).check()
+        await page.getByRole('button', { name: '本题分值: +' }).click()
+      },
+      async shows(page) {
+        expect(await page.getByRole('radio', { name: 'C' }).isChecked()).toBe(true)
+        expect(await page.getByRole('spinbutton').inputValue()).toBe('2.5')
+      },
+    },
+    {
+      slide: slideNumbers.multipleChoice,
+      macro: 'SetHalfScore',
+      async edit(page) {
+        await page.getByRole('checkbox', { name: 'D' }).check()
+        await page.getByRole('button', { name: '本题少选得分: +' }).click()
+      },
+      async shows(page) {
+        expect(await page.locator('.option input:checked').count()).toBe(3)
+        expect(await page.getByRole('spinbutton').last().inputValue()).toBe('2.5')
+      },
+    },
+    {
+      slide: slideNumbers.vote,
+      macro: 'SetPollingAnonymous',
+      async edit(page) {
+        await page.getByRole('spinbutton').fill('9')
+        await page.getByRole('spinbutton').blur()
+        await page.getByRole('checkbox', { name: '匿名投票' }).check()
+      },
+      async shows(page) {
+        expect(await page.getByRole('spinbutton').inputValue()).toBe('4')
+        expect(await page.getByRole('checkbox', { name: '匿名投票' }).isChecked()).toBe(true)
+      },
+    },
+    {
+      slide: slideNumbers.fillBlank,
+      macro: 'SetBlankAnswer',
+      async edit(page) {
+        await page.getByRole('button', { name: '添加空格' }).click()
+        await page.getByText('在右侧选中空格位置').waitFor()
+        await addin.send({ op: 'enableinsert' })
+        await page.locator('.add-button:not(.unavailable)').click()
+        await expect.poll(() => calls('SetFuzzyMatch')).toEqual([[3, false]])
+        await page.getByPlaceholder('请输入答案').last().fill(awkward)
+        await page.getByPlaceholder('请输入答案').last().blur()
+      },
+      async shows(page) {
+        await page.getByText('[ 填空3 ]').waitFor()
+        expect(await page.getByPlaceholder('请输入答案').last().inputValue()).toBe(awkward)
+      },
+    },
+    {
+      slide: slideNumbers.shortAnswer,
+      macro: 'SetRemark',
+      async edit(page) {
+        await page.getByRole('checkbox', { name: '附答案解析' }).check()
+        await page.getByRole('textbox').fill(`${awkward}\n第二行`)
+      },
+      async shows(page) {
+        expect(await page.getByRole('textbox').inputValue()).toBe(`${awkward}\n第二行`)
+      },
+    },
+  ]
+  for (const { slide, macro, edit, shows } of edits) {
+    const editor = await editProblem(client, addin, slide)
+    await edit(editor)
+    await expect.poll(() => calls(macro)).not.toEqual([])
+    await closeEditor(addin, editor)
+    const reopened = await editProblem(client, addin, slide)
+    await shows(reopened)
+
+    await reopened.getByRole('button', { name: '保存', exact: true }).click()
+    await reopened.getByText('保存成功').waitFor()
+    await closeEditor(addin, reopened)
+    const saved = await editProblem(client, addin, slide)
+    await shows(saved)
+    if (slide !== edits.at(-1)!.slide) await closeEditor(addin, saved)
+  }
+
+  // Nothing reaches the slide any more, and the teacher is told.
+  const saves = await calls('SetProblem')
+  await addin.send({ op: 'closeconnection' })
+  const editor = await client.window('#/problem')
+  await editor.getByRole('button', { name: '保存', exact: true }).click()
+  await editor.getByText('保存失败').waitFor()
+  expect(await calls('SetProblem')).toEqual(saves)
+  expect(await editor.getByRole('textbox').inputValue()).toContain('第二行')
+})
+
+it('finds exercises in the library and inserts one with its drawing and table', async ({ rig, school }) => {
+  const client = await rig.signedIn(onMac)
+  const addin = await rig.addin(client)
+  await expect.poll(() => client.invoke('is-mac-addin-linked')).toBe(true)
+  await addin.press('library')
+  const library = await client.window('/exerciselib/')
+  const total = library.getByText(/^共 \d+ 道题$/)
+  const bodies = () => library.locator('article > .rich-text').allInnerTexts()
+  const choose = async (name: string) => {
+    await library.locator('.folder-filter .current').click()
+    await library.locator('.tree').getByText(name, { exact: true }).click()
+  }
+  const search = async (text: string) => {
+    await library.getByPlaceholder('搜索和筛选').fill(text)
+    await library.keyboard.press('Enter')
+  }
+
+  await library.getByText('共 40 道题').waitFor()
+  const firstPage = await bodies()
+  await library.getByRole('button', { name: '›' }).click()
+  await library.getByText('2/2').waitFor()
+  await total.waitFor()
+  expect((await bodies()).filter(body => firstPage.includes(body))).toEqual([])
+
+  await choose('云岭大学公共题库')
+  await library.getByText('共 20 道题').waitFor()
+  await search('a&b#+c')
+  await library.getByText('共 1 道题').waitFor()
+  expect(await bodies()).toEqual([expect.stringContaining('a&b#+c')])
+
+  // The answer to the first search comes after that to the second.
+  const path = '/c27/online_courseware/problem_library/all_problems_list'
+  await school.fail(path, { times: 1, delayMs: 1500 })
+  await search('median')
+  await search('keywords of C')
+  await library.getByText('keywords of C').waitFor()
+  await library.waitForTimeout(2000)
+  expect(await bodies()).toEqual([expect.stringContaining('keywords of C')])
+
+  // An error page is no picture.
+  const address = 'https://files.lumora.example/exercises/gone.png'
+  expect(await client.invoke('save-exercise-file', { problemId: 1, entry: 0, address })).toBeNull()
+  expect(await readdir(join(client.profile, documents))).toEqual([])
+
+  await choose('我的题库')
+  await search('弹簧振子的位移')
+  await library.getByText('共 1 道题').waitFor()
+  await library.getByRole('button', { name: '插入' }).click()
+  // The add-in has read the files, or it would not have a new slide to edit.
+  const editor = await client.window('#/problem')
+  await editor.getByText('习题设置').waitFor()
+  const [call] = await addin.received('InsertProb')
+  const { Body, ImagePath } = JSON.parse((call!['parameters'] as string[])[1]!) as {
+    Body: string
+    ImagePath: Record<string, { src: string }>
+  }
+  expect(Body).toBe(
+    '弹簧振子的位移为 #Img:0#，实验数据见下表。#Img:1#求振幅、周期和初相。装置与图中的摆具有相同的周期。#Img:2#',
+  )
+  expect(Object.values(ImagePath).every(({ src }) => src.startsWith(join(client.profile, documents)))).toBe(
+    true,
+  )
+  await expect.poll(() => readdir(join(client.profile, documents))).toEqual([])
+  expect(library.isClosed()).toBe(true)
+})
