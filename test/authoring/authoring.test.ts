@@ -8,19 +8,22 @@ import { expect, it } from '../support/fixtures'
 const onMac = { env: { LUMORA_PLATFORM: 'darwin' } }
 const documents = 'Library/Containers/com.microsoft.powerpoint/Data/Documents'
 
-/** Opens the slide's problem in a new window beside the presentation. */
+/** What tells a slide's editor from the one before it. */
+const headings: Record<number, string> = {
+  [slideNumbers.singleChoice]: '请为当前题目设定它的正确答案',
+  [slideNumbers.multipleChoice]: '判分规则:',
+  [slideNumbers.vote]: '请为当前投票设定它的选择模式',
+  [slideNumbers.fillBlank]: '添加空格',
+  [slideNumbers.shortAnswer]: '习题设置',
+}
+
+/** Opens the slide's problem beside the presentation. */
 async function editProblem(client: ClientUnderTest, addin: AddinUnderTest, slide: number): Promise<Page> {
   await addin.press('go-to', { to: slide })
   await addin.press('edit-problem')
   const page = await client.window('#/problem')
-  await page.locator('.form').waitFor()
+  await page.getByText(headings[slide]!).waitFor()
   return page
-}
-
-async function closeEditor(addin: AddinUnderTest, editor: Page): Promise<void> {
-  const closed = editor.waitForEvent('close')
-  await addin.send({ op: 'closeproblem' })
-  await closed
 }
 
 const awkward = '"引号" \\ it’s 🎻'
@@ -42,11 +45,12 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
       macro: 'SetScore',
       async edit(page) {
         await page.getByRole('radio', { name: 'C' }).check()
-        await page.getByRole('button', { name: '本题分值: +' }).click()
+        await page.getByRole('spinbutton').fill('')
+        await page.getByRole('spinbutton').pressSequentially('0.5')
       },
       async shows(page) {
         expect(await page.getByRole('radio', { name: 'C' }).isChecked()).toBe(true)
-        expect(await page.getByRole('spinbutton').inputValue()).toBe('2.5')
+        expect(await page.getByRole('spinbutton').inputValue()).toBe('0.5')
       },
     },
     {
@@ -103,21 +107,35 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
       },
     },
   ]
-  for (const { slide, macro, edit, shows } of edits) {
-    const editor = await editProblem(client, addin, slide)
-    await edit(editor)
+  for (const { slide, macro, edit } of edits) {
+    await edit(await editProblem(client, addin, slide))
     await expect.poll(() => calls(macro)).not.toEqual([])
-    await closeEditor(addin, editor)
-    const reopened = await editProblem(client, addin, slide)
-    await shows(reopened)
-
-    await reopened.getByRole('button', { name: '保存', exact: true }).click()
-    await reopened.getByText('保存成功').waitFor()
-    await closeEditor(addin, reopened)
-    const saved = await editProblem(client, addin, slide)
-    await shows(saved)
-    if (slide !== edits.at(-1)!.slide) await closeEditor(addin, saved)
   }
+  const closed = (await client.window('#/problem')).waitForEvent('close')
+  await addin.send({ op: 'closeproblem' })
+  await closed
+  for (const [n, { slide, shows }] of edits.entries()) {
+    const editor = await editProblem(client, addin, slide)
+    await shows(editor)
+    await editor.getByRole('button', { name: '保存', exact: true }).click()
+    await editor.getByText('保存成功').waitFor()
+    await expect.poll(async () => (await calls('SetProblem')).length).toBe(n + 1)
+  }
+  for (const { slide, shows } of edits) await shows(await editProblem(client, addin, slide))
+
+  // Going to a slide changes nothing on it.
+  const sent = (await addin.received()).filter(({ op }) => op.startsWith('Set'))
+  const shown = await client.window('#/problem')
+  for (const slide of [slideNumbers.vote, slideNumbers.anonymousVote]) {
+    await addin.press('go-to', { to: slide })
+    await addin.press('edit-problem')
+    await shown
+      .getByRole('radio', { name: slide === slideNumbers.vote ? '多选' : '单选', checked: true })
+      .waitFor()
+  }
+  await shown.waitForTimeout(500)
+  expect((await addin.received()).filter(({ op }) => op.startsWith('Set'))).toEqual(sent)
+  await editProblem(client, addin, slideNumbers.shortAnswer)
 
   // Nothing reaches the slide any more, and the teacher is told.
   const saves = await calls('SetProblem')

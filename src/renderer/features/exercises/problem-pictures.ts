@@ -43,7 +43,12 @@ async function loadSvg(address: string): Promise<Bitmap> {
 
 async function drawTable(table: HTMLTableElement): Promise<Bitmap> {
   const { snapdom } = await import('@zumer/snapdom')
-  const canvas = await snapdom.toCanvas(table, { dpr: 1, scale: tableScale, embedFonts: true })
+  const canvas = await snapdom.toCanvas(table, {
+    dpr: 1,
+    scale: tableScale,
+    embedFonts: true,
+    reconcile: true,
+  })
   return { src: canvas.toDataURL('image/png'), width: table.clientWidth, height: table.clientHeight }
 }
 

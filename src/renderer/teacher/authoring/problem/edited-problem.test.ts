@@ -71,17 +71,17 @@ it.each([
     { type: 'MultipleChoice', score: 0.3, answer: 'B' },
     { score: 0.5, answer: 'B' },
   ],
-  [{ type: 'MultipleChoiceMA', answer: 'CA' }, { answer: 'C,A' }],
+  [{ type: 'MultipleChoiceMA', problemType: 2, answer: 'CA' }, { answer: 'C,A' }],
   [
-    { type: 'Polling', answer: '' },
+    { type: 'Polling', problemType: 3, answer: '' },
     { answer: '1', pollingCount: 1 },
   ],
   [
-    { type: 'FillBlank', blanks: blanks({ ...blank, FuzzyMatch: false }) },
+    { type: 'FillBlank', problemType: 4, blanks: blanks({ ...blank, FuzzyMatch: false }) },
     { answer: '', blanks: blanks({ ...blank, Score: 2 }) },
   ],
   [
-    { type: 'ShortAnswer', score: -1 },
+    { type: 'ShortAnswer', problemType: 5, score: -1 },
     { answer: '', score: 0 },
   ],
 ])('saves %j', (received, expected) => {

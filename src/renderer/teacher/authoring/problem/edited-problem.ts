@@ -1,3 +1,4 @@
+import { ProblemType } from '@/shared/constants'
 import type { AddinProblem } from '@/shared/records/addin'
 import { hundredths } from '@/shared/score'
 import type { ReadOnly } from '@/store'
@@ -119,19 +120,19 @@ export function savedText(problem: EditedProblem): string {
   return JSON.stringify({ ...problem, ...savedFields(problem) })
 }
 
-function savedFields({ type, answer, score, pollingCount, blanks }: EditedProblem): object {
-  switch (type) {
-    case 'MultipleChoiceMA':
-      return { answer: [...answer].join(','), score: atLeast(0.5, score) }
-    case 'Polling':
-    case 'AnonymousPolling':
-      return { answer: String(pollingCount || 1) }
-    case 'FillBlank':
-      return { answer: '', blanks: JSON.stringify(blanks) }
-    case 'ShortAnswer':
-      return { answer: '', score: score === '' ? score : atLeast(0, score) }
-    default:
+/** By the editor that is shown: the teacher may have chosen another type, which the add-in has yet to change. */
+function savedFields({ problemType, answer, score, pollingCount, blanks }: EditedProblem): object {
+  switch (Number(problemType)) {
+    case ProblemType.MultipleChoice:
       return { score: atLeast(0.5, score) }
+    case ProblemType.MultipleChoiceMA:
+      return { answer: [...answer].join(','), score: atLeast(0.5, score) }
+    case ProblemType.Polling:
+      return { answer: String(pollingCount || 1) }
+    case ProblemType.FillBlank:
+      return { answer: '', blanks: JSON.stringify(blanks) }
+    default:
+      return { answer: '', score: score === '' ? score : atLeast(0, score) }
   }
 }
 

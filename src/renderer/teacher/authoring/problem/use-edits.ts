@@ -9,9 +9,23 @@ const pause = 200
 export const sendToAddin = (message: ToMacAddin) => useStore().dispatch('sendMacAddinMsg', message)
 
 /**
- * Sends only the last message of a burst, for each `key`. It is dropped when the teacher has gone to another slide,
- * where the add-in would apply it to the wrong problem.
+ * Calls `changed` for each edit of a value. What another slide's problem brings is none: the add-in has it, and by the
+ * time it came back, the teacher could be on a third slide.
  */
+export function watchEdits<Value extends string | number | boolean>(
+  problem: Ref<EditedProblem>,
+  read: (problem: EditedProblem) => Value,
+  changed: (value: Value, before: Value) => void,
+): void {
+  watch(
+    () => [problem.value, read(problem.value)] as const,
+    ([record, value], [lastRecord, before]) => {
+      if (record === lastRecord && value !== before) changed(value, before)
+    },
+  )
+}
+
+/** Sends only the last message of a burst, for each `key`. It is dropped when the teacher goes to another slide. */
 export function useBursts(problem: Ref<EditedProblem>) {
   const { after } = useTimers()
   const pending = new Map<unknown, () => void>()
@@ -28,7 +42,7 @@ export function useBursts(problem: Ref<EditedProblem>) {
   }
 }
 
-/** Calls `accept` for each change of a number; one that is out of range is replaced by the number before. */
+/** Calls `accept` for each edit of a number; one that is out of range is replaced by the number before. */
 export function useCheckedPoints(
   problem: Ref<EditedProblem>,
   field: 'score' | 'halfScore',
@@ -36,28 +50,28 @@ export function useCheckedPoints(
   accept: (points: Points, isRestored: boolean) => void,
 ): void {
   let isRestored = false
-  watch(
-    () => [problem.value, problem.value[field] ?? ''] as const,
-    ([record, points], [lastRecord, before]) => {
-      if (points === before) return
+  watchEdits(
+    problem,
+    record => record[field] ?? '',
+    (points, before) => {
       const wasRestored = isRestored
-      isRestored = false
-      if (wasRestored || isInRange(points)) return accept(points, wasRestored)
-      // What another slide's problem brings stays as it is.
-      if (record !== lastRecord) return
-      isRestored = true
-      record[field] = before
+      isRestored = !wasRestored && !isInRange(points)
+      if (isRestored) problem.value[field] = before
+      else accept(points, wasRestored)
     },
   )
 }
 
-/** Sends the answer analysis whenever it changes. */
+/** Sends the answer analysis whenever it is edited. Emptying the text sends nothing. */
 export function useRemarkEdits(problem: Ref<EditedProblem>, send: (message: ToMacAddin) => void): void {
-  watch(
-    () => [problem.value.hasRemark, problem.value.remark ?? ''] as const,
-    ([hasRemark, remark], [hadRemark, before]) => {
-      if (hasRemark !== hadRemark || (remark && remark !== before))
-        send({ op: 'setremark', remark, hasRemark })
-    },
+  function sendRemark(): void {
+    const { hasRemark, remark = '' } = problem.value
+    send({ op: 'setremark', remark, hasRemark })
+  }
+  watchEdits(problem, ({ hasRemark }) => hasRemark, sendRemark)
+  watchEdits(
+    problem,
+    ({ remark = '' }) => remark,
+    remark => remark && sendRemark(),
   )
 }
