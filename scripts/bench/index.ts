@@ -4,6 +4,7 @@ import type { Bench, Figure } from './measure'
 export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promise<Figure[]> }>> = {
   addin: () => import('./addin'),
   board: () => import('./board'),
+  chat: () => import('./chat'),
   'companion-figure': () => import('./companion-figure'),
   danmu: () => import('./danmu'),
   decks: () => import('./decks'),

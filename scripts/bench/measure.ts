@@ -112,6 +112,16 @@ export async function processorTime({
   return processInfo.reduce((sum, { cpuTime }) => sum + 1000 * cpuTime, main)
 }
 
+/** The processor time that the page's main thread has used, in milliseconds. */
+export async function taskClock(page: Page): Promise<() => Promise<number>> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  return async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics')
+    return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
+  }
+}
+
 /** One frame at 60 a second, in milliseconds. */
 export const frameTime = 1000 / 60
 

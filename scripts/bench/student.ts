@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { deployment } from '@/shared/deployment'
 import { Rig } from '../../test/support/rig'
 import { openTimeline, presentAsTeacher } from '../../test/support/student'
-import { compare, type Bench, type Figure } from './measure'
+import { compare, taskClock, type Bench, type Figure } from './measure'
 
 const cardsPerRound = 5
 const slides = Array.from({ length: 50 }, () => ({ cover: deployment.slidePlaceholder }))
@@ -72,14 +72,4 @@ async function watchCards(page: Page, report: () => void): Promise<void> {
       requestAnimationFrame(() => setTimeout(reportCard))
     }).observe(timeline, { childList: true, subtree: true })
   }`)
-}
-
-/** The processor time that the page's main thread has used, in milliseconds. */
-async function taskClock(page: Page): Promise<() => Promise<number>> {
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  return async () => {
-    const { metrics } = await devtools.send('Performance.getMetrics')
-    return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
-  }
 }

@@ -23,7 +23,8 @@ beforeEach(() => {
   talks = 0
   created = []
   vi.spyOn(request, 'get').mockImplementation(async (url, params = {}) => reply(answerGet(url, params)))
-  vi.spyOn(request, 'post').mockImplementation(async (_url, { name }) => {
+  vi.spyOn(request, 'post').mockImplementation(async (_url, data) => {
+    const { name } = data as { name: string }
     created.push(name)
     return reply({ id: 90 + created.length, name })
   })
