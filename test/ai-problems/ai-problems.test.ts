@@ -17,20 +17,23 @@ interface Questions {
   texts(): Promise<string[]>
 }
 
-/** A teacher who has accepted the agreement, with the presentation open. */
+async function acceptAgreement(client: ClientUnderTest): Promise<void> {
+  const { id } = (await client.state())['user'] as { id: number }
+  await client.page.evaluate(user => localStorage.setItem('AI_PROTOCOL', `[${user}]`), id)
+}
+
+/** A teacher with the presentation open. */
 const it = base.extend<{ questions: Questions }>({
   questions: async ({ signedIn: client, rig }, use) => {
     const addin = await rig.addin(client)
     await addin.until(state => state.userName)
-    const { id } = (await client.state())['user'] as { id: number }
-    await client.page.evaluate(user => localStorage.setItem('AI_PROTOCOL', `[${user}]`), id)
     await use({
       addin,
       client,
       async open() {
         await addin.press('questions')
         await addin.until(state => state.questionWindow)
-        return client.window('#ai-problems?')
+        return client.window('ai-pro')
       },
       async close() {
         const { questionWindow: hwnd } = await addin.state()
@@ -66,6 +69,8 @@ it('makes questions from the slides and inserts them', async ({ questions, schoo
   const { addin, client, open, close, texts } = questions
   await school.control('questions', { hold: true, pace: 20 })
   const first = await open()
+  await first.getByRole('checkbox').click()
+  await client.button('立即使用', first).click()
   await first.getByText('排队中').waitFor()
   expect(await texts()).toEqual([expect.stringContaining(startOfText)])
 
@@ -84,8 +89,7 @@ it('makes questions from the slides and inserts them', async ({ questions, schoo
   await cards.first().getByText('插入', { exact: true }).click()
   await expect.poll(places).toEqual([2, 7, 9, 11, 13].map(n => `推荐位置：第${n}页后`))
   await addin.until(({ steps }) => steps.length === 13)
-  const slide = await (await fetch(`${addin.address}/slides/3-0.svg`)).text()
-  expect(slide).toContain('物体为什么会振动”的内容？')
+  expect(await addin.picture(3)).toContain('物体为什么会振动”的内容？')
 
   const insertAll = client.button('一键插入', page)
   await expect
@@ -108,6 +112,7 @@ it('refuses a short presentation, and says so when another task is running', asy
   school,
 }) => {
   const { addin, client, open, texts } = questions
+  await acceptAgreement(client)
   await school.control('questions', { hold: true })
   const page = await open()
   await page.getByText('排队中').waitFor()
@@ -132,4 +137,26 @@ it('refuses a short presentation, and says so when another task is running', asy
   await addin.press('close-questions')
   await addin.until(state => !state.questionWindow)
   await expect.poll(() => client.requests('/v/course_meta/cancel_problem_generate')).toHaveLength(1)
+})
+
+it('reads PowerPoint on macOS slide by slide, and shows how far its insertion has got', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ env: { LUMORA_PLATFORM: 'darwin' } })
+  const addin = await rig.addin(client)
+  await addin.until(({ linked, userName }) => linked && userName)
+  await acceptAgreement(client)
+  await school.control('questions', { pace: 10 })
+  await addin.press('questions')
+  const page = await client.window('ai-problems-macos')
+  await page.locator('article').first().waitFor()
+  expect(await addin.received('OneKeyRunParse_Slide')).toHaveLength(12)
+
+  await client.button('一键插入', page).click()
+  const tip = await client.window('mac-problem-tip')
+  await tip.getByText('习题插入已完成').waitFor()
+  await addin.send({ op: 'insertquesresult', code: 1, done: 0, total: 2, failedmsg: '演示文稿是只读的' })
+  await tip.getByText('演示文稿是只读的').waitFor()
+  await Promise.all([tip.waitForEvent('close'), client.button('我知道了', tip).click()])
 })

@@ -26,11 +26,6 @@ export class AddinUnderTest {
     this.running = await launchAddin({ client, service, window: this.hasWindow })
   }
 
-  /** Where its pages, pictures and calls are. */
-  get address(): string {
-    return this.running.address
-  }
-
   stop = () => this.running.stop()
 
   async kill(): Promise<void> {

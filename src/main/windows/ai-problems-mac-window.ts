@@ -1,3 +1,4 @@
+import { lumo } from '../lumo'
 import { makeRoomFor, rightColumn } from './beside-powerpoint'
 import { windowModule } from './window-module'
 
@@ -22,6 +23,17 @@ const questions = windowModule({
     route: 'ai-problems-macos',
     query: localPath ? { path: localPath } : undefined,
   }),
+  initEvent(win) {
+    let isClosing = false
+    win.on('close', event => {
+      if (isClosing || lumo.willQuitApp) return
+      isClosing = true
+      // The page needs its connection to end its task.
+      event.preventDefault()
+      questions.send('ai-problems-stop-tasks')
+      setTimeout(() => win.isDestroyed() || win.close(), 100)
+    })
+  },
 })
 
 /** The question window on macOS, beside PowerPoint. */
