@@ -31,6 +31,7 @@ function noisyPicture(): string {
 
 it('asks with a template and a pasted picture, and types the replies', async ({ rig, signedIn, school }) => {
   const assistant = await openAssistant(rig, signedIn)
+  await school.control('ai/pace', { delay: 0 })
   const text = '力😀等于**质量**乘加速度。'.repeat(12)
   await school.control('ai/reply', { text, length: 7, delay: 60, cut: 'character' })
 
