@@ -22,6 +22,20 @@ it.for([
   { name: 'not within a link', text: '见[函数](a)', words: ['函数'], at: [1000], expected: '见[函数](a)' },
   { name: 'not within a formula', text: '设$ab$为', words: ['ab'], at: [1000], expected: '设$ab$为' },
   {
+    name: 'not the number of an item',
+    text: '1. 甲\n2. 乙',
+    words: ['2'],
+    at: [1000],
+    expected: '1. 甲\n2. 乙',
+  },
+  {
+    name: 'not the lines of a table',
+    text: '| 甲 | 乙 |',
+    words: ['甲 |'],
+    at: [1000],
+    expected: '| 甲 | 乙 |',
+  },
+  {
     name: 'after a formula',
     text: '设$ab$为函数',
     words: ['函数'],

@@ -27,8 +27,8 @@ export function highlightSpoken(
   const position = clean.indexOf(words, start)
   if (position >= 0 && position < start + 100 && !/[$`]/.test(words)) {
     found.push(position)
-    if (isDelimited(clean, position)) return text
     const end = position + words.length
+    if (isDelimited(clean, position) || isLayout(clean, words, end)) return text
     return `${clean.slice(0, position)}<span class="highlight">${words}</span>${clean.slice(end)}`
   }
   if (words.length > 1 && position >= 0 && hasFormulaOrCode(clean)) found.push(position)
@@ -46,6 +46,13 @@ function searchStart(text: string, anchor: number, found: number[]): number {
   found.splice(0, found.length, ...kept)
   const last = kept.at(-1)!
   return last > anchor ? last - 1 : anchor
+}
+
+/** With a mark around them, the number of a list's item and the line between two cells would be plain text. */
+function isLayout(text: string, words: string, end: number): boolean {
+  if (words.includes('|')) return true
+  const line = text.slice(text.lastIndexOf('\n', end - 1) + 1, end)
+  return /^\s*\d+$/.test(line) && /^[.)] /.test(text.slice(end))
 }
 
 /** Whether a position is inside brackets or between dollar signs, where a mark would break a link or a formula. */
