@@ -11,7 +11,6 @@ import { pictureFiles } from './assistant'
 import type { Button, ButtonOptions, Program } from './state'
 
 const pagesFolder = join(dirname(fileURLToPath(import.meta.url)), '../addin-pages')
-const pictureTypes: Record<string, string> = { '.svg': 'image/svg+xml', '.jpg': 'image/jpeg' }
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 
 export interface Link {
@@ -58,7 +57,8 @@ export async function serveCalls(addin: Program, link: Link, calls: Calls): Prom
       const picture = new URL(request.url!, 'http://host').searchParams.get('file') ?? ''
       if (!addin.state.textBoxes.some(({ html }) => pictureFiles(html).includes(picture)))
         throw new Error('not on a slide')
-      return send(pictureTypes[extname(picture)] ?? 'image/png', await readFile(picture))
+      const content = await readFile(picture)
+      return send(content.includes('<svg') ? 'image/svg+xml' : 'image/png', content)
     }
     const file = path.replace(/\/$/, '/index.html')
     if (!/^\/\w+\/[\w.-]+$/.test(file)) throw new Error('no such page')

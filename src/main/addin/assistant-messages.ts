@@ -18,6 +18,13 @@ export function sendAssistantPermission(userid: Id | undefined, permission: bool
   else lumo.store.dispatch('sendAddinMsg', message)
 }
 
+/** Undefined if several are open and none is known to be the current one. */
+function editedPresentation(): { prespath: string; presname: string } | undefined {
+  const { currPath, list } = lumo.store.state.allPresentation
+  const edited = list.find(({ path }) => path === currPath) ?? (list.length === 1 ? list[0] : undefined)
+  return edited && { prespath: edited.path, presname: edited.name }
+}
+
 /** The messages that open, fill and close the assistant's windows, on both systems. */
 export const assistantWindowMessages = {
   prepassistantwnd: ({ prespath, presname, ppthwnd, winleft, wintop }: FromAddin<'prepassistantwnd'>) =>
@@ -32,7 +39,7 @@ export const assistantWindowMessages = {
   textsofselectedshapes({ action, texts }: FromAddin<'textsofselectedshapes'>) {
     aiAssistantWindow.send('assistant-shortcut-command', { action, texts })
     if (aiAssistantWindow.win) aiAssistantWindow.show()
-    else aiAssistantWindow.open()
+    else aiAssistantWindow.open(editedPresentation())
     assistantToolbarWindow.hide()
   },
 

@@ -1,0 +1,102 @@
+import { mkdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, it } from '../support/fixtures'
+
+const teacher = '林晓燕'
+const reply = [
+  '价格 $5 和公式 \\(E=mc^2\\)，以及',
+  '$$\\frac{a}{b}$$',
+  '![图](https://files.lumora.example/logo.png)',
+].join('\n\n')
+
+const ask = async (page: Page, question: string) => {
+  await page.getByPlaceholder('Enter发送').fill(question)
+  await page.keyboard.press('Enter')
+}
+const replies = (page: Page) => page.locator('.msg.system:has(.msg__toolbar)')
+
+it('leads from the agreement to a reply on the slide, and finds the conversation again', async ({
+  rig,
+  school,
+}) => {
+  const pictures = join(await rig.folder(), 'Li Ming (课件)')
+  await mkdir(pictures)
+  await school.control('ai/phone', { person: teacher, phone: '' })
+  const client = await rig.signedIn({ env: { TMPDIR: pictures } })
+  const addin = await rig.addin(client)
+  await addin.until(state => state.assistant.isAllowed)
+  await addin.press('assistant')
+
+  const page = await client.window('/assistant/')
+  await client.button('立即使用', page).click()
+  await client.button('同意', page).click()
+  await page.getByAltText('微信扫码绑定手机号').waitFor()
+  await school.control('ai/phone', { person: teacher, phone: '13800000000' })
+  await client.button('设计导入', page).waitFor()
+  await page.getByAltText('微信扫码绑定手机号').waitFor({ state: 'detached' })
+
+  await school.control('ai/reply', { text: reply, length: 5, delay: 5, cut: 'character' })
+  await ask(page, '举个例子')
+  await client.button('插入', page).click()
+  const { textBoxes } = await addin.until(state => state.textBoxes.length > 0)
+  const { html } = textBoxes[0]!
+  expect(html).toMatch(/^<p style="[^"]*font-size: \d+px/)
+  const files = [...html.matchAll(/<img[^>]* src="([^"]*)"/g)].map(([, path]) => path!)
+  expect(files.map(file => file.startsWith(pictures))).toEqual([true, true, true])
+  for (const file of files) expect((await readFile(file)).length).toBeGreaterThan(100)
+  // The add-in's answer ends the waiting.
+  await page.getByText('插入中').waitFor({ state: 'detached' })
+
+  await client.button('错误回复', page).click()
+  await client.button('内容不准确', page).click()
+  await client.button('提交', page).click()
+  await page.getByText('问题反馈').waitFor({ state: 'detached' })
+
+  await school.control('ai/pace', { length: 2, delay: 200 })
+  await ask(page, '再详细讲讲')
+  await client.button('停止生成', page).click()
+  await expect.poll(() => replies(page).count()).toBe(2)
+
+  await client.button('关闭', page).click()
+  await addin.until(state => !state.assistant.window)
+  await addin.press('assistant')
+  const reopened = await client.window('/assistant/')
+  await reopened.getByText('再详细讲讲').waitFor()
+  await expect.poll(() => replies(reopened).count()).toBe(2)
+})
+
+it('quotes what is selected on the slides, and stands beside the presentation', async ({
+  signedIn: client,
+  rig,
+}) => {
+  const addin = await rig.addin(client)
+  await addin.until(state => state.assistant.isAllowed)
+  const { id } = (await client.state())['user'] as { id: number }
+  await client.page.evaluate(user => localStorage.setItem('AI_PROTOCOL', `[${user}]`), id)
+
+  const shape = { text: '回复力 F = −kx', left: 400, top: 300, right: 800, bottom: 340 }
+  await addin.press('select-shape', { shape })
+  const toolbar = await client.window('assistant-toolbar')
+  await client.button('问AI', toolbar).click()
+  const page = await client.window('#ai-assistant')
+  await page.getByTitle(shape.text).waitFor()
+  await client.button('取消引用', page).click()
+
+  // The parts in brackets are filled in where they stand.
+  await client.button('设计导入', page).click()
+  await page.locator('.highlight-input-edit-tag').first().dblclick()
+  await page.keyboard.type('阻尼')
+  await client.button('发送', page).click()
+  await page.locator('.msg.user').getByText('阻尼').waitFor()
+
+  await page.locator('header .layout').click()
+  await expect
+    .poll(() => addin.received('setpptwndpos'))
+    .toEqual([{ op: 'setpptwndpos', left: 0, top: 0, width: 1920 - 368, height: 1080 }])
+
+  await client.button('关闭问AI入口', page).click()
+  await addin.until(state => !state.assistant.hasButtons)
+  await client.button('开启问AI入口', page).click()
+  await addin.until(state => state.assistant.hasButtons)
+})
