@@ -3,34 +3,22 @@ import type { Page } from 'playwright-core'
 import { useTile } from '../../test/support/actions-bar'
 import { cameraArgs } from '../../test/support/media'
 import { showPdf } from '../../test/support/slides'
-import { inNewClient } from './lesson-client'
+import { inNewClient, type Client } from './lesson-client'
 import { compare, ratio, type Bench, type Figure } from './measure'
 
-/** Longer than the figure's longest rest, so that each sample has a movement in it. */
+/** Longer than the figure's longest rest, so that it moves in each sample. */
 const sample = 65_000
 
-/** Takes seven minutes: a lesson that shows a slide, with the companion listening and without it. */
+/** Takes ten minutes: a lesson page that shows a slide, with a companion that hears nothing and without one. */
 export async function measure({ service }: Bench): Promise<Figure[]> {
   const args = await cameraArgs('red', { silent: true })
-  const idle = await inNewClient(service, async client => {
-    const { page, button } = client
-    await showPdf(client)
-
-    async function withCompanion(): Promise<number> {
-      await useTile(client, '课堂互动', 'AIVesko')
-      await page.mouse.move(600, 300)
-      // The greeting, the microphone's test and the way to the edge.
-      await sleep(50_000)
-      const used = await processorTimeOfPage(page)
-      await page.locator('.lecture-assistant-standby-mode .still').hover({ position: { x: 30, y: 50 } })
-      await button('关闭', page.locator('.lecture-assistant-menus')).click()
-      await button('关闭', page.locator('.lecture-float-confirm')).click()
-      await page.locator('.lecture-float-layer').waitFor({ state: 'detached' })
-      return used
-    }
-
-    return compare(withCompanion, () => processorTimeOfPage(page), 2)
-  }, { args })
+  const measureBoth = (client: Client) =>
+    compare(
+      () => withCompanion(client),
+      () => processorTimeOfPage(client.page),
+      3,
+    )
+  const idle = await inNewClient(service, client => showPdf(client).then(() => measureBoth(client)), { args })
   return [
     {
       what: 'Processor time of the lesson page with an idle companion, against the same page without it',
@@ -38,6 +26,25 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
       wanted: 'at most 1.2 times',
     },
   ]
+}
+
+async function withCompanion(client: Client): Promise<number> {
+  const { page, button } = client
+  await useTile(client, '课堂互动', 'AIVesko')
+  // It asks for another microphone after half a minute of silence.
+  await page.getByText('切换话筒', { exact: true }).waitFor({ timeout: 60_000 })
+  await button('关闭', page.locator('.guidance-bubble')).click()
+  await page.mouse.move(600, 300)
+  const figure = page.locator('.lecture-assistant-standby-mode .still')
+  await figure.waitFor()
+  const used = await processorTimeOfPage(page)
+
+  await figure.hover({ position: { x: 30, y: 50 } })
+  await page.locator('.lecture-float-layer .logo').hover()
+  await button('关闭', page.locator('.lecture-assistant-menus')).click()
+  await button('关闭', page.locator('.lecture-float-confirm')).click()
+  await page.locator('.lecture-float-layer').waitFor({ state: 'detached' })
+  return used
 }
 
 /** Of the page's process during one sample, in milliseconds. */
