@@ -80,8 +80,9 @@ function showProblemSetting({ problem, aggressive }: FromMacAddin<'editproblem'>
     console.error('showProblemSetting error:', error)
   }
   if (!aggressive) return
-  closeLibrary()
+  // In this order, so that PowerPoint never gets its full width in between.
   showBeside({ route: 'problem' })
+  closeLibrary()
 }
 
 /** Also for when the presentation closes or its slide show begins. */
