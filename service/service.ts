@@ -232,7 +232,12 @@ async function applyFault(fault: Fault, response: ServerResponse): Promise<boole
 
 function send(response: ServerResponse, status: number, body: Raw['body'], type: string): void {
   if (body instanceof Readable) {
-    response.writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-store' })
+    response.writeHead(status, {
+      'Content-Type': type,
+      'Cache-Control': 'no-store',
+      // Otherwise a browser holds back the first 1,024 bytes of a text until it knows what they are.
+      'X-Content-Type-Options': 'nosniff',
+    })
     return void pipeline(body, response, () => {})
   }
   if (response.destroyed) return

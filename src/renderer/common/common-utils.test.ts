@@ -59,6 +59,7 @@ it('strips markdown for speech', () => {
   const text =
     '# Title\n\n\n- item with **bold** and [a link](https://a.example)\n---\n> *quoted* <b>text</b>\n'
   expect(utils.stripMarkdown(text)).toBe('Title\nitem with bold and a link\nquoted text')
+  expect(utils.stripMarkdown('若$x<a$则<b>减</b>，若$x>a$则增<br />')).toBe('若$x<a$则减，若$x>a$则增')
   expect(utils.stripMarkdown(undefined)).toBe('')
 })
 

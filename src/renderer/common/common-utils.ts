@@ -131,7 +131,8 @@ const markdown: [RegExp, string][] = [
   [/^#+[ \t]*/gm, ''],
   [/^>[ \t]+/gm, ''],
   [/^-{3,}$/gm, ''],
-  [/<[^>]*>/g, ''],
+  // Only tags: between two comparisons there may be a whole sentence.
+  [/<\/?[a-z][\w-]*(?:\s[^<>]*|\/)?>/gi, ''],
   [/\n\s*\n/g, '\n'],
 ]
 

@@ -39,7 +39,8 @@ afterEach(() => {
 it('reads a reply in order while it grows, and ends the synthesis a second after its end', async () => {
   const { initTTS, execTTSTask } = scope.run(useTTSPlayer)!
   void initTTS({ container })
-  execTTSTask('**函数的极限**描述了函数值的变化趋势，请看公式 ', true)
+  execTTSTask('**函数', true)
+  execTTSTask('的极限**描述了函数值的变化趋势，请看公式 ', true)
   expect(await initTTS()).toBe(false)
   await vi.advanceTimersByTimeAsync(0)
   socket().start('SynthesisStarted')

@@ -75,7 +75,9 @@ export function useTTSPlayer() {
     const stripped = stripMarkdown(text.replace(image.reg, ''))
     const run = chunker.run(removeZeroWidth(trimmedLike(text, stripped)), !streaming)
     if (run !== undefined) {
-      const spoken = filters.reduce((rest, filter) => filter.exec(rest), run)
+      // These marks stay when a word in bold came in several pieces.
+      const unmarked = run.replace(/\*\*|__/g, '')
+      const spoken = filters.reduce((rest, filter) => filter.exec(rest), unmarked)
       const pieces = spoken.length < maxPieceLength ? [spoken] : spoken.split(/\r?\n/)
       texts.push(...pieces.filter(piece => piece.trim()).map(piece => trimmedLike(piece, piece.trim())))
     }
