@@ -38,6 +38,8 @@ export type Button =
   | 'upload-deck'
   | 'upload-paper'
   | 'account'
+  /** Minimises the edit view, or shows it again. */
+  | 'minimize'
   /** The program does not react for a while. */
   | 'freeze'
 
@@ -74,6 +76,7 @@ export type ShowStage = 'begun' | 'uploading' | 'ready' | 'running'
 
 export interface AddinState {
   title: string
+  isMac?: boolean
   /** Each slide's number of build steps. */
   steps: number[]
   /** Rises when slides are inserted. */

@@ -1,7 +1,6 @@
 import { encodeFrame } from '@/shared/addin-frames'
-import { readdir, readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { expect, it } from '../support/fixtures'
+import { expectUnwritten } from '../support/secrets'
 
 it('goes on when the add-in loses its link, dies, or has to start the client again', async ({
   inShow,
@@ -78,14 +77,5 @@ it('survives hostile frames, keeps the order of a flood, and writes no secret do
   await page.locator('#J_addin').waitFor()
 
   await addin.stop()
-  await inShow.quit()
-  const logs = join(inShow.profile, 'Documents/Lumora')
-  const files = (await readdir(logs, { recursive: true }))
-    .filter(name => name.endsWith('.log'))
-    .map(name => join(logs, name))
-  expect(files).not.toEqual([])
-  for (const file of [...files, join(inShow.profile, 'client/store.json')]) {
-    const text = await readFile(file, 'utf8')
-    for (const secret of secrets) expect(text.includes(secret), file).toBe(false)
-  }
+  await expectUnwritten(inShow, secrets)
 })

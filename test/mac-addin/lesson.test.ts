@@ -6,6 +6,7 @@ import type { Presentation } from '@/shared/records/presentation'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { expectUnwritten } from '../support/secrets'
 import type { Lesson } from '../support/lesson'
 import type { School } from '../support/school'
 
@@ -104,23 +105,34 @@ it('starts a closed client, and teaches the whole lesson', async ({ rig, school 
   await expect.poll(() => readdir(documents)).toEqual([])
 })
 
-it('takes messages from the add-in alone, and runs nothing that they or a form name', async ({ rig }) => {
+it('takes messages from the add-in alone, runs nothing that a text says, and writes no secret down', async ({
+  rig,
+}) => {
   const client = await rig.inLesson(mac)
   const addin = await rig.addin(client)
   await addin.until(({ lessonId }) => lessonId)
-  const port = client.launched.plan.env['LUMORA_ADDIN_PORT']
+  const logged = (text: string) => client.output.some(line => line.includes(text))
 
   const browser = await (await rig.browser()).newPage()
   await browser.goto(`${client.service.address}/phone/`)
-  const post = `fetch('http://127.0.0.1:${port}', { method: 'POST', mode: 'no-cors', body: '{"op":"settings"}' })`
-  await browser.evaluate(`${post}.catch(() => {})`)
-  await expect.poll(() => client.output.join()).toMatch(/refused|keep-alive|mac addin/)
-  expect(client.output.join()).not.toContain('data: settings')
+  const address = `http://127.0.0.1:${client.launched.plan.env['LUMORA_ADDIN_PORT']}`
+  const answer = await browser.evaluate(
+    `fetch('${address}', { method: 'POST', mode: 'no-cors', body: '{"op":"aboutus"}' }).then(({ type }) => type)`,
+  )
+  expect(answer).toBe('opaque')
+  await addin.send({ op: 'feedback' })
+  await expect.poll(() => logged('data: feedback')).toBe(true)
+  expect(logged('data: aboutus')).toBe(false)
 
-  const send = (message: object) => client.dispatch('sendMacAddinMsg', message)
-  const text = `"\\\n" & (do shell script "touch /tmp/x") & "林 🎻\u2028'`
-  await send({ op: 'setscore', score: '1}\ndo shell script "id"' })
-  await send({ op: 'insertmooc', id: text, type: 1, title: text })
+  const text = `"\\\n" & (do shell script "id") & "林 🎻\u2028'`
+  await client.dispatch('sendMacAddinMsg', { op: 'setscore', score: '1}\ndo shell script "id"' })
+  await client.dispatch('sendMacAddinMsg', { op: 'insertmooc', id: text, type: 1, title: text })
   await expect.poll(() => addin.received('InsertMOOC')).toMatchObject([{ parameters: [text, 1, text] }])
   expect(await addin.received('SetScore')).toEqual([])
+
+  const [hello] = (await addin.received('HelloEXE')) as unknown as { parameters: string[] }[]
+  const { token } = JSON.parse(hello!.parameters[4]!) as { token: string }
+  expect(token).toBeTruthy()
+  await addin.stop()
+  await expectUnwritten(client, [token])
 })

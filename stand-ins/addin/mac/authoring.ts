@@ -112,22 +112,5 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
       addin.onEdited()
     },
     InsertWebVideo: ([, url]) => insertMedia(String(url)),
-
-    PrepAssistantPermission() {},
-    PrepAssistant_ShowBtns() {},
-    TextsOfSelectedShapes: ([action]) =>
-      void addin.post({ op: 'textsofselectedshapes', action: String(action), texts: presentation.title }),
-    InsertTextbox([text]) {
-      presentation.insert(addin.state.slide + 1, plain(JSON.parse(String(text)) as string))
-      addin.onEdited()
-      void addin.post({ op: 'inserttextbox', completed: true })
-    },
   }
 }
-
-/** For a picture, which is SVG. */
-const plain = (text: string) =>
-  text
-    .replace(/<[^>]*>/g, '')
-    .slice(0, 24)
-    .replace(/[<&]/g, ' ')

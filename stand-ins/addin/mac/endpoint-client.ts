@@ -12,6 +12,10 @@ export type Command = (parameters: unknown[]) => unknown
 export class EndpointClient {
   /** The macros that the client has called, oldest first. */
   readonly received: PipeMessage[] = []
+  /** The client places the program's window: left, top, right and bottom. */
+  onBounds: (edges: [number, number, number, number]) => void = () => {}
+  /** The program's window. */
+  window = { collapsed: false, name: '' }
   /** Set while the program does not react. */
   private frozen: Promise<void> | undefined
   private last: Promise<unknown> = Promise.resolve()
@@ -38,8 +42,10 @@ export class EndpointClient {
       return { result: await this.commands[macro]!(values) }
     }
     if (name !== 'running') this.received.push({ op: name, parameters })
+    if (name === 'bounds') this.onBounds(parameters as [number, number, number, number])
     if (name === 'version') return { result: '16.78' }
-    return { result: name === 'window' ? 'false\ntrue\nPowerPoint' : undefined }
+    const { collapsed, name: title } = this.window
+    return { result: name === 'window' ? `${collapsed}\n${!collapsed}\n${title}` : undefined }
   }
 
   /** In order, each on a connection of its own: the client takes "keep-alive" for another program. */

@@ -6,6 +6,7 @@ import { dirname } from 'node:path'
 import type { ClientProcess } from '../client-process'
 import { deck } from '../deck/deck'
 import type { AddinState, Button, ButtonOptions, ProgramEvents } from '../state'
+import { assistantButtons, assistantMacros } from './assistant'
 import { authoringMacros } from './authoring'
 import { EndpointClient, type Command } from './endpoint-client'
 import { MacPresentation, type MacDeckSlide } from './presentation'
@@ -35,6 +36,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     this.presentation = new MacPresentation(folder)
     this.state = {
       title: deck.title,
+      isMac: true,
       steps: [],
       edition: 0,
       ...{ linked: false, configindex: 0, canResume: false, settings: {} },
@@ -42,9 +44,11 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       ...{ assistant: { isAllowed: false, hasButtons: false }, textBoxes: [] },
     }
     this.updateSlides()
+    Object.assign(this.buttons, assistantButtons(this))
     const commands = {
       ...this.macros,
       ...authoringMacros(this),
+      ...assistantMacros(this),
       ...questionMacros(this),
       ...uploadMacros(this),
     }
@@ -58,6 +62,8 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     ])
     mkdirSync(dirname(socket), { recursive: true, mode: 0o700 })
     this.link = new EndpointClient(port, socket, Object.fromEntries(observed))
+    this.link.onBounds = ([left, top, right, bottom]) =>
+      this.emit('place', { left, top, width: right - left, height: bottom - top })
   }
 
   readonly post = (...messages: FromMacAddin[]): Promise<void> => this.link.send(...messages)
@@ -124,10 +130,8 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     'upload-paper': () => this.post({ op: 'uploadconfirm', path: this.presentation.path, ispaper: 1 }),
     account: () => this.post({ op: 'userprofile' }),
     questions: () => this.post({ op: 'onekeysetquestions', path: this.presentation.path }),
-    assistant: () => {
-      const { path, title } = this.presentation
-      return this.post({ op: 'prepassistantwnd', prespath: path, presname: title })
-    },
+    minimize: () =>
+      (this.link.window = { collapsed: !this.link.window.collapsed, name: `${deck.title}.pptx` }),
     freeze: ({ milliseconds = 30_000 }) => this.link.freeze(milliseconds),
   }
 
@@ -197,7 +201,9 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   }
 
   private setUser(text: string): void {
-    this.state.userName = text ? (JSON.parse(text) as { name?: string }).name : undefined
+    const { id, name } = JSON.parse(text || '{}') as { id?: number; name?: string }
+    this.state.userName = name
+    if (id) void this.post({ op: 'prepassistantpermission', userid: id })
     const { onSignedIn } = this
     if (!text || !onSignedIn) return
     this.onSignedIn = undefined
