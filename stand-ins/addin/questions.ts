@@ -1,4 +1,4 @@
-import { CoursewareParseStatus } from '@/shared/records/questions'
+import { CoursewareParseStatus } from '@/shared/service-constants'
 import { setTimeout as pause } from 'node:timers/promises'
 import { deck, stepsOfDeck } from './deck/deck'
 import { slideOf, withPlaces } from './deck/question-slides'

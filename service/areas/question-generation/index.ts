@@ -1,4 +1,5 @@
-import { AITaskStatus, questionRefusal } from '@/shared/records/questions'
+import { questionRefusal } from '@/shared/records/questions'
+import { AITaskStatus } from '@/shared/service-constants'
 import type { Area } from '../../core/area'
 import { badRequest, ServiceError } from '../../core/errors'
 import { activeTask, findTask, generationOf, isActive, startTask } from './tasks'

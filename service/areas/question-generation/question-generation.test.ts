@@ -1,4 +1,5 @@
-import { AITaskStatus, type ServiceQuestion } from '@/shared/records/questions'
+import type { ServiceQuestion } from '@/shared/records/questions'
+import { AITaskStatus } from '@/shared/service-constants'
 import { describe, expect, it } from 'vitest'
 import { control, signedIn, useService } from '../../test-service'
 import { composeQuestions } from './compose'

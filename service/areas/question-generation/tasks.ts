@@ -1,4 +1,5 @@
-import { AITaskStatus, questionRefusal, type ServiceQuestion } from '@/shared/records/questions'
+import { questionRefusal, type ServiceQuestion } from '@/shared/records/questions'
+import { AITaskStatus } from '@/shared/service-constants'
 import { ServiceError } from '../../core/errors'
 import { perWorld, schedule } from '../../core/state'
 import type { World } from '../../core/world'

@@ -1,4 +1,5 @@
-import type { AITaskStatus, ServiceQuestion } from '../records/questions'
+import type { AITaskStatus } from '../service-constants'
+import type { ServiceQuestion } from '../records/questions'
 
 interface Task {
   /** Names the presentation. */

@@ -1,6 +1,5 @@
 import type { ProblemType } from '../constants'
-
-type ValueOf<T> = T[keyof T]
+import type { CoursewareParseStatus } from '../service-constants'
 
 // ── The slides, as the presentation add-in reports them ─────────────────────────────────────────────────
 
@@ -54,31 +53,7 @@ export interface CoursewareProgress {
   scounttotal?: number
 }
 
-export const CoursewareParseStatus = {
-  UNKNOW: -1,
-  INITIAL: 0,
-  PREPARING: 10,
-  PARSING: 20,
-  POSTING: 60,
-  FAILED: 80,
-  ANALYSIS: 100,
-  QUEUING: 110,
-} as const
-export type CoursewareParseStatus = ValueOf<typeof CoursewareParseStatus>
-
 // ── The service's questions ─────────────────────────────────────────────────────────────────────────────
-
-/** State of a presentation's task, and of the user's. */
-export const AITaskStatus = {
-  NONE: -1,
-  /** In the queue. */
-  NOTSTARTED: 0,
-  RUNNING: 1,
-  COMPLETED: 2,
-  FAILED: 3,
-  CANCEL: 4,
-} as const
-export type AITaskStatus = ValueOf<typeof AITaskStatus>
 
 /** Why the service refuses to make questions. */
 export const questionRefusal = {

@@ -1,5 +1,6 @@
 /** The macros of question generation. */
-import { CoursewareParseStatus, type CoursewareSlides } from '@/shared/records/questions'
+import type { CoursewareSlides } from '@/shared/records/questions'
+import { CoursewareParseStatus } from '@/shared/service-constants'
 import { setTimeout as pause } from 'node:timers/promises'
 import { slideOf, withPlaces } from '../deck/question-slides'
 import { readDeck } from '../deck/read-slides'

@@ -5,13 +5,8 @@ import { trackReporter } from '@/renderer/common/track-reporter'
 import { useTimers } from '@/renderer/common/use-timers'
 import { i18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import {
-  AITaskStatus,
-  CoursewareParseStatus,
-  questionRefusal,
-  type CoursewareProgress,
-  type ServiceQuestion,
-} from '@/shared/records/questions'
+import { questionRefusal, type CoursewareProgress, type ServiceQuestion } from '@/shared/records/questions'
+import { AITaskStatus, CoursewareParseStatus, TypeingStatus } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import SparkMD5 from 'spark-md5'
 import { onScopeDispose, reactive } from 'vue'
@@ -19,7 +14,6 @@ import {
   checkProblemIsLegal,
   formatProblem,
   typedAnswer,
-  TypeingStatus,
   type GeneratedProblem,
   type QuestionCard,
   type RejectedProblem,

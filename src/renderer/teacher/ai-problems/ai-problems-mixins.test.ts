@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { AITaskStatus, CoursewareParseStatus, type ServiceQuestion } from '@/shared/records/questions'
+import type { ServiceQuestion } from '@/shared/records/questions'
+import { AITaskStatus, CoursewareParseStatus } from '@/shared/service-constants'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'

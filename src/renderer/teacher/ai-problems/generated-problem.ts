@@ -1,9 +1,7 @@
 import { i18n } from '@/renderer/ui/i18n'
 import { ProblemType } from '@/shared/constants'
 import type { InsertedQuestion, ServiceQuestion } from '@/shared/records/questions'
-
-export const TypeingStatus = { NOT_START: 0, TYPING: 1, DONE: 2 } as const
-export type TypeingStatus = (typeof TypeingStatus)[keyof typeof TypeingStatus]
+import { TypeingStatus } from '@/shared/service-constants'
 
 /** A text that types itself out. */
 interface TypedText {

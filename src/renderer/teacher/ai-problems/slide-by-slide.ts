@@ -1,10 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
-import {
-  CoursewareParseStatus,
-  type CoursewareProgress,
-  type CoursewareSlide,
-  type CoursewareSlides,
-} from '@/shared/records/questions'
+import type { CoursewareProgress, CoursewareSlide, CoursewareSlides } from '@/shared/records/questions'
+import { CoursewareParseStatus } from '@/shared/service-constants'
 
 interface Page {
   readSlides(deck: CoursewareSlides): void

@@ -2,13 +2,8 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { hasAcceptedAgreement } from '@/renderer/features/ai-agreement/agreement'
 import { i18n } from '@/renderer/ui/i18n'
-import {
-  AITaskStatus,
-  CoursewareParseStatus,
-  questionRefusal,
-  type CoursewareProgress,
-  type CoursewareSlides,
-} from '@/shared/records/questions'
+import { questionRefusal, type CoursewareProgress, type CoursewareSlides } from '@/shared/records/questions'
+import { AITaskStatus, AITipType, CoursewareParseStatus } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { useTitle, whenever } from '@vueuse/core'
 import { computed, onMounted, onScopeDispose, reactive, watch } from 'vue'
@@ -33,16 +28,6 @@ export interface PresentationLink {
     setProgress(progress: CoursewareProgress): void
   }): (() => void)[]
 }
-
-export const AITipType = {
-  NONE: -1,
-  TASK_RUNNING: 1,
-  SERVE_ERROR: 2,
-  QUEUE_WAITING: 3,
-  RESULT_EMPTY: 4,
-  COMMON_ERROR: 5,
-} as const
-type AITipType = (typeof AITipType)[keyof typeof AITipType]
 
 const minTextLength = 300
 /** A second click must not insert a question twice. */
@@ -134,8 +119,9 @@ export function useQuestionPage(link: PresentationLink) {
       tips.commonError(t('AI.ServiceOrNetworkError'))
       return false
     }
-    const { code, msg, details } = reply.ok ? {} : reply
-    tips.commonError(details?.msg || msg || t('live.NetworkAnomaly'))
+    const { code, msg, details, reason } = reply.ok ? {} : reply
+    const otherwise = reason === 'signed-out' ? 'index.logintimeout' : 'live.NetworkAnomaly'
+    tips.commonError(details?.msg || msg || t(otherwise))
     if (code === questionRefusal.unboundPhone) void router.push({ name: link.phoneRoute })
     return false
   }
