@@ -20,7 +20,7 @@ export function useFloatLayerDrag({ rootRef }: { rootRef: Readonly<Ref<HTMLEleme
   let logo: HTMLElement | undefined
   /** Pointer position for an offset of 0. */
   let grab = { x: 0, y: 0 }
-  /** The logo must not get out of reach: the offsets at which it touches the window's edges. */
+  /** The logo must not get out of reach: the offsets at which it touches the window's edges or title bar. */
   let limits = { left: 0, right: 0, top: 0, bottom: 0 }
 
   function intMoveEvent(element?: HTMLElement | null): void {
@@ -29,15 +29,17 @@ export function useFloatLayerDrag({ rootRef }: { rootRef: Readonly<Ref<HTMLEleme
   }
 
   function press(event: PointerEvent): void {
-    const style = rootRef.value!.style
-    const [x, y] = ['--x', '--y'].map(name => Number.parseInt(style.getPropertyValue(name)) || 0)
+    const style = getComputedStyle(rootRef.value!)
+    // As it is drawn: a window that has become smaller holds the layer back.
+    const [x = 0, y = 0] = style.translate.split(' ').map(Number.parseFloat)
+    const titleBar = Number.parseFloat(style.getPropertyValue('--title-bar-height')) || 0
     const { left, right, top, bottom } = logo!.getBoundingClientRect()
-    grab = { x: event.clientX - x!, y: event.clientY - y! }
+    grab = { x: event.clientX - x, y: event.clientY - y }
     limits = {
-      left: x! - left,
-      right: x! + innerWidth - right,
-      top: y! - top,
-      bottom: y! + innerHeight - bottom,
+      left: x - left,
+      right: x + innerWidth - right,
+      top: y - top + titleBar,
+      bottom: y + innerHeight - bottom,
     }
     addEventListener('pointermove', move)
     addEventListener('pointerup', release)
