@@ -40,12 +40,8 @@ const koffiBinaries = readdirSync(packageFolder('@koromix')).map(name => [`@koro
 /** Native modules of the main process, and the packages they require. They fail to load when bundled. */
 export const nativeModules: PackageFiles = {
   koffi: [
-    'package.json',
-    'LICENSE.txt',
-    'index.cjs',
-    'index.js',
-    'src/koffi/index.cjs',
-    'src/koffi/index.js',
+    ...['package.json', 'LICENSE.txt', 'index.cjs', 'index.js', 'src/koffi/index.cjs', 'src/koffi/index.js'],
+    ...['src/koffi/src/static.cjs', 'src/koffi/src/static.js'],
   ],
   ...Object.fromEntries(koffiBinaries),
   // libuiohook is under the LGPL, so its source is shipped with it.

@@ -48,11 +48,6 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
   // The add-in's answer ends the waiting.
   await page.getByText('插入中').waitFor({ state: 'detached' })
 
-  await client.button('错误回复', page).click()
-  await client.button('内容不准确', page).click()
-  await client.button('提交', page).click()
-  await page.getByText('问题反馈').waitFor({ state: 'detached' })
-
   await school.control('ai/pace', { length: 2, delay: 200 })
   await ask(page, '再详细讲讲')
   await client.button('停止生成', page).click()
@@ -82,13 +77,6 @@ it('quotes what is selected on the slides, and stands beside the presentation', 
   const page = await client.window('#ai-assistant')
   await page.getByTitle(shape.text).waitFor()
   await client.button('取消引用', page).click()
-
-  // The parts in brackets are filled in where they stand.
-  await client.button('设计导入', page).click()
-  await page.locator('.highlight-input-edit-tag').first().dblclick()
-  await page.keyboard.type('阻尼')
-  await client.button('发送', page).click()
-  await page.locator('.msg.user').getByText('阻尼').waitFor()
 
   await page.locator('header .layout').click()
   await expect

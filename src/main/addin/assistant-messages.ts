@@ -27,8 +27,8 @@ function editedPresentation(): { prespath: string; presname: string } | undefine
 
 /** The messages that open, fill and close the assistant's windows, on both systems. */
 export const assistantWindowMessages = {
-  prepassistantwnd: ({ prespath, presname, ppthwnd, winleft, wintop }: FromAddin<'prepassistantwnd'>) =>
-    aiAssistantWindow.open({ prespath, presname, ppthwnd, winleft, wintop }),
+  prepassistantwnd: ({ op: _op, ...presentation }: FromAddin<'prepassistantwnd'>) =>
+    aiAssistantWindow.open(presentation),
 
   prepassistantbtns(message: FromAddin<'prepassistantbtns'> | FromMacAddin<'prepassistantbtns'>) {
     if (!lumo.AICourseShowReference) return

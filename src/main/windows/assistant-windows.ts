@@ -20,10 +20,11 @@ let presentation: Presentation = {}
 let hwnd: number | undefined
 let addinScreens: AddinScreen[] = []
 
-/** The presentation is on another display if its window does not begin at the origin. */
-function firstWorkArea({ winleft, wintop }: Presentation) {
-  const external = screen.getAllDisplays().find(({ bounds }) => bounds.x !== 0 || bounds.y !== 0)
-  return ((winleft || wintop) && external ? external : screen.getPrimaryDisplay()).workArea
+/** The display that holds the presentation's window. */
+function workAreaOf({ winleft = 0, wintop = 0, winright, winbottom }: Presentation) {
+  if (!winright || !winbottom) return screen.getPrimaryDisplay().workArea
+  const edges = inScaledUnits({ left: winleft, top: wintop, right: winright, bottom: winbottom })
+  return screen.getDisplayMatching(rectangleOf(edges)).workArea
 }
 
 const panel: ReturnType<typeof queueUntilReady<WindowModule<Presentation>>> = queueUntilReady(
@@ -33,7 +34,7 @@ const panel: ReturnType<typeof queueUntilReady<WindowModule<Presentation>>> = qu
     level: isMac() ? 'floating' : 'pop-up-menu',
     devTools: 'CommandOrControl+Shift+k',
     window: shown => ({
-      ...panelBounds(firstWorkArea(shown), AssistantLayout.INSERT),
+      ...panelBounds(workAreaOf(shown), AssistantLayout.INSERT),
       minWidth: 300,
       title,
       frame: false,
@@ -146,9 +147,7 @@ export const assistantToolbarWindow = Object.assign(toolbar, {
     edited = { prespath: prespath || edited.prespath, presname: presname || edited.presname }
     toolbar.show()
     const edges = isMac() ? shapes : inScaledUnits(shapes)
-    const { left: x, top: y, right, bottom } = edges
-    const { workArea } = screen.getDisplayMatching({ x, y, width: right - x, height: bottom - y })
-    const place = toolbarPosition(edges, workArea)
+    const place = toolbarPosition(edges, screen.getDisplayMatching(rectangleOf(edges)).workArea)
     toolbar.win?.setPosition(place.x, place.y)
   },
 
@@ -158,6 +157,11 @@ export const assistantToolbarWindow = Object.assign(toolbar, {
   tryClose(name: string): void {
     if (edited.prespath?.includes(name)) toolbar.close()
   },
+})
+
+const rectangleOf = ({ left, top, right, bottom }: Edges) => ({
+  ...{ x: left, y: top },
+  ...{ width: right - left, height: bottom - top },
 })
 
 /** The add-in on Windows counts physical pixels. */
