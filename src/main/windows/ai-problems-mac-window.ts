@@ -5,6 +5,7 @@ import { windowModule } from './window-module'
 const width = 328
 
 let localPath: string | undefined
+let isClosing = false
 
 const questions = windowModule({
   name: 'problem-macos',
@@ -24,7 +25,7 @@ const questions = windowModule({
     query: localPath ? { path: localPath } : undefined,
   }),
   initEvent(win) {
-    let isClosing = false
+    isClosing = false
     win.on('close', event => {
       if (isClosing || lumo.willQuitApp) return
       isClosing = true
@@ -40,6 +41,8 @@ const questions = windowModule({
 export const aiProblemsMacWindow = Object.assign(questions, {
   show(path?: string): void {
     if (path) localPath = path
+    // The add-in may ask for it again while it closes.
+    if (questions.win && isClosing) return void questions.win.once('closed', () => this.show())
     const isOpen = Boolean(questions.win)
     const win = questions.create()
     if (isOpen) win.show()

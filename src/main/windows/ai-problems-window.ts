@@ -9,6 +9,7 @@ const width = 328
 let localPath: string | undefined
 /** The handle that the add-in knows. */
 let hwnd: number | undefined
+let isClosing = false
 
 const questions = windowModule({
   name: 'problem',
@@ -31,7 +32,11 @@ const questions = windowModule({
     route: 'ai-problems',
     query: localPath ? { path: localPath } : undefined,
   }),
-  initEvent: () => tellClosed,
+  initEvent(win) {
+    isClosing = false
+    win.on('close', () => (isClosing = true))
+    return tellClosed
+  },
 })
 
 const tellClosed = () => lumo.store.dispatch('sendAddinMsg', { op: 'closeonekeywnd', hwnd })
@@ -40,6 +45,8 @@ const tellClosed = () => lumo.store.dispatch('sendAddinMsg', { op: 'closeonekeyw
 export const aiProblemsWindow = Object.assign(questions, {
   show(path?: string): void {
     if (path) localPath = path
+    // The add-in may ask for it again while it closes.
+    if (questions.win && isClosing) return void questions.win.once('closed', () => this.show())
     const isOpen = Boolean(questions.win)
     const win = questions.create()
     if (isOpen) win.show()
