@@ -14,6 +14,7 @@ import { emoji } from './emoji'
 import { exerciseLibrary } from './exercise-library'
 import { groups } from './groups'
 import { home } from './home'
+import { lessonSummary } from './lesson-summary'
 import { lessons } from './lessons'
 import { live } from './live'
 import { liveLayouts } from './live-layouts'
@@ -39,6 +40,7 @@ import { shortAnswers } from './short-answers'
 import { signIn } from './sign-in'
 import { simulatedClass } from './simulated-class'
 import { speech } from './speech'
+import { studyTasks } from './study-tasks'
 import { tencentMeeting } from './tencent-meeting'
 import { timeline } from './timeline'
 import { uploads } from './uploads'
@@ -67,6 +69,7 @@ export const areas: Area[] = [
   exerciseLibrary,
   groups,
   home,
+  lessonSummary,
   live,
   liveLayouts,
   mediaLibrary,
@@ -91,6 +94,7 @@ export const areas: Area[] = [
   signIn,
   simulatedClass,
   speech,
+  studyTasks,
   timeline,
   uploads,
   videoSites,

@@ -355,9 +355,16 @@ const received = {
   notification: { notifications: array(object({ content: optional(string) })) },
 
   // Tasks of the lecture companion
-  sendinstr: { it: object({ task: id }) },
+  sendinstr: {
+    it: object({ task: id, instrid: optional(id), dt: optional(number), limit: optional(number) }),
+  },
   instrfinished: { task: id, dt: number },
-  instrmsg: { task: id, user: unknown, content: unknown },
+  /** A student has asked the model something, and it has answered. */
+  instrmsg: {
+    task: id,
+    user: object({ id, name: optional(string), avatar: optional(string) }),
+    content: object({ user: string, model: string }),
+  },
 } satisfies Record<string, Fields>
 
 export type OutgoingOp = keyof Sent

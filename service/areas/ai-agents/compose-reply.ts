@@ -1,4 +1,5 @@
 /** Replies by plain rules: everything in them is counted or cut from the prompt. */
+import { wordsIn } from './words'
 
 interface Prompt {
   picture?: { address: string; width: string; height: string }
@@ -15,14 +16,10 @@ function readPrompt(text: string): Prompt {
   return { request, ...(address && { picture: { address, width, height } }), ...(quote && { quote }) }
 }
 
-const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })
-
 /** The words that the text uses most, with how often. */
 function termsOf(text: string): [term: string, count: number][] {
   const counts = new Map<string, number>()
-  for (const { segment, isWordLike } of segmenter.segment(text)) {
-    if (isWordLike && segment.length > 1) counts.set(segment, (counts.get(segment) ?? 0) + 1)
-  }
+  for (const word of wordsIn(text)) counts.set(word, (counts.get(word) ?? 0) + 1)
   return [...counts].sort(([, one], [, other]) => other - one).slice(0, 4)
 }
 

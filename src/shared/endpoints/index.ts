@@ -42,6 +42,7 @@ type Areas =
   | import('./sign-in').Endpoints
   | import('./speech').Endpoints
   | import('./student-lesson').Endpoints
+  | import('./study-tasks').Endpoints
   | import('./uploads').Endpoints
   | import('./web-site').Endpoints
   | import('./word-clouds').Endpoints

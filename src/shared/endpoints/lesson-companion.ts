@@ -2,7 +2,6 @@
 import type { SummaryTaskState } from '../ai-constants'
 import type { LectureAssistantState } from '../constants'
 import type { LessonSummary } from '../records/ai'
-import type { Id } from '../records/id'
 
 export interface Endpoints {
   /** Ends a recording of the lesson's speech; its summary is made from then on. */
@@ -21,8 +20,4 @@ export interface Endpoints {
   }
   /** The teacher has chosen the companion's agent. */
   'POST /api/v3/lesson/update-ai-agent': { request: { agentId: number } }
-  /** Gives the class a study task. The socket announces it. */
-  'POST /api/v3/lesson/ai-task/send': {
-    request: { instructionId: Id; taskName: string; hasEndBtn: number; limit: number }
-  }
 }

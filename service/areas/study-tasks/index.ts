@@ -1,0 +1,5 @@
+import type { Area } from '../../core/area'
+import { studyTaskRoutes } from './routes'
+import { studying } from './studying'
+
+export const studyTasks: Area = { routes: studyTaskRoutes, behaviours: { studying } }
