@@ -11,7 +11,7 @@ import { isLinked } from './link'
 import { clearLocalFiles } from './local-files'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
-import { holdPictures, setSlideUploader } from './slides'
+import { holdPictures, setSlideUploader, uploadAsNew } from './slides'
 
 const { macro } = powerPointScript
 
@@ -63,6 +63,7 @@ const commands: Actions<ToMacAddin> = {
   hello: helloEXE,
   updateuser: ({ user }) => updateUser(user),
   switchconfigindex: switchServer,
+  newpresentation: uploadAsNew,
   clearlocalfiles: ({ type }) => void clearLocalFiles(type),
 
   tryfullscreen: ({ path }) => macro('TryFullScreen', [text(path)]),

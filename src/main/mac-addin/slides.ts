@@ -28,6 +28,8 @@ const uploads = new Map<string, Promise<void>>()
 const failed = new Set<string>()
 /** Every picture of the lesson, also those that a later one has replaced. */
 const pictures = new Set<string>()
+/** The presentation whose show has begun, as it was then. */
+let shown: MacPresentation | undefined
 let creationTimer: NodeJS.Timeout | undefined
 let exportTimer: NodeJS.Timeout | undefined
 /** Set while the order of the slides is uncertain. */
@@ -79,23 +81,15 @@ const newSlide = ({ pptSlideId, problem, shapes }: MacSlide, index: number): Add
 export const formatSlides = (list: MacSlide[]): AddinSlide[] => list.map(newSlide)
 
 function setShowpresasync(text: string): void {
-  const { title, width, height, slides } = JSON.parse(text) as MacPresentation
   const { store } = lumo
   clearTimeout(creationTimer)
   clearTimeout(changeTimer)
   changeTimer = undefined
+  shown = JSON.parse(text) as MacPresentation
+  const { title, slides } = shown
 
   const exported = slides.find(slide => slide.coverLocalPath)
-  if (!exported || !store.state.lesson?.presentation) {
-    uploads.clear()
-    failed.clear()
-    const pageSetup = { title, width, height, count: slides.length }
-    store.dispatch('setAddin', { pageSetup, slides: formatSlides(slides), operations: {} })
-    creationTimer = setTimeout(() => toWindows({ op: 'presentationcreated' }), creationDelay)
-    // PowerPoint is still busy with a problem on the first slide.
-    setTimeout(updateNextSlide, slides[0]?.problem ? 1000 : 0)
-    return
-  }
+  if (!exported || !store.state.lesson?.presentation) return uploadAsNew()
 
   const { pptSlideId = slides.indexOf(exported) + 1, coverLocalPath } = exported
   if (!slidesNow().some(slide => slide.coverLocalPath === coverLocalPath)) {
@@ -106,7 +100,25 @@ function setShowpresasync(text: string): void {
   store.dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   const missing = slides.findIndex(slide => !slide.coverLocalPath)
   if (missing >= 0) powerPointScript.macro('UpdateSlide', [missing + 1])
-  creationTimer = setTimeout(() => toWindows({ op: 'presentationupdated' }), 5000)
+  creationTimer = setTimeout(() => {
+    toWindows({ op: 'presentationupdated' })
+    // The show before may have ended while pictures were missing.
+    updateNextSlide()
+  }, 5000)
+}
+
+/** Starts with the slides of the presentation that shows, none of which is stored yet. */
+export function uploadAsNew(): void {
+  if (!shown) return
+  const { title, width, height, slides } = shown
+  clearTimeout(creationTimer)
+  uploads.clear()
+  failed.clear()
+  const pageSetup = { title, width, height, count: slides.length }
+  lumo.store.dispatch('setAddin', { pageSetup, slides: formatSlides(slides), operations: {} })
+  creationTimer = setTimeout(() => toWindows({ op: 'presentationcreated' }), creationDelay)
+  // PowerPoint is still busy with a problem on the first slide.
+  setTimeout(updateNextSlide, slides[0]?.problem ? 1000 : 0)
 }
 
 // ── Pictures
@@ -115,7 +127,8 @@ function setShowpresasync(text: string): void {
 export function setSlideUploader(uploader: AddinImageUploader): void {
   const isFirst = !qiniuUploader
   qiniuUploader = uploader
-  if (isFirst) updateNextSlide()
+  // A show may have begun before.
+  if (isFirst && shown) updateNextSlide()
 }
 
 async function uploadSlideLocalImage({

@@ -46,6 +46,9 @@ export function useMacPresentation(onSlideKnown: () => void) {
   const isOurs = (slides: readonly Readonly<AddinSlide>[]) =>
     slides.some(({ id }) => deck?.known.some(known => sameId(known, id)))
 
+  /** Undefined while the service does not know the presentation that shows. */
+  const currentDeck = () => (isOurs(state.addin.slides ?? []) ? deck : undefined)
+
   function inTurn(name: string, job: () => unknown): void {
     queue = queue.then(job).catch(error => console.error(`${name}:`, error))
   }
@@ -166,22 +169,23 @@ export function useMacPresentation(onSlideKnown: () => void) {
   const retry = () => void after(recheckDelay / 2, followChange)
   const followChange = () => inTurn('changePresForMac', changePresForMac)
 
-  /** A presentation that was shown earlier in this lesson is back. */
+  /** A presentation that was shown earlier in this lesson is back. Resolves to false if this page has not shown it. */
   async function switchPresentation({
     pptSlideId,
     coverLocalPath,
-  }: Pick<FromMacAddin<'switchpresentation'>, 'pptSlideId' | 'coverLocalPath'>): Promise<void> {
+  }: Pick<FromMacAddin<'switchpresentation'>, 'pptSlideId' | 'coverLocalPath'>): Promise<boolean> {
     // Other presentations have slides with the same ids, but not the same pictures.
     const found = decks.findLast(({ slides }) =>
       slides.some(slide =>
         coverLocalPath ? slide.coverLocalPath === coverLocalPath : sameId(slide.pptSlideId, pptSlideId),
       ),
     )
-    if (!found || found === deck) return
+    if (!found) return false
     deck = found
     await dispatchShared('setAddin', { slides: found.slides, pageSetup: found.pageSetup })
     storePresentation()
     await changeLesson({ presentation: found.id })
+    return true
   }
 
   async function deleteSlidesForMac(ids: Id[] = []): Promise<void> {
@@ -208,13 +212,20 @@ export function useMacPresentation(onSlideKnown: () => void) {
 
   useMacAddinMessages({
     presentationcreated: () => inTurn('createPresentation', createPresentation),
-    presentationupdated: () => inTurn('updatePresentation', updatePresentation),
-    switchpresentation: message => inTurn('switchPresentation', () => switchPresentation(message)),
+    presentationupdated: () =>
+      // All pictures are there early, or the page was opened anew after the presentation was created.
+      currentDeck()
+        ? inTurn('updatePresentation', updatePresentation)
+        : inTurn('createPresentation', createPresentation),
+    switchpresentation: message =>
+      inTurn('switchPresentation', async () => {
+        if (!(await switchPresentation(message))) dispatch('sendMacAddinMsg', { op: 'newpresentation' })
+      }),
     delete: ({ slides }) => deleteSlidesForMac(slides),
     presadd: followChange,
     presupdate: updateSlidesForMac,
     currpresslides: followChange,
   })
 
-  return { isMacAddinLesson, storePresentation, currentDeck: () => deck }
+  return { isMacAddinLesson, storePresentation, currentDeck }
 }

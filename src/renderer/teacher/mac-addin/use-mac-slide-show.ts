@@ -33,7 +33,10 @@ export function useMacSlideShow() {
   /** The same while the service does not know that slide yet. */
   let unknowPPTsid: Id | undefined
   let checkBlackPageTimer: number | undefined
+  /** A show that the class has not been told of, because its presentation is still being created. */
+  let untoldShow: FromMacAddin<'showpresentation'> | undefined
   let cancelSettling = () => {}
+  let cancelFirstSlide = () => {}
   let cancelRepeat = () => {}
   let hasCoveredShow = false
   let isLeaving = false
@@ -57,41 +60,47 @@ export function useMacSlideShow() {
   }
 
   function showpresentation(message: FromMacAddin<'showpresentation'>): void {
-    const { pptsid, slideindex, step = -1, total = 0, clientVersion } = message
-    const presentation = currentDeck()?.id
+    const { pptsid, slideindex, step = -1, total = 0 } = message
     storePresentation()
     const index = getPPTSlideIndex(pptsid, slideindex - 1)
     const slide = setShownSlide(index, pptsid)
-    const position = { si: index < 0 ? -1 : index + 1, sid: slide?.id }
-    void changeLesson({ ...position, presentation, step, total })
-    if (presentation) {
-      announcer.announceShow({
-        op: 'showpresentation',
-        lessonid: lessonId.value || message.lessonid!,
-        presentation,
-        title: state.presentation?.title ?? '',
-        ...{ slideindex: position.si, slideid: slide?.id ?? '', step, total },
-      })
-    }
+    untoldShow = message
+    tellShow()
     dispatch('setIsEnd', false)
     dispatch('setLessonStatus', LessonAllStatus.lessoning)
     dispatch('setAddinStatus', AddinStatusMap.SCREENING)
 
     cancelSettling()
+    cancelFirstSlide()
     // PowerPoint raises its own window while the show starts.
-    cancelSettling = after(1000, () => {
-      bridge.send('set-always-top', { alwaysOnTop: true })
-      cancelSettling = after(1000, () => {
-        if (slide?.id && sameId(pptsid, shownPPTsid))
-          slideNavMacAddin({ pptsid, to: slideindex, step, total, im: true })
-      })
-    })
+    cancelSettling = after(1000, () => bridge.send('set-always-top', { alwaysOnTop: true }))
+    cancelFirstSlide = after(
+      2000,
+      () => slide?.id && slideNavMacAddin({ pptsid, to: slideindex, step, total, im: true }),
+    )
     if (route.name === 'teacher') handleSetIgnoreMouse('showpresentation')
     else handleSetNotIgnoreMouse('showpresentation')
-    if (clientVersion && presentation) {
-      const name = AddinActionName.SHOW_PRESENTATION
-      reportAddinOPEvent({ name, client: 'ppt', clientVersion, presentationId: presentation }, lessonId.value)
-    }
+  }
+
+  /** Tells the class of the show, as soon as the service knows the presentation. */
+  function tellShow(): void {
+    const deck = currentDeck()
+    if (!deck || !untoldShow) return
+    const { pptsid, slideindex, step = -1, total = 0, lessonid, clientVersion } = untoldShow
+    untoldShow = undefined
+    const index = getPPTSlideIndex(pptsid, slideindex - 1)
+    const slide = state.presentation?.slides[index]
+    const si = index < 0 ? -1 : index + 1
+    void changeLesson({ si, sid: slide?.id, presentation: deck.id, step, total })
+    announcer.announceShow({
+      op: 'showpresentation',
+      lessonid: lessonId.value || lessonid!,
+      ...{ presentation: deck.id, title: deck.pageSetup.title ?? '' },
+      ...{ slideindex: si, slideid: slide?.id ?? '', step, total },
+    })
+    if (!clientVersion) return
+    const name = AddinActionName.SHOW_PRESENTATION
+    reportAddinOPEvent({ name, client: 'ppt', clientVersion, presentationId: deck.id }, lessonId.value)
   }
 
   /** Returns the slide, or undefined if the list does not have it yet. */
@@ -114,7 +123,7 @@ export function useMacSlideShow() {
     const index = getPPTSlideIndex(pptsid, Number(to) - 1)
     // The class sees a slide as it is before the first and after the last of its build steps.
     if (index >= 0 && total > 1 && step > 0 && step < total) return
-    cancelSettling()
+    cancelFirstSlide()
     cancelRepeat()
     const slide = setShownSlide(index, pptsid)
     if (im) dispatch('setIsEnd', false)
@@ -136,9 +145,10 @@ export function useMacSlideShow() {
 
   /** The service has got new slides. */
   function announceUnknownSlide(): void {
-    if (!unknowPPTsid || state.addinStatus !== AddinStatusMap.SCREENING) return
-    const index = getPPTSlideIndex(unknowPPTsid, -1)
+    if (state.addinStatus !== AddinStatusMap.SCREENING) return
     storePresentation()
+    tellShow()
+    const index = unknowPPTsid ? getPPTSlideIndex(unknowPPTsid, -1) : -1
     if (state.presentation?.slides[index]?.id) slideNavMacAddin({ pptsid: unknowPPTsid, to: index + 1 })
   }
 
@@ -170,9 +180,11 @@ export function useMacSlideShow() {
 
   function showfinished(): void {
     cancelSettling()
+    cancelFirstSlide()
     cancelRepeat()
     watchForBlackPage(false)
     announcer.reset()
+    untoldShow = undefined
     shownPPTsid = unknowPPTsid = undefined
     if (!lessonId.value) return
     const deck = currentDeck()
