@@ -31,15 +31,22 @@ export class TypewriterQueue {
     this.waiting = this.waiting.slice(end)
   }
 
-  /** Two units for each delay. Timers cannot be as fast as a long backlog needs, so then a step shows more. */
+  /**
+   * Two units for each delay. Timers are late on a busy machine, and cannot be as fast as a long backlog needs, so
+   * then a step shows more.
+   */
   next(): void {
     this.consume()
     const wanted = Math.min(longestDelay, backlogTime / this.waiting.length)
-    const delay = Math.max(shortestDelay, wanted)
-    this.timer = setTimeout(() => {
-      this.consume(Math.round((2 * delay) / wanted) - 1)
-      if (this.consuming) this.next()
-    }, delay)
+    const started = performance.now()
+    this.timer = setTimeout(
+      () => {
+        const steps = (performance.now() - started) / wanted
+        this.consume(Math.max(1, Math.round(2 * steps) - 1))
+        if (this.consuming) this.next()
+      },
+      Math.max(shortestDelay, wanted),
+    )
   }
 
   /** Shows the rest at once. */
