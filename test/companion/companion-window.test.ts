@@ -20,6 +20,7 @@ it('starts with the lesson, and answers written questions, quick commands and sp
   rig,
   school,
 }) => {
+  await school.control('ai/pace', { length: 60, delay: 100 })
   const client = await rig.signedIn({ as: '陈志远', args: await cameraArgs('red') })
   const { page, button } = client
   await button('开启授课').click()
@@ -67,6 +68,7 @@ it('answers while it is folded or covered, and about screenshots; it closes with
   rig,
   school,
 }) => {
+  await school.control('ai/pace', { length: 60, delay: 100 })
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page, button } = client
   await useTile(client, '课堂互动', 'AIVesko')
