@@ -43,6 +43,7 @@ import { speech } from './speech'
 import { studyTasks } from './study-tasks'
 import { tencentMeeting } from './tencent-meeting'
 import { timeline } from './timeline'
+import { uploadedDecks } from './uploaded-decks'
 import { uploads } from './uploads'
 import { videoSites } from './video-sites'
 import { webSite } from './web-site'
@@ -96,6 +97,7 @@ export const areas: Area[] = [
   speech,
   studyTasks,
   timeline,
+  uploadedDecks,
   uploads,
   videoSites,
   webSite,

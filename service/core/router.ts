@@ -196,10 +196,10 @@ function identifyTeacher(call: Call): LessonCall {
 
 // Each family of paths wraps its answers in its own way. The console and the phone page get them plain.
 const isTool = (path: string) => /^\/(_control|phone)\//.test(path)
-const isPlatformPath = (path: string) => /^\/(c27|v|group|pc|help_center)\//.test(path)
+const isPlatformPath = (path: string) => /^\/(c27|v|group|pc|help_center|api\/cop)\//.test(path)
 const isQuestionPath = (path: string) =>
   /^\/v\/course_meta\/(ai_perm|(cancel_)?problem_generate\w*)$/.test(path)
-const isOldPath = (path: string) => path.startsWith('/api/') && !path.startsWith('/api/v3/')
+const isOldPath = (path: string) => /^\/api\/(?!v3\/|cop\/)/.test(path)
 
 export function envelope(path: string, answer: unknown): unknown {
   if (isTool(path)) return answer ?? {}

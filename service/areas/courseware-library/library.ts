@@ -1,13 +1,14 @@
+import type { LibraryFolder } from '@/shared/endpoints/courseware-library'
 import type { CollectionDeck } from '@/shared/records/collection'
 import { perWorld } from '../../core/state'
 import type { Storage } from '../../storage/storage'
-import { ensureMedia } from '../media-library/routes'
+import { ensureMedia } from '../media-library/library'
 import { coverOf } from './cover'
 import { oscillation, oscillationPictures } from './decks/oscillation'
 import { poem, poemPictures } from './decks/poem'
 import { waterCycle, waterCyclePictures } from './decks/water-cycle'
 import { fonts } from './fonts'
-import { numbered } from './shapes'
+import { coverKey, fileUrl, numbered } from './shapes'
 
 export interface StoredDeck {
   id: number
@@ -18,11 +19,12 @@ export interface StoredDeck {
   deck: CollectionDeck
 }
 
-export const folders = [
+/** Like the decks, they belong to all teachers of the school. */
+export const foldersOf = perWorld((): LibraryFolder[] => [
   { id: 1, title: '语文' },
   { id: 2, title: 'Earth Science' },
   { id: 3, title: '下学期' },
-]
+])
 
 const pictures: Record<string, string> = { ...oscillationPictures, ...waterCyclePictures, ...poemPictures }
 
@@ -48,9 +50,10 @@ export const decksOf = perWorld((): StoredDeck[] => [
 /** Stores the covers of the deck's first `count` slides. */
 export async function storeCovers(storage: Storage, { id, deck }: StoredDeck, count?: number): Promise<void> {
   for (const [index, slide] of deck.Slides.slice(0, count).entries()) {
-    await storage.ensure(`decks/${id}/${index + 1}.svg`, 'image/svg+xml', () =>
-      coverOf(deck, slide, pictures),
-    )
+    const key = coverKey(id, index)
+    // An uploaded deck has pictures of its own.
+    if (slide.Cover !== fileUrl(key)) continue
+    await storage.ensure(key, 'image/svg+xml', () => coverOf(deck, slide, pictures))
   }
 }
 

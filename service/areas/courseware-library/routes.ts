@@ -2,11 +2,12 @@ import type { DeckSlide } from '@/shared/records/collection'
 import { ServiceError } from '../../core/errors'
 import type { Router } from '../../core/router'
 import { oscillation } from './decks/oscillation'
-import { decksOf, folders, storeCovers, storedDeck, storeFiles } from './library'
+import { decksOf, foldersOf, storeCovers, storedDeck, storeFiles } from './library'
 
 export function libraryRoutes(routes: Router): void {
   routes.signedIn('GET', '/v/cards/own_collections', async ({ service, world, number }) => {
     const folderId = number('directory_id')
+    const folders = foldersOf(world)
     if (folderId && !folders.some(({ id }) => id === folderId)) throw new ServiceError(404, '文件夹不存在')
     const decks = decksOf(world).filter(stored => stored.folderId === folderId)
     await Promise.all(decks.map(stored => storeCovers(service.storage, stored, 1)))

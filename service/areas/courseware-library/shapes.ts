@@ -12,6 +12,7 @@ import type {
 export type Rect = [left: number, top: number, width: number, height: number]
 
 export const box = ([Left, Top, Width, Height]: Rect): DeckBox => ({ Left, Top, Width, Height })
+export const coverKey = (deckId: number, index: number) => `decks/${deckId}/${index + 1}.svg`
 export const fileUrl = (key: string) => deployment.objectStorage.public + key
 
 export const svg = (width: number, height: number, content: string) =>
@@ -124,7 +125,7 @@ export const numbered = (deckId: number, slides: DeckSlide[]): DeckSlide[] =>
       ...slide,
       SlideID: 256 + index,
       SlideIndex: index + 1,
-      Cover: fileUrl(`decks/${deckId}/${index + 1}.svg`),
+      Cover: fileUrl(coverKey(deckId, index)),
       ClickCount: Math.max(0, ...effects.map(({ EffectClickIndex = 0 }) => EffectClickIndex)),
       EffectCount: effects.length,
       Shapes: slide.Shapes.map((shape, n) => ({ ID: n + 2, ZOrderPosition: n + 1, ...shape })),

@@ -2,7 +2,7 @@ import type { ExerciseFolder, ExercisePage } from '@/shared/endpoints/exercise-l
 import { ServiceError } from '../../core/errors'
 import type { Router, SignedInCall } from '../../core/router'
 import type { Storage } from '../../storage/storage'
-import { ensureMedia } from '../media-library/routes'
+import { ensureMedia } from '../media-library/library'
 import { pictures } from './markup'
 import { folders, ownLibrary, problems, schoolLibrary, type StoredProblem } from './problems'
 

@@ -43,6 +43,7 @@ type Areas =
   | import('./speech').Endpoints
   | import('./student-lesson').Endpoints
   | import('./study-tasks').Endpoints
+  | import('./uploaded-decks').Endpoints
   | import('./uploads').Endpoints
   | import('./web-site').Endpoints
   | import('./word-clouds').Endpoints

@@ -1,0 +1,4 @@
+import type { Area } from '../../core/area'
+import { uploadRoutes } from './routes'
+
+export const uploadedDecks: Area = { routes: uploadRoutes }
