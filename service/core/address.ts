@@ -22,11 +22,14 @@ export const hosts = {
 
 export const storageHosts = [hosts.upload, hosts.files, ...deployment.objectStorage.slideUploadHosts]
 
-export const videoSiteHosts = Object.values(deployment.videoSites).map(hostOf)
+export const bilibiliApiHost = hostOf(deployment.bilibiliApi)
+export const videoPlayerHosts = Object.values(deployment.videoSites).map(hostOf)
 
 /** The `--host-resolver-rules` that lead a browser to the service on this port. */
 export const resolverRules = (port: number): string =>
-  ['*.lumora.example', ...videoSiteHosts].map(host => `MAP ${host} 127.0.0.1:${port}`).join(', ')
+  ['*.lumora.example', ...videoPlayerHosts, bilibiliApiHost]
+    .map(host => `MAP ${host} 127.0.0.1:${port}`)
+    .join(', ')
 
 export const mainHost = deployment.editionHosts[0]
 

@@ -1,4 +1,10 @@
-import { isChannelMessage, navigationChannel, type ChannelMessage } from '@/shared/embedded-bridge'
+import {
+  isChannelMessage,
+  isOwnLink,
+  linkChannel,
+  navigationChannel,
+  type ChannelMessage,
+} from '@/shared/embedded-bridge'
 import { contextBridge } from 'electron'
 
 /**
@@ -25,6 +31,12 @@ export function exposeEmbeddedBridge(): void {
   navigation?.addEventListener('currententrychange', () =>
     ipcRenderer.sendToHost(navigationChannel, location.href),
   )
+  navigation?.addEventListener('navigate', event => {
+    const { url } = (event as NavigateEvent).destination
+    if (!isOwnLink(url)) return
+    event.preventDefault()
+    ipcRenderer.sendToHost(linkChannel, url)
+  })
   try {
     contextBridge.exposeInMainWorld('$brige', { ipcRenderer })
   } catch (error) {

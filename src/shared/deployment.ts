@@ -126,6 +126,18 @@ export const deployment = {
     youtube: 'https://www.youtube.com',
     bilibili: 'https://player.bilibili.com',
   },
+  /** The domains by which the sites' play pages are recognised. */
+  videoPages: {
+    youku: 'youku.com',
+    tencent: 'qq.com',
+    tencentVideo: 'v.qq.com',
+    iqiyi: 'iqiyi.com',
+    bilibili: 'bilibili.com',
+    youtube: 'youtube.com',
+    youtubeShort: 'youtu.be',
+  },
+  /** Tells the pages of a Bilibili video. */
+  bilibiliApi: 'https://api.bilibili.com',
   /** What the classrooms have: digital pens, answer devices with their base station, an outside streaming tool. */
   featureFlags: { digitalPen: false, vote: false, externalLive: false },
   /** The modules that drive the devices, native or JavaScript, by path from the program's folder. Windows only. */

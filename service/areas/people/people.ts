@@ -65,5 +65,6 @@ export function userRecord(world: World, person: Person) {
     schoolNumber: person.schoolNumber,
     phoneNumber: person.phone.replace(/(?<=^\d{3})\d{4}/, '****'),
     binding: person.bound,
+    dateJoined: '2021-09-01T08:00:00+08:00',
   }
 }

@@ -1,4 +1,4 @@
-import { videoSiteHosts } from '../../core/address'
+import { bilibiliApiHost, videoPlayerHosts } from '../../core/address'
 import type { Area } from '../../core/area'
 import { Raw, type Call, type Router } from '../../core/router'
 
@@ -21,7 +21,19 @@ function echo({ request: { base, path, fields } }: Call): Raw {
 
 const playerRoutes = (routes: Router) => playerPaths.forEach(path => routes.open('GET', path, echo))
 
+/** Every video has three pages, except those without digits in their id. */
+function pageListRoutes(routes: Router): void {
+  routes.open('GET', '/x/player/pagelist', ({ text }) => {
+    const start = Number(text('bvid').replace(/\D/g, ''))
+    const data = [1, 2, 3].map(page => ({ page, cid: start + page }))
+    return new Raw(JSON.stringify(start ? { code: 0, data } : { code: -404 }), 'application/json')
+  })
+}
+
 /** Plays the outside video sites: each player page shows what it was asked for. */
 export const videoSites: Area = {
-  hostRoutes: Object.fromEntries(videoSiteHosts.map(host => [host, playerRoutes])),
+  hostRoutes: {
+    ...Object.fromEntries(videoPlayerHosts.map(host => [host, playerRoutes])),
+    [bilibiliApiHost]: pageListRoutes,
+  },
 }

@@ -1,3 +1,4 @@
+import { fetchBilibiliPages } from '../bilibili-pages'
 import { deleteExerciseFiles, saveExerciseFile } from '../exercise-files'
 import { lumo } from '../lumo'
 import {
@@ -14,7 +15,7 @@ export function answerAuthoring(): void {
   listen('close-problib', exerciseLibWindow.close)
   listen('close-libs', uploadCardsWindow.close)
   listen('close-moocvideo', () => {
-    if (problemSideWindow.router?.startsWith('preview/')) problemSideWindow.close()
+    if (problemSideWindow.router !== 'problem') problemSideWindow.close()
   })
   listen('close-webvideo', webVideoWindow.hide)
   listen('close-user', userCardWindow.close)
@@ -22,4 +23,5 @@ export function answerAuthoring(): void {
   answer('is-mac-addin-linked', () => Boolean(lumo.macAddin?.isLinked()))
   answer('save-exercise-file', saveExerciseFile, null)
   answer('delete-exercise-files', deleteExerciseFiles)
+  answer('fetch-bilibili-pages', fetchBilibiliPages, [])
 }

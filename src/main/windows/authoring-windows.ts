@@ -1,6 +1,6 @@
 /** The pages that open beside a presentation while it is edited on macOS. */
 import { screen, type BrowserWindowConstructorOptions } from '@/shell'
-import { loadPage, type PageAddress } from '../pages'
+import { loadPage, queryText, type PageAddress } from '../pages'
 import { makeRoomFor, rightColumn } from './beside-powerpoint'
 import { windowModule, type WindowKind, type WindowModule } from './window-module'
 
@@ -8,23 +8,26 @@ type Target = Pick<PageAddress, 'route' | 'query'>
 
 /** A window whose page can change its route while it is open. */
 interface RoutedWindow extends WindowModule<Target> {
-  /** The route that it shows; undefined while it is closed. */
+  /** The route on which it was last shown; undefined while it is closed. */
   readonly router: string | undefined
   show(target: Target): void
 }
+
+const routeText = ({ route = '', query = {} }: Target) => [route, queryText(query)].filter(Boolean).join('?')
 
 function routedWindow(kind: Omit<WindowKind<Target>, 'address'>): RoutedWindow {
   const address = (target: Target): PageAddress => ({ page: 'teacher', ...target })
   const routed = windowModule<Target>({ ...kind, address })
   const { show } = routed
   let current: Target = {}
-  const isShown = (target: Target) => JSON.stringify(target) === JSON.stringify(current)
+  /** The page can change its route by itself. */
+  const shownRoute = () => routed.win?.webContents.getURL().split(/#\/?/)[1] ?? routeText(current)
 
   return Object.defineProperties(routed as RoutedWindow, {
     router: { get: () => routed.win && current.route },
     show: {
       value(target: Target) {
-        if (routed.win && !isShown(target)) void loadPage(routed.win, address(target))
+        if (routed.win && shownRoute() !== routeText(target)) void loadPage(routed.win, address(target))
         current = target
         show(target)
       },

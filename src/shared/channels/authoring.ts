@@ -9,6 +9,12 @@ export interface ExerciseFile {
   address: string
 }
 
+/** A page of a Bilibili video: a video of its own, counted from 1. */
+export interface BilibiliPage {
+  page: number
+  cid: number
+}
+
 /** The pages beside a presentation that is edited on macOS. */
 export interface Channels {
   sends: {
@@ -26,9 +32,13 @@ export interface Channels {
     'save-exercise-file': (file: ExerciseFile) => string | null
     /** Deletes all files that `save-exercise-file` has saved. */
     'delete-exercise-files': () => void
+    /** The pages of the video with this `bvid`; empty if the site does not tell. */
+    'fetch-bilibili-pages': (bvid: string) => BilibiliPage[]
   }
   notices: {
     /** Whether a blank can be added at the cursor in the presentation. */
     'blank-enable': { enable: boolean }
+    /** Sends the page `webview` to another route. */
+    router: string
   }
 }

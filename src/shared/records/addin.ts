@@ -1,5 +1,6 @@
 import type { FromMacAddin } from '../addin-messages'
 import type { InstallStatus, LibsUploadStatus, ProblemType } from '../constants'
+import type { DeckBackground, DeckEffect } from './collection'
 import type { Id } from './id'
 import type { Slide } from './presentation'
 import type { Box } from './problem'
@@ -85,6 +86,12 @@ export interface LibsShape {
   Width: number
   Height: number
   Line?: { Weight?: number }
+  ID?: Id
+  Rotation?: number
+  ZOrderPosition?: number
+  ShapeType?: number | string
+  Type?: number | string
+  ShapeEffects?: DeckEffect[]
   /** Its exported picture. */
   LocalPath?: string
   id?: string
@@ -96,16 +103,25 @@ export interface LibsSlide {
   /** Counted from 1; a paper's slides have `Index` instead. */
   SlideIndex?: number
   Index?: number
+  SlideID?: Id
+  /** Counted from 1. */
+  MasterIndex?: number
+  LayoutIndex?: number
+  ClickCount?: number
+  EffectCount?: number
+  Problem?: AddinProblem
   LocalPath?: string
   /** The picture's public address. */
   Cover?: string
-  Background?: { LocalPath?: string; localPath?: string; Data?: string }
+  Background?: Partial<DeckBackground> & { LocalPath?: string; localPath?: string }
   Shapes?: LibsShape[]
 }
 
 /** A presentation as the add-in takes it apart for the deck library. */
 export interface LibsDeck {
   Title?: string
+  Width?: number
+  Height?: number
   Masters?: { Shapes?: LibsShape[]; Layouts?: { Shapes?: LibsShape[] }[] }[]
   Slides?: LibsSlide[]
   /** How many slides are done. */
@@ -141,7 +157,7 @@ export interface AddinProblem {
   halfscore?: number | string
   halfScore?: number | string
   answer?: string
-  bullets?: { label: string }[]
+  bullets?: ({ label: string } & Partial<Box>)[]
   /** Where its button is on the slide. */
   submit?: Box
   from?: number

@@ -111,6 +111,7 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
       })
       addin.onEdited()
     },
-    InsertWebVideo: ([, url]) => insertMedia(String(url)),
+    // Some tags come with the prefix.
+    InsertWebVideo: ([tag]) => insertMedia(`lumo://${String(tag).replace('lumo://', '')}`),
   }
 }

@@ -41,7 +41,11 @@ export function uploadMacros(addin: MacAddin): Record<string, Command> {
       const record: LibsSlide = {
         SlideIndex: Number(number),
         LocalPath: presentation.write('cover', content),
-        Background: { LocalPath: presentation.write('background', background()) },
+        Background: {
+          ...{ Type: 'FillPicture', Transparency: 0 },
+          LocalPath: presentation.write('background', background()),
+        },
+        ...(slide.problem && { Problem: slide.problem }),
         Shapes: [shape('shape', content)],
       }
       void post({ op: 'uploadcollection_slide', slide: JSON.stringify(record) })
@@ -54,7 +58,11 @@ export function uploadMacros(addin: MacAddin): Record<string, Command> {
     UploadPaper_Slide([number]) {
       const slide = slideAt(number)
       if (!slide) return
-      const record: LibsSlide = { Index: Number(number), Shapes: [shape('shape', slide.pictures.at(-1)!)] }
+      const record: LibsSlide = {
+        Index: Number(number),
+        ...(slide.problem && { Problem: slide.problem }),
+        Shapes: [shape('shape', slide.pictures.at(-1)!)],
+      }
       void post({ op: 'uploadpaper_slide', slide: JSON.stringify(record) })
     },
     Upload_ClearCache() {},

@@ -100,7 +100,7 @@ function fieldsOfType(received: Received): Pick<EditedProblem, 'answer'> & Parti
 }
 
 /** As text, the add-in's flags are "True" or anything else. */
-const isTrue = (flag: boolean | string) => flag === true || flag === 'True'
+export const isTrue = (flag: Flag): boolean => flag === true || flag === 'True'
 
 function readBlank({ Num, Score, Answers, ...flags }: ReceivedBlank): Blank {
   const FuzzyMatch = flags.FuzzyMatch || flags.fuzzyMatch

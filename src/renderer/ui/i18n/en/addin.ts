@@ -55,6 +55,7 @@ export default {
   PleaseEnterAddress: 'Please enter the streaming video address',
   VideoFailedTip: 'Sorry, failed to retrieve video information, please try again later.',
   SupportsVideos: '(Youku, Tencent, Bilibili or YouTube are suppored）',
+  WrongVideoAddress: 'This address is wrong, or its site is not supported.',
 
   // Uploads
   UploadCollection: 'Upload Slides',
@@ -62,6 +63,8 @@ export default {
   CollectionLib: 'My Slides',
   Rename: 'Rename',
   NewFolder: 'Creat new folder',
+  InvalidName: 'Please enter a valid name',
+  NameTooLong: 'The name can have at most {limit} characters',
   Upload: 'Upload',
   UploadPaper: 'Upload Tests',
   PapersLibIntro: 'Tests are uploaded to "My Tests". You can create new folders here.',

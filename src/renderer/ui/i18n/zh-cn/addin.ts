@@ -54,6 +54,7 @@ export default {
   PleaseEnterAddress: '请输入视频播放页地址',
   VideoFailedTip: '抱歉，获取视频信息失败，请你稍后再试。',
   SupportsVideos: '(目前支持优酷、腾讯、哔哩哔哩或YouTobe视频）',
+  WrongVideoAddress: '你插入的在线视频地址有误，或者目前不支持该在线视频站点。',
 
   // Uploads
   UploadCollection: '上传课件',
@@ -61,6 +62,8 @@ export default {
   CollectionLib: '课件库',
   Rename: '重命名',
   NewFolder: '创建新文件夹',
+  InvalidName: '请输入合法的文件名',
+  NameTooLong: '文件名长度不能超过{limit}字',
   Upload: '上传',
   UploadPaper: '上传试卷',
   PapersLibIntro: 'Lumora将把试卷上传至您的试卷库，您可以在试卷库中创建自己的文件夹',

@@ -1,0 +1,77 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
+import { libraryIds } from '@/shared/endpoints/uploaded-decks'
+import type { Id } from '@/shared/records/id'
+import { ref } from 'vue'
+import type { Library } from './libraries'
+
+export const titleLimit = 64
+/** The library itself; also a folder that has not been created yet. */
+export const noFolder = -1
+
+export interface FolderRow {
+  /** Several new rows have the same `id`. */
+  key: number
+  id: Id
+  title: string
+  edit: boolean
+}
+
+/** Latin letters count half, as they take half the room. */
+const getLength = (text: string): number =>
+  [...text].reduce((length, sign) => length + (sign > '\u00ff' ? 2 : 1), 0)
+
+export function useFolders({ cid, fetchFolders }: Library) {
+  const { t } = useI18n()
+  const toast = useToast()
+  const directory = ref<FolderRow[]>([])
+  const selectDirId = ref<Id>(noFolder)
+  let lastKey = 0
+
+  async function load(): Promise<void> {
+    const reply = await fetchFolders()
+    const rows = reply.data?.directory ?? []
+    directory.value.push(...rows.map(({ id, title }) => ({ key: ++lastKey, id, title, edit: false })))
+    if (!reply.ok && reply.msg && cid === libraryIds.collection) toast({ message: reply.msg, type: 'error' })
+  }
+  void load()
+
+  function isValid(title: string): boolean {
+    const isTooLong = title.length > titleLimit && getLength(title) > 2 * titleLimit
+    if (title && !isTooLong) return true
+    const message = isTooLong ? t('addin.NameTooLong', { limit: titleLimit }) : t('addin.InvalidName')
+    toast({ message, type: 'error' })
+    return false
+  }
+
+  return {
+    directory,
+    selectDirId,
+    create: () => directory.value.unshift({ key: ++lastKey, id: noFolder, title: '', edit: true }),
+
+    async submit(row: FolderRow, text: string): Promise<void> {
+      const title = text.trim()
+      if (!isValid(title)) return
+      const isNew = row.id === noFolder
+      const reply = await callService(
+        'POST',
+        API.addin.change_directory,
+        isNew ? { op: 'create', cid, title } : { op: 'update', cid, title, directory_id: row.id },
+      )
+      if (!reply.ok) {
+        if (reply.isNetworkError) toast({ message: t('index.networkerrtips'), type: 'error' })
+        return
+      }
+      if (isNew) row.id = reply.data?.directory_id ?? noFolder
+      row.title = (isNew && reply.data?.directory_title) || title
+      row.edit = false
+    },
+
+    cancel(row: FolderRow): void {
+      if (row.id === noFolder) directory.value = directory.value.filter(other => other !== row)
+      else row.edit = false
+    },
+  }
+}
