@@ -60,7 +60,9 @@ function handleLaunchMessage(message: FromMacAddin): void {
   }
 }
 
-/** The client quits. */
+/** The client quits, which it may try several times. */
 export function closeConnection(): void {
-  if (lumo.addin !== AddinLink.NONE) macro('CloseConnection')
+  if (lumo.addin === AddinLink.NONE) return
+  lumo.addin = AddinLink.NONE
+  macro('CloseConnection')
 }
