@@ -1,3 +1,4 @@
+import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { InstructionPrompt, InstructionPromptTeam } from '@/shared/records/ai'
 import type { InstructionTaskInfo, InstructionTaskStudent } from '@/shared/records/study-tasks'
 import { expect, it } from 'vitest'
@@ -25,7 +26,7 @@ it('has students work on a task until it ends', async () => {
 
   await control('class', { lessonId: lessonid, students: 12, behaviours: ['studying'], studyPause: 20 })
   await caller.post(`${path}/send`, { instructionId, taskName, hasEndBtn: 0, limit: -1 })
-  const { it: sent } = await line.next('sendinstr')
+  const { it: sent } = (await line.next('sendinstr')) as unknown as IncomingMessage<'sendinstr'>
   const exchange = await line.next('instrmsg')
   expect(exchange).toMatchObject({ task: sent.task, content: { user: expect.stringContaining('知识点') } })
 

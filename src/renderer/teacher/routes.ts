@@ -88,9 +88,13 @@ const lessonPages = [
     'live-screen-options',
     () => import('./live/devices/screen-options.vue'),
   ),
-  lessonPage('/summary', 'summary'),
+  lessonPage('/summary', 'summary', () => import('./summary/summary-page.vue')),
   lessonPage('/lesson-nonsupport', 'lesson-nonsupport'),
-  lessonPage('/instruction-task-detail/:taskid', 'instruction-task-detail'),
+  lessonPage(
+    '/instruction-task-detail/:taskid',
+    'instruction-task-detail',
+    () => import('./study-tasks/instruction-task-detail.vue'),
+  ),
 ]
 
 /** The pages of the student's cards. `index` is the card's position in the timeline. */

@@ -7,8 +7,14 @@ import { ref, watch, type Ref } from 'vue'
 
 const pageSize = 50
 
-/** The agent's quick commands, one team at a time. After a failed call the lists stay as they are. */
-export function usePrompts(agentId: Readonly<Ref<Id | undefined>>) {
+/**
+ * The agent's quick commands, one team at a time. After a failed call the lists stay as they are. Unless
+ * `opensFirst` resolves to false, the first team opens by itself.
+ */
+export function usePrompts(
+  agentId: Readonly<Ref<Id | undefined>>,
+  opensFirst: () => boolean | Promise<boolean> = () => true,
+) {
   const teams = ref<InstructionPromptTeam[]>([])
   const prompts = ref<InstructionPrompt[]>([])
   const currentTeamId = ref<Id>()
@@ -38,7 +44,7 @@ export function usePrompts(agentId: Readonly<Ref<Id | undefined>>) {
     teams.value = reply.data.teams
     capabilityId = reply.data.id
     const [first] = teams.value
-    if (first) await choose(first.id)
+    if (first && (await opensFirst()) && request === current) await choose(first.id)
   }
 
   async function choose(teamId: Id): Promise<void> {

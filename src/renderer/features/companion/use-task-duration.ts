@@ -1,0 +1,32 @@
+import { onScopeDispose, ref } from 'vue'
+
+/** Such as 01:05, or 01:02:05 from an hour on. */
+export function formatDuration(seconds: number): string {
+  const whole = Math.floor(seconds)
+  const parts = [Math.floor((whole % 3600) / 60), whole % 60]
+  if (whole >= 3600) parts.unshift(Math.floor(whole / 3600))
+  return parts.map(part => String(part).padStart(2, '0')).join(':')
+}
+
+/** How long a study task has been running, in seconds. */
+export function useTaskDuration() {
+  const duration = ref(0)
+  let timer = 0
+
+  /** Counts on from `base`, which comes from the service's clock. With a limit it counts down, as far as 0. */
+  function handleDuration(base: number, limit = -1, started = Date.now()): void {
+    handleEndTimer()
+    duration.value = base
+    timer = window.setInterval(() => {
+      const passed = Math.round((Date.now() - started) / 1000)
+      if (limit === -1) duration.value = base + passed
+      else if (base >= passed) duration.value = base - passed
+      else handleEndTimer()
+    }, 1000)
+  }
+
+  const handleEndTimer = () => window.clearInterval(timer)
+  onScopeDispose(handleEndTimer)
+
+  return { duration, formatDuration, handleDuration, handleEndTimer }
+}

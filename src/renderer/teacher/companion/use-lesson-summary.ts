@@ -1,0 +1,121 @@
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import type { useLectureAssistantApi } from '@/renderer/features/companion/use-lecture-assistant-api'
+import { bridge } from '@/renderer/common/bridge'
+import { AllSummaryState, SummaryTaskState } from '@/shared/ai-constants'
+import type { SpeechTask } from '@/shared/records/ai'
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { useRouter } from 'vue-router'
+
+/** So long must the companion have listened before a summary can be made. */
+const SUMMARY_SHORTEST_DURATION = 600_000
+const pollInterval = 5000
+
+/** The summary's life on the lesson page: asking for one, following its making, and telling the teacher. */
+export function useLessonSummary(options: {
+  api: Pick<ReturnType<typeof useLectureAssistantApi>, 'getLessonSummary' | 'queryTaskState'>
+  /** Replaced by a new one when a summary is started. */
+  task: Readonly<Ref<SpeechTask | undefined>>
+}) {
+  const { api, task } = options
+  const router = useRouter()
+  const { after } = useTimers()
+
+  const summaryState = ref<AllSummaryState>(AllSummaryState.NOT_START)
+  const canGenerateSummary = ref(false)
+  const visibleSummaryTip = ref(false)
+  const visibleSummaryFailed = ref(false)
+  const taskError = ref('')
+
+  let cancelWait = () => {}
+  watch(task, () => {
+    cancelWait()
+    canGenerateSummary.value = false
+    cancelWait = after(SUMMARY_SHORTEST_DURATION, () => (canGenerateSummary.value = true))
+  })
+
+  async function checkLessonSummary(): Promise<void> {
+    const summary = await api.getLessonSummary()
+    if (summary?.mindMapList?.length) summaryState.value = AllSummaryState.COMPLETED
+  }
+
+  let taskQueryTimer: number | undefined
+  function stopPolling(): void {
+    window.clearInterval(taskQueryTimer)
+    taskQueryTimer = undefined
+  }
+  onScopeDispose(stopPolling)
+
+  function checkSummaryState(taskId: string): void {
+    stopPolling()
+    const timer = window.setInterval(async () => {
+      const reply = await api.queryTaskState(taskId)
+      if (!reply || timer !== taskQueryTimer) return
+      if (reply.taskState === SummaryTaskState.COMPLETED) onCompleted(taskId)
+      if (reply.taskState === SummaryTaskState.ERROR) onFailed(reply.errorMessage)
+    }, pollInterval)
+    taskQueryTimer = timer
+  }
+
+  function onCompleted(taskId: string): void {
+    stopPolling()
+    if (summaryState.value === AllSummaryState.COMPLETED) {
+      eventBus.emit('LECTURE_ASSISTANT', { command: 'ASSISTANT_UPDATE_LESSON_SUMMARY', val: { taskId } })
+      return
+    }
+    summaryState.value = AllSummaryState.COMPLETED
+    visibleSummaryTip.value = true
+  }
+
+  function onFailed(message = ''): void {
+    stopPolling()
+    taskError.value = message
+    visibleSummaryFailed.value = true
+    summaryState.value = AllSummaryState.NOT_START
+  }
+
+  function handleConfirmStopSummaryTask(): void {
+    if (!task.value) return
+    const { taskId } = task.value
+    if (summaryState.value !== AllSummaryState.COMPLETED) summaryState.value = AllSummaryState.GENERATING
+    bridge.send('send-msg-to-lecture-assistant', {
+      op: 'GenerateSummary',
+      data: { taskId, createNewTask: true },
+    })
+    checkSummaryState(taskId)
+  }
+
+  function openSummary(): void {
+    void router.push({ name: 'summary', query: { refresh: String(canGenerateSummary.value) } })
+  }
+
+  function handleLessonSummary(): void {
+    if (summaryState.value === AllSummaryState.COMPLETED) openSummary()
+    else if (summaryState.value === AllSummaryState.NOT_START && canGenerateSummary.value)
+      handleConfirmStopSummaryTask()
+  }
+
+  onScopeDispose(
+    eventBus.on('LESSON', ({ command }) => {
+      if (command !== 'ASSISTANT_UPDATE_LESSON_SUMMARY') return
+      // Asked again while it takes long: the new task has hardly heard anything, so go on with the old one.
+      if (taskQueryTimer === undefined || canGenerateSummary.value) handleConfirmStopSummaryTask()
+    }),
+  )
+
+  return {
+    summaryState,
+    canGenerateSummary,
+    visibleSummaryTip,
+    visibleSummaryFailed,
+    taskError,
+    checkLessonSummary,
+    handleLessonSummary,
+    viewSummary(): void {
+      openSummary()
+      visibleSummaryTip.value = false
+    },
+    closeSummaryTip: () => void (visibleSummaryTip.value = false),
+    closeSummaryFailed: () => void (visibleSummaryFailed.value = false),
+  }
+}

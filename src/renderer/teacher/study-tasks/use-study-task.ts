@@ -1,0 +1,137 @@
+import { API } from '@/renderer/common/api'
+import type { BusMessages } from '@/renderer/common/bus-messages'
+import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
+import { ulid } from '@/renderer/common/ulid'
+import { useTaskDuration } from '@/renderer/features/companion/use-task-duration'
+import { sameId } from '@/shared/records/id'
+import type { InstructionTaskStudent } from '@/shared/records/study-tasks'
+import { useStore } from '@/store'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { useRoute } from 'vue-router'
+
+const pageSize = 10
+
+/** The study task that the route names: its students, their conversations as they grow, and its running time. */
+export function useStudyTask() {
+  const { state } = useStore()
+  const route = useRoute()
+  const { duration, handleDuration, handleEndTimer } = useTaskDuration()
+
+  const taskId = ref('')
+  const studentList = ref<InstructionTaskStudent[]>([])
+  const currStudent = ref<InstructionTaskStudent>()
+  const total = ref(0)
+  const hasMore = ref(false)
+  const endTime = ref(0)
+  const isEnd = computed(() => endTime.value > 0)
+  let pageIndex = 1
+  let taskStart = 0
+  let isLoading = false
+
+  const studentCount = computed(() => state.members.length)
+  const finishedCount = computed(() => Math.max(studentList.value.length, total.value))
+
+  /** A student may arrive twice, by a page of the list and by an exchange. The longer conversation is newer. */
+  function addStudent(student: InstructionTaskStudent): void {
+    const listed = findStudent(student.identityId)
+    if (!listed) studentList.value.push(student)
+    else if (student.content.length > listed.content.length) listed.content = student.content
+    currStudent.value ??= studentList.value[0]
+  }
+
+  const findStudent = (id: InstructionTaskStudent['identityId'] | string) =>
+    studentList.value.find(({ identityId }) => sameId(identityId, id))
+
+  async function fetchStudentList(): Promise<void> {
+    const task = taskId.value
+    const page = pageIndex
+    isLoading = true
+    const { data } = await callService('GET', API.teacher.get_ai_task_student_list, {
+      pageIndex: page,
+      pageSize,
+      status: '1,2',
+      taskId: task,
+    })
+    if (task !== taskId.value) return
+    isLoading = false
+    if (!data) return
+    data.list.forEach(addStudent)
+    taskStart = data.startTime
+    total.value = data.totalCount
+    hasMore.value = Math.ceil(data.totalCount / pageSize) > page
+    if (hasMore.value) pageIndex = page + 1
+    if (page > 1) return
+    // The socket may have reported the end meanwhile.
+    const ended = data.endTime || endTime.value
+    if (ended) end(ended)
+    else handleDuration((data.currentTime - data.startTime) / 1000, data.limit)
+  }
+
+  // The instruction window may open another task while this one is shown.
+  watch(
+    () => route.params['taskid'],
+    id => {
+      if (!id) return
+      taskId.value = String(id)
+      handleEndTimer()
+      duration.value = total.value = 0
+      studentList.value = []
+      currStudent.value = undefined
+      hasMore.value = false
+      endTime.value = taskStart = 0
+      pageIndex = 1
+      void fetchStudentList()
+    },
+    { immediate: true },
+  )
+
+  type Exchange = Extract<BusMessages['LESSON'], { command: 'UPDATE_STUDENT_RECORD' }>['val']
+
+  async function handleUpdateUserRecord({ user, content }: Exchange): Promise<void> {
+    if (!state.members.some(({ uid }) => sameId(uid, user.id))) return
+    const student = findStudent(String(user.id))
+    if (student) {
+      const answerId = ulid()
+      student.content.push(
+        { id: ulid(), ask_id: 0, content: content.user },
+        { id: answerId, ask_id: answerId, content: content.model },
+      )
+      return
+    }
+    const task = taskId.value
+    const { data } = await callService('GET', API.teacher.get_ai_task_student_detail, {
+      identityId: user.id,
+      taskId: task,
+    })
+    if (data && task === taskId.value) addStudent(data)
+  }
+
+  function end(time: number): void {
+    handleEndTimer()
+    endTime.value = time
+    if (taskStart) duration.value = (time - taskStart) / 1000
+  }
+
+  onScopeDispose(
+    eventBus.on('LESSON', ({ command, val }) => {
+      if (command === 'UPDATE_STUDENT_RECORD') void handleUpdateUserRecord(val)
+      if (command === 'END_INSTRUCTION_TASK' && sameId(val.task.taskId, taskId.value)) end(val.task.endTime)
+    }),
+  )
+
+  return {
+    studentList,
+    currStudent,
+    studentCount,
+    finishedCount,
+    isEnd,
+    duration,
+    more: () => void (hasMore.value && !isLoading && fetchStudentList()),
+    /** The page changes once the lesson's socket reports the end. */
+    async handleEndTask(): Promise<void> {
+      const reply = await callService('POST', API.teacher.stop_ai_task, { taskId: taskId.value })
+      if (!reply.ok) console.error('stopAITask:', reply.message)
+    },
+  }
+}
