@@ -96,9 +96,18 @@ it('answers while it is folded or covered, and about screenshots; it closes with
   await opened.locator('.msg.user img').waitFor()
   await button('换一换', opened).last().waitFor()
   expect(await isFolded(opened)).toBe(false)
-  await button('指令', opened).click()
-  const instruction = await client.window('instruction/index.html')
 
+  // The study tasks take the companion's place, and the companion takes it back.
+  await button('指令', opened).click()
+  await client.window('#/instruction')
+  await client.send('open-instruction-task', { router: 'instruction-task' })
+  const tasks = await client.window('#/instruction-task')
+  await waitFor(() => isFolded(opened), 'a folded companion')
+  await client.send('open-lecture-assistant', undefined)
+  await waitFor(() => tasks.isClosed(), 'the study tasks to close')
+
+  await button('指令', opened).click()
+  const instruction = await client.window('#/instruction')
   await pressBar(client, '结束授课')
   await button('结束授课', page.locator('dialog')).click()
   await waitFor(() => opened.isClosed() && instruction.isClosed(), 'both windows to close')

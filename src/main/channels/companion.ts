@@ -4,10 +4,11 @@ import { listen } from './answer'
 
 /** Channels for the lecture companion and the instruction window. */
 export function answerCompanion(): void {
-  listen('open-lecture-assistant', options => {
-    lectureAssistantWindow.showFolded(options ?? { fold: false })
-    if (instructionWindow.win && instructionWindow.router === 'instruction-task') instructionWindow.destroy()
-    else if (lumo.visibleInstruction) instructionWindow.showRoute('instruction')
+  listen('open-lecture-assistant', (options = { fold: false }) => {
+    lectureAssistantWindow.show(options)
+    if (instructionWindow.isOpenOn('instruction-task')) instructionWindow.destroy()
+    // It is as high as the companion, so a folded one has no room beside it.
+    else if (lumo.visibleInstruction && options.fold === false) instructionWindow.show()
   })
   listen('lecture-assistant-ready', () => lectureAssistantWindow.ready())
   listen('fold-lecture-assistant', () => {
@@ -18,7 +19,7 @@ export function answerCompanion(): void {
 
   listen('toggle-assistant-instruction', () => {
     if (instructionWindow.win) closeInstruction()
-    else instructionWindow.showRoute('instruction')
+    else instructionWindow.show()
   })
   listen('close-assistant-instruction', () => closeInstruction())
   listen('assistant-instruction-ready', () => {
@@ -29,7 +30,7 @@ export function answerCompanion(): void {
   })
   listen('open-instruction-task', () => {
     lumo.visibleInstruction = false
-    instructionWindow.showRoute('instruction-task')
+    instructionWindow.show({ router: 'instruction-task' })
     lectureAssistantWindow.setMinimize()
   })
 

@@ -43,16 +43,18 @@ const companion: QueuedWindow<CompanionOptions> = queueUntilReady(
   }),
 )
 
+const showCompanion = companion.show
+
 /** The lecture companion. Folded, it is too small to see, but its page keeps working. */
 export const lectureAssistantWindow = Object.assign(companion, {
   /** Opens the window, or folds or unfolds it. */
-  showFolded({ fold = true, ...options }: CompanionOptions): void {
+  show({ fold = true, title }: CompanionOptions = {}): void {
     if (!companion.win) {
-      companion.show({ ...options, fold })
+      showCompanion({ fold, title })
       if (!fold) companion.send('assistant-toggle-fold', { fold })
       return
     }
-    companion.show()
+    showCompanion()
     if (fold) lectureAssistantWindow.setMinimize()
     else lectureAssistantWindow.setNormalBounds()
   },
@@ -97,19 +99,19 @@ const instruction: QueuedWindow = queueUntilReady(
   }),
 )
 
+const showInstruction = instruction.show
+
 /** The companion's quick commands, or the lesson's AI study tasks. */
 export const instructionWindow = Object.assign(instruction, {
-  get router(): InstructionRoute {
-    return router
-  },
+  isOpenOn: (route: InstructionRoute) => instruction.win !== undefined && router === route,
 
-  showRoute(route: InstructionRoute): void {
+  show({ router: route = 'instruction' }: { router?: InstructionRoute } = {}): void {
     const isOpen = instruction.win !== undefined
     if (isOpen && route !== router) {
       instruction.send('message-from-process', { op: 'routeTo', data: { router: route } })
     }
     router = route
-    instruction.show()
+    showInstruction()
     if (isOpen) instruction.win?.setBounds(placeInstruction())
   },
 })
