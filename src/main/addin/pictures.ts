@@ -3,12 +3,13 @@ import { net } from '@/shell'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
-import { homedir, tmpdir } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { documentsFolder } from '../mac-addin/places'
 
 /** On macOS PowerPoint reads only inside its own container. */
 function pictureFolder(): string {
-  const container = join(homedir(), 'Library/Containers/com.microsoft.powerpoint/Data/Documents')
+  const container = documentsFolder()
   return platformProfile() === 'darwin' && existsSync(container) ? container : tmpdir()
 }
 

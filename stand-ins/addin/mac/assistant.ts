@@ -1,6 +1,7 @@
 /** The add-in's side of the lesson-prep assistant. */
 import { existsSync } from 'node:fs'
 import { pictureFiles } from '../assistant'
+import { escapeText } from '../deck/drawing'
 import type { Button, ButtonOptions } from '../state'
 import type { Command } from './endpoint-client'
 import type { MacAddin } from './mac-addin'
@@ -13,7 +14,7 @@ export function assistantMacros({ state, post }: MacAddin): Record<string, Comma
     TextsOfSelectedShapes: ([action]) =>
       void post({ op: 'textsofselectedshapes', action: String(action), texts: state.selectedText ?? '' }),
     InsertTextbox([text]) {
-      const html = JSON.parse(String(text)) as string
+      const html = htmlOf(JSON.parse(JSON.parse(String(text)) as string) as TreeNode)
       const missing = pictureFiles(html).find(path => !/^https?:/.test(path) && !existsSync(path))
       if (missing) throw new Error(`There is no picture at ${missing}.`)
       state.textBoxes.push({ slide: state.slide, html })
@@ -35,4 +36,23 @@ export function assistantButtons({ state, post, presentation }: MacAddin) {
       return post({ op: 'prepassistantbtns', action: 'show', prespath, presname, ...edges })
     },
   } satisfies { [B in Button]?: unknown }
+}
+
+/** An element of a text box, or a text in it. */
+interface TreeNode {
+  tagName?: string
+  attributes: Record<string, string>
+  style?: Record<string, string>
+  children: TreeNode[]
+  textContent: string
+}
+
+function htmlOf({ tagName, attributes, style = {}, children, textContent }: TreeNode): string {
+  if (!tagName) return escapeText(textContent)
+  const declarations = Object.entries(style).map(([name, value]) => `${name}: ${value}`)
+  const written = Object.entries({ ...attributes, style: declarations.join('; ') })
+    .map(([name, value]) => ` ${name}="${escapeText(value).replaceAll('"', '&quot;')}"`)
+    .join('')
+  const name = tagName.toLowerCase()
+  return name === 'img' ? `<img${written}>` : `<${name}${written}>${children.map(htmlOf).join('')}</${name}>`
 }

@@ -7,6 +7,11 @@ import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 
+interface Question {
+  prompt: string
+  templateId?: Id
+}
+
 /** The agent, its conversation about the presentation, and the messages that the page shows. */
 export function useAssistantChat(title: string | undefined) {
   const { dispatch } = useStore()
@@ -24,9 +29,20 @@ export function useAssistantChat(title: string | undefined) {
     conversationId: currentConversationId.value,
   })
 
-  function sendMsg({ prompt, templateId }: { prompt: string; templateId?: Id }): void {
-    if (prompt && currentConversationId.value) stream.send(requestFor(prompt, templateId))
+  /** Asked before there was a conversation; it is sent once there is one. */
+  let early: Question | undefined
+
+  function sendMsg(question: Question): void {
+    const { prompt, templateId } = question
+    if (!currentConversationId.value) early = question
+    else if (prompt) stream.send(requestFor(prompt, templateId))
   }
+
+  watch(currentConversationId, id => {
+    if (!id || !early) return
+    sendMsg(early)
+    early = undefined
+  })
 
   function handleRegenerate(id: Id): void {
     const index = indexOf(id)
@@ -56,6 +72,7 @@ export function useAssistantChat(title: string | undefined) {
   /** The new agent's conversations and messages fill the empty lists. */
   function changeAgent(agent: AIAgent): void {
     if (streaming.value) stream.stop()
+    early = undefined
     void conversation.selectAgent(agent)
     conversations.value = []
     currentConversationId.value = null
