@@ -13,12 +13,14 @@ export type FigurePart =
   | 'thoughts'
   | 'sparkles'
 
-/** The moment, from 0 to 1, then a transform, or an opacity. Each part starts and ends at rest. */
-type Step = [offset: number, transform: string, opacity?: number]
+/** The moment, from 0 to 1, then a transform, and an opacity. After the last one the part is at rest. */
+export type Step = [offset: number, transform: string, opacity?: number]
 
 export interface FigureAnimation {
   /** In milliseconds. */
   duration: number
+  /** Shows the steps without movement between them. A blink repeats for the whole lesson, and each frame costs. */
+  isStepped?: true
   parts: Partial<Record<FigurePart, Step[]>>
 }
 
@@ -204,33 +206,17 @@ export const figureAnimations = {
     },
   },
   DOUBLE_BLINK: {
-    duration: 900,
+    duration: 440,
+    isStepped: true,
     parts: {
       eyes: [
-        [0.1, 'none'],
-        [0.2, closed],
-        [0.34, 'none'],
-        [0.48, 'none'],
-        [0.58, closed],
-        [0.74, 'none'],
-      ],
-      antenna: [
-        [0.1, 'none'],
-        [0.4, 'rotate(5deg)'],
-        [0.9, 'none'],
+        [0, closed],
+        [0.3, 'none'],
+        [0.68, closed],
       ],
     },
   },
-  BLINK: {
-    duration: 420,
-    parts: {
-      eyes: [
-        [0.15, 'none'],
-        [0.4, closed],
-        [0.8, 'none'],
-      ],
-    },
-  },
+  BLINK: { duration: 140, isStepped: true, parts: { eyes: [[0, closed]] } },
   /** Folds its arms, looks up and has an idea. */
   PONDER_WITH_ARMS_FOLDED: {
     duration: 4400,
