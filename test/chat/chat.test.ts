@@ -35,7 +35,9 @@ it('asks with a template and a pasted picture, and types the replies', async ({ 
   const text = '力😀等于**质量**乘加速度。'.repeat(12)
   await school.control('ai/reply', { text, length: 7, delay: 60, cut: 'character' })
 
-  await assistant.getByRole('button', { name: '写教案' }).click()
+  await assistant.getByRole('button', { name: '指令中心' }).click()
+  await assistant.getByRole('dialog').getByRole('button', { name: '写教案' }).dblclick()
+  await assistant.locator('.editable:focus').waitFor()
   for (const [index, word] of ['大学物理', '动量 < 冲量'].entries()) {
     const field = assistant.locator('.highlight-input-edit-tag .inner').nth(index)
     await field.evaluate(field => getSelection()!.selectAllChildren(field))

@@ -96,6 +96,7 @@ it('reports every piece, also equal ones', async () => {
 
 it.for<[name: string, act: () => void, text: string]>([
   ['a stop before any text', () => chat.stop(), 'stop'],
+  ['an error without a text', () => push({ code: 500 }), 'error'],
   ['an error at once', () => push({ code: 500, msg: '服务繁忙' }), '服务繁忙'],
   [
     'an error after text',

@@ -133,7 +133,7 @@ export function useStreamChat() {
   /** Shows the service's error, or keeps the text that came before it. */
   function fail(current: Reply, { code, msg, message }: StreamReplyChunk): void {
     publish(current)
-    const text = msg || message || ''
+    const text = msg || message || 'error'
     say(text)
     stop(text)
     if (signedOutCodes.includes(code!)) session.goLogoutCallback?.()
