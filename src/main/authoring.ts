@@ -75,9 +75,10 @@ function closeLibrary(): void {
 function showProblemSetting({ problem, aggressive }: FromMacAddin<'editproblem'>): void {
   if (isScreening()) return
   try {
-    if (problem) lumo.store.dispatch('setProblem', JSON.parse(problem) as AddinProblem)
+    lumo.store.dispatch('setProblem', JSON.parse(problem) as AddinProblem)
   } catch (error) {
-    console.error('showProblemSetting error:', error)
+    // The editor would show the problem before, and save it on this slide.
+    return console.error('showProblemSetting error:', error)
   }
   if (!aggressive) return
   // In this order, so that PowerPoint never gets its full width in between.
