@@ -134,8 +134,11 @@ it('refuses a short presentation, and says so when another task is running', asy
   await send(300)
   await expect.poll(texts).toHaveLength(2)
 
+  // The window comes back if the teacher presses the button again while it closes.
+  const { questionWindow } = await addin.state()
   await addin.press('close-questions')
-  await addin.until(state => !state.questionWindow)
+  await addin.press('questions')
+  await addin.until(state => state.questionWindow && state.questionWindow !== questionWindow)
   await expect.poll(() => client.requests('/v/course_meta/cancel_problem_generate')).toHaveLength(1)
 })
 

@@ -12,6 +12,6 @@ export const questionMessages: AddinHandlers = {
     if (!hwnd) return
     if (stoptasks) aiProblemsWindow.send('ai-problems-stop-tasks')
     // The page needs its connection to stop the task.
-    setTimeout(() => aiProblemsWindow.close(), stoptasks ? 100 : 0)
+    aiProblemsWindow.closeAfter(stoptasks ? 100 : 0)
   },
 }

@@ -1,5 +1,6 @@
+import { screen } from '@/shell'
 import { lumo } from '../lumo'
-import { makeRoomFor, rightColumn } from './beside-powerpoint'
+import { makeRoomFor } from './beside-powerpoint'
 import { windowModule } from './window-module'
 
 const width = 328
@@ -12,13 +13,17 @@ const questions = windowModule({
   key: 'AIMacOSProblemWin',
   appears: 'at once',
   devTools: 'CommandOrControl+Shift+k',
-  window: () => ({
-    ...rightColumn(width),
-    ...{ minWidth: width, minHeight: 500 },
-    title: '一键出题',
-    alwaysOnTop: true,
-    autoHideMenuBar: true,
-  }),
+  window() {
+    const { workArea } = screen.getPrimaryDisplay()
+    return {
+      ...{ x: workArea.x + workArea.width - width, y: workArea.y, width, height: workArea.height },
+      ...{ minWidth: width, minHeight: 500 },
+      title: '一键出题',
+      alwaysOnTop: true,
+      skipTaskbar: true,
+      autoHideMenuBar: true,
+    }
+  },
   address: () => ({
     page: 'teacher',
     route: 'ai-problems-macos',
@@ -47,7 +52,7 @@ export const aiProblemsMacWindow = Object.assign(questions, {
     const win = questions.create()
     if (isOpen) win.show()
     if (isOpen && path) questions.send('ai-problems-file', { path: encodeURIComponent(path) })
-    makeRoomFor(win, width)
+    makeRoomFor(win, width, screen.getPrimaryDisplay().workArea.height)
   },
   /** The presentation that the window was last opened for. */
   lastPath: () => localPath,

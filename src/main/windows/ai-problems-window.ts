@@ -14,6 +14,8 @@ let isClosing = false
 const questions = windowModule({
   name: 'problem',
   appears: 'at once',
+  // It has no taskbar entry, so PowerPoint must not cover it.
+  level: 'screen-saver',
   devTools: 'CommandOrControl+Shift+k',
   window() {
     const { workArea, scaleFactor } = screen.getPrimaryDisplay()
@@ -59,6 +61,12 @@ export const aiProblemsWindow = Object.assign(questions, {
         }),
       isOpen ? 0 : 30,
     )
+  },
+  closeAfter(milliseconds: number): void {
+    const { win } = questions
+    if (!win) return
+    isClosing = true
+    setTimeout(() => questions.win === win && this.close(), milliseconds)
   },
   /** The add-in hears of it twice: now and when the window has closed. */
   close(): void {
