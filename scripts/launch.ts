@@ -106,8 +106,8 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
   const pipe = pipePath(userData)
   if (process.platform === 'linux' && env['LUMORA_PLATFORM'] === 'darwin') {
     const home = options.profile ? resolve(options.profile) : join(homedir(), '.lumora/mac')
-    const mac = prepareMacProfile({ home, socket: `${pipe}-mac`, port: await freePort() })
-    Object.assign(env, mac, { PATH: [join(home, 'bin'), env['PATH']].join(delimiter) })
+    const mac = prepareMacProfile({ home, socket: `${pipe}-mac` })
+    Object.assign(env, mac, { PATH: [env['PATH'], join(home, 'bin')].join(delimiter) })
   }
   return {
     command: [...programCommand(file), ...switches, ...(options.args ?? [])],

@@ -8,15 +8,13 @@ interface MacProfile {
   home: string
   /** Where the stand-in presentation program takes commands. */
   socket: string
-  /** Where the client waits for the add-in. */
-  port: number
 }
 
 /**
- * What a client that runs as on macOS finds on other systems: a home folder with an installed add-in, and a folder "bin" with
- * "osascript". Returns its environment.
+ * What a client that runs as on macOS finds on other systems: a home folder with an installed add-in, and
+ * "osascript" in its folder "bin". Returns its environment.
  */
-export function prepareMacProfile({ home, socket, port }: MacProfile): NodeJS.ProcessEnv {
+export function prepareMacProfile({ home, socket }: MacProfile): NodeJS.ProcessEnv {
   const library = join(home, 'Library')
   const addin = join(library, 'Group Containers/UBF8T346G9.Office/Lumora.ppam')
   // A journey may have removed the add-in.
@@ -36,7 +34,6 @@ export function prepareMacProfile({ home, socket, port }: MacProfile): NodeJS.Pr
   return {
     HOME: home,
     LUMORA_POWERPOINT: socket,
-    LUMORA_ADDIN_PORT: String(port),
     // Both are looked for below the home folder.
     XDG_CONFIG_HOME: XDG_CONFIG_HOME || join(homedir(), '.config'),
     XAUTHORITY: XAUTHORITY || join(homedir(), '.Xauthority'),

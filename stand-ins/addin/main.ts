@@ -39,7 +39,7 @@ async function onWindows(): Promise<Running> {
 }
 
 async function onMac(): Promise<Running> {
-  const [port, socket] = [Number(process.env['LUMORA_ADDIN_PORT']), process.env['LUMORA_POWERPOINT']!]
+  const [port, socket] = [Number(process.env['LUMORA_ADDIN_PORT']) || 9008, process.env['LUMORA_POWERPOINT']!]
   const { HOME } = process.env
   const documents = `${HOME}/Library/Containers/com.microsoft.powerpoint/Data/Documents`
   const addin = new MacAddin({ port, socket, folder: documents }, client)

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { findChromium } from '@/shell/chromium/browser'
-import { launchService, type RunningService } from '../../scripts/launch'
+import { freePort, launchService, type RunningService } from '../../scripts/launch'
 import { AddinUnderTest, type Show } from './addin'
 import { setup as buildIfChanged } from './built-client'
 import { ClientUnderTest, type StartOptions } from './client'
@@ -63,7 +63,8 @@ export class Rig {
         '--disable-ipc-flooding-protection',
         ...(options.args ?? []),
       ],
-      env: { ...this.env, ...options.env },
+      // On macOS all clients would wait for the add-in at the same port.
+      env: { ...this.env, LUMORA_ADDIN_PORT: String(await freePort()), ...options.env },
     })
     await client.start()
     this.clients.push(client)
