@@ -1,6 +1,8 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { deployment } from '@/shared/deployment'
+import type { LibraryLevel } from '@/shared/endpoints/courseware-library'
 import { slideNumbers, type AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
@@ -211,4 +213,88 @@ it('finds exercises in the library and inserts one with its drawing and table', 
   )
   await expect.poll(() => readdir(join(client.profile, documents))).toEqual([])
   expect(library.isClosed()).toBe(true)
+})
+
+it('uploads the presentation into new folders of both libraries', async ({ rig, school }) => {
+  const client = await rig.signedIn(onMac)
+  const addin = await rig.addin(client)
+  await expect.poll(() => client.invoke('is-mac-addin-linked')).toBe(true)
+  const phone = await school.phoneOf('林晓燕')
+
+  async function start(button: 'upload-deck' | 'upload-paper', folder: string): Promise<Page> {
+    await addin.press(button)
+    const page = await client.window('#/upload-cards')
+    await page.getByRole('button', { name: '创建新文件夹' }).click()
+    await page.getByRole('textbox').fill(folder)
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: folder }).click()
+    await page.getByRole('button', { name: '上传', exact: true }).click()
+    return page
+  }
+  const listed = async (folderId = '') => {
+    const { data } = await phone.get<LibraryLevel>(`/v/cards/own_collections?directory_id=${folderId}`)
+    return data
+  }
+
+  // Cancelled in the middle: nothing more is exported, and nothing saved.
+  const before = (await listed()).collections?.length
+  const { host } = new URL(deployment.objectStorage.upload)
+  await school.fail('/', { host, times: 8, delayMs: 300 })
+  const cancelled = await start('upload-deck', 'A')
+  await cancelled.getByText('已上传2页，共12页').waitFor()
+  const closed = cancelled.waitForEvent('close')
+  await cancelled.getByRole('button', { name: '取消' }).click()
+  await closed
+  await new Promise(done => setTimeout(done, 500))
+  expect((await addin.received('UploadCollection_Slide')).length).toBeLessThan(12)
+  expect((await listed()).collections?.length).toBe(before)
+
+  const exported = async () =>
+    (await readdir(join(client.profile, documents))).filter(name => !name.startsWith('master'))
+  const leftBehind = await exported()
+  const deckPage = await start('upload-deck', '新学期 & "B"')
+  await deckPage.getByText('课件已上传至课件库').waitFor()
+  const folder = (await listed()).directory?.find(({ title }) => title === '新学期 & "B"')
+  await expect
+    .poll(async () => (await listed(String(folder?.id))).collections)
+    .toMatchObject([{ title: '简谐运动' }])
+  await expect.poll(exported).toEqual(leftBehind)
+  await deckPage.getByRole('button', { name: '关闭' }).click()
+
+  const paperPage = await start('upload-paper', '期中')
+  await paperPage.getByText('试卷已上传至试卷库').waitFor()
+  const { data } = await phone.get<LibraryLevel>('/v/quiz/own_papers')
+  expect(data.directory?.map(({ title }) => title)).toContain('期中')
+})
+
+it('puts course media and web videos on slides', async ({ rig }) => {
+  const client = await rig.signedIn(onMac)
+  const addin = await rig.addin(client)
+  await expect.poll(() => client.invoke('is-mac-addin-linked')).toBe(true)
+  const calls = async (macro: string) => (await addin.received(macro)).map(call => call['parameters'])
+
+  await addin.press('courses')
+  const courses = await client.window('#/mooc')
+  await courses.frameLocator('iframe').getByText('音叉 440 Hz').click()
+  await courses.getByRole('button', { name: '插入音频' }).click()
+  expect(await courses.locator('dd').allInnerTexts()).toContain('《大学物理》（云岭大学）')
+  await expect.poll(() => calls('InsertMOOC')).toEqual([['1002', 2, '音叉 440 Hz']])
+  const closed = courses.waitForEvent('close')
+  await courses.getByRole('button', { name: '删除音频' }).click()
+  await closed
+  await expect.poll(() => calls('DeleteMOOC')).toEqual([['1002']])
+
+  await addin.press('web-video')
+  const video = await client.window('#/webvideo')
+  const field = video.getByRole('textbox')
+  await field.fill('https://videos.example/1.html')
+  await field.press('Enter')
+  await video.getByText('目前不支持该在线视频站点').waitFor()
+  const address = 'https://www.bilibili.com/video/BV1ab/?p=2'
+  await field.fill(`"${address}"`)
+  await field.press('Enter')
+  await expect
+    .poll(() => calls('InsertWebVideo'))
+    .toEqual([['lumo://blbvvideo/id/BV1ab_2_3', `'${address}'`]])
+  expect(await field.inputValue()).toBe('')
 })

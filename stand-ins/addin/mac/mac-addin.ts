@@ -142,6 +142,9 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       this.state.settings.lang = String(lang)
       this.setUser(String(user))
       this.setLesson(String(lesson))
+      const { title, path } = this.presentation
+      const presinfos = [{ Name: `${title}.pptx`, Path: path, OpenAt: Math.round(Date.now() / 1000) }]
+      void this.post({ op: 'presinfos', presinfos })
       const { onLinked } = this
       this.onLinked = undefined
       onLinked?.()
