@@ -69,6 +69,7 @@ export function useStreamChat() {
 
   function start(message: SendMessageRequest, question: Question): void {
     streaming.value = true
+    streamingError.value = ''
     const connection = new AbortController()
     const current: Reply = { question, connection, reader: new ReplyReader(), text: '', published: 0 }
     reply = current

@@ -23,6 +23,13 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
   const tts = useTTSPlayer()
   const { TTSAudioPlayConfig: config } = tts
   const speaks = () => config.playPerm && config.playToggle
+  /** The teacher has stopped the voice or wants another text, so the rest of the reply stays silent. */
+  let isSilenced = false
+
+  function stopAudioPlay(record?: { id: Id }): void {
+    if (config.playState === TTSPlayState.PLAYING) isSilenced = true
+    tts.stopAudioPlay(record)
+  }
 
   /** `isStream`: the text goes on. */
   function playMsg({
@@ -41,6 +48,7 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
   }
 
   function playAfterwards(message: { id: Id; text: string }): void {
+    isSilenced = true
     if (config.playState !== TTSPlayState.PLAYING) return playMsg(message)
     tts.stopAudioPlay()
     after(gap, () => playMsg(message))
@@ -48,7 +56,7 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
 
   function stopMsgAudioPlay({ id }: { id: Id }): void {
     if (config.playRecord) config.playRecord = { id, state: TTSPlayState.PAUSE }
-    tts.stopAudioPlay({ id })
+    stopAudioPlay({ id })
   }
 
   const handleToggleAudioPlay = () =>
@@ -58,18 +66,28 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     sendMsgToMain({ op: 'TTSAudioPlayConfig', data: { TTSAudioPlayConfig: { ...toRaw(config) } } })
   watch(() => config.playState, announceConfig)
 
-  watch(streaming, isStreaming => {
-    if (isStreaming) {
-      if (speaks() && config.playState === TTSPlayState.PLAYING) tts.stopAudioPlay()
-      return
-    }
-    sendMsgToMain({ op: 'StreamingEnd', data: {} })
-    if (speaks()) tts.execTTSTask('', false)
-  })
+  const sendStreamingEnd = () => sendMsgToMain({ op: 'StreamingEnd', data: {} })
+  // A new question ends one reply and starts the next in the same tick.
+  watch(
+    streaming,
+    isStreaming => {
+      if (isStreaming) {
+        if (speaks()) tts.stopAudioPlay()
+        isSilenced = false
+        return
+      }
+      sendStreamingEnd()
+      if (speaks() && !isSilenced) tts.execTTSTask('', false)
+    },
+    { flush: 'sync' },
+  )
   // Each piece counts, also two in one tick.
   watch(
     streamingPatchText,
-    text => streaming.value && speaks() && playMsg({ id: streamReplyId.value, text, isStream: true }),
+    text => {
+      if (streaming.value && speaks() && !isSilenced)
+        playMsg({ id: streamReplyId.value, text, isStream: true })
+    },
     { flush: 'sync' },
   )
 
@@ -80,7 +98,12 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     computed(() => removeHighlights(streamingText.value)),
     sendStreamingText,
   )
-  watch(streamingError, sendStreamingText)
+  // It comes after the end of the reply. When the next one has begun, it is not wanted any more.
+  watch(streamingError, text => {
+    if (!text || streaming.value) return
+    sendStreamingText(text)
+    sendStreamingEnd()
+  })
 
   onScopeDispose(
     eventBus.on('AI_ASSISTANT', ({ command, val }) => {
@@ -93,5 +116,5 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     }),
   )
 
-  return { ...tts, handleToggleAudioPlay }
+  return { ...tts, stopAudioPlay, handleToggleAudioPlay }
 }
