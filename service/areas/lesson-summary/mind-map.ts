@@ -5,9 +5,11 @@ import { wordsIn } from '../ai-agents/words'
 type Outline = [name: string, inner: Outline[]]
 
 const maxTopics = 8
-const maxLength = 28
 
-const shorten = (text: string) => (text.length > maxLength ? `${text.slice(0, maxLength - 1)}…` : text)
+function shorten(text: string): string {
+  const maxLength = /\p{Script=Han}/u.test(text) ? 28 : 56
+  return text.length > maxLength ? `${text.slice(0, maxLength - 1)}…` : text
+}
 
 /** A statement's first clause, with the others below it. */
 function outlineOf(statement: string): Outline {
