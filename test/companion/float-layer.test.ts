@@ -1,24 +1,11 @@
 import { useTile } from '../support/actions-bar'
-import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
 import { stateInPage } from '../support/page-store'
-import type { School } from '../support/school'
 import { showPdf } from '../support/slides'
+import { openCompanion } from './companion'
 
 const service = '/api/v3/ai-lesson-companion'
-
-/** Returns the figure once the companion listens. */
-async function openCompanion(client: ClientUnderTest, school: School) {
-  await useTile(client, '课堂互动', 'AIVesko')
-  await client.page.getByText('老师，请试麦').waitFor()
-  const sockets = async () => {
-    const { tasks } = await school.console.get('/_control/speech')
-    return (tasks as { sockets: number }[]).at(-1)?.sockets
-  }
-  await expect.poll(sockets).toBe(1)
-  return client.page.locator('.lecture-float-layer .logo')
-}
 
 it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   const client = await rig.inLesson({ args: await cameraArgs('red') })

@@ -44,6 +44,12 @@ export function studyTaskRoutes(routes: Router): void {
       findTask(lesson, text('taskId')).students.get(number('identityId') ?? 0) ?? null,
   )
 
+  routes.inLesson('GET', '/phone/calls/study-tasks', call => ({
+    tasks: tasksOf(call.lesson)
+      .filter(({ endedAt }) => endedAt === undefined)
+      .map(({ id, name, prompt }) => ({ taskId: id, name, prompt })),
+  }))
+
   routes.inLesson('GET', '/phone/calls/study-task', ({ lesson, person, text }) => {
     const { name, prompt, students } = findTask(lesson, text('taskId'))
     return { name, prompt, content: students.get(person.identityId)?.content ?? [] }

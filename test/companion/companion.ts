@@ -1,0 +1,16 @@
+import { useTile } from '../support/actions-bar'
+import type { ClientUnderTest } from '../support/client'
+import { expect } from '../support/fixtures'
+import type { School } from '../support/school'
+
+/** Returns the figure once the companion listens. */
+export async function openCompanion(client: ClientUnderTest, school: School) {
+  await useTile(client, '课堂互动', 'AIVesko')
+  await client.page.getByText('老师，请试麦').waitFor()
+  const sockets = async () => {
+    const { tasks } = await school.console.get('/_control/speech')
+    return (tasks as { sockets: number }[]).at(-1)?.sockets
+  }
+  await expect.poll(sockets).toBe(1)
+  return client.page.locator('.lecture-float-layer .logo')
+}
