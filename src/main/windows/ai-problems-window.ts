@@ -14,8 +14,6 @@ let isClosing = false
 const questions = windowModule({
   name: 'problem',
   appears: 'at once',
-  // It has no taskbar entry, so PowerPoint must not cover it.
-  level: 'screen-saver',
   devTools: 'CommandOrControl+Shift+k',
   window() {
     const { workArea, scaleFactor } = screen.getPrimaryDisplay()
