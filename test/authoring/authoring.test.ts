@@ -153,8 +153,12 @@ it('finds exercises in the library and inserts one with its drawing and table', 
   const client = await rig.signedIn(onMac)
   const addin = await rig.addin(client)
   await expect.poll(() => client.invoke('is-mac-addin-linked')).toBe(true)
+  const libraries = '/c27/online_courseware/problem_library/get_all_instance_library_list/'
+  await school.fail(libraries, { times: 1, status: 500 })
   await addin.press('library')
   const library = await client.window('/exerciselib/')
+  await library.getByText('无', { exact: true }).waitFor()
+  await addin.press('library') // loads it anew
   const total = library.getByText(/^共 \d+ 道题$/)
   const bodies = () => library.locator('article > .rich-text').allInnerTexts()
   const choose = async (name: string) => {
