@@ -29,6 +29,8 @@ export function useFolders({ cid, fetchFolders }: Library) {
   const directory = ref<FolderRow[]>([])
   const selectDirId = ref<Id>(noFolder)
   let lastKey = 0
+  /** The keys of rows whose title is being sent. */
+  const saving = new Set<number>()
 
   async function load(): Promise<void> {
     const reply = await fetchFolders()
@@ -53,13 +55,15 @@ export function useFolders({ cid, fetchFolders }: Library) {
 
     async submit(row: FolderRow, text: string): Promise<void> {
       const title = text.trim()
-      if (!isValid(title)) return
+      if (saving.has(row.key) || !isValid(title)) return
+      saving.add(row.key)
       const isNew = row.id === noFolder
       const reply = await callService(
         'POST',
         API.addin.change_directory,
         isNew ? { op: 'create', cid, title } : { op: 'update', cid, title, directory_id: row.id },
       )
+      saving.delete(row.key)
       if (!reply.ok) {
         if (reply.isNetworkError) toast({ message: t('index.networkerrtips'), type: 'error' })
         return
