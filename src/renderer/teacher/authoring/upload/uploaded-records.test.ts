@@ -62,7 +62,7 @@ it.for<[Partial<AddinProblem>, object]>([
   ],
   [
     { type: 'ShortAnswer', hasRemark: true, remark: '<b>1</b>\n&' },
-    { Remark: '&lt;b&gt;1&lt;/b&gt;<br>&amp;' },
+    { Remark: '&#60;b&#62;1&#60;/b&#62;<br>&#38;' },
   ],
 ])('describes the problem %o', ([problem, expected]) => {
   const Slides = [{ Problem: problem as AddinProblem }]

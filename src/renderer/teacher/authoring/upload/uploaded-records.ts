@@ -97,13 +97,5 @@ function problemOf(problem: AddinProblem, isDeck: boolean): UploadedProblem {
   }
 }
 
-const entities: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-
 const escapeMarkup = (text: string): string =>
-  text.replace(/[&<>"']/g, sign => entities[sign]!).replace(/\r\n|\r|\n/g, '<br>')
+  text.replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`).replace(/\r\n|\r|\n/g, '<br>')
