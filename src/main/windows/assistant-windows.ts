@@ -146,7 +146,7 @@ export const assistantToolbarWindow = Object.assign(toolbar, {
   showBeside({ prespath, presname, ...shapes }: Shapes): void {
     edited = { prespath: prespath || edited.prespath, presname: presname || edited.presname }
     toolbar.show()
-    const edges = isMac() ? shapes : inScaledUnits(shapes)
+    const edges = inScaledUnits(shapes)
     const place = toolbarPosition(edges, screen.getDisplayMatching(rectangleOf(edges)).workArea)
     toolbar.win?.setPosition(place.x, place.y)
   },
@@ -165,7 +165,9 @@ const rectangleOf = ({ left, top, right, bottom }: Edges) => ({
 })
 
 /** The add-in on Windows counts physical pixels. */
-function inScaledUnits({ left, top, right, bottom }: Edges): Edges {
+function inScaledUnits(edges: Edges): Edges {
+  if (isMac()) return edges
+  const { left, top, right, bottom } = edges
   const start = screen.screenToDipPoint({ x: left, y: top })
   const end = screen.screenToDipPoint({ x: right, y: bottom })
   return {

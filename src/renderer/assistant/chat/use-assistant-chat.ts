@@ -69,6 +69,11 @@ export function useAssistantChat(title: string | undefined) {
     msgList.value = []
   }
 
+  function deleteConversation(deleted: Conversation): void {
+    if (streaming.value && sameId(deleted.id, currentConversationId.value)) stream.stop()
+    void conversation.deleteConversation(deleted, msgList)
+  }
+
   /** The new agent's conversations and messages fill the empty lists. */
   function changeAgent(agent: AIAgent): void {
     if (streaming.value) stream.stop()
@@ -109,7 +114,7 @@ export function useAssistantChat(title: string | undefined) {
     else if (command === 'Feedback') setFeedback(val)
     else if (command === 'LoadPrevPage') void conversation.getPrevChatMessages()
     else if (command === 'ChangeConversation') setCurrentConversation(val)
-    else if (command === 'DeleteConversation') void conversation.deleteConversation(val, msgList)
+    else if (command === 'DeleteConversation') deleteConversation(val)
   })
   onScopeDispose(stopListening)
 
