@@ -106,6 +106,11 @@ it('answers while it is folded or covered, and about screenshots; it closes with
   await client.send('open-lecture-assistant', undefined)
   await waitFor(() => tasks.isClosed(), 'the study tasks to close')
 
+  // Alt+F4 does not end the listening.
+  await opened.evaluate(() => window.close())
+  await waitFor(() => isFolded(opened), 'a folded companion')
+  await client.send('open-lecture-assistant', undefined)
+
   await button('指令', opened).click()
   const instruction = await client.window('#/instruction')
   await pressBar(client, '结束授课')

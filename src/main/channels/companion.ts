@@ -1,5 +1,10 @@
 import { lumo } from '../lumo'
-import { closeCompanion, instructionWindow, lectureAssistantWindow } from '../windows/companion-windows'
+import {
+  closeCompanion,
+  foldCompanion,
+  instructionWindow,
+  lectureAssistantWindow,
+} from '../windows/companion-windows'
 import { listen } from './answer'
 
 /** Channels for the lecture companion and the instruction window. */
@@ -11,17 +16,14 @@ export function answerCompanion(): void {
     else if (lumo.visibleInstruction && options.fold === false) instructionWindow.show()
   })
   listen('lecture-assistant-ready', () => lectureAssistantWindow.ready())
-  listen('fold-lecture-assistant', () => {
-    lectureAssistantWindow.setMinimize()
-    if (instructionWindow.win) closeInstruction({ returns: true })
-  })
+  listen('fold-lecture-assistant', foldCompanion)
   listen('close-lecture-assistant', closeCompanion)
 
   listen('toggle-assistant-instruction', () => {
     if (instructionWindow.win) closeInstruction()
     else instructionWindow.show()
   })
-  listen('close-assistant-instruction', () => closeInstruction())
+  listen('close-assistant-instruction', closeInstruction)
   listen('assistant-instruction-ready', () => {
     instructionWindow.ready()
     if (lectureAssistantWindow.win) {
@@ -42,9 +44,8 @@ export function answerCompanion(): void {
   })
 }
 
-/** `returns`: it opens again with the companion. */
-function closeInstruction({ returns = false } = {}): void {
+function closeInstruction(): void {
   // At once, because it may be opened again right after.
   instructionWindow.destroy()
-  lumo.visibleInstruction = returns
+  lumo.visibleInstruction = false
 }

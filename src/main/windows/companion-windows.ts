@@ -1,5 +1,5 @@
 import type { CompanionOptions, InstructionRoute } from '@/shared/channels/companion'
-import { screen, type BrowserWindowConstructorOptions } from '@/shell'
+import { screen, type BrowserWindow, type BrowserWindowConstructorOptions } from '@/shell'
 import { lumo } from '../lumo'
 import { commandListBounds, companionBounds, foldedCompanionBounds, taskListBounds } from './companion-bounds'
 import { mainDisplay, queueUntilReady, windowModule, type WindowModule } from './window-module'
@@ -38,8 +38,17 @@ const companion: QueuedWindow<CompanionOptions> = queueUntilReady(
       route: 'lecture-assistant',
       ...(title && { query: { title } }),
     }),
-    // An unfold that never arrived must not reach the next lesson's companion.
-    initEvent: () => () => void companion.discard(),
+    initEvent(win, options) {
+      win.on('close', event => {
+        if (lumo.willQuitApp) return
+        // The teacher has pressed Alt+F4, but the lesson goes on.
+        event.preventDefault()
+        foldCompanion()
+      })
+      win.webContents.on('render-process-gone', () => setTimeout(() => reopenAfterCrash(win, options), 1000))
+      // An unfold that never arrived must not reach the next lesson's companion.
+      return () => void companion.discard()
+    },
   }),
 )
 
@@ -73,6 +82,13 @@ export const lectureAssistantWindow = Object.assign(companion, {
     companion.send('assistant-toggle-fold', { fold: true })
   },
 })
+
+function reopenAfterCrash(crashed: BrowserWindow, options: Partial<CompanionOptions>): void {
+  if (companion.win !== crashed || lumo.willQuitApp) return
+  const fold = crashed.getBounds().width <= foldedCompanionBounds(workArea()).width
+  companion.destroy()
+  lectureAssistantWindow.show({ ...options, fold })
+}
 
 let router: InstructionRoute = 'instruction'
 
@@ -116,9 +132,17 @@ export const instructionWindow = Object.assign(instruction, {
   },
 })
 
+/** Its quick commands open again with it. */
+export function foldCompanion(): void {
+  lectureAssistantWindow.setMinimize()
+  if (!instruction.win) return
+  instruction.destroy()
+  lumo.visibleInstruction = true
+}
+
 /** Closes the companion and what belongs to it. */
 export function closeCompanion(): void {
-  companion.close()
+  companion.destroy()
   instruction.destroy()
   lumo.visibleInstruction = false
 }

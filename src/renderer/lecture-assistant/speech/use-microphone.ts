@@ -41,6 +41,7 @@ export function useMicrophone(handlers: {
   recorder.onprogress = handlers.onSound
   const timers = useTimers()
   let isGuarded = false
+  let hasChangedSince = false
 
   async function open(deviceId?: string): Promise<void> {
     try {
@@ -62,9 +63,15 @@ export function useMicrophone(handlers: {
   }
 
   async function onDeviceChange(): Promise<void> {
+    hasChangedSince = true
     if (isGuarded) return
     isGuarded = true
-    timers.after(deviceChangeGuard, () => (isGuarded = false))
+    timers.after(deviceChangeGuard, () => {
+      isGuarded = false
+      // A cable that was pulled and plugged in again at once.
+      if (hasChangedSince && !recorder.isRecording) void onDeviceChange()
+    })
+    hasChangedSince = false
     await startIfPresent()
   }
 

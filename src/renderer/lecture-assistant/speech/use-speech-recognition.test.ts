@@ -7,10 +7,11 @@ import type { SoundChunk } from './microphone-recorder'
 import { useSpeechRecognition } from './use-speech-recognition'
 import type { HeardSentence } from './use-voice-commands'
 
-const { told, replies, microphone } = vi.hoisted(() => ({
+const { told, replies, microphone, devices } = vi.hoisted(() => ({
   told: [] as string[],
-  replies: { intent: '其他' },
-  microphone: {} as { onprogress?: (chunk: SoundChunk) => void },
+  replies: { ok: true, intent: '其他' },
+  microphone: {} as { onprogress?: (chunk: SoundChunk) => void; isRecording?: boolean },
+  devices: { list: [{ kind: 'audioinput' }], change: () => {} },
 }))
 vi.mock('@/renderer/common/bridge', () => ({
   bridge: {
@@ -22,22 +23,26 @@ vi.mock('@/renderer/common/bridge', () => ({
 vi.mock('@/renderer/common/call-service', () => ({
   callService: (_method: string, address: string) => {
     told.push(address.replace(/.*\//, ''))
-    const data = { taskId: 't', metingJoinUrl: 'wss://speech/?mc=secret', fileIndex: 1, ...replies }
-    return Promise.resolve({ ok: true, data })
+    const { ok, intent } = replies
+    const data = { taskId: 't', metingJoinUrl: 'wss://speech/?mc=secret', fileIndex: 1, intent }
+    return Promise.resolve({ ok, data })
   },
 }))
 vi.mock('./microphone-recorder', () => ({
   MicrophoneRecorder: class {
     constructor() {
-      return Object.assign(microphone, { start: () => Promise.resolve(), destroy: () => {} })
+      const record = (isRecording: boolean) => () =>
+        Promise.resolve(void (microphone.isRecording = isRecording))
+      const [open, close] = [record(true), record(false)]
+      return Object.assign(microphone, { start: open, changeMicrophone: open, stop: close, destroy: close })
     }
   },
 }))
 vi.stubGlobal('WebSocket', FakeSpeechSocket)
 vi.stubGlobal('navigator', {
   mediaDevices: {
-    enumerateDevices: () => Promise.resolve([{ kind: 'audioinput' }]),
-    addEventListener: () => {},
+    enumerateDevices: () => Promise.resolve(devices.list),
+    addEventListener: (_name: string, listener: () => void) => (devices.change = listener),
     removeEventListener: () => {},
   },
 })
@@ -133,6 +138,25 @@ it('forgets a command that nobody carried out, so that later ones act', async ()
   recognizedInstructionSet.value.push({ index: 1 })
   await vi.advanceTimersByTimeAsync(0)
   expect(recognizedInstructionSet.value).toEqual([])
+})
+
+it('hears again when the service had refused a task, or the microphone was pulled and plugged in at once', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  replies.ok = false
+  await scope.run(() => useSpeechRecognition({ recognizedInstructionSet: ref([]) }))!.initSpeech()
+  expect(FakeSpeechSocket.all).toHaveLength(0)
+  replies.ok = true
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(FakeSpeechSocket.all).toHaveLength(1)
+
+  const [input] = devices.list.splice(0)
+  devices.change()
+  await vi.advanceTimersByTimeAsync(500)
+  expect(microphone.isRecording).toBe(false)
+  devices.list.push(input!)
+  devices.change()
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(microphone.isRecording).toBe(true)
 })
 
 it('reconnects with pauses while the service is away, and then sends the last half minute in order', async () => {

@@ -14,6 +14,8 @@ import { useSpeechTask } from './use-speech-task'
 import type { HeardSentence } from './use-voice-commands'
 
 const wakeUpWindow = 30_000
+/** Without a task the companion hears nothing, so one that was refused is asked for again. */
+const taskRetryPause = 20_000
 /** After so much silence a spoken request is complete. */
 const sentenceGap = 3500
 /** A shorter text is no question. */
@@ -49,6 +51,7 @@ export function useSpeechRecognition({
   let transcriber: SpeechTranscriberClient | undefined
   let current: SpokenSentence = {}
   let isOver = false
+  let cancelTaskRetry = () => {}
 
   // ── Sound ─────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -84,8 +87,13 @@ export function useSpeechRecognition({
   // ── The speech task and its transcription ─────────────────────────────────────────────────────────────
 
   async function startTask(): Promise<void> {
+    cancelTaskRetry()
     const created = await createTask()
-    if (!created || isOver) return
+    if (isOver) return
+    if (!created) {
+      cancelTaskRetry = timers.after(taskRetryPause, () => void startTask())
+      return
+    }
     // The lesson page needs no access to the transcription.
     const { metingJoinUrl: wssURL, ...data } = created
     tellLesson({ op: 'SpeechTask', data })
