@@ -70,6 +70,7 @@ it('obeys what the teacher says, and marks the words of its spoken answer', asyn
   await say('关闭点名')
   await page.locator('.rollcall').waitFor({ state: 'detached' })
 
+  await school.fail(`${service}/intent-recognize`, { times: 1, delayMs: 1000 })
   await say('你好Vesko')
   await say('动量守恒的条件是什么呢')
   await page.getByText('让我想一下').waitFor()
