@@ -153,8 +153,11 @@ it('reads PowerPoint on macOS slide by slide, and shows how far its insertion ha
   await school.control('questions', { pace: 10 })
   await addin.press('questions')
   const page = await client.window('ai-problems-macos')
+  // The teacher is impatient, and the slides are read anew.
+  await page.getByText(/已完成\d+页/).waitFor()
+  await addin.press('questions')
   await page.locator('article').first().waitFor()
-  expect(await addin.received('OneKeyRunParse_Slide')).toHaveLength(12)
+  expect((await client.requests(path)).filter(({ method }) => method === 'POST')).toHaveLength(1)
 
   await client.button('一键插入', page).click()
   const tip = await client.window('mac-problem-tip')
