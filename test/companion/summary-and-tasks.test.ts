@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
 import { openCompanion } from './companion'
@@ -6,9 +7,8 @@ it('gives the class a study task, and follows the students until it ends', async
   const opened = await rig.fakeProgram('xdg-open')
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page, button, inviteCode } = client
-  const [first, second] = await Promise.all(
-    ['王梓涵', '韩子谦'].map(name => school.checkIn(name, inviteCode)),
-  )
+  const first = await rig.phone('王梓涵', { join: inviteCode })
+  const second = await rig.phone('韩子谦', { join: inviteCode })
   const logo = await openCompanion(client, school)
 
   await logo.hover()
@@ -22,10 +22,12 @@ it('gives the class a study task, and follows the students until it ends', async
 
   const [sent] = await client.requests('/api/v3/lesson/ai-task/send')
   expect(sent!.body).toMatchObject({ taskName: '知识讲解', hasEndBtn: 0, limit: -1 })
-  const list = await first!.phone.get<{ tasks: { taskId: number }[] }>('/phone/calls/study-tasks')
-  const { taskId } = (list['tasks'] as { taskId: number }[])[0]!
-  const ask = (student: typeof first, question: string) =>
-    student!.phone.post('/phone/calls/study-task', { taskId, question })
+  async function ask(phone: Page, question: string) {
+    const form = phone.locator('form', { hasText: '知识讲解' })
+    await form.locator('textarea').fill(question)
+    await button('发送', form).click()
+    await form.locator('.mine').getByText(question).waitFor()
+  }
 
   await ask(first, '什么是动量？')
   await task.getByText('已启动: 1人').waitFor()
@@ -45,7 +47,7 @@ it('gives the class a study task, and follows the students until it ends', async
   await button('结束任务').click()
   await page.getByText('累计用时').waitFor()
   await button('结束任务').waitFor({ state: 'detached' })
-  expect(await ask(first, '还能提问吗？')).toMatchObject({ msg: '任务已结束' })
+  await first.getByText('知识讲解').waitFor({ state: 'detached' })
 })
 
 const said = [

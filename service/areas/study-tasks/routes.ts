@@ -44,16 +44,17 @@ export function studyTaskRoutes(routes: Router): void {
       findTask(lesson, text('taskId')).students.get(number('identityId') ?? 0) ?? null,
   )
 
-  routes.inLesson('GET', '/phone/calls/study-tasks', call => ({
-    tasks: tasksOf(call.lesson)
+  /** The running tasks, with the student's own conversation. */
+  routes.inLesson('GET', '/phone/calls/study-tasks', ({ lesson, person }) => ({
+    tasks: tasksOf(lesson)
       .filter(({ endedAt }) => endedAt === undefined)
-      .map(({ id, name, prompt }) => ({ taskId: id, name, prompt })),
+      .map(({ id, name, prompt, students }) => ({
+        taskId: id,
+        name,
+        prompt,
+        content: students.get(person.identityId)?.content ?? [],
+      })),
   }))
-
-  routes.inLesson('GET', '/phone/calls/study-task', ({ lesson, person, text }) => {
-    const { name, prompt, students } = findTask(lesson, text('taskId'))
-    return { name, prompt, content: students.get(person.identityId)?.content ?? [] }
-  })
 
   routes.inLesson('POST', '/phone/calls/study-task', call => {
     const question = call.text('question').trim()

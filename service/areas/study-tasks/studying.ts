@@ -1,3 +1,4 @@
+import { sameId, type Id } from '@/shared/records/id'
 import type { Behaviour } from '../simulated-class/student'
 
 const furtherQuestions = [
@@ -12,18 +13,22 @@ const furtherQuestions = [
 /** Most students work on a study task. The class option `studyPause` is their mean pause in milliseconds. */
 export const studying: Behaviour = student => {
   const pause = Number(student.options['studyPause']) || 20_000
-  const path = '/phone/calls/study-task'
   const tasks = new Map<string, () => void>()
+
+  async function promptOf(task: Id): Promise<string> {
+    const reply = await student.phone.get('/phone/calls/study-tasks')
+    const running = reply['tasks'] as { taskId: Id; prompt: string }[]
+    return running.find(({ taskId }) => sameId(taskId, task))?.prompt.replace(/[[\]]/g, '') ?? ''
+  }
 
   student.on('sendinstr', ({ it: { task } }) => {
     if (!student.dice.chance(0.85)) return
     let hasStarted = false
     const stop = student.every([0, 2 * pause], async () => {
       if (hasStarted && student.dice.chance(0.3)) return tasks.get(String(task))?.()
-      const { prompt } = await student.phone.get(`${path}?taskId=${task}`)
-      const question = hasStarted ? student.dice.pick(furtherQuestions) : String(prompt).replace(/[[\]]/g, '')
+      const question = hasStarted ? student.dice.pick(furtherQuestions) : await promptOf(task)
       hasStarted = true
-      return student.phone.post(path, { taskId: task, question })
+      return student.phone.post('/phone/calls/study-task', { taskId: task, question })
     })
     tasks.set(String(task), stop)
   })

@@ -11,12 +11,14 @@ import PostsPanel from './responses/posts-panel.vue'
 import ShortAnswersPanel from './short-answers/short-answers-panel.vue'
 import SharedPicturesPanel from './shared-pictures/shared-pictures-panel.vue'
 import SlidesPanel from './slides/slides-panel.vue'
+import StudyTasksPanel from './study-tasks/study-tasks-panel.vue'
 
 /** What the phone shows in a lesson, from top to bottom. Each area has a folder, and its panel here. */
 export const panels: Component[] = [
   RollcallPanel,
   SpeakingPanel,
   ProblemsPanel,
+  StudyTasksPanel,
   SlidesPanel,
   SharedPicturesPanel,
   PapersPanel,
