@@ -78,6 +78,8 @@ export interface ServiceQuestion {
   Page?: number | string
   /** Counted from 0. The questions of a group are alternatives for one part of the presentation. */
   Group?: number
+  /** The teacher's rating, if the service has one. */
+  Feedback?: boolean | null
   isReject?: boolean
   msg?: string
   msg_en?: string

@@ -125,8 +125,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     const reply = await callService('GET', API.get_ai_problems_status, { id })
     if (current !== run) return null
     if (!reply.ok || !reply.data) {
-      const message = i18n.t('live.NetworkAnomaly')
-      if (reply.ok || !reply.isNetworkError) toast({ message, type: 'error', duration: 3000 })
+      toast({ message: i18n.t('live.NetworkAnomaly'), type: 'error', duration: 3000 })
       return null
     }
     const { user_state, task_state, group_count } = reply.data

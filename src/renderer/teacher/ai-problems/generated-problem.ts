@@ -92,7 +92,7 @@ export function formatProblem(problem: ServiceQuestion, group = 0): GeneratedPro
     Options: Options?.map(option => ({ ...option, TypeingStatus: TypeingStatus.NOT_START })),
     Blanks: Blanks?.map(blank => ({ ...blank, Score: 1, CaseSensitive: false, FuzzyMatch: false })),
     Answer: isBlank ? typedText(answers.join(';')) : Answer,
-    Feedback: null,
+    Feedback: problem.Feedback ?? null,
     hasInsert: false,
   }
 }
