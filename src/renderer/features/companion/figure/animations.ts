@@ -1,6 +1,8 @@
 /** How the companion's figure moves. Both skins move alike. */
 
 export type FigurePart =
+  /** All that stands on the ground: the figure and its shadow. */
+  | 'place'
   | 'shadow'
   | 'figure'
   | 'antenna'
@@ -13,8 +15,26 @@ export type FigurePart =
   | 'thoughts'
   | 'sparkles'
 
-/** The moment, from 0 to 1, then a transform, and an opacity. After the last one the part is at rest. */
-export type Step = [offset: number, transform: string, opacity?: number]
+/**
+ * The moment, from 0 to 1, then a transform, an opacity, and the easing towards the next step. After the last step
+ * the part is at rest.
+ */
+export type Step = [offset: number, transform: string, opacity?: number, easing?: string]
+
+/** In a jump, a step from which the figure rises, the slower the higher it is. */
+const rise = (offset: number, transform: string): Step => [
+  offset,
+  transform,
+  undefined,
+  'cubic-bezier(0.2, 0.6, 0.5, 1)',
+]
+/** A step from which it falls. */
+const fall = (offset: number, transform: string): Step => [
+  offset,
+  transform,
+  undefined,
+  'cubic-bezier(0.5, 0, 0.8, 0.4)',
+]
 
 export interface FigureAnimation {
   /** In milliseconds. */
@@ -36,52 +56,58 @@ const blinkAt = (...moments: number[]): Step[] =>
 const raised = (side: 1 | -1, angle: number) =>
   `translate(${side * 6}px, -7px) rotate(${side * -angle}deg) scale(1.35)`
 
-/** Returns from the edge with a hop. `side` is 1 for the right one. */
-const returnFrom = (side: 1 | -1): FigureAnimation => ({
-  duration: 1700,
+/** Raises the arm, waves twice and lowers it. */
+const waveAt = (side: 1 | -1, start: number, end: number): Step[] =>
+  [0, 100, 52, 100, 52, 100]
+    .map((angle, n): Step => [start + (n * (end - start)) / 6, angle ? raised(side, angle) : 'none'])
+    .concat([[end, 'none']])
+
+/**
+ * The way back from the edge is one jump in two animations: the figure at the edge leaves, and after 150 ms the logo
+ * goes on from there. `side` is 1 for the right edge. Both figures are drawn in the logo's place; at the edge they
+ * stand 10 units higher.
+ */
+const leaveEdge = (side: 1 | -1): FigureAnimation => ({
+  duration: 180,
   parts: {
-    figure: [
-      [0, `translate(${side * 56}px, 0) rotate(${side * -14}deg)`],
-      [0.16, `translate(${side * 24}px, -20px) rotate(${side * -8}deg)`],
-      [0.3, 'translate(0, 0) scale(1.08, 0.9)'],
-      [0.38, 'translate(0, -5px) scale(0.97, 1.04)'],
-      [0.46, 'none'],
+    place: [
+      [0, `translate(${side * (side === 1 ? 74 : 82)}px, 0)`, 1, 'linear'],
+      [1, `translate(${side * 54}px, 0)`],
     ],
+    figure: [rise(0, `rotate(${side * -24}deg)`), [1, `translate(0, -16px) rotate(${side * -13}deg)`]],
     shadow: [
-      [0, `translate(${side * 56}px, 0)`, 1],
-      [0.16, `translate(${side * 24}px, 0) scale(0.6)`, 0.5],
-      [0.3, 'none', 1],
-    ],
-    antenna: [
-      [0.2, `rotate(${side * 24}deg)`],
-      [0.36, `rotate(${side * -20}deg)`],
-      [0.5, `rotate(${side * 10}deg)`],
-      [0.62, 'none'],
-    ],
-    eyes: blinkAt(0.62, 0.76),
-    [side === 1 ? 'left-arm' : 'right-arm']: [
-      [0.4, 'none'],
-      [0.52, raised(side === 1 ? -1 : 1, 105)],
-      [0.62, raised(side === 1 ? -1 : 1, 70)],
-      [0.72, raised(side === 1 ? -1 : 1, 105)],
-      [0.82, raised(side === 1 ? -1 : 1, 70)],
-      [0.96, 'none'],
+      [0, 'scale(0.6)', 0],
+      [1, 'scale(0.6)', 0.5],
     ],
   },
 })
 
-/** Leaves its place at the edge. The logo takes over at once, so this is only the first part of a jump. */
-const leaveEdge = (side: 1 | -1): FigureAnimation => ({
-  duration: 180,
+const returnFrom = (side: 1 | -1): FigureAnimation => ({
+  duration: 1700,
   parts: {
+    place: [
+      [0, `translate(${side * 57}px, 0)`, 1, 'linear'],
+      [0.22, 'none'],
+    ],
     figure: [
-      [0, `translate(${side * 74}px, 0) rotate(${side * -24}deg)`],
-      [1, `translate(${side * 48}px, -12px) rotate(${side * -14}deg)`],
+      fall(0, `translate(0, -26px) rotate(${side * -13}deg)`),
+      rise(0.22, 'scale(1.1, 0.88)'),
+      fall(0.31, 'translate(0, -6px) scale(0.97, 1.04)'),
+      [0.4, 'scale(1.03, 0.97)'],
+      [0.47, 'none'],
     ],
     shadow: [
-      [0, `translate(${side * 74}px, 0)`, 0],
-      [1, `translate(${side * 48}px, 0)`, 0.6],
+      [0, 'scale(0.6)', 0.5],
+      [0.22, 'none', 1],
     ],
+    antenna: [
+      [0, `rotate(${side * 18}deg)`],
+      [0.26, `rotate(${side * -22}deg)`],
+      [0.4, `rotate(${side * 12}deg)`],
+      [0.54, 'none'],
+    ],
+    eyes: blinkAt(0.62, 0.76),
+    [side === 1 ? 'left-arm' : 'right-arm']: waveAt(side === 1 ? -1 : 1, 0.42, 0.92),
   },
 })
 
@@ -91,11 +117,12 @@ export const figureAnimations = {
     duration: 3200,
     parts: {
       figure: [
-        [0, 'translate(0, 46px) scale(0.1)'],
-        [0.12, 'translate(0, -26px) scale(0.94, 1.1)'],
-        [0.2, 'translate(0, 0) scale(1.12, 0.86)'],
-        [0.26, 'translate(0, -7px) scale(0.97, 1.04)'],
-        [0.32, 'none'],
+        rise(0, 'translate(0, 46px) scale(0.1)'),
+        fall(0.12, 'translate(0, -26px) scale(0.94, 1.1)'),
+        rise(0.2, 'scale(1.12, 0.86)'),
+        fall(0.26, 'translate(0, -7px) scale(0.97, 1.04)'),
+        [0.32, 'scale(1.03, 0.97)'],
+        [0.36, 'none'],
         [0.48, 'none'],
         [0.54, 'rotate(-5deg)'],
         [0.84, 'rotate(-5deg)'],
@@ -129,15 +156,7 @@ export const figureAnimations = {
         [0.84, 'scale(1.3, 1.9)'],
         [0.9, 'none'],
       ],
-      'right-arm': [
-        [0.5, 'none'],
-        [0.56, raised(1, 105)],
-        [0.62, raised(1, 68)],
-        [0.68, raised(1, 105)],
-        [0.74, raised(1, 68)],
-        [0.8, raised(1, 105)],
-        [0.9, 'none'],
-      ],
+      'right-arm': waveAt(1, 0.5, 0.9),
       sparkles: [
         [0.14, 'scale(0.5)', 0],
         [0.22, 'scale(1)', 1],
@@ -151,12 +170,13 @@ export const figureAnimations = {
     parts: {
       figure: [
         [0, 'none'],
-        [0.08, 'scale(1.1, 0.86)'],
-        [0.2, 'translate(0, -24px) scale(0.95, 1.07)'],
-        [0.32, 'scale(1.12, 0.86)'],
-        [0.44, 'translate(0, -18px) scale(0.96, 1.05)'],
-        [0.56, 'scale(1.1, 0.9)'],
-        [0.66, 'none'],
+        rise(0.08, 'scale(1.1, 0.86)'),
+        fall(0.2, 'translate(0, -24px) scale(0.95, 1.07)'),
+        rise(0.32, 'scale(1.12, 0.86)'),
+        fall(0.43, 'translate(0, -18px) scale(0.96, 1.05)'),
+        [0.54, 'scale(1.1, 0.9)'],
+        [0.62, 'scale(0.98, 1.02)'],
+        [0.7, 'none'],
       ],
       shadow: [
         [0.08, 'none', 1],
@@ -227,8 +247,8 @@ export const figureAnimations = {
         [0.4, 'rotate(-6deg)'],
         [0.5, 'rotate(5deg)'],
         [0.74, 'rotate(5deg)'],
-        [0.8, 'translate(0, -10px)'],
-        [0.86, 'scale(1.06, 0.94)'],
+        fall(0.79, 'translate(0, -12px) scale(0.97, 1.04)'),
+        [0.84, 'scale(1.08, 0.92)'],
         [0.92, 'none'],
       ],
       face: [
@@ -250,15 +270,15 @@ export const figureAnimations = {
       ],
       'left-arm': [
         [0.02, 'none'],
-        [0.12, 'translate(9px, 5px) rotate(-118deg)'],
-        [0.74, 'translate(9px, 5px) rotate(-118deg)'],
+        [0.12, 'translate(17px, 6px) rotate(-122deg) scale(1.15)'],
+        [0.74, 'translate(17px, 6px) rotate(-122deg) scale(1.15)'],
         [0.82, raised(-1, 60)],
         [0.94, 'none'],
       ],
       'right-arm': [
         [0.02, 'none'],
-        [0.14, 'translate(-9px, 9px) rotate(118deg)'],
-        [0.74, 'translate(-9px, 9px) rotate(118deg)'],
+        [0.14, 'translate(-17px, 8px) rotate(122deg) scale(1.15)'],
+        [0.74, 'translate(-17px, 8px) rotate(122deg) scale(1.15)'],
         [0.82, raised(1, 60)],
         [0.94, 'none'],
       ],
@@ -270,9 +290,9 @@ export const figureAnimations = {
         [0.76, 'scale(1.1)', 0],
       ],
       glow: [
-        [0.74, 'none', 0.35],
-        [0.82, 'scale(1.9)', 0.8],
-        [0.96, 'none', 0.35],
+        [0.74, 'none', 0.5],
+        [0.82, 'scale(1.9)', 1],
+        [0.96, 'none', 0.5],
       ],
     },
   },
@@ -318,8 +338,7 @@ export const figureAnimations = {
 
 export type FigureAnimationName = keyof typeof figureAnimations
 
-/** Easing between two steps, so that each movement starts and ends softly. */
-const easing = 'ease-in-out'
+const softly = 'ease-in-out'
 
 /** For `Element.animate`. The first and the last step are held to the animation's start and end. */
 export const keyframesOf = (steps: Step[]): Keyframe[] => {
@@ -328,7 +347,7 @@ export const keyframesOf = (steps: Step[]): Keyframe[] => {
   const last = steps.at(-1)!
   if (first[0] > 0) held.unshift([0, first[1], first[2]])
   if (last[0] < 1) held.push([1, last[1], last[2]])
-  return held.map(([offset, transform, opacity]) => ({
+  return held.map(([offset, transform, opacity, easing = softly]) => ({
     offset,
     transform,
     easing,

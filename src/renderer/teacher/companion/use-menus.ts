@@ -1,0 +1,41 @@
+import { useTimers } from '@/renderer/common/use-timers'
+import { onClickOutside, useEventListener } from '@vueuse/core'
+import { computed, ref, type Ref } from 'vue'
+
+/** Opens the menu over the logo: under a mouse, or when a finger taps the logo, until the next tap elsewhere. */
+export function useMenus(options: {
+  /** The logo with its menu. */
+  container: Readonly<Ref<HTMLElement | null>>
+  logo: Readonly<Ref<HTMLElement | null>>
+  isCovered: () => boolean
+}) {
+  const { container, logo, isCovered } = options
+  const { after } = useTimers()
+  const isUnderMouse = ref(false)
+  const isTapped = ref(false)
+  /** What the menu has opened must not be covered by it. */
+  const isAway = ref(false)
+
+  const closeTapped = () => void (isTapped.value = false)
+  // A finger "leaves" as it lifts.
+  useEventListener(container, ['pointerenter', 'pointerleave'], ({ type, pointerType }) => {
+    if (pointerType === 'mouse') isUnderMouse.value = type === 'pointerenter'
+  })
+  useEventListener(logo, 'click', event => {
+    if ((event as PointerEvent).pointerType !== 'mouse') isTapped.value = !isTapped.value
+  })
+  onClickOutside(container, closeTapped)
+  useEventListener(window, 'blur', closeTapped)
+
+  function handleHideMenus(): void {
+    closeTapped()
+    isAway.value = true
+    after(1000, () => (isAway.value = false))
+  }
+
+  return {
+    visibleMenus: computed(() => (isUnderMouse.value || isTapped.value) && !isAway.value && !isCovered()),
+    isTapped,
+    handleHideMenus,
+  }
+}
