@@ -17,18 +17,36 @@ function outlineOf(statement: string): Outline {
   return [shorten(first), others.map(clause => [shorten(clause), []])]
 }
 
+const fillers = new Set([
+  '我们',
+  '你们',
+  '大家',
+  '这个',
+  '那个',
+  '一个',
+  '可以',
+  '就是',
+  '什么',
+  '然后',
+  '所以',
+])
+
+/** Words that can name a topic. Short English ones can't. */
+const termsIn = (text: string): string[] =>
+  wordsIn(text).filter(word => !fillers.has(word) && (word.length > 3 || /\p{Script=Han}/u.test(word)))
+
 /** Groups statements by the words that most of them share. What shares none with another is a topic of its own. */
 function topicsOf(sentences: string[]): Outline[] {
   let rest = [...new Set(sentences.flatMap(text => text.split(/[。！？；.!?;\n]+\s*/)).filter(Boolean))]
   const topics: Outline[] = []
   while (rest.length > 0 && topics.length < maxTopics) {
     const counts = new Map<string, number>()
-    for (const word of rest.flatMap(text => [...new Set(wordsIn(text))]))
+    for (const word of rest.flatMap(text => [...new Set(termsIn(text))]))
       counts.set(word, (counts.get(word) ?? 0) + 1)
     const [word, count] = [...counts].reduce((one, other) => (other[1] > one[1] ? other : one), ['', 0])
     if (count < 2) break
-    topics.push([word, rest.filter(text => wordsIn(text).includes(word)).map(outlineOf)])
-    rest = rest.filter(text => !wordsIn(text).includes(word))
+    topics.push([word, rest.filter(text => termsIn(text).includes(word)).map(outlineOf)])
+    rest = rest.filter(text => !termsIn(text).includes(word))
   }
   return [...topics, ...rest.map(outlineOf)]
 }
