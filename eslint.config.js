@@ -3,6 +3,7 @@ import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 import { bordersRule } from './scripts/lint/borders.js'
+import { nestedDeepRule } from './scripts/lint/nested-deep.js'
 
 /** Rules that need types read them from the project that the file belongs to. */
 const typed = (project, files) => ({
@@ -43,8 +44,8 @@ export default ts.config(
   },
   {
     files: ['{src,service,stand-ins}/**/*.{js,ts,vue}'],
-    plugins: { lumora: { rules: { borders: bordersRule } } },
-    rules: { 'lumora/borders': 'error' },
+    plugins: { lumora: { rules: { borders: bordersRule, 'nested-deep': nestedDeepRule } } },
+    rules: { 'lumora/borders': 'error', 'lumora/nested-deep': 'error' },
   },
   {
     files: ['src/renderer/**/*.{ts,vue}'],

@@ -80,6 +80,13 @@ it.each(['state.members.sort()', 'state.director.slides.push(1)', 'state.members
   60_000,
 )
 
+it('refuses a scoped style that does not apply to the content of its element', async () => {
+  const component =
+    '<template><p v-html="a" /></template>\n<style scoped>\np {\n  :deep(b) {\n  }\n}\n</style>'
+  const rules = await brokenRules(untyped, `${teacher}/login/a.vue`, component)
+  expect(rules).toContain('lumora/nested-deep')
+}, 60_000)
+
 it('catches a component that was not imported and a promise that nobody handles', async () => {
   const component = `<script setup lang="ts">
 import { nextTick } from 'vue'
