@@ -62,6 +62,6 @@ it('stays silent for the rest of a reply that was stopped, and reads the next on
   told.length = 0
   chat.streaming.value = false
   chat.streamingError.value = 'The service cannot be reached'
-  await nextTick()
+  await vi.waitFor(() => expect(told).toHaveLength(3))
   expect(told).toEqual(['StreamingEnd', 'SendStreamingText', 'StreamingEnd'])
 })

@@ -102,7 +102,8 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
   watch(streamingError, text => {
     if (!text || streaming.value) return
     sendStreamingText(text)
-    sendStreamingEnd()
+    // Later, or the lesson page would see no change.
+    after(100, sendStreamingEnd)
   })
 
   onScopeDispose(

@@ -7,6 +7,7 @@ export class FakeSpeechSocket {
   }
 
   readyState = 0
+  bufferedAmount = 0
   /** Names of the commands, texts to be read, and sound. */
   readonly sent: unknown[] = []
   onopen?: () => void

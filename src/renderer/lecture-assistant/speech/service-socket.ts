@@ -99,6 +99,11 @@ export abstract class ServiceSocket<Queued> {
     return this.isConnected && this.readyState === SpeechSocketState.STARTED
   }
 
+  /** What was sent and has not left yet. */
+  protected get unsentBytes(): number {
+    return this.socket?.bufferedAmount ?? 0
+  }
+
   /** Returns false if the socket is not open. */
   protected send(data: object | Uint8Array<ArrayBuffer>): boolean {
     if (this.socket?.readyState !== WebSocket.OPEN) return false

@@ -19,6 +19,8 @@ interface Hooks {
 
 /** Half a minute of sound. A command that was spoken earlier must not be carried out any more. */
 const maxQueued = 350
+/** Ten seconds of sound. */
+const maxUnsentBytes = 320_000
 const retryPause = 3000
 /** How long the service may take to end a transcription. */
 const endTimeout = 3000
@@ -61,6 +63,8 @@ export class SpeechTranscriberClient extends ServiceSocket<Uint8Array<ArrayBuffe
   }
 
   sendAudio(chunk: Uint8Array<ArrayBuffer>): void {
+    // When the network has changed, nobody reports that the connection is dead.
+    if (this.unsentBytes > maxUnsentBytes) this.destroy()
     if (this.isStarted && !this.restarting) return this.sendQueued(chunk)
     this.messageQueue.push(chunk)
     if (this.messageQueue.length > maxQueued) this.messageQueue.shift()

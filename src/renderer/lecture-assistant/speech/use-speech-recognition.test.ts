@@ -133,6 +133,18 @@ it('sleeps again 30 s after the last wake word', async () => {
   expect(told).not.toContain('Thinking')
 })
 
+it('lets a question in the input panel be spoken at leisure, also right after a wake word', async () => {
+  const { enableWakeUp, startSpeechInput, speechInputText } = await listen()
+  enableWakeUp()
+  await freshTranscription()
+  void startSpeechInput()
+  await freshTranscription()
+  hear('请问函数的极限')
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(prompts).toEqual([])
+  expect(speechInputText.value).toBe('请问函数的极限')
+})
+
 it('forgets a command that nobody carried out, so that later ones act', async () => {
   const { recognizedInstructionSet } = await listen()
   recognizedInstructionSet.value.push({ index: 1 })
@@ -157,6 +169,18 @@ it('hears again when the service had refused a task, or the microphone was pulle
   devices.change()
   await vi.advanceTimersByTimeAsync(1500)
   expect(microphone.isRecording).toBe(true)
+})
+
+it('replaces a connection through which nothing leaves any more', async () => {
+  await listen()
+  await vi.advanceTimersByTimeAsync(3000)
+  sound(1)
+  expect(FakeSpeechSocket.all).toHaveLength(1)
+  socket().bufferedAmount = 400_000
+  sound(2)
+  socket().start('TranscriptionStarted')
+  expect(FakeSpeechSocket.all).toHaveLength(2)
+  expect(socket().sent).toEqual(['StartTranscription', 2])
 })
 
 it('reconnects with pauses while the service is away, and then sends the last half minute in order', async () => {

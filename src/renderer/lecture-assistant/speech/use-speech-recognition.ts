@@ -190,6 +190,12 @@ export function useSpeechRecognition({
   const startSpeechInputByWakeUp = () => restartTranscription(true)
   const endSpeechInputByWakeUp = () => restartTranscription(false)
 
+  /** For the input panel. A wake-up that still runs would send the question before it is complete. */
+  function startSpeechInput(): Promise<void> {
+    if (isAwake) closeWakeUp('END_COMMAND')
+    return startSpeechInputByWakeUp()
+  }
+
   function endSpeechInput(): void {
     inputRequest++
     clearInput(false)
@@ -263,7 +269,7 @@ export function useSpeechRecognition({
     heartbeatTimer,
     initSpeech: startMicrophone,
     changeMicrophone: (deviceId = 'default') => changeMicrophone(deviceId),
-    startSpeechInput: startSpeechInputByWakeUp,
+    startSpeechInput,
     startSpeechInputByWakeUp,
     endSpeechInput,
     endSpeechInputByWakeUp,
