@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
@@ -6,6 +7,13 @@ import { showPdf } from '../support/slides'
 import { openCompanion } from './companion'
 
 const service = '/api/v3/ai-lesson-companion'
+
+async function tap(page: Page, x: number, y: number): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await devtools.detach()
+}
 
 it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   const client = await rig.inLesson({ args: await cameraArgs('red') })
@@ -34,6 +42,16 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
     expect(box.y > y * height).toBe(y < 0.5)
   }
 
+  // A finger does not hover.
+  await page.mouse.move(0.5 * width, 0.5 * height)
+  await menu.waitFor({ state: 'detached' })
+  const { x, y } = (await logo.boundingBox())!
+  await tap(page, x + 20, y + 20)
+  await menu.waitFor()
+  await tap(page, 0.5 * width, 0.5 * height)
+  await menu.waitFor({ state: 'detached' })
+
+  await logo.hover()
   await button('隐藏', menu).click()
   await logo.waitFor({ state: 'hidden' })
   await useTile(client, '课堂互动', 'AIVesko')
