@@ -10,8 +10,7 @@ export const questionMessages: AddinHandlers = {
   onekeyprogress: progress => aiProblemsWindow.send('ai-problems-update-progress', progress),
   closeonekeywnd({ hwnd, stoptasks }) {
     if (!hwnd) return
-    if (stoptasks) aiProblemsWindow.send('ai-problems-stop-tasks')
-    // The page needs its connection to stop the task.
-    aiProblemsWindow.closeAfter(stoptasks ? 100 : 0)
+    if (stoptasks) aiProblemsWindow.stopAndClose()
+    else setTimeout(() => aiProblemsWindow.close())
   },
 }

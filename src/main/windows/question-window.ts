@@ -1,0 +1,50 @@
+import type { BrowserWindow } from '@/shell'
+import { windowModule, type WindowKind } from './window-module'
+
+interface QuestionWindowKind extends Pick<WindowKind<object>, 'name' | 'key' | 'window' | 'initEvent'> {
+  route: string
+  onShow(win: BrowserWindow, isNew: boolean): void
+}
+
+/** What the question windows of both systems have in common. Each is for one presentation at a time. */
+export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWindowKind) {
+  /** The presentation that the window was last opened for. */
+  let localPath: string | undefined
+  let isClosing = false
+
+  const questions = windowModule({
+    ...kind,
+    appears: 'at once',
+    devTools: 'CommandOrControl+Shift+k',
+    address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
+    initEvent(win, options) {
+      isClosing = false
+      win.on('close', () => (isClosing = true))
+      return initEvent?.(win, options)
+    },
+  })
+
+  function show(path?: string): void {
+    if (path) localPath = path
+    // The add-in may ask for it again while it closes.
+    if (questions.win && isClosing) return void questions.win.once('closed', () => show())
+    const isNew = !questions.win
+    const win = questions.create()
+    if (!isNew) win.show()
+    if (!isNew && path) questions.send('ai-problems-file', { path: encodeURIComponent(path) })
+    onShow(win, isNew)
+  }
+
+  return Object.assign(questions, {
+    show,
+    lastPath: () => localPath,
+    /** Gives the page time to stop its task, for which it needs its connection. */
+    stopAndClose(): void {
+      const { win } = questions
+      if (!win) return
+      isClosing = true
+      questions.send('ai-problems-stop-tasks')
+      setTimeout(() => questions.win === win && questions.close(), 100)
+    },
+  })
+}
