@@ -1,6 +1,8 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { SlideStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
+import type { AddinSlide } from '@/shared/records/addin'
 import type { Presentation } from '@/shared/records/presentation'
 
 import { slideNumbers } from '../support/addin'
@@ -58,8 +60,15 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await client.button('开始上课').click()
   await expectSameSlides()
 
+  // The next edit comes while the slides after a changed problem are still being compared.
+  const problem = 6
+  await addin.press('go-to', { to: problem })
+  const before = (await addin.received()).length
+  await client.dispatch('sendMacAddinMsg', { op: 'setscore', score: 3 })
+  const compared = async () => (await addin.received()).slice(before).flatMap(({ parameters }) => parameters)
+  await expect.poll(compared).toContain(problem + 1)
+
   // The class stays on the slide that PowerPoint shows.
-  await addin.press('go-to', { to: 5 })
   await addin.press('insert-slide', { to: 1 })
   await addin.press('insert-slide', { to: 2 })
   await addin.press('move-slide', { from: 12, to: 4 })
@@ -67,6 +76,11 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await expectSameSlides()
   const { slide } = await addin.state()
   await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide })
+  const statuses = async () => {
+    const { slides } = (await client.state())['addin'] as { slides: AddinSlide[] }
+    return new Set(slides.map(({ status }) => status))
+  }
+  await expect.poll(statuses).toEqual(new Set([SlideStatus.UPDATEPRESENTATION]))
 })
 
 it('starts a closed client, and teaches the whole lesson', async ({ rig, school }) => {

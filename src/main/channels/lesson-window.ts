@@ -117,7 +117,8 @@ function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void
     setImmediate(() => {
       if (win.isDestroyed()) return
       win.setSimpleFullScreen(false)
-      if (minimize) win.minimize()
+      // Without a presentation behind it, the teacher would face an empty desktop.
+      if (minimize && lumo.macAddin?.isLinked()) win.minimize()
       win.setAlwaysOnTop(false)
     })
   }, 20)

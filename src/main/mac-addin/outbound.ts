@@ -11,7 +11,7 @@ import { isLinked } from './link'
 import { clearLocalFiles } from './local-files'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
-import { holdPictures, setSlideUploader, uploadAsNew } from './slides'
+import { checkSlides, setSlideUploader, uploadAsNew } from './slides'
 
 const { macro } = powerPointScript
 
@@ -68,10 +68,7 @@ const commands: Actions<ToMacAddin> = {
 
   tryfullscreen: ({ path }) => macro('TryFullScreen', [text(path)]),
   checkblackpage: () => macro('CheckBlackPage'),
-  startcheckslidechange() {
-    holdPictures()
-    macro('CheckSlideChange', [1])
-  },
+  startcheckslidechange: checkSlides,
   returnactivate: () => powerPointScript.activatePowerPoint(),
 
   addbullet: () => macro('AddOption'),

@@ -34,6 +34,8 @@ let creationTimer: NodeJS.Timeout | undefined
 let exportTimer: NodeJS.Timeout | undefined
 /** Set while the order of the slides is uncertain. */
 let changeTimer: NodeJS.Timeout | undefined
+/** The number of the slide that the add-in was last asked about. */
+let checked = 0
 
 const slidesNow = (): AddinSlide[] => lumo.store.state.addin.slides ?? []
 const keyOf = ({ pptSlideId }: AddinSlide) => String(pptSlideId)
@@ -215,7 +217,7 @@ export function takePictures(): string[] {
 // ── Changes during the lesson. The add-in is asked about one slide after the other.
 
 /** Until `sortSlides`, or for a while if the add-in does not answer. */
-export function holdPictures(): void {
+function holdPictures(): void {
   clearTimeout(changeTimer)
   changeTimer = setTimeout(releasePictures, answerTimeout)
 }
@@ -232,19 +234,31 @@ function setPrestotal(total = 0): void {
     lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, count: total }, operations: {} })
 }
 
+/** Asks about every slide, which a further edit starts anew. */
+export function checkSlides(): void {
+  holdPictures()
+  checkSlide(1)
+}
+
+function checkSlide(si: number): void {
+  checked = si
+  powerPointScript.macro('CheckSlideChange', [si])
+}
+
 function setSlideChange({ type, slide, si }: FromMacAddin<'slidechange'>): void {
   const changed = typeof slide === 'string' ? (JSON.parse(slide) as MacSlide) : slide
   holdPictures()
   if (changed && (type === 'add' || type === 'update')) changeSlide(changed, si)
 
-  const { pageSetup, operations = {} } = lumo.store.state.addin
-  const count = pageSetup?.count ?? 0
-  if (si < count) powerPointScript.macro('CheckSlideChange', [si + 1])
+  if (si !== checked) return
+  const count = lumo.store.state.addin.pageSetup?.count ?? 0
+  if (si < count) checkSlide(si + 1)
   if (si !== count) return
-  const { add, update } = operations
-  if (add?.slides.length) toWindows({ op: 'presadd' })
-  if (update?.slides.length) toWindows({ op: 'presupdate' })
-  setTimeout(() => powerPointScript.macro('GetCurrPresSlides'), add?.slides.length ? 1000 : 0)
+  // Not the `operations`, which a further edit has emptied.
+  const hasNew = slidesNow().some(({ id }) => !id)
+  if (hasNew) toWindows({ op: 'presadd' })
+  if (slidesNow().some(({ update }) => update)) toWindows({ op: 'presupdate' })
+  setTimeout(() => powerPointScript.macro('GetCurrPresSlides'), hasNew ? 1000 : 0)
 }
 
 function changeSlide(changed: MacSlide, si: number): void {

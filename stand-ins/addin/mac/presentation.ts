@@ -59,7 +59,8 @@ export class MacPresentation {
   readonly path = `/Users/lin/课件/"第七讲" \\ it's 🎻/${deck.title}.pptx`
   readonly slides: MacDeckSlide[]
   private lastId = 255
-  private exports = 0
+  /** Never the names of an earlier run, whose pictures the client may still have. */
+  private exports = Date.now()
 
   constructor(private readonly folder: string) {
     this.slides = deck.slides.map(slide => this.newSlide(slide))
