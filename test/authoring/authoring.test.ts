@@ -232,7 +232,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
     await page.getByRole('textbox').fill(folder)
     await page.keyboard.press('Enter')
     await page.getByRole('button', { name: folder }).click()
-    await page.getByRole('button', { name: '上传', exact: true }).click()
+    await page.getByRole('button', { name: '上传', exact: true }).dblclick()
     return page
   }
   const listed = async (folderId = '') => {
@@ -246,6 +246,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
   await school.fail('/', { host, times: 8, delayMs: 300 })
   const cancelled = await start('upload-deck', 'A')
   await cancelled.getByText('已上传2页，共12页').waitFor()
+  expect(await addin.received('UploadCollection_Slides')).toHaveLength(1)
   const closed = cancelled.waitForEvent('close')
   await cancelled.getByRole('button', { name: '取消' }).click()
   await closed
@@ -256,12 +257,16 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
   const exported = async () =>
     (await readdir(join(client.profile, documents))).filter(name => !name.startsWith('master'))
   const leftBehind = await exported()
+  // Without a token the deck would have no pictures.
+  await school.fail('/pc/generate_qiniu_token', { times: 1, status: 500 })
   const deckPage = await start('upload-deck', '新学期 & "B"')
   await deckPage.getByText('课件已上传至课件库').waitFor()
   const folder = (await listed()).directory?.find(({ title }) => title === '新学期 & "B"')
   await expect
     .poll(async () => (await listed(String(folder?.id))).collections)
-    .toMatchObject([{ title: '简谐运动' }])
+    .toMatchObject([
+      { title: '简谐运动', cover: expect.stringContaining(deployment.objectStorage.public) as string },
+    ])
   await expect.poll(exported).toEqual(leftBehind)
   await deckPage.getByRole('button', { name: '关闭' }).click()
 
@@ -280,7 +285,7 @@ it('puts course media and web videos on slides', async ({ rig }) => {
   await addin.press('courses')
   const courses = await client.window('#/mooc')
   await courses.frameLocator('iframe').getByText('音叉 440 Hz').click()
-  await courses.getByRole('button', { name: '插入音频' }).click()
+  await courses.getByRole('button', { name: '插入音频' }).dblclick()
   expect(await courses.locator('dd').allInnerTexts()).toContain('《大学物理》（云岭大学）')
   await expect.poll(() => calls('InsertMOOC')).toEqual([['1002', 2, '音叉 440 Hz']])
   const closed = courses.waitForEvent('close')

@@ -3,7 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { libraryIds } from '@/shared/endpoints/uploaded-decks'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { ref } from 'vue'
 import type { Library } from './libraries'
 
@@ -34,7 +34,9 @@ export function useFolders({ cid, fetchFolders }: Library) {
 
   async function load(): Promise<void> {
     const reply = await fetchFolders()
-    const rows = reply.data?.directory ?? []
+    // A folder may have been created meanwhile.
+    const isNew = ({ id }: { id: Id }) => !directory.value.some(row => sameId(row.id, id))
+    const rows = (reply.data?.directory ?? []).filter(isNew)
     directory.value.push(...rows.map(({ id, title }) => ({ key: ++lastKey, id, title, edit: false })))
     if (!reply.ok && reply.msg && cid === libraryIds.collection) toast({ message: reply.msg, type: 'error' })
   }
