@@ -1,6 +1,8 @@
 import { eventBus } from '@/renderer/common/event-bus'
 import { useAgentConversation } from '@/renderer/features/chat/use-agent-conversation'
 import { useStreamChat } from '@/renderer/features/chat/use-stream-chat'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
 import { FeedbackValue } from '@/shared/ai-constants'
 import type { AIAgent, ChatMessage, Conversation } from '@/shared/records/ai'
 import { sameId, type Id } from '@/shared/records/id'
@@ -14,10 +16,12 @@ interface Question {
 
 /** The agent, its conversation about the presentation, and the messages that the page shows. */
 export function useAssistantChat(title: string | undefined) {
+  const { t } = useI18n()
+  const toast = useToast()
   const { dispatch } = useStore()
   const conversation = useAgentConversation({ title })
   const stream = useStreamChat()
-  const { capability, conversations, currentConversationId, chatHistory } = conversation
+  const { currAgent, capability, conversations, currentConversationId, chatHistory } = conversation
   const { msgList, streaming } = stream
   /** The reply that the teacher has just rated bad. */
   const feedbackMsg = shallowRef<ChatMessage | null>(null)
@@ -31,11 +35,26 @@ export function useAssistantChat(title: string | undefined) {
 
   /** Asked before there was a conversation; it is sent once there is one. */
   let early: Question | undefined
+  let openings = 0
+
+  async function whileOpening(opening: Promise<void>): Promise<void> {
+    openings++
+    await opening
+    openings--
+    if (early && openings === 0 && !currentConversationId.value) {
+      toast({ type: 'error', message: t('AI.ServeErrorTip') })
+    }
+  }
 
   function sendMsg(question: Question): void {
     const { prompt, templateId } = question
-    if (!currentConversationId.value) early = question
-    else if (prompt) stream.send(requestFor(prompt, templateId))
+    if (currentConversationId.value) {
+      if (prompt) stream.send(requestFor(prompt, templateId))
+      return
+    }
+    // The conversation could not be opened: try again.
+    if (openings === 0 && currAgent.value) changeAgent(currAgent.value)
+    early = question
   }
 
   watch(currentConversationId, id => {
@@ -78,7 +97,7 @@ export function useAssistantChat(title: string | undefined) {
   function changeAgent(agent: AIAgent): void {
     if (streaming.value) stream.stop()
     early = undefined
-    void conversation.selectAgent(agent)
+    void whileOpening(conversation.selectAgent(agent))
     conversations.value = []
     currentConversationId.value = null
     msgList.value = []
@@ -118,5 +137,7 @@ export function useAssistantChat(title: string | undefined) {
   })
   onScopeDispose(stopListening)
 
-  return { ...conversation, ...stream, feedbackMsg, sendMsg, changeAgent }
+  const initAssistant = (agents: AIAgent[]) => whileOpening(conversation.initAssistant(agents))
+
+  return { ...conversation, ...stream, initAssistant, feedbackMsg, sendMsg, changeAgent }
 }

@@ -108,7 +108,7 @@ export function useAgentConversation({
     else console.error('getConversations:', reply.message)
 
     const conversation = conversations.value.find(({ name }) => name === String(title))
-    if (!conversation) return void createConversation()
+    if (!conversation) return createConversation()
     await fetchChatHistoryMsg(conversation.id)
     if (selection === current) currentConversationId.value = conversation.id
   }
