@@ -37,6 +37,8 @@ async function withCompanion(client: Client): Promise<number> {
   await page.mouse.move(600, 300)
   const figure = page.locator('.lecture-assistant-standby-mode .still')
   await figure.waitFor()
+  // It is idle once it has slipped to the edge.
+  await figure.evaluate(element => Promise.all(element.getAnimations().map(({ finished }) => finished)))
   const used = await processorTimeOfPage(page)
 
   await figure.hover({ position: { x: 30, y: 50 } })
