@@ -65,6 +65,8 @@ export class MicrophoneRecorder {
     this.source = context.createMediaStreamSource(stream)
     this.processor = this.createProcessor(context)
     this.source.connect(this.processor).connect(context.destination)
+    // It stops when its loudspeaker is unplugged, for example a projector's.
+    context.resume().catch(() => {})
     this.isRecording = true
   }
 

@@ -79,8 +79,9 @@ export function useMicrophone(handlers: {
     const access = await bridge
       .invoke('check-media-access-permission', { type: 'microphone' })
       .catch(() => 'unknown')
-    if (access !== 'granted' && !(await askForAccess())) return handlers.onFailure()
-    await startIfPresent()
+    if (access === 'granted' || (await askForAccess())) await startIfPresent()
+    else handlers.onFailure()
+    // Also when there is no microphone yet.
     navigator.mediaDevices.addEventListener('devicechange', onDeviceChange)
   }
 
