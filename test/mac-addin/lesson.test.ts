@@ -60,9 +60,13 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await client.button('开始上课').click()
   await expectSameSlides()
 
-  // The next edit comes while the slides after a changed problem are still being compared.
   const problem = 6
   await addin.press('go-to', { to: problem })
+  await client.button('发送题目').click()
+  await client.button('发送', client.page.getByRole('dialog')).click()
+  await client.button('收题').waitFor()
+
+  // The next edit comes while the slides after a changed problem are still being compared.
   const before = (await addin.received()).length
   await client.dispatch('sendMacAddinMsg', { op: 'setscore', score: 3 })
   const compared = async () => (await addin.received()).slice(before).flatMap(({ parameters }) => parameters)
@@ -81,6 +85,11 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
     return new Set(slides.map(({ status }) => status))
   }
   await expect.poll(statuses).toEqual(new Set([SlideStatus.UPDATEPRESENTATION]))
+
+  // The problem's clock goes on when its slide moves.
+  await addin.press('insert-slide', { to: 1 })
+  await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide + 1 })
+  await client.button('收题').waitFor()
 })
 
 it('starts a closed client, and teaches the whole lesson', async ({ rig, school }) => {

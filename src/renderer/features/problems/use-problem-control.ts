@@ -55,6 +55,8 @@ export function useProblemControl() {
 
   provideLessonCommands({ handleUnlock, yanshi, shouti })
   watch([problemId, isProblemPublished], handleProblemInfo, { immediate: true })
+  // When slides before this one come or go, another problem is current for a moment, which clears the clock.
+  watch(clock.newTime, time => time === undefined && handleProblemInfo())
   // An update of the presentation clears the run flags, also those of a running problem.
   watch(
     () => problem.value?.isPublished,
