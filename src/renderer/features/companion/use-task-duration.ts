@@ -13,15 +13,12 @@ export function useTaskDuration() {
   const duration = ref(0)
   let timer = 0
 
-  /** Counts on from `base`, which comes from the service's clock. With a limit it counts down, as far as 0. */
-  function handleDuration(base: number, limit = -1, started = Date.now()): void {
+  /** Counts on from `base`, which comes from the service's clock. */
+  function handleDuration(base: number, started = Date.now()): void {
     handleEndTimer()
     duration.value = base
     timer = window.setInterval(() => {
-      const passed = Math.round((Date.now() - started) / 1000)
-      if (limit === -1) duration.value = base + passed
-      else if (base >= passed) duration.value = base - passed
-      else handleEndTimer()
+      duration.value = base + Math.round((Date.now() - started) / 1000)
     }, 1000)
   }
 

@@ -65,7 +65,7 @@ export function useStudyTask() {
     // The socket may have reported the end meanwhile.
     const ended = data.endTime || endTime.value
     if (ended) end(ended)
-    else handleDuration((data.currentTime - data.startTime) / 1000, data.limit)
+    else handleDuration((data.currentTime - data.startTime) / 1000)
   }
 
   // The instruction window may open another task while this one is shown.

@@ -1,4 +1,5 @@
 import { cleanSvg } from '@/renderer/common/clean-html'
+import { drawSvg } from '@/renderer/common/draw-svg'
 import { encodePicture } from '@/renderer/common/encode-picture'
 
 /** Draws a slide that the editor hands over as SVG, without the marks that give a problem's answers away. */
@@ -13,15 +14,5 @@ export async function svgToJpeg(markup: string): Promise<Blob> {
     .serializeToString(svg)
     .replaceAll('rgba(0,255,0,1)', 'rgba(128,128,128,1)')
     .replaceAll('stroke-width="3"', '')
-
-  const image = new Image()
-  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(text)}`
-  await image.decode()
-  const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')!
-  // JPEG would turn what is transparent black.
-  context.fillStyle = 'white'
-  context.fillRect(0, 0, width, height)
-  context.drawImage(image, 0, 0)
-  return encodePicture(canvas.transferToImageBitmap(), 'image/jpeg', 1)
+  return encodePicture(await drawSvg(text, width, height), 'image/jpeg', 1)
 }
