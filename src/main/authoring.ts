@@ -1,6 +1,7 @@
 /** What the add-in on macOS asks for while a presentation is edited. */
 import type { FromMacAddin } from '@/shared/addin-messages'
 import type { AddinProblem } from '@/shared/records/addin'
+import { storeSession } from './cookies'
 import { lumo } from './lumo'
 import {
   exerciseLibWindow,
@@ -50,6 +51,8 @@ export const authoringMessages = {
       ...(ispaper && { query: { paper: ispaper } }),
     })
     lumo.store.dispatch('setAddin', { libs: { presPath: path } })
+    // The deck's record names the session, which the web site's pages renew.
+    storeSession().catch(error => console.error('[cookies] exception:%s', error))
     lumo.main.minimize()
   },
   userprofile() {

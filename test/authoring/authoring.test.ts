@@ -270,6 +270,10 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
   await expect.poll(exported).toEqual(leftBehind)
   await deckPage.getByRole('button', { name: '关闭' }).click()
 
+  // The web site's pages renew the session.
+  await addin.press('courses')
+  const courses = await client.window('#/mooc')
+  await courses.frameLocator('iframe').getByText('音叉 440 Hz').waitFor({ state: 'attached' })
   const paperPage = await start('upload-paper', '期中')
   await paperPage.getByText('试卷已上传至试卷库').waitFor()
   const { data } = await phone.get<LibraryLevel>('/v/quiz/own_papers')
@@ -292,6 +296,12 @@ it('puts course media and web videos on slides', async ({ rig }) => {
   await courses.getByRole('button', { name: '删除音频' }).click()
   await closed
   await expect.poll(() => calls('DeleteMOOC')).toEqual([['1002']])
+
+  // A clip on the slide is clicked while the page still loads.
+  await addin.press('courses')
+  const loading = await client.window('#/mooc')
+  await addin.send({ op: 'moocpreview', videoId: '1001', fileType: 1 })
+  await loading.getByRole('button', { name: '删除视频' }).waitFor()
 
   await addin.press('web-video')
   const video = await client.window('#/webvideo')
