@@ -165,6 +165,8 @@ class MainWindow {
     if (win.isMinimized()) win.restore()
     if (!win.isVisible()) win.show()
     if (!win.isFocused()) win.focus()
+    // It has the focus after another window has closed, and can still be behind another program's.
+    else win.moveTop()
     if (refresh) this.send('refresh-index')
   }
 

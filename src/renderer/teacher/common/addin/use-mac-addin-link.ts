@@ -66,8 +66,11 @@ export function useMacAddinLink(lessonId: () => Id | undefined, shared: MacAddin
 
   /** Outside a lesson the window has a transparent margin. */
   const look = () => ({ title: t('student.tip'), noshadow: !lessonId() })
-  const notice = (message: string) =>
+  function notice(message: string): void {
+    // The settings, where the teacher has asked for the add-in, may have been open above PowerPoint.
+    bridge.send('show-main-win')
     confirm({ data: { ...look(), message, confirmText: t('common.iknown') } })
+  }
 
   function confirmInstall(): void {
     // The teacher decides outside a lesson.
