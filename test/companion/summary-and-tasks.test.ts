@@ -16,12 +16,14 @@ it('gives the class a study task, and follows the students until it ends', async
   const instruction = await client.window('instruction/index.html')
   const card = instruction.locator('.prompts article').first()
   await card.hover()
-  await button('发布指令', card).click()
+  await button('发布指令', card).dblclick()
   const task = instruction.locator('.instruction-task')
   await task.getByText('进行中').waitFor()
 
-  const [sent] = await client.requests('/api/v3/lesson/ai-task/send')
-  expect(sent!.body).toMatchObject({ taskName: '知识讲解', hasEndBtn: 0, limit: -1 })
+  const sent = await client.requests('/api/v3/lesson/ai-task/send')
+  expect(sent.map(({ body }) => body)).toEqual([
+    expect.objectContaining({ taskName: '知识讲解', hasEndBtn: 0, limit: -1 }),
+  ])
   async function ask(phone: Page, question: string) {
     const form = phone.locator('form', { hasText: '知识讲解' })
     await form.locator('textarea').fill(question)
