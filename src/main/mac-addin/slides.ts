@@ -32,6 +32,7 @@ const pictures = new Set<string>()
 let shown: MacPresentation | undefined
 let creationTimer: NodeJS.Timeout | undefined
 let exportTimer: NodeJS.Timeout | undefined
+let retryTimer: NodeJS.Timeout | undefined
 /** Set while the order of the slides is uncertain. */
 let changeTimer: NodeJS.Timeout | undefined
 /** The number of the slide that the add-in was last asked about. */
@@ -192,12 +193,14 @@ function updateNextSlide(): void {
 
 /** Stores what is left, and has the lesson page pass everything on to the service. */
 async function checkAllSlidesUpdate(): Promise<void> {
-  const left = slidesNow().filter(
-    ({ coverLocalPath, status }) => coverLocalPath && status === SlideStatus.INIT,
-  )
-  await Promise.all(left.map(slide => uploads.get(keyOf(slide)) ?? uploadPicture(slide)))
+  const left = () =>
+    slidesNow().filter(({ coverLocalPath, status }) => coverLocalPath && status === SlideStatus.INIT)
+  await Promise.all(left().map(slide => uploads.get(keyOf(slide)) ?? uploadPicture(slide)))
   if (slidesNow().some(({ status }) => status === SlideStatus.UPLOADED))
     toWindows({ op: 'presentationupdated' })
+  // The storage may be out of reach for a while.
+  clearTimeout(retryTimer)
+  if (left().length > 0) retryTimer = setTimeout(() => isLinked() && updateNextSlide(), answerTimeout)
 }
 
 function checkCurrSlideCover(to: number): void {
