@@ -14,7 +14,7 @@ export function useMenus(options: {
   const isUnderMouse = ref(false)
   const isTapped = ref(false)
   /** What the menu has opened must not be covered by it. */
-  const isAway = ref(false)
+  const hiddenMenus = ref(false)
 
   const closeTapped = () => void (isTapped.value = false)
   // A finger "leaves" as it lifts.
@@ -29,12 +29,14 @@ export function useMenus(options: {
 
   function handleHideMenus(): void {
     closeTapped()
-    isAway.value = true
-    after(1000, () => (isAway.value = false))
+    hiddenMenus.value = true
+    after(1000, () => (hiddenMenus.value = false))
   }
 
   return {
-    visibleMenus: computed(() => (isUnderMouse.value || isTapped.value) && !isAway.value && !isCovered()),
+    visibleMenus: computed(
+      () => (isUnderMouse.value || isTapped.value) && !hiddenMenus.value && !isCovered(),
+    ),
     isTapped,
     handleHideMenus,
   }

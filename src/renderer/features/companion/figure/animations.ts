@@ -111,7 +111,7 @@ const returnFrom = (side: 1 | -1): FigureAnimation => ({
   },
 })
 
-export const figureAnimations = {
+export const AnimationList = {
   /** Jumps in, looks around and waves. */
   WAKE_UP: {
     duration: 3200,
@@ -332,11 +332,11 @@ export const figureAnimations = {
   },
   PROBE_ACTIVE_LEFT: returnFrom(-1),
   PROBE_ACTIVE_RIGHT: returnFrom(1),
-  PROBE_LEFT_01: leaveEdge(-1),
-  PROBE_RIGHT_01: leaveEdge(1),
+  PROBE_LEFT_01_LOGO_ANIMATION: leaveEdge(-1),
+  PROBE_RIGHT_01_LOGO_ANIMATION: leaveEdge(1),
 } satisfies Record<string, FigureAnimation>
 
-export type FigureAnimationName = keyof typeof figureAnimations
+export type FigureAnimationName = keyof typeof AnimationList
 
 const softly = 'ease-in-out'
 

@@ -1,6 +1,6 @@
 import { onScopeDispose, type Ref } from 'vue'
 import {
-  figureAnimations,
+  AnimationList,
   keyframesOf,
   type FigureAnimation,
   type FigureAnimationName,
@@ -23,7 +23,7 @@ export function useSVGAPlayer(root: Readonly<Ref<Element | null>>) {
   /** Plays it once, from its first frame. The figure then stands as it is drawn. */
   function play(name: FigureAnimationName): void {
     clear()
-    const { duration, isStepped, parts }: FigureAnimation = figureAnimations[name]
+    const { duration, isStepped, parts }: FigureAnimation = AnimationList[name]
     running = Object.entries(parts).flatMap(
       ([part, steps]) =>
         root.value?.querySelector(`[data-part='${part}']`)?.animate(keyframesOf(steps), duration) ?? [],
