@@ -1,6 +1,6 @@
 import { startPage } from '@/renderer/ui/start-page'
 import '@/renderer/ui/styles/ai.scss'
 import { RouterView } from 'vue-router'
-import { routes } from './routes'
+import { companionRouteTable } from './routes'
 
-await startPage(RouterView, routes)
+await startPage(RouterView, companionRouteTable)

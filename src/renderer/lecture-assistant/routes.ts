@@ -1,6 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-export const routes: RouteRecordRaw[] = [
+export const companionRouteTable: RouteRecordRaw[] = [
   { path: '/', redirect: '/lecture-assistant' },
   {
     path: '/lecture-assistant',

@@ -26,7 +26,7 @@ function styleText(element: Element): string {
 }
 
 /** A copy whose elements carry their look in `style` attributes, since the slide has none of our style sheets. */
-export function copyWithStyles(element: HTMLElement): HTMLElement {
+export function copyHtmlWithStyles(element: HTMLElement): HTMLElement {
   // In a document of its own nothing is loaded.
   const copy = document.implementation.createHTMLDocument().importNode(element, true)
   const copies = copy.querySelectorAll('*')

@@ -7,7 +7,7 @@ import { ref, type Ref } from 'vue'
 import { elementTree } from './element-tree'
 import { replaceFormulas } from './formula-pictures'
 import { fetchPictures } from './reply-pictures'
-import { copyWithStyles } from './styled-copy'
+import { copyHtmlWithStyles } from './styled-copy'
 
 /** How long the add-in may take before we stop waiting for it. */
 const timeout = 15_000
@@ -55,7 +55,7 @@ async function textForSlide(reply: string, host: HTMLElement): Promise<string> {
   host.replaceChildren(template.content)
   try {
     await pictures.loaded()
-    const copy = copyWithStyles(host)
+    const copy = copyHtmlWithStyles(host)
     pictures.putPathsInto(copy)
     if (bridge.platform !== 'darwin') return copy.innerHTML
     const root = copy.ownerDocument.createElement('div')

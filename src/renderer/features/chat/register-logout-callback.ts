@@ -5,7 +5,7 @@ import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 
 /** An AI window belongs to the signed-in teacher: it closes when the sign-in has expired or another one signs in. */
-export function closeWithLogin(close: () => void): void {
+export function registerLogoutCallback(close: () => void): void {
   const { t } = useI18n()
   const { state, dispatch } = useStore()
   const confirm = useOwnConfirm()
