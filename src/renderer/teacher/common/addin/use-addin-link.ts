@@ -14,7 +14,7 @@ import { changeOpenPresentations, presentationClosed, presentationOpened } from 
 import { reportAddinOPEvent, reportStartupTimeFromAddin } from './reports'
 import { useAddinAccount, type AccountPage } from './use-addin-account'
 import { useAddinMessages } from './use-addin-messages'
-import { useMacAddinLink } from './use-mac-addin-link'
+import { macAddinHelloMixin } from './mac-addin-hello-mixin'
 
 /** What the add-in can ask of a page. A request that the current page has no member for is skipped. */
 interface AddinPage extends AccountPage {
@@ -81,7 +81,7 @@ export function useAddinLink(page: AddinPage = {}) {
     },
   }
 
-  if (bridge.platform === 'darwin') useMacAddinLink(lessonId, shared)
+  if (bridge.platform === 'darwin') macAddinHelloMixin(lessonId, shared)
 
   useAddinMessages({
     ...shared,

@@ -18,7 +18,7 @@ const openingTime = 5000
 const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 /** What the add-in on macOS asks of any page of the main window. `shared` are the handlers that Windows has too. */
-export function useMacAddinLink(lessonId: () => Id | undefined, shared: MacAddinHandlers): void {
+export function macAddinHelloMixin(lessonId: () => Id | undefined, shared: MacAddinHandlers): void {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const router = useRouter()
