@@ -47,7 +47,7 @@ async function downloadImage(address: string, path: string): Promise<void> {
 }
 
 /** Also deletes what is left of earlier exercises that the add-in never answered for. */
-export async function deleteExerciseFiles(): Promise<void> {
+export async function removeTmpFile(): Promise<void> {
   const paths = [...saved]
   saved.clear()
   await Promise.all(

@@ -1,5 +1,5 @@
 import { fetchBilibiliPages } from '../bilibili-pages'
-import { deleteExerciseFiles, saveExerciseFile } from '../exercise-files'
+import { removeTmpFile, saveExerciseFile } from '../exercise-files'
 import { lumo } from '../lumo'
 import {
   exerciseLibWindow,
@@ -22,6 +22,6 @@ export function answerAuthoring(): void {
 
   answer('is-mac-addin-linked', () => Boolean(lumo.macAddin?.isLinked()))
   answer('save-exercise-file', saveExerciseFile, null)
-  answer('delete-exercise-files', deleteExerciseFiles)
+  answer('delete-exercise-files', removeTmpFile)
   answer('fetch-bilibili-pages', fetchBilibiliPages, [])
 }

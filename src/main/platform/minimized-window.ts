@@ -3,7 +3,7 @@ type Query = (handle: number) => Promise<boolean>
 
 let query: Promise<Query> | undefined
 
-export const isMinimized: Query = async handle => (await (query ??= load()))(handle)
+export const isPPTMinimized: Query = async handle => (await (query ??= load()))(handle)
 
 const load = () => (process.platform === 'win32' ? loadForWindows() : loadForX11())
 

@@ -3,7 +3,7 @@ import type { FromAddin } from '@/shared/addin-messages'
 import { platformProfile } from '@/shared/platform'
 import { screen } from '@/shell'
 import { lumo } from '../lumo'
-import { isMinimized } from '../platform/minimized-window'
+import { isPPTMinimized } from '../platform/minimized-window'
 import { panelBounds, panelWidth, presentationBounds, toolbarPosition, toolbarSize } from './assistant-bounds'
 import type { AddinScreen, Edges } from './assistant-bounds'
 import { whenHandleIsKnown } from './native-handle'
@@ -57,7 +57,7 @@ function closeWithPresentation(): (() => void) | undefined {
   const timer = setInterval(async () => {
     const { ppthwnd } = presentation
     try {
-      if (!ppthwnd || !(await isMinimized(ppthwnd))) return
+      if (!ppthwnd || !(await isPPTMinimized(ppthwnd))) return
       aiAssistantWindow.close()
       assistantToolbarWindow.close()
     } catch (error) {
