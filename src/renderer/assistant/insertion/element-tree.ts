@@ -17,8 +17,17 @@ export function elementTree(node: Node): TreeNode {
     attributes: Object.fromEntries(attributes.map(({ name, value }) => [name, value])),
     ...(style != null && { style: declarationsOf(style) }),
     children: [...node.childNodes].map(elementTree),
-    textContent: node instanceof Text ? node.data.trim() : '',
+    textContent: node instanceof Text ? shownText(node) : '',
   }
+}
+
+const inlineTags = /^(A|B|CODE|DEL|EM|I|IMG|S|SPAN|STRONG|SUB|SUP|U)$/
+
+/** Around a text, only a space beside a word of the same line counts. */
+function shownText({ data, previousSibling, nextSibling }: Text): string {
+  const spaceBeside = (sibling: Node | null) =>
+    sibling instanceof Element && inlineTags.test(sibling.tagName) ? ' ' : ''
+  return data.replace(/^\s+/, spaceBeside(previousSibling)).replace(/\s+$/, spaceBeside(nextSibling))
 }
 
 function declarationsOf(style: string): Record<string, string> {
