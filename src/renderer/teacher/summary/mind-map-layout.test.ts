@@ -1,6 +1,6 @@
 import type { MindMapNode } from '@/shared/records/ai'
 import { expect, it } from 'vitest'
-import { layOutMindMap } from './mind-map-layout'
+import { getTreeGraphData } from './mind-map-layout'
 
 const node = (id: number, level: number, children: MindMapNode[] = []): MindMapNode => ({
   id,
@@ -14,7 +14,7 @@ const root = node(1, 1, [
   node(31, 2),
 ])
 const layOut = (...folded: string[]) => {
-  const { nodes, ...map } = layOutMindMap(root, new Set(folded), text => text.length * 10)
+  const { nodes, ...map } = getTreeGraphData(root, new Set(folded), text => text.length * 10)
   return { ...map, nodes, at: (id: number) => nodes.find(one => one.id === String(id))! }
 }
 

@@ -70,7 +70,7 @@ function splitBranches(branches: MindMapNode[]): { right: MindMapNode[]; left: M
   return { right: branches.slice(0, at), left: branches.slice(at) }
 }
 
-export function layOutMindMap(
+export function getTreeGraphData(
   root: MindMapNode,
   folded: ReadonlySet<string>,
   textWidth: (text: string, fontSize: number) => number,
