@@ -113,7 +113,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
     if (state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     await changePresForMac()
-    recheck()
+    checkHasUpdateSlides()
   }
 
   const getUpdateSlides = (slides: AddinSlide[]) =>
@@ -131,11 +131,11 @@ export function useMacPresentation(onSlideKnown: () => void) {
       status: isSent(slide) ? SlideStatus.UPLOADED : SlideStatus.INIT,
     }))
     if (await calls.updateSlides(record(all, deck!.pageSetup))) await keepSent(sent)
-    recheck()
+    checkHasUpdateSlides()
   }
 
   /** Repeats until every picture has arrived. */
-  function recheck(): void {
+  function checkHasUpdateSlides(): void {
     cancelRecheck()
     cancelRecheck = after(recheckDelay, () => {
       if (getUpdateSlides(entries()).length > 0) inTurn('updatePresentation', updatePresentation)
@@ -164,7 +164,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
       deck.known = order
     }
     storePresentation()
-    recheck()
+    checkHasUpdateSlides()
   }
   const retry = () => void after(recheckDelay / 2, followChange)
   const followChange = () => inTurn('changePresForMac', changePresForMac)

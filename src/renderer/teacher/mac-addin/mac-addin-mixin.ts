@@ -20,7 +20,7 @@ import { useMacPresentation } from './use-mac-presentation'
 const blackPageInterval = 2000
 
 /** Follows PowerPoint's slide show on macOS and passes it on to the class. */
-export function useMacSlideShow() {
+export function macAddinMixin() {
   const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
