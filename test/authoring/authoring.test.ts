@@ -231,7 +231,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
     await page.getByRole('button', { name: '创建新文件夹' }).click()
     await page.getByRole('textbox').fill(folder)
     await page.keyboard.press('Enter')
-    await page.getByRole('button', { name: folder }).click()
+    await page.getByRole('button', { name: folder, exact: true }).click()
     await page.getByRole('button', { name: '上传', exact: true }).dblclick()
     return page
   }

@@ -95,6 +95,8 @@ it('keeps a choice when an older reply from the service arrives late', async ({ 
 it('leads to the sign-in when the service has ended it', async ({ rig, school }) => {
   const client = await englishClient(rig)
   const settings = await openSetting(client, 'regular-set', { id: 5 })
+  // Home and the settings read them; a refusal of this request would open the dialog already.
+  await expect.poll(async () => (await client.requests('/api/v3/user/config')).length).toBe(2)
   await school.control('sign-out', { person: '林晓燕' })
   await check(settings, 'Anonymous').click()
   await settings.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click()

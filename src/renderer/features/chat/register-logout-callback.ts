@@ -10,7 +10,11 @@ export function registerLogoutCallback(close: () => void): void {
   const { state, dispatch } = useStore()
   const confirm = useOwnConfirm()
 
-  watch(() => state.user?.id, close)
+  watch(
+    () => state.user?.id,
+    // A window that is opened right after the sign-in sees its user arrive.
+    (_id, previous) => previous !== undefined && close(),
+  )
 
   session.goLogoutCallback = () => {
     if (session.logoutConfirmVisible) return
