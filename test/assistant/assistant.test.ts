@@ -55,6 +55,7 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
 
   await client.button('关闭', page).click()
   await addin.until(state => !state.assistant.window)
+  await expect.poll(() => page.isClosed()).toBe(true)
   await addin.press('assistant')
   const reopened = await client.window('/assistant/')
   await reopened.getByText('再详细讲讲').waitFor()

@@ -87,7 +87,7 @@ it('answers while it is folded or covered, and about screenshots; it closes with
   await screen.press('Ctrl+Alt+A')
   const shot = await client.window('/screenshot/index.html')
   await shot.locator('.screenshot-background').waitFor()
-  await screen.click(500, 500)
+  await screen.drag([400, 300], [900, 700])
   await button('知识讲解', shot).waitFor()
   await client.send('close-lecture-assistant')
   await waitFor(() => companion.isClosed(), 'the companion to close')
