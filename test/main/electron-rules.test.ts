@@ -11,7 +11,8 @@ async function killAllProcesses(client: ClientUnderTest): Promise<void> {
   const session = await client.page.context().browser()!.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   const killed = client.kill()
-  for (const { id } of processInfo) {
+  // A process that is just starting has the id 0, which would kill this whole test run.
+  for (const { id } of processInfo.filter(({ id }) => id > 0)) {
     try {
       process.kill(id, 'SIGKILL')
     } catch {

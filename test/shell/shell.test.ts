@@ -307,6 +307,8 @@ describe.each(modes)('the shell $mode', ({ mode, display: startOne }) => {
         app.once('render-process-gone', (_event, _contents, { reason }) => events.push(reason))
         await win.loadFile(page)
         const gone = died()
+        // 0 until it is known, which would kill this whole test run.
+        while (!webContents.getOSProcessId()) await new Promise(done => setTimeout(done, 20))
         process.kill(webContents.getOSProcessId(), 'SIGKILL')
         await gone
         await win.loadFile(page)
