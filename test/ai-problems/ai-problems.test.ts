@@ -37,8 +37,10 @@ const it = base.extend<{ questions: Questions }>({
       },
       async close() {
         const { questionWindow: hwnd } = await addin.state()
+        const page = await client.window('ai-pro')
         await addin.send({ op: 'closeonekeywnd', hwnd })
         await addin.until(state => !state.questionWindow)
+        await expect.poll(() => page.isClosed()).toBe(true)
       },
       async texts() {
         const requests = await client.requests(path)
@@ -84,8 +86,13 @@ it('makes questions from the slides and inserts them', async ({ questions, schoo
   await expect.poll(places).toEqual([2, 6, 8, 10, 12].map(n => `推荐位置：第${n}页后`))
 
   const title = await cards.nth(1).locator('.markup').first().innerText()
-  await cards.nth(1).locator('.change').click()
-  await expect.poll(() => cards.nth(1).locator('.markup').first().innerText()).not.toContain(title)
+  // A change at the moment in which the last answer of the task arrives can be undone by it.
+  await expect
+    .poll(async () => {
+      await cards.nth(1).locator('.change').click()
+      return cards.nth(1).locator('.markup').first().innerText()
+    })
+    .not.toContain(title)
   await cards.first().getByText('插入', { exact: true }).click()
   await expect.poll(places).toEqual([2, 7, 9, 11, 13].map(n => `推荐位置：第${n}页后`))
   await addin.until(({ steps }) => steps.length === 13)

@@ -307,8 +307,9 @@ describe.each(modes)('the shell $mode', ({ mode, display: startOne }) => {
         app.once('render-process-gone', (_event, _contents, { reason }) => events.push(reason))
         await win.loadFile(page)
         const gone = died()
-        // 0 until it is known, which would kill this whole test run.
-        while (!webContents.getOSProcessId()) await new Promise(done => setTimeout(done, 20))
+        // It is 0 until a request of the page reveals it. Killing 0 would end this whole test run.
+        while (!webContents.getOSProcessId())
+          await webContents.executeJavaScript('fetch(location.href).then(() => 0, () => 0)')
         process.kill(webContents.getOSProcessId(), 'SIGKILL')
         await gone
         await win.loadFile(page)
