@@ -86,7 +86,7 @@ it('makes questions from the slides and inserts them', async ({ questions, schoo
   await expect.poll(places).toEqual([2, 6, 8, 10, 12].map(n => `推荐位置：第${n}页后`))
 
   const title = await cards.nth(1).locator('.markup').first().innerText()
-  // A change at the moment in which the last answer of the task arrives can be undone by it.
+  // On a busy machine the first click has once had no effect.
   await expect
     .poll(async () => {
       await cards.nth(1).locator('.change').click()
