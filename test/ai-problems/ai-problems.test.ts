@@ -86,7 +86,7 @@ it('makes questions from the slides and inserts them', async ({ questions, schoo
   await expect.poll(places).toEqual([2, 6, 8, 10, 12].map(n => `推荐位置：第${n}页后`))
 
   const title = await cards.nth(1).locator('.markup').first().innerText()
-  // On a busy machine the first click has once had no effect.
+  // The alternatives arrive after the first questions; until then a click shows the same one again.
   await expect
     .poll(async () => {
       await cards.nth(1).locator('.change').click()
