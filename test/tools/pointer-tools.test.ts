@@ -96,6 +96,7 @@ it('masks the show while a tool is on, closes the magnifier at a new slide, and 
   await overlay.locator('.lesson-laser').waitFor()
   await overlay.keyboard.press('Escape')
   await expect.poll(boundsOf(overlay)).toEqual(button)
+  await overlay.locator('.lesson-laser').waitFor({ state: 'detached' })
   expect(await inShow.addin.received('endshow')).toEqual([])
   await overlay.keyboard.press('Escape')
   await expect.poll(() => inShow.addin.received('endshow')).toHaveLength(1)
