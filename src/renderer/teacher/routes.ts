@@ -9,88 +9,70 @@ const nonsupport: Page = () => import('@/renderer/ui/nonsupport.vue')
 const bindPhone: Page = () => import('./ai-problems/bind-phone-number.vue')
 const capturer: Page = () => import('@/renderer/features/meeting/share/capturer.vue')
 
-/**
- * A named route, as used by the main process, the add-in and other pages. Without a component it shows the
- * "unsupported" page; add the component here once it is built.
- */
-function route(path: string, name: string, page?: Page, children?: RouteRecordRaw[]): RouteRecordRaw {
-  return page
-    ? { path, name, component: page, children: children ?? [] }
-    : { path, name, redirect: '/nonsupport' }
-}
+/** The main process, the add-in and other pages use these names. */
+const route = (
+  path: string,
+  name: string,
+  component: Page,
+  children: RouteRecordRaw[] = [],
+): RouteRecordRaw => ({
+  path,
+  name,
+  component,
+  children,
+})
 
-/**
- * Shown over the running lesson: a child route with an absolute path still renders in its parent's outlet.
- */
-const lessonPage = (path: string, name: string, page = nonsupport) => route(path, name, page)
-
+/** Shown over the running lesson: a child route with an absolute path still renders in its parent's outlet. */
 const lessonPages = [
-  lessonPage(
+  route(
     '/problem-select-time',
     'problemSelectTime',
     () => import('./problems/sending/problem-select-time.vue'),
   ),
-  lessonPage('/unlockproblem', 'unlockProblem', () => import('./problems/sending/lesson-unlockproblem.vue')),
-  lessonPage(
+  route('/unlockproblem', 'unlockProblem', () => import('./problems/sending/lesson-unlockproblem.vue')),
+  route(
     '/objectiveresult/:problemid',
     'objectiveresult',
     () => import('./problems/result/objective-result.vue'),
   ),
-  lessonPage(
+  route(
     '/subjectiveresult/:problemid',
     'subjectiveresult',
     () => import('./short-answers/subjective-result.vue'),
   ),
-  lessonPage(
+  route(
     '/subjectivedetail/:problemid',
     'subjectivedetail',
     () => import('./short-answers/subjective-detail.vue'),
   ),
-  lessonPage('/wordcloud', 'wordcloud', () => import('./responses/word-cloud/lesson-wordcloud.vue')),
-  lessonPage(
-    '/wordclouddanmu',
-    'wordclouddanmu',
-    () => import('./responses/word-cloud/cloud-danmus-detail.vue'),
-  ),
-  lessonPage(
-    '/wordcloudpost',
-    'wordcloudpost',
-    () => import('./responses/word-cloud/cloud-posts-detail.vue'),
-  ),
-  lessonPage('/rollcall', 'rollcall', () => import('./members/rollcall/classic/rollcall-page.vue')),
-  lessonPage('/contributions', 'contributions', () => import('./responses/posts/lesson-contributions.vue')),
-  lessonPage(
-    '/contribution/:id',
-    'contributionDetail',
-    () => import('./responses/posts/lesson-contribution.vue'),
-  ),
-  lessonPage('/danmus', 'danmus', () => import('./responses/danmu/danmu-list-page.vue')),
-  lessonPage('/sharingoptions', 'sharingOptions', capturer),
-  lessonPage('/board', 'tboard', () => import('./board/lesson-board.vue')),
-  lessonPage('/quizresult/:quizid', 'quizResult', () => import('./papers/quiz-result.vue')),
-  lessonPage('/thumbnail', 'thumbnail', () => import('./presenter/thumbnail.vue')),
-  lessonPage('/paperlist', 'paperlist', () => import('./papers/paper-list.vue')),
-  lessonPage('/txmeet', 'txmeet', () => import('./tencent-meeting/lesson-txmeet.vue')),
-  lessonPage('/analysisscreen/:prob', 'analysis-screen', () => import('./analysis/analysis-screen.vue')),
-  lessonPage(
+  route('/wordcloud', 'wordcloud', () => import('./responses/word-cloud/lesson-wordcloud.vue')),
+  route('/wordclouddanmu', 'wordclouddanmu', () => import('./responses/word-cloud/cloud-danmus-detail.vue')),
+  route('/wordcloudpost', 'wordcloudpost', () => import('./responses/word-cloud/cloud-posts-detail.vue')),
+  route('/rollcall', 'rollcall', () => import('./members/rollcall/classic/rollcall-page.vue')),
+  route('/contributions', 'contributions', () => import('./responses/posts/lesson-contributions.vue')),
+  route('/contribution/:id', 'contributionDetail', () => import('./responses/posts/lesson-contribution.vue')),
+  route('/danmus', 'danmus', () => import('./responses/danmu/danmu-list-page.vue')),
+  route('/sharingoptions', 'sharingOptions', capturer),
+  route('/board', 'tboard', () => import('./board/lesson-board.vue')),
+  route('/quizresult/:quizid', 'quizResult', () => import('./papers/quiz-result.vue')),
+  route('/thumbnail', 'thumbnail', () => import('./presenter/thumbnail.vue')),
+  route('/paperlist', 'paperlist', () => import('./papers/paper-list.vue')),
+  route('/txmeet', 'txmeet', () => import('./tencent-meeting/lesson-txmeet.vue')),
+  route('/analysisscreen/:prob', 'analysis-screen', () => import('./analysis/analysis-screen.vue')),
+  route(
     '/free-exercises-digital-pen',
     'free-exercises-digital-pen',
     () => import('./pens/free-exercise/free-exercises-digital-pen.vue'),
   ),
-  lessonPage(
+  route(
     '/subject-digital-pen/:problemid',
     'subject-digital-pen',
     () => import('./pens/subject/digital-pen-subject.vue'),
   ),
-  lessonPage('/screen-source', 'screen-source', () => import('./tencent-meeting/screen-scource.vue')),
-  lessonPage(
-    '/live-screen-options',
-    'live-screen-options',
-    () => import('./live/devices/screen-options.vue'),
-  ),
-  lessonPage('/summary', 'summary', () => import('./summary/summary-page.vue')),
-  lessonPage('/lesson-nonsupport', 'lesson-nonsupport'),
-  lessonPage(
+  route('/screen-source', 'screen-source', () => import('./tencent-meeting/screen-scource.vue')),
+  route('/live-screen-options', 'live-screen-options', () => import('./live/devices/screen-options.vue')),
+  route('/summary', 'summary', () => import('./summary/summary-page.vue')),
+  route(
     '/instruction-task-detail/:taskid',
     'instruction-task-detail',
     () => import('./study-tasks/instruction-task-detail.vue'),
@@ -99,56 +81,52 @@ const lessonPages = [
 
 /** The pages of the student's cards. `index` is the card's position in the timeline. */
 const studentPages = [
-  lessonPage('/student/ppt/:index', 'ppt-page', () => import('./student/activities/slide/lesson-ppt.vue')),
-  lessonPage(
+  route('/student/ppt/:index', 'ppt-page', () => import('./student/activities/slide/lesson-ppt.vue')),
+  route(
     '/student/exercise/:index',
     'exercise-page',
     () => import('./student/activities/exercise/exercise-page.vue'),
   ),
-  lessonPage(
+  route(
     '/student/subjective/:index',
     'subjective-page',
     () => import('./student/activities/subjective/subjective-page.vue'),
   ),
-  lessonPage(
-    '/student/blank/:index',
-    'blank-page',
-    () => import('./student/activities/blank/blanks-page.vue'),
-  ),
-  lessonPage(
+  route('/student/blank/:index', 'blank-page', () => import('./student/activities/blank/blanks-page.vue')),
+  route(
     '/student/hongbao/:index',
     'hongbao',
     () => import('./student/activities/hongbao/student-hongbao.vue'),
   ),
-  lessonPage(
+  route(
     '/student/subjective_share/:index',
     'subjective-share',
     () => import('./student/activities/shared/subjective-share.vue'),
   ),
-  lessonPage(
+  route(
     '/student/submission_share/:index',
     'submission-detail',
     () => import('./student/activities/shared/submission-detail-page.vue'),
   ),
-  lessonPage(
+  route(
     '/student/analysis/:index',
     'analysis',
     () => import('./student/activities/analysis/problem-analysis.vue'),
   ),
-  lessonPage('/student/board/:index', 'board', () => import('./student/activities/board/lesson-board.vue')),
-  lessonPage(
+  route('/student/board/:index', 'board', () => import('./student/activities/board/lesson-board.vue')),
+  route(
     '/student/webview/:index',
     'stu-webview',
     () => import('./student/activities/webview/student-card-webview.vue'),
   ),
-  lessonPage(
+  route(
     '/student/evaluation/:index',
     'mutual-evaluation',
     () => import('./student/activities/evaluation/mutual-evaluation.vue'),
   ),
-  lessonPage('/student/quiz/:index', 'quiz', () => import('./student/activities/quiz/quiz-page.vue')),
-  lessonPage('/stusharingoptions', 'stusharingOptions', capturer),
-  lessonPage('/student/bind', 'bind-txmeet', () => import('./tencent-meeting/meeting-bind.vue')),
+  route('/student/quiz/:index', 'quiz', () => import('./student/activities/quiz/quiz-page.vue')),
+  route('/stusharingoptions', 'stusharingOptions', capturer),
+  route('/student/bind', 'bind-txmeet', () => import('./tencent-meeting/meeting-bind.vue')),
 ]
 
 const routes: RouteRecordRaw[] = [

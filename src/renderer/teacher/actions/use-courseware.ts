@@ -18,7 +18,6 @@ import { endshow } from '../common/addin/messages'
 import { changeOpenPresentations } from '../common/addin/open-presentations'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
-import { useUnsupported } from './use-unsupported'
 
 /** Opens a local file, the courseware library or a cloud presentation. */
 export function useCourseware() {
@@ -27,7 +26,6 @@ export function useCourseware() {
   const { backToMainPage } = useMainPage()
   const { t } = useI18n()
   const toast = useToast()
-  const showUnsupported = useUnsupported()
   const visibleOpenCourseware = ref(false)
   /** False while the file that was chosen last has time to open. */
   const visibleInput = refAutoReset(true, 5000)
@@ -104,18 +102,14 @@ export function useCourseware() {
   }
 
   function handleOpenCollections(): void {
-    const showChooser = lessonCommand('handleVisibleCollections')
-    if (!showChooser) return showUnsupported()
-    if (state.visibleCollection) return showChooser()
+    if (state.visibleCollection) return lessonCommand('handleVisibleCollections')?.()
     dispatch('setVisibleCollection', true)
     dispatch('setVisibleLesson', true)
     reportTeacherClick('课件库')
   }
 
   function handleOpenWPS(): void {
-    const showChooser = lessonCommand('handleVisibleFileSelector')
-    if (!showChooser) return showUnsupported()
-    if (state.visibleWPS) showChooser()
+    if (state.visibleWPS) lessonCommand('handleVisibleFileSelector')?.()
     else dispatch('setVisibleWPS', true)
     reportTeacherClick('金山文档')
   }

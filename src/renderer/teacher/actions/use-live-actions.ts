@@ -14,7 +14,6 @@ import { useStore } from '@/store'
 import { nextTick, onScopeDispose, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from '@/renderer/features/actions-bar/use-question'
-import { useUnsupported } from './use-unsupported'
 
 const audioSettings = { id: 303 }
 
@@ -25,18 +24,15 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { t } = useI18n()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
-  const showUnsupported = useUnsupported()
   const visiblePublishAddress = ref(false)
   let pushLiveId: Id = ''
 
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
-    const getLiveParams = lessonCommand('getLiveParams')
-    if (!getLiveParams) return showUnsupported()
     if (requestPending.value) return
     requestPending.value = true
     showLoading(2000, t('live.TurningOnLive'))
     try {
-      const params = await whileInLesson(getLiveParams())
+      const params = await whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
       if (!params) return
       const watermark = params.watermark ?? null
       dispatch('live/setLiveParams', { ...params, watermark, streamType, liveStatus: LiveStatus.INIT })

@@ -1,5 +1,4 @@
 import { useTimers } from '@/renderer/common/use-timers'
-import { barParts } from '@/renderer/features/actions-bar/bar-parts'
 import { meetingDevices } from '@/renderer/features/actions-bar/meeting-devices'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
@@ -13,7 +12,6 @@ import { whenever } from '@vueuse/core'
 import { ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from '@/renderer/features/actions-bar/use-question'
-import { useUnsupported } from './use-unsupported'
 
 /** Starts and ends the interactive meeting, and switches its devices and the screen share. */
 export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
@@ -23,7 +21,6 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   const { t } = useI18n()
   const { after } = useTimers()
   const ask = useQuestion()
-  const showUnsupported = useUnsupported()
   const visibleInteractiveStart = ref(false)
   const visibleSetting = ref(false)
   const settingTab = ref<1 | 2>(1)
@@ -40,7 +37,6 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
 
   function handleVisibleInteractiveStart(): void {
     if (!mayStart()) return
-    if (!barParts['dialog-live-start']) return showUnsupported()
     visibleInteractiveStart.value = !visibleInteractiveStart.value
   }
 
@@ -60,7 +56,6 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   }
 
   function handleSet(tab: 1 | 2 = 1): void {
-    if (!barParts.setting) return showUnsupported()
     settingTab.value = tab
     visibleSetting.value = true
   }
