@@ -299,7 +299,7 @@ export default {
   turntostudent: 'Switch to student',
   clickjump: 'Click: Navigate',
   dbclickexit2: 'Double-click: Exit',
-  playend: 'End of display, click to exit',
+  playend: 'End of dispaly, click to exit',
   pdfbroken: 'Cannot open "{name}": it is damaged or not a PDF.',
   pdfempty: 'Cannot open "{name}": it is empty.',
   pdflocked: 'Cannot open "{name}": remove its password first.',
