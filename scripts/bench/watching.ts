@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { openVideoDialog, startVideoLive } from '../../test/live/video-live'
+import { openVideoDialog, startVideoLive } from '../../test/support/video-live'
 import { cameraArgs } from '../../test/support/media'
 import { Rig } from '../../test/support/rig'
 import { median, type Bench, type Figure } from './measure'

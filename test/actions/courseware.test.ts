@@ -2,20 +2,8 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { samplePdf } from '../../scripts/sample-pdf'
 import { useTile } from '../support/actions-bar'
-import type { ClientUnderTest } from '../support/client'
+import { chooseFile } from '../support/courseware'
 import { expect, it } from '../support/fixtures'
-
-/** Types a path into the open file chooser; without one it cancels. */
-async function choose(client: ClientUnderTest, path?: string): Promise<void> {
-  const chooser = await client.window('dialog')
-  const closed = chooser.waitForEvent('close')
-  if (path) await chooser.getByRole('textbox').fill(path)
-  await chooser
-    .getByRole('button', { name: path ? /^(选择|Choose)$/ : /^(取消|Cancel)$/ })
-    .dispatchEvent('click')
-    .catch(() => {})
-  await closed
-}
 
 it('explains the first time, opens a PDF, and starts its show by keys', async ({
   inLesson: client,
@@ -28,9 +16,9 @@ it('explains the first time, opens a PDF, and starts its show by keys', async ({
 
   await useTile(client, '课件', '本地课件')
   await button('我知道了').click()
-  await choose(client)
+  await chooseFile(client)
   await button('我知道了').click()
-  await choose(client, file)
+  await chooseFile(client, file)
 
   await page.getByText('课件准备完毕').waitFor()
   await page.getByRole('complementary').getByRole('heading', { name: '机械振动 Notes.PDF' }).waitFor()
@@ -64,12 +52,12 @@ it('refuses other files without ending the show, and hands a presentation to its
     [join(folder, 'gone.pdf'), '无法读取该文件，请重新选择'],
   ] as const) {
     await useTile(client, '课件', '本地课件')
-    await Promise.all([page.getByText(message).waitFor(), choose(client, path)])
+    await Promise.all([page.getByText(message).waitFor(), chooseFile(client, path)])
   }
   expect(await addin.received('endshow')).toEqual([])
 
   await useTile(client, '课件', '本地课件')
-  await choose(client, slides)
+  await chooseFile(client, slides)
   await expect.poll(opened).toEqual([slides])
   await expect.poll(() => addin.received('endshow')).toHaveLength(1)
   await expect

@@ -11,11 +11,7 @@ async function openClassAndShow(client: ClientUnderTest, addin: AddinUnderTest):
   await expect
     .poll(() => page.locator('input').evaluateAll(all => all.map(one => (one as HTMLInputElement).value)))
     .toContain('简谐运动')
-  await page.getByRole('combobox', { name: '课程' }).click()
-  await page.getByRole('option', { name: /离散/ }).click()
-  await client.button('开启授课').click()
-  await client.button('开始上课').click()
-  await page.locator('#J_addin').waitFor()
+  await addin.openClass('离散数学')
   const ops = (await addin.received()).map(({ op }) => op)
   const order = ['newlesson', 'updatelesson', 'tryfullscreen', 'showpresasync', 'tryshowpresentation']
   expect([...new Set(ops.filter(op => order.includes(op)))]).toEqual(order)

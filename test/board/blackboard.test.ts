@@ -1,22 +1,12 @@
 import { play, readRecording, sampleRecording } from '../../stand-ins/light-board/recording'
 import { useTile } from '../support/actions-bar'
-import type { ClientUnderTest } from '../support/client'
+import { blackboardOf } from '../support/blackboard'
 import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt, inkInPicture } from '../support/ink'
 import { stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
 
 const [black, red] = ['#000000', '#ff3f00']
-
-function blackboardOf({ page, button }: ClientUnderTest) {
-  const root = page.locator('.lesson-board')
-  return {
-    root,
-    canvas: root.locator('canvas'),
-    press: (name: string) => button(name, root).click(),
-    shows: (pageNumber: string) => root.getByText(pageNumber, { exact: true }).waitFor(),
-  }
-}
 
 it('keeps what is written on several boards, and sends old and new strokes on a clear ground', async ({
   inLesson: client,

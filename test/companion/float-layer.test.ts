@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
+import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
 import { stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
-import { openCompanion } from './companion'
 
 const service = '/api/v3/ai-lesson-companion'
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
+import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
-import { openCompanion } from './companion'
 
 it('gives the class a study task, and follows the students until it ends', async ({ rig, school }) => {
   const opened = await rig.fakeProgram('xdg-open')

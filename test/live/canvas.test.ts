@@ -4,7 +4,7 @@ import { expect, it } from '../support/fixtures'
 import { receivedFrame } from '../support/live'
 import { cameraArgs } from '../support/media'
 import { pageStore } from '../support/page-store'
-import { openVideoDialog } from './video-live'
+import { openVideoDialog } from '../support/video-live'
 
 const colors = {
   camera: [224, 16, 16],

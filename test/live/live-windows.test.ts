@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, watchCaptures } from '../support/media'
-import { openVideoDialog, startingCapture } from './video-live'
+import { openVideoDialog, startingCapture } from '../support/video-live'
 
 const sizeOf = (page: Page) => page.evaluate(() => [innerWidth, innerHeight])
 

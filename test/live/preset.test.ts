@@ -2,7 +2,7 @@ import type { Locator } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { enterLesson, seededLesson } from '../support/lesson'
 import { openHome } from '../support/sign-in'
-import { headlessLiveArgs, openVideoDialog } from './video-live'
+import { headlessLiveArgs, openVideoDialog } from '../support/video-live'
 
 async function choicesIn(view: Locator) {
   return {

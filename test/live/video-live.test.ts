@@ -10,7 +10,7 @@ import {
   readyVideoDialog,
   receivedColours,
   startVideoLive,
-} from './video-live'
+} from '../support/video-live'
 
 const calls = '/api/v3/lesson/live/new'
 

@@ -1,11 +1,9 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
+import { callOne } from '../support/rollcall'
 import type { School } from '../support/school'
 
 const rosterPath = '/api/v3/lesson/query-student-list'
-/** The main button ignores a second press for this long. */
-const toggleLock = 500
 
 /** The socket messages of one op that reached the service ("in") or left it ("out"). */
 async function frames(school: School, kind: 'in' | 'out', op: string) {
@@ -19,13 +17,6 @@ async function choose(page: Page, name: string): Promise<void> {
   const option = page.getByRole('menuitemradio', { name, includeHidden: true })
   await page.locator('.picker', { has: option }).hover()
   await option.click()
-}
-
-async function callOne(page: Page): Promise<void> {
-  await page.getByRole('button', { name: /^(开始|继续点名)$/ }).click()
-  await sleep(toggleLock)
-  await page.getByRole('button', { name: '暂停' }).click()
-  await page.getByRole('button', { name: '继续点名' }).waitFor()
 }
 
 it('shows the pick of the service in every form', async ({

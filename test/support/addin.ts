@@ -73,6 +73,16 @@ export class AddinUnderTest {
       String(condition),
     ) as Promise<AddinState>
 
+  /** On the page that "start-lesson" has opened: opens a class of this course, and leaves the waiting room for the show. */
+  async openClass(course: string): Promise<void> {
+    const { page, button } = this.client
+    await page.getByRole('combobox', { name: '课程' }).click()
+    await page.getByRole('option', { name: course }).click()
+    await button('开启授课').click()
+    await button('开始上课').click()
+    await page.locator('#J_addin').waitFor()
+  }
+
   /** Starts the slide show of the client's lesson, and leaves the waiting room for it. */
   async startShow(): Promise<void> {
     await this.until(state => state.lessonId)

@@ -3,6 +3,7 @@ import { useTile } from './actions-bar'
 import type { ClientUnderTest } from './client'
 import { colourOf, isMoving, tones, tonesHeard, type Camera } from './media'
 import type { School } from './school'
+import type { Screen } from './screen'
 
 export const providers = [
   { name: 'TRTC', provider: 2 },
@@ -14,9 +15,10 @@ export async function startMeeting(
   teacher: ClientUnderTest,
   school: School,
   provider: number,
+  screen?: Screen,
 ): Promise<void> {
   await school.control('meeting/provider', { provider })
-  await useTile(teacher, '课堂互动', '开启直播')
+  await useTile(teacher, '课堂互动', '开启直播', screen)
   await teacher.button('互动直播').click()
   await teacher.page.locator('.dialog-live-start .start').click()
   await teacher.button('课堂控制').waitFor()

@@ -10,7 +10,8 @@ export async function sendProblem(
   const problemId = await client.addin.goTo(slide)
   await client.button('发送题目').click()
   await client.button(limit).click()
-  await client.button('发送').click()
-  await client.page.locator('.problem-select-time').waitFor({ state: 'detached' })
+  const dialog = client.page.locator('.problem-select-time')
+  await client.button('发送', dialog).click()
+  await dialog.waitFor({ state: 'detached' })
   return problemId
 }

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
-import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { useRealFocus } from '../support/real-focus'
+import { ended, frozen } from '../support/screenshot'
 import { showPdf } from '../support/slides'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
 
@@ -14,15 +14,6 @@ type Point = [x: number, y: number]
 const sharePath = '/api/v3/lesson/share/screenshot'
 const red = [255, 63, 0]
 
-/** The screenshot page of a display, once it has frozen it. */
-async function frozen(client: ClientUnderTest, displayId = ''): Promise<Page> {
-  const page = await client.window(`/screenshot/index.html?displayId=${displayId}`)
-  await page.locator('.screenshot-background').waitFor()
-  await page.waitForFunction(() => innerWidth > 500) // a new window gets its size a moment later
-  return page
-}
-
-const ended = (page: Page) => page.locator('.screenshot-background').waitFor({ state: 'detached' })
 const cropOf = (page: Page) => page.locator('.screenshot-crop').boundingBox()
 
 /** Slowly enough not to count as a click, which selects the whole display. */

@@ -1,10 +1,11 @@
 // Steps of a teacher's video live, in Chinese.
 import type { Locator, Page } from 'playwright-core'
-import { useTile } from '../support/actions-bar'
-import type { ClientUnderTest } from '../support/client'
-import { receivedFrame } from '../support/live'
-import { cameraArgs } from '../support/media'
-import { waitFor } from '../support/waiting'
+import { useTile } from './actions-bar'
+import type { ClientUnderTest } from './client'
+import { receivedFrame } from './live'
+import { cameraArgs } from './media'
+import type { Screen } from './screen'
+import { waitFor } from './waiting'
 
 /** A red camera and a made-up screen. Without one, a headless Chromium opens a picker that swallows all clicks. */
 export const headlessLiveArgs = async () => [...(await cameraArgs('red')), '--use-fake-ui-for-media-stream']
@@ -33,8 +34,8 @@ export async function readyVideoDialog({ page }: ClientUnderTest): Promise<Locat
   return dialog
 }
 
-export async function openVideoDialog(client: ClientUnderTest): Promise<Locator> {
-  await useTile(client, '课堂互动', '开启直播')
+export async function openVideoDialog(client: ClientUnderTest, screen?: Screen): Promise<Locator> {
+  await useTile(client, '课堂互动', '开启直播', screen)
   await startingCapture(client.page, async () => {
     await client.button('视频直播').click()
     await readyVideoDialog(client)
