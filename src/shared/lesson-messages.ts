@@ -127,7 +127,6 @@ interface Sent {
   callstart: Marked
   /** `sc`: how many students are in the draw. */
   callwokeup: Marked & { sc: number }
-  calledlist: Marked & { page: number; size: number }
   callstarted: Marked
   callpause: Marked
   callpaused: Marked & { uid: Id; dt?: number }
