@@ -7,7 +7,7 @@ import elementPlus from 'unplugin-element-plus/vite'
 import type { InlineConfig, Plugin } from 'vite'
 import { iconsPlugin } from './scripts/icons.ts'
 import { copyPlugin, nativeModules, runtimeFiles } from './scripts/libraries.ts'
-import { libraryCreditsPlugin } from './scripts/library-credits.ts'
+import { libraryCreditsPlugin, mainPackagesPlugin } from './scripts/library-credits.ts'
 
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)
@@ -154,7 +154,7 @@ export const buildTargets = (options: { developer: boolean }): BuildTarget[] => 
     sources: ['src/main', 'src/shell', 'src/store'],
     config: {
       ...nodeConfig('src/main/main.ts', 'out/main', 'es'),
-      plugins: [copyPlugin(nativeModules, 'node_modules')],
+      plugins: [copyPlugin(nativeModules, 'node_modules'), mainPackagesPlugin],
     },
   },
   {

@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { createServer } from 'node:net'
-import { homedir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { delimiter, dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { connect } from 'node:tls'
@@ -171,7 +171,8 @@ function startDesktopProgram({ command, env }: ClientPlan, output: LaunchOptions
   function start([command = '', ...rest]: string[]): void {
     let next: string[] | undefined
     current = spawn(command, rest, {
-      cwd: root,
+      // A client must find nothing by its working folder.
+      cwd: tmpdir(),
       // Editors that are built on Electron set this in their terminals.
       env: { ...env, ELECTRON_RUN_AS_NODE: undefined },
       // Over the channel the client asks to be restarted.

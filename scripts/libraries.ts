@@ -49,6 +49,21 @@ export const nativeModules: PackageFiles = {
   'node-gyp-build': ['package.json', 'LICENSE', 'index.js', 'node-gyp-build.js'],
 }
 
+/** What is bundled into the main process. The build fails if one is missing here, so that each is credited. */
+export const mainPackages = [
+  ...[
+    'builder-util-runtime',
+    'debug',
+    'electron-log',
+    'electron-updater',
+    'fflate',
+    'fs-extra',
+    'graceful-fs',
+  ],
+  ...['image-size', 'js-yaml', 'jsonfile', 'lazy-val', 'lodash.escaperegexp', 'lodash.isequal', 'ms', 'sax'],
+  ...['semver', 'supports-color', 'undici', 'universalify', 'ws', 'x11'],
+]
+
 export function copyPackageFiles(packages: PackageFiles, target: string): void {
   for (const [name, paths] of Object.entries(packages)) {
     for (const path of paths)

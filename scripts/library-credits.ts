@@ -1,14 +1,14 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, normalize } from 'node:path'
 import type { Plugin } from 'vite'
-import { nativeModules, packageFolder, runtimeFiles } from './libraries.ts'
+import { mainPackages, nativeModules, packageFolder, runtimeFiles } from './libraries.ts'
 
 const moduleId = 'virtual:library-credits'
 const placeholder = 'library credits'
 const copied = { ...runtimeFiles, ...nativeModules }
 
 /**
- * Lists the packages that are bundled into the pages or copied beside them, with their licences. The bundled
+ * Lists the packages that are part of the installed client, with their licences. The bundled
  * ones are known only after all modules are loaded, so the development server leaves them out.
  */
 export function libraryCreditsPlugin(): Plugin {
@@ -23,16 +23,30 @@ export function libraryCreditsPlugin(): Plugin {
     renderChunk(code) {
       const literal = new RegExp(`["'\`]${placeholder}["'\`]`)
       if (!literal.test(code)) return null
-      const bundled = [...this.getModuleIds()].flatMap(
-        id => /^[^\0]*\/node_modules\/(?:@[^/]+\/)?[^/]+/.exec(id) ?? [],
-      )
-      return { code: code.replace(literal, () => JSON.stringify(credits(bundled))), map: null }
+      const list = JSON.stringify(credits(bundledPackages(this.getModuleIds())))
+      return { code: code.replace(literal, () => list), map: null }
     },
   }
 }
 
+/** Fails the main process's build if it bundles a package that the list for the credits lacks. */
+export const mainPackagesPlugin: Plugin = {
+  name: 'main-packages',
+  generateBundle() {
+    const names = bundledPackages(this.getModuleIds()).map(folder => folder.split('/node_modules/').at(-1)!)
+    const missing = names.filter(name => !mainPackages.includes(name))
+    if (missing.length > 0) this.error(`Add to mainPackages in scripts/libraries.ts: ${missing.join(', ')}`)
+  },
+}
+
+/** The folders of the packages to which these modules belong. */
+const bundledPackages = (moduleIds: Iterable<string>): string[] => [
+  ...new Set([...moduleIds].flatMap(id => /^[^\0]*\/node_modules\/(?:@[^/]+\/)?[^/]+/.exec(id) ?? [])),
+]
+
 function credits(bundled: string[]) {
-  const folders = new Set([...bundled, ...Object.keys(copied).map(packageFolder)].map(normalize))
+  const installed = [...Object.keys(copied), ...mainPackages].map(packageFolder)
+  const folders = new Set([...bundled, ...installed].map(normalize))
   return [...folders].map(credit).sort((a, b) => a.name.localeCompare(b.name, 'en'))
 }
 

@@ -9,7 +9,7 @@ import { dirname, join, relative } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { programFiles } from '../src/shared/manifest'
 import { buildAll } from './build'
-import { installerConfig } from './pack/installer-config'
+import { installerConfig, suppliedFiles } from './pack/installer-config'
 import { updateKeyFile } from './update-key'
 import { packUpdate, signUpdate } from './update-package'
 
@@ -26,6 +26,9 @@ exec node --enable-source-maps "$resources/app/out/main/main.js" "$@"
 export function installInto(folder: string): string {
   const app = join(folder, 'resources/app')
   for (const entry of programFiles) cpSync(join(root, entry), join(app, entry), { recursive: true })
+  for (const supplied of suppliedFiles()) {
+    cpSync(join(root, supplied), join(folder, 'resources'), { recursive: true })
+  }
   writeFileSync(join(folder, 'lumora'), launcher, { mode: 0o755 })
   return join(app, 'out/main/main.js')
 }

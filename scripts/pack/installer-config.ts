@@ -1,6 +1,10 @@
+import { existsSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { deployment } from '../../src/shared/deployment'
 import { packageManifest, programFiles } from '../../src/shared/manifest'
 
+const root = join(dirname(fileURLToPath(import.meta.url)), '../..')
 const { appId, maker, updates } = deployment
 const { name, buildVersion, protocol, schemes, releaseName, releaseNotes } = packageManifest
 const buildNumber = buildVersion.split('.').at(-1)
@@ -11,6 +15,7 @@ const buildNumber = buildVersion.split('.').at(-1)
  */
 export const installerConfig = (output: string, processor: string = process.arch) => ({
   appId,
+  extraMetadata: { author: maker.name },
   productName: name,
   buildVersion,
   copyright: maker.copyright,
@@ -26,6 +31,7 @@ export const installerConfig = (output: string, processor: string = process.arch
     { from: 'scripts/pack/restore', to: 'default_app.asar' },
     // The native modules. `files` skips every folder called node_modules.
     { from: 'out/main/node_modules', to: 'app/out/main/node_modules' },
+    ...suppliedFiles(processor).map(from => ({ from, to: '.' })),
   ],
   npmRebuild: false,
   // The fuses for asar archives stay off, since the program is a folder.
@@ -66,6 +72,7 @@ export const installerConfig = (output: string, processor: string = process.arch
     uninstallDisplayName: name,
     deleteAppDataOnUninstall: true,
     runAfterFinish: false,
+    include: 'scripts/pack/installer.nsh',
   },
 
   mac: {
@@ -77,10 +84,15 @@ export const installerConfig = (output: string, processor: string = process.arch
     notarize: true,
     entitlements: 'scripts/pack/entitlements.plist',
     entitlementsInherit: 'scripts/pack/entitlements.plist',
+    extraResources: [{ from: 'scripts/pack/display-names', to: '.' }],
     extendInfo: {
       CFBundleDisplayName: name,
+      LSHasLocalizedDisplayName: true,
       NSMicrophoneUsageDescription: '请允许本程序访问您的麦克风',
       NSCameraUsageDescription: '请允许本程序访问您的摄像头',
+      // Without these texts the system refuses both: the computer's sound in a live, and messages to PowerPoint.
+      NSAudioCaptureUsageDescription: '请允许本程序录制电脑的声音',
+      NSAppleEventsUsageDescription: '请允许本程序控制PowerPoint',
     },
   },
   dmg: {
@@ -92,6 +104,15 @@ export const installerConfig = (output: string, processor: string = process.arch
     ],
   },
 })
+
+/**
+ * The folder with what only others can supply for a system, as a list that is empty if there is none. Its content
+ * is installed beside the program, where updates of the program leave it alone.
+ */
+export function suppliedFiles(processor: string = process.arch): string[] {
+  const folder = `supplied/${process.platform}-${processor}`
+  return existsSync(join(root, folder)) ? [folder] : []
+}
 
 /** The update feed. Apple silicon has its own. */
 function feed(processor: string) {

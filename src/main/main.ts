@@ -1,3 +1,4 @@
+import { deployment } from '@/shared/deployment'
 import { packageManifest } from '@/shared/manifest'
 import { platformProfile } from '@/shared/platform'
 import { app, Menu } from '@/shell'
@@ -52,7 +53,9 @@ function preparePlatform(): void {
   // A client that was killed has left its add-in link and window handle in the state file.
   store.dispatch('resetAddin')
   store.dispatch('setHandle', null)
-  store.dispatch('setFeatureFlags', deviceFlags())
+  const { variant } = deployment
+  const flags = { blackBoard: variant === 'board', prepackaged: variant === 'prepackaged' }
+  store.dispatch('setFeatureFlags', { ...deviceFlags(), ...flags })
   if (isMac) {
     initMenu()
     const ops = launch.addinQueue.map(({ op }) => op)

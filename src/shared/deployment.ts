@@ -1,9 +1,13 @@
 /**
  * Everything that belongs to an installation of the service and not to the client: hosts, accounts,
  * addresses of crash reports. A packager changes this file and nothing else. An empty string means
- * unset: the feature is disabled and sends nothing.
+ * unset: the feature is disabled and sends nothing. docs/packing.md tells how to pack a client.
  */
 export const deployment = {
+  /** Which client is built. The prepackaged one is for classroom computers that teachers share. */
+  variant: 'standard' as 'standard' | 'nimbo' | 'board' | 'prepackaged',
+  /** Puts the test server in the main edition's place. */
+  usesTestServer: false as boolean,
   /** Web host of each edition, by the edition's index. */
   editionHosts: {
     0: 'www.lumora.example',
@@ -11,7 +15,7 @@ export const deployment = {
     5: 'dravik.lumora.example',
     6: 'ostrand.lumora.example',
   },
-  /** The staging server. The client recognises it but never offers it. */
+  /** The staging server. A client recognises it but offers it only if it is built for it. */
   testHost: 'zephra.lumora.example',
   /** QR codes of the service accounts in which teachers verify who they are, by the edition's index. */
   serviceAccounts: {
@@ -147,7 +151,7 @@ export const deployment = {
     cover: 'https://www.lumora.example/free-exercise/cover.svg',
     answerSheet: 'https://www.lumora.example/free-exercise/sheet.svg',
   },
-  /** The ffmpeg that the packager supplies, by its path from the program's folder. Unset: the system's. */
+  /** The ffmpeg that the packager supplies, by its path from the program's folder: "../ffmpeg". Unset: the system's. */
   ffmpegPath: '',
   /** Where the add-in keeps its copies of presentations, inside the user's application data. */
   addinFolder: 'Lumora Add-in',
@@ -169,6 +173,7 @@ export const deployment = {
   appId: 'example.lumora.desktop',
   /** Who builds and signs the installers. */
   maker: {
+    name: 'Lumora',
     copyright: 'Copyright © Lumora',
     certificateSubject: 'Lumora',
     /** The second one speaks RFC 3161. */

@@ -1,4 +1,5 @@
 /** The editions of the service that the client can work against, and the states of pages that watch it. */
+import { EnvNameCodes } from './constants'
 import { deployment } from './deployment'
 import type { ServerInfo } from './records/server'
 
@@ -7,19 +8,28 @@ type ValueOf<T> = T[keyof T]
 /** An edition: what the chosen server record is made from. */
 export type ServerEntry = Required<Omit<ServerInfo, 'title'>>
 
+const mainEdition: ServerEntry = {
+  index: EnvNameCodes.LUMORA,
+  domain: deployment.editionHosts[0],
+  name: 'Lumora',
+  enName: 'Lumo',
+  logo: 'iconlm',
+  wechat: 'Lumora',
+  ...(deployment.usesTestServer && {
+    index: 7,
+    domain: deployment.testHost,
+    name: 'Zephra·Lumora',
+    enName: 'Zephra·LU',
+  }),
+  ...(deployment.variant === 'nimbo' && { index: EnvNameCodes.NIMBO, name: 'Nimbo', enName: 'NimboLumora' }),
+}
+
 /**
  * The first entry is the default edition. The add-in calls an entry's `index` its `configindex`, a deep link
  * calls it `env`.
  */
 export const serverList = [
-  {
-    index: 0,
-    domain: deployment.editionHosts[0],
-    name: 'Lumora',
-    enName: 'Lumo',
-    logo: 'iconlm',
-    wechat: 'Lumora',
-  },
+  mainEdition,
   {
     index: 4,
     domain: deployment.editionHosts[4],

@@ -6,44 +6,19 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Route } from 'playwright-core'
 import { hosts } from '../../service/core/address'
-import type { Reservation } from '../../src/shared/records/reservation'
 import { deck as addinDeck } from '../../stand-ins/addin/deck/deck'
 import { expect, it } from '../support/fixtures'
-import { isRequest, type School } from '../support/school'
+import { beginRecordedLesson, bookFreeMeeting, playbackOf } from '../support/recorded-lesson'
+import { isRequest } from '../support/school'
 
 const run = promisify(execFile)
-
-interface Playback {
-  pushes: { seconds: number; key?: string }[]
-  originFiles: { key: string }[]
-}
-const playbackOf = async (school: School, lessonId: string) =>
-  (await school.console.get(`/_control/playback?lessonId=${lessonId}`)) as unknown as Playback
-
-/** Turns 林晓燕's next booked lesson into one with a meeting on the free account. */
-async function bookFreeMeeting(school: School): Promise<Reservation> {
-  const teacher = await school.phoneOf('林晓燕')
-  const list = await teacher.get<{ reservationList: Reservation[] }>('/api/v3/reservation/lesson/list')
-  const accounts = await teacher.get<{ bindList: { openId: string }[] }>(
-    '/api/v3/lesson/meeting/tencent/check-bind',
-  )
-  const next = list.data.reservationList[0]!
-  const meetingOpenId = accounts.data.bindList[1]!.openId
-  await teacher.post('/api/v3/reservation/lesson/change', {
-    ...next,
-    reservationId: next.id,
-    meetingType: 1,
-    meetingOpenId,
-  })
-  return next
-}
 
 it('records a booked meeting lesson, through a killed ffmpeg and a restart of the client', async ({
   rig,
   school,
 }) => {
   await rig.screen('1280x720')
-  const { title } = await bookFreeMeeting(school)
+  const title = await bookFreeMeeting(school)
   const client = await rig.signedIn()
   const ffmpegs = () =>
     run('pgrep', ['-f', `^ffmpeg .*${rig.service.address.replace('http', 'rtmp')}/`]).then(
@@ -51,17 +26,10 @@ it('records a booked meeting lesson, through a killed ffmpeg and a restart of th
       () => [],
     )
 
-  await client.page.locator('.begin').first().click()
-  const question = client.page.getByText('当前为腾讯会议免费版账号')
-  const onWeakComputer = client.button('仍要录制')
-  await question.or(onWeakComputer).waitFor()
-  if (await onWeakComputer.isVisible()) await onWeakComputer.click()
-  await client.button('确认').click()
-  const { id: lessonId, classroom } = (await school.lessons()).findLast(lesson => lesson.title === title)!
+  const { id: lessonId, classroom } = await beginRecordedLesson(client, title)
   const pushes = async () => (await playbackOf(school, lessonId)).pushes
   const hasArrived = (push: number) =>
     expect.poll(async () => (await pushes())[push]?.seconds).toBeGreaterThan(1)
-  await client.page.getByText('屏幕录制中').waitFor({ state: 'attached' })
   await hasArrived(0)
 
   // On this signal ffmpeg ends in good order, which is still a failure.

@@ -2,18 +2,22 @@ import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { freePort } from '../../scripts/launch'
 import { installInto } from '../../scripts/pack'
+import { pressBar } from '../support/actions-bar'
+import { openAssistant } from '../support/assistant'
 import { expect, it } from '../support/fixtures'
 import { mainPage } from '../support/relaunched'
-import type { Rig } from '../support/rig'
+import { beginRecordedLesson, bookFreeMeeting, playbackOf } from '../support/recorded-lesson'
+import type { Rig, SignInOptions } from '../support/rig'
+import { showPdf } from '../support/slides'
 import { waitFor } from '../support/waiting'
 
-/** Installs the client into a temporary folder and starts it from there. */
-async function install(rig: Rig) {
+/** Installs the client into a temporary folder, where no checkout is near, and starts it from there. */
+async function install(rig: Rig, start = (options: SignInOptions) => rig.client(options)) {
   const folder = await rig.folder()
   const resources = join(folder, 'resources')
   const devtools = await freePort()
   const program = { file: installInto(folder), page: '/teacher/index.html' }
-  const client = await rig.client({ program, devtools })
+  const client = await start({ program, devtools })
 
   async function installed(): Promise<string> {
     const manifest = await readFile(join(resources, 'app/package.json'), 'utf8')
@@ -39,6 +43,39 @@ async function install(rig: Rig) {
   const timesLogged = (text: string) => client.output.filter(line => line.includes(text)).length
   return { client, resources, installed, offer, acceptUpdate, versionAfter, timesLogged }
 }
+
+it('has with it what it loads: typesets a formula, records a PDF lesson and updates itself', async ({
+  rig,
+  school,
+}) => {
+  await rig.screen('1366x768')
+  const title = await bookFreeMeeting(school)
+  const { client, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig, options =>
+    rig.signedIn(options),
+  )
+  const { page, button } = client
+
+  await school.control('ai/reply', { text: '$$T=2\\pi\\sqrt{\\frac{l}{g}}$$', length: 50 })
+  const assistant = await openAssistant(rig, client)
+  await assistant.getByPlaceholder('Enter发送').fill('单摆的周期')
+  await assistant.keyboard.press('Enter')
+  await assistant.locator('.katex .mfrac').waitFor()
+  // As a picture, which another typesetter makes.
+  await button('插入', assistant).click()
+  await expect.poll(() => timesLogged('addinmsg: inserttextbox')).toBe(1)
+  await button('关闭', assistant).click()
+
+  const lesson = await beginRecordedLesson(client, title)
+  await showPdf(Object.assign(client, { lessonId: lesson.id, inviteCode: lesson.inviteCode }))
+  await expect.poll(async () => (await playbackOf(school, lesson.id)).pushes[0]?.seconds).toBeGreaterThan(1)
+  await pressBar(client, '结束授课')
+  await button('结束授课', page.locator('dialog')).click()
+  await expect.poll(client.route).toContain('#/index')
+
+  await offer('minor')
+  await acceptUpdate()
+  expect(await versionAfter('6.2.2')).toBe('6.3.0')
+})
 
 it('offers a new main version, downloads it as long as it is wanted, and installs it', async ({ rig }) => {
   const { client, installed, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig)

@@ -1,11 +1,10 @@
 import { app } from '@/shell'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 /** Where the installed client keeps its program. A client that runs from its source has no such folder. */
 export function resourcesFolder(): string {
-  const folder = dirname(app.getAppPath())
-  if (!/^resources$/i.test(basename(folder))) throw new Error('only an installed client can be replaced')
-  return folder
+  if (!app.isPackaged) throw new Error('only an installed client can be replaced')
+  return dirname(app.getAppPath())
 }
 
 /** The public key that verifies update packages. It ships with the program. */

@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process'
 import type { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { openWindows } from './browser-window'
 import { ShellCommandLine } from './command-line'
 import { Emitter, shellEvents, preventable } from './events'
@@ -26,7 +26,8 @@ const forwardedEvents = [
 
 class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter | 'commandLine'>> {
   readonly commandLine = new ShellCommandLine(process.argv.slice(2))
-  readonly isPackaged = false
+  /** Electron goes by the name of its executable, which is Node here. */
+  readonly isPackaged = isInstalled(programFolder())
   private readonly lock = new InstanceLock()
   private readonly folders = new Map<string, string>()
   private readonly program = readPackage()
@@ -240,6 +241,9 @@ async function startAgain({ execPath, args = process.argv.slice(1) }: RelaunchOp
   const [file = '', ...rest] = command
   spawn(file, rest, { detached: true, stdio: 'inherit' }).unref()
 }
+
+/** An installed program lies in a folder named as Electron names it. */
+const isInstalled = (folder: string): boolean => basename(dirname(folder)) === 'resources'
 
 function readPackage(): { name?: string; productName?: string; version?: string } {
   try {

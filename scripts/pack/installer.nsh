@@ -1,0 +1,25 @@
+; What the Windows installer and uninstaller do beside their usual steps. The client registers its links for the
+; user who starts it; the installer does so for all users, and the uninstaller removes both.
+
+!macro registerLink SCHEME
+  WriteRegStr HKLM "Software\Classes\${SCHEME}" "" "URL:${SCHEME}"
+  WriteRegStr HKLM "Software\Classes\${SCHEME}" "URL Protocol" ""
+  WriteRegStr HKLM "Software\Classes\${SCHEME}\shell\open\command" "" '"$INSTDIR\${APP_EXECUTABLE_FILENAME}" "%1"'
+!macroend
+
+!macro unregisterLink SCHEME
+  DeleteRegKey HKLM "Software\Classes\${SCHEME}"
+  DeleteRegKey HKCU "Software\Classes\${SCHEME}"
+!macroend
+
+!macro customInstall
+  !insertmacro registerLink "lumora"
+  !insertmacro registerLink "lmr"
+!macroend
+
+!macro customUnInstall
+  ${ifNot} ${isUpdated}
+    !insertmacro unregisterLink "lumora"
+    !insertmacro unregisterLink "lmr"
+  ${endIf}
+!macroend
