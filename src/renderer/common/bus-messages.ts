@@ -1,8 +1,6 @@
-/**
- * The messages of each event bus topic: every command with its arguments, `void` for none. Arguments that
- * have no type yet are `unknown`; type them when their page is built.
- */
+/** The messages of each event bus topic: every command with its arguments, `void` for none. */
 
+import type { FromAddin } from '@/shared/addin-messages'
 import type { FaceBox, FaceRequest } from '@/shared/records/face'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { MediaDeviceState, MediaDeviceType, PushState, PushStats } from '@/shared/live-engine'
@@ -242,8 +240,8 @@ export interface BusMessages {
     rollcallstop: { uid: Id }
     rollcallend: void
     /** The add-in's own messages on the start and the end of its slide show. */
-    showpresentation: unknown
-    showfinished: unknown
+    showpresentation: FromAddin<'showpresentation'>
+    showfinished: FromAddin<'showfinished'>
   }>
 
   VOTE_RUSH: Commands<{

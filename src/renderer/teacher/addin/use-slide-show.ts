@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import type { BusMessages } from '@/renderer/common/bus-messages'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
@@ -29,6 +30,10 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
   let isLeaving = false
   onLeave(() => void (isLeaving = true))
 
+  /** For the base station of the answer devices. */
+  const tellBaseStation = (message: BusMessages['VOTE_PRESENTATION']) =>
+    state.featureFlags.vote && eventBus.emit('VOTE_PRESENTATION', message)
+
   /** The service's record of a slide, or the add-in's while that is being fetched. */
   function findSlide(number: number, id: Id | undefined): { slide: Slide; index: number } | undefined {
     const fetched = state.presentation?.slides[number - 1]
@@ -40,6 +45,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
 
   function showpresentation(message: FromAddin<'showpresentation'>): void {
     const { presentation, slideindex, slideid, step, total } = message
+    tellBaseStation({ command: 'showpresentation', val: message })
     void changeLesson({ si: slideindex, sid: slideid, presentation, step, total })
     const found = findSlide(slideindex, slideid)
     if (found) {
@@ -114,6 +120,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
   }
 
   function showfinished(message: FromAddin<'showfinished'>): void {
+    tellBaseStation({ command: 'showfinished', val: message })
     cancelSettling()
     announcer.reset()
     if (!lessonId.value) return
