@@ -1,4 +1,4 @@
-/** npm run pictures: takes the README's pictures from the real client, on a virtual display. */
+/** npm run pictures -- [NAME…]: takes the README's pictures from the real client, on a virtual display. */
 import { execFile } from 'node:child_process'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -19,21 +19,24 @@ async function take(rig: Rig, name: string): Promise<void> {
   await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', '-i', file, ...output])
 }
 
-async function lesson(rig: Rig): Promise<void> {
+async function danmu(rig: Rig): Promise<void> {
   const screen = await rig.screen()
   const client = await rig.inShow({ language })
-  const { page, button, lessonId, addin } = client
+  const { page, lessonId } = client
   await rig.school.control('class', { students: 80, lessonId, danmuPause: 60_000 })
   await useTile(client, 'Interaction', 'Danmu', screen)
   await page.getByRole('switch').first().click()
-  const overlay = await client.window('#/danmulive?show=1')
-  await overlay.locator('canvas, [class*=danmu]').first().waitFor()
+  await client.window('#/danmulive?show=1')
   await page.waitForTimeout(12_000) // until they have spread over the slide
   await take(rig, 'danmu')
+}
 
-  await button('Minimize', page.locator('.lesson-danmus')).click()
+async function result(rig: Rig): Promise<void> {
+  await rig.screen()
+  const { page, button, lessonId, addin } = await rig.inShow({ language })
+  await rig.school.control('class', { students: 80, lessonId, behaviours: ['answering'] })
   await addin.goTo(slideNumbers.multipleChoice)
-  await page.locator('.publish').click()
+  await button('Send').click()
   await button('No Limit').click()
   await button('Send', page.locator('.problem-select-time')).click()
   await button('Answer Details').click()
@@ -68,5 +71,5 @@ async function assistant(rig: Rig): Promise<void> {
 
 await mkdir(folder, { recursive: true })
 const wanted = process.argv.slice(2)
-for (const [name, scene] of Object.entries({ lesson, rollCall, assistant }))
+for (const [name, scene] of Object.entries({ danmu, result, rollCall, assistant }))
   if (wanted.length === 0 || wanted.includes(name)) await withRig(scene)
