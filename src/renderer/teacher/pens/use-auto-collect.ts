@@ -6,7 +6,7 @@ import { dpPresentationMixin } from './dp-presentation-mixin'
 
 type Ids = readonly Pick<Slide, 'id' | 'slideId'>[]
 
-export function slidesDiffer(before: Ids, now: Ids): boolean {
+function slidesDiffer(before: Ids, now: Ids): boolean {
   return (
     before.length !== now.length ||
     now.some(({ id, slideId }, index) =>
