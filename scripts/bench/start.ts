@@ -28,7 +28,7 @@ export async function measure({ folder, service }: Bench): Promise<Figure[]> {
     {
       what: 'Script that the first page loads, compressed',
       measured: `${Math.round(await firstPageSize(client))} KB`,
-      wanted: 'at most 300 KB',
+      wanted: 'at most 250 KB',
     },
   ]
 }

@@ -7,6 +7,7 @@ import '@/renderer/ui/styles/teacher.scss'
 import { deployment } from '@/shared/deployment'
 import { connectStore } from '@/store'
 import { createApp } from 'vue'
+import { loadRouteLocation } from 'vue-router'
 import { router } from './routes'
 import Teacher from './teacher.vue'
 
@@ -19,6 +20,9 @@ declare global {
 
 setupRendererLog()
 void import('pubsub-js').then(hub => (window.PubSub = hub.default))
+
+// The page's code loads while the store connects. If that fails, the router tries again and reports it.
+loadRouteLocation(router.resolve(location.hash.slice(1) || '/')).catch(() => {})
 
 const app = createApp(Teacher)
 const store = await connectStore(bridge)
