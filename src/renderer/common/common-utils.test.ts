@@ -69,5 +69,11 @@ it('refuses remote scripts', async () => {
 })
 
 it('writes a duration with hours only from the first hour on', () => {
-  expect([-3, 90.7, 3599, 3600].map(utils.formatDuration)).toEqual(['00:00', '01:30', '59:59', '01:00:00'])
+  expect([-3, 90.7, 3599, 3725, 360_000].map(utils.formatDuration)).toEqual([
+    '00:00',
+    '01:30',
+    '59:59',
+    '01:02:05',
+    '100:00:00',
+  ])
 })

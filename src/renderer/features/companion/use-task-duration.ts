@@ -1,13 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
 
-/** Such as 01:05, or 01:02:05 from an hour on. */
-export function formatDuration(seconds: number): string {
-  const whole = Math.floor(seconds)
-  const parts = [Math.floor((whole % 3600) / 60), whole % 60]
-  if (whole >= 3600) parts.unshift(Math.floor(whole / 3600))
-  return parts.map(part => String(part).padStart(2, '0')).join(':')
-}
-
 /** How long a study task has been running, in seconds. */
 export function useTaskDuration() {
   const duration = ref(0)
@@ -25,5 +17,5 @@ export function useTaskDuration() {
   const handleEndTimer = () => window.clearInterval(timer)
   onScopeDispose(handleEndTimer)
 
-  return { duration, formatDuration, handleDuration, handleEndTimer }
+  return { duration, handleDuration, handleEndTimer }
 }

@@ -1,5 +1,5 @@
+import { loadScript } from '@/renderer/common/common-utils'
 import { libraryUrl } from '@/renderer/common/library-url'
-import { loadScript } from '@/renderer/common/load-script'
 
 /** The part of MathJax that we use. */
 export interface Typesetter {

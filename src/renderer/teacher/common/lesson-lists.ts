@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
+import { formatTime } from '@/renderer/common/format-time'
 import { Roles, teaches } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
@@ -79,9 +80,6 @@ const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sept', 
 export function formatLessonDate(time: number | string | Date, lang: string): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''
-  const year = date.getFullYear()
-  const month = date.getMonth()
-  const day = String(date.getDate()).padStart(2, '0')
-  if (lang === 'en') return `${weekdays.en[date.getDay()]}, ${months[month]} ${day}, ${year}`
-  return `${year}年${String(month + 1).padStart(2, '0')}月${day}日 星期${weekdays.zh_CN[date.getDay()]}`
+  if (lang !== 'en') return `${formatTime(date, 'YYYY年MM月DD日')} 星期${weekdays.zh_CN[date.getDay()]}`
+  return `${weekdays.en[date.getDay()]}, ${months[date.getMonth()]} ${formatTime(date, 'DD, YYYY')}`
 }

@@ -1,17 +1,5 @@
-import { formatHourMinute, weekdayName } from '@/renderer/common/common-utils'
+import { weekdayName } from '@/renderer/common/common-utils'
 import type { Markup } from '@/renderer/ui/i18n'
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-
-/** "2024-03-01" in local time. */
-export function formatStartDate(time: number | Date): string {
-  const date = new Date(time)
-  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
-}
-
-/** "2024-03-01 08:05" in local time. */
-export const formatTime = (time: number): string =>
-  `${formatStartDate(time)} ${formatHourMinute(new Date(time))}`
 
 /** How often a series takes place: every week (0), every two weeks (1) or every month (2). */
 export function formatFrequency(cycle: number, time: number, lang: string): string {

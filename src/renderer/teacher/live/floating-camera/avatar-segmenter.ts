@@ -1,8 +1,7 @@
-import { sleep } from '@/renderer/common/common-utils'
+import { loadScript, sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import { hasGpu } from '@/renderer/common/has-gpu'
 import { libraryUrl } from '@/renderer/common/library-url'
-import { loadScript } from '@/renderer/common/load-script'
 import type { Options, Results, SelfieSegmentation } from '@mediapipe/selfie_segmentation'
 
 const width = 320
