@@ -4,7 +4,7 @@ import type { World } from './core/world'
 /** The first steps, for somebody who has just started client and service. */
 export function greeting(world: World, address: string): string[] {
   const accounts = [...world.people.values()].filter(({ note }) => note)
-  const server = serverList.find(({ index }) => index === world.edition)!
+  const [server] = serverList
   return [
     `1. In the client, confirm the server "${server.name}" ("${server.enName}" in English). Click the icon at the QR code's top right.`,
     `2. Sign in with a phone number or e-mail address and the password ${accounts[0]!.password}:`,
