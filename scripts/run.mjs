@@ -43,6 +43,8 @@ const hasLibrary = name =>
 /** What Linux needs beside the packages: the Debian package, and a test for whether it is installed. */
 const systemNeeds = [
   { deb: 'chromium', there: () => ['chromium', 'google-chrome', 'chromium-browser'].some(onPath) },
+  { deb: 'fontconfig', there: () => onPath('fc-list') },
+  { deb: 'procps', there: () => onPath('pgrep') },
   { deb: 'fonts-noto-cjk', there: () => fontsForChinese() },
   { deb: 'xvfb', there: () => onPath('Xvfb') },
   { deb: 'openbox', there: () => onPath('openbox') },
