@@ -1,6 +1,7 @@
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import type { ClientUnderTest } from '../support/client'
+import { enterLesson } from '../support/lesson'
 import { liveState, receivedTone } from '../support/live'
 import { cameraArgs, tones, watchCaptures } from '../support/media'
 
@@ -20,7 +21,7 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
 }) => {
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page } = client
-  const captures = await watchCaptures(page)
+  let captures = await watchCaptures(page)
   const pushes = async () => (await liveState(rig.service)).pushes
   const strip = page.locator('.live-stats')
   async function start(): Promise<void> {
@@ -45,6 +46,15 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
   await strip.waitFor({ state: 'detached' })
   await expect.poll(() => liveState(rig.service)).toMatchObject({ pushes: [], lives: [{ ended: true }] })
   await expect.poll(captures).toEqual([])
+
+  // A page that is lost can't end its live, so the class would wait for it.
+  await start()
+  await page.reload()
+  await enterLesson(client)
+  captures = await watchCaptures(page)
+  await expect
+    .poll(() => liveState(rig.service))
+    .toMatchObject({ pushes: [], lives: [{ ended: true }, { ended: true }] })
 
   await start()
   await school.fail('/api/v3/lesson/live/new/stop-live', { code: 1 })
@@ -80,6 +90,9 @@ it("ties an outside tool's address to the lesson, after two that the service ref
   await submit('Varizada', pushUrl)
   await page.getByText('视频直播中').waitFor()
   expect(await liveState(rig.service)).toMatchObject({ lives: [{ type: 2, ended: false }] })
+
+  // The tool goes on while the teacher is away.
+  await enterLesson(client)
   await endLive(client)
   await page.getByText('视频直播中').waitFor({ state: 'detached' })
   expect(await liveState(rig.service)).toMatchObject({ lives: [{ ended: true }] })

@@ -9,8 +9,9 @@ import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
+import { StorageSerializers, useLocalStorage } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from '@/renderer/features/actions-bar/use-question'
@@ -20,12 +21,15 @@ const audioSettings = { id: 303 }
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
 export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { showLoading, whileInLesson } = useLessonSession()
+  const { lessonId, showLoading, whileInLesson, onReady } = useLessonSession()
   const { t } = useI18n()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
   const visiblePublishAddress = ref(false)
-  let pushLiveId: Id = ''
+  /** The outside tool keeps pushing while the teacher is away from the lesson, so its live can be ended later. */
+  const pushLive = useLocalStorage<{ lessonId: Id; liveId: Id } | null>('PushUrlLive', null, {
+    serializer: StorageSerializers.object,
+  })
 
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
     if (requestPending.value) return
@@ -83,9 +87,17 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     visiblePublishAddress.value = flag
   }
 
+  onReady(async lesson => {
+    if (!sameId(pushLive.value?.lessonId, lesson.lessonId)) return
+    dispatch('setEnablePushUrlLive', true)
+    await changeLesson({ type: LessonType.PUSH_URL_LIVE })
+  })
+
   async function endPushUrlLive(): Promise<void> {
-    const reply = await whileInLesson(callService('POST', API.teacher.stop_live, { liveId: pushLiveId }))
+    const { liveId = '' } = pushLive.value ?? {}
+    const reply = await whileInLesson(callService('POST', API.teacher.stop_live, { liveId }))
     if (!reply.ok) return console.error('endPushUrlLive:', reply.message)
+    pushLive.value = null
     dispatch('setEnablePushUrlLive', false)
     await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
@@ -96,6 +108,6 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     handleVisibleLivePreview,
     handleVisiblePublishAddress,
     handleEndPushUrlLive: () => askQuestion(t('teacher.confirmendlive'), () => void endPushUrlLive()),
-    setPushLiveId: (id: Id) => void (pushLiveId = id),
+    setPushLiveId: (liveId: Id) => void (pushLive.value = { lessonId: lessonId.value, liveId }),
   }
 }

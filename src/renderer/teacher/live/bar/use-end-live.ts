@@ -7,9 +7,10 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useI18n } from '@/renderer/ui/i18n'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { onBeforeUnmount, onScopeDispose } from 'vue'
+import { StorageSerializers, useLocalStorage } from '@vueuse/core'
+import { onBeforeUnmount, onScopeDispose, watch } from 'vue'
 
 function closeLiveWindows(): void {
   bridge.send('close-live-avatar')
@@ -31,9 +32,21 @@ export function useEndLive() {
   const runningId = () => state.live.liveInfo?.liveId
   let ending: Promise<void> | undefined
 
+  /** The live of which the service has not heard the end. Only a crash of the page leaves one behind. */
+  const openLive = useLocalStorage<{ lessonId: Id; liveId: Id } | null>('OpenLive', null, {
+    serializer: StorageSerializers.object,
+  })
+  watch(runningId, liveId => {
+    const { lesson } = state
+    if (liveId && lesson) openLive.value = { lessonId: lesson.lessonId, liveId }
+  })
+
   async function tellService(liveId: Id, { retry = false } = {}): Promise<boolean> {
     const reply = await callService('POST', API.teacher.new_stop_live, { liveId })
-    if (reply.ok) return true
+    if (reply.ok) {
+      if (sameId(openLive.value?.liveId, liveId)) openLive.value = null
+      return true
+    }
     console.error('endLive:', reply.message)
     if (retry && reply.isTemporary) after(5000, () => void tellService(liveId, { retry }))
     return false
@@ -98,5 +111,13 @@ export function useEndLive() {
     stopEngine()
   })
 
-  return { endLive, whenEnded: async () => ending }
+  /** On entering a lesson: nothing pushes to a live that was left behind, but the class still waits for it. */
+  async function endLeftLive(lessonId: Id): Promise<void> {
+    const left = openLive.value
+    if (!left || !sameId(left.lessonId, lessonId) || runningId()) return
+    closeLiveWindows()
+    await tellService(left.liveId, { retry: true })
+  }
+
+  return { endLive, endLeftLive, whenEnded: async () => ending }
 }
