@@ -1,9 +1,8 @@
-import { zip, type AsyncZippable } from 'fflate'
+import { zipSync, type Zippable } from 'fflate'
 import { sign } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
 import { programFiles } from '../src/shared/manifest'
 
 /** Zips the built program as an update package. `edit` may change a file's content. */
@@ -11,7 +10,7 @@ export async function packUpdate(
   root: string,
   edit = (_name: string, content: Buffer): Buffer => content,
 ): Promise<Uint8Array> {
-  const files: AsyncZippable = {}
+  const files: Zippable = {}
   for (const entry of programFiles.filter(name => existsSync(join(root, name)))) {
     const isFolder = statSync(join(root, entry)).isDirectory()
     const names = isFolder ? await readdir(join(root, entry), { recursive: true }) : ['']
@@ -21,7 +20,8 @@ export async function packUpdate(
       files[`app/${path.replaceAll('\\', '/')}`] = edit(path, await readFile(join(root, path)))
     }
   }
-  return promisify<AsyncZippable, Uint8Array>(zip)(files)
+  // The asynchronous form starts a worker for each large file, which takes five times as long.
+  return zipSync(files)
 }
 
 /** The content of the package's ".sig" file. */

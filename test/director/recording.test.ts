@@ -5,6 +5,7 @@ import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { receivedFrame } from '../support/live'
+import { streamsIn } from '../support/media'
 import { waitFor } from '../support/waiting'
 import { switchTo, withColouredSlides } from './coloured-slides'
 
@@ -52,11 +53,7 @@ it('records to MP4 through a pause and a failed transcoding, and loses nothing w
   await rmdir(mp4)
   await press(lessonWindow, '点击重试')
   await lessonWindow.getByText('视频转码成功').waitFor()
-  const probe = await run('ffprobe', [
-    ...'-v error -show_entries stream=codec_name -of csv=p=0'.split(' '),
-    mp4,
-  ])
-  expect(probe.stdout.trim().split('\n').sort()).toEqual(['aac', 'h264'])
+  expect(await streamsIn(mp4)).toEqual(['aac', expect.stringMatching('h264')])
   expect(await coloursIn(mp4)).toEqual(expect.arrayContaining(['red', 'blue']))
 
   await press(station, '开始录制')

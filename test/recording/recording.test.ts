@@ -8,7 +8,8 @@ import type { Route } from 'playwright-core'
 import { hosts } from '../../service/core/address'
 import { deck as addinDeck } from '../../stand-ins/addin/deck/deck'
 import { expect, it } from '../support/fixtures'
-import { beginRecordedLesson, bookFreeMeeting, playbackOf } from '../support/recorded-lesson'
+import { streamsIn } from '../support/media'
+import { beginRecordedLesson, bookFreeMeeting, playbackOf, recordingOf } from '../support/recorded-lesson'
 import { isRequest } from '../support/school'
 
 const run = promisify(execFile)
@@ -46,18 +47,7 @@ it('records a booked meeting lesson, through a killed ffmpeg and a restart of th
   await school.push(lessonId, { op: 'endtencentinteractive' })
   await client.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
   await expect.poll(ffmpegs).toEqual([])
-  await expect.poll(async () => (await pushes())[2]?.key).toBeDefined()
-  const file = `${rig.service.address}/_host/${hosts.files}/${(await pushes())[2]!.key}`
-  const { stdout } = await run('ffprobe', [
-    '-v',
-    'error',
-    '-show_entries',
-    'stream=codec_name,width',
-    '-of',
-    'csv=p=0',
-    file,
-  ])
-  expect(stdout.trim().split('\n').sort()).toEqual(['aac', 'h264,1280'])
+  expect(await streamsIn(await recordingOf(client, lessonId, 2))).toEqual(['aac', 'h264,1280'])
 })
 
 it('uploads the original file through failed parts, and again only when it has changed', async ({

@@ -57,6 +57,13 @@ export async function cameraArgs(camera: Camera, { silent = false, faceAt = 0 } 
   ]
 }
 
+/** The codecs of a recording, with the width of its picture. Rejects if it is no playable file. */
+export async function streamsIn(file: string): Promise<string[]> {
+  const options = '-v error -show_entries stream=codec_name,width -of csv=p=0'.split(' ')
+  const { stdout } = await promisify(execFile)('ffprobe', [...options, file])
+  return stdout.trim().split('\n').sort()
+}
+
 /** A small copy of the picture of a video or a canvas, which is the element itself or inside it. */
 const samplePicture = (view: Locator) =>
   view.evaluate(element => {

@@ -1,6 +1,8 @@
+import { hosts } from '../../service/core/address'
 import type { Reservation } from '../../src/shared/records/reservation'
 import type { ClientUnderTest } from './client'
 import { School, type LessonState } from './school'
+import { waitFor } from './waiting'
 
 interface Playback {
   pushes: { seconds: number; key?: string }[]
@@ -9,6 +11,13 @@ interface Playback {
 /** What the service has of a lesson's recordings. */
 export const playbackOf = async (school: School, lessonId: string) =>
   (await school.console.get(`/_control/playback?lessonId=${lessonId}`)) as unknown as Playback
+
+/** The address of a push's file, once the push has ended. */
+export async function recordingOf({ service }: ClientUnderTest, lessonId: string, push = 0): Promise<string> {
+  const school = new School(service)
+  const key = await waitFor(async () => (await playbackOf(school, lessonId)).pushes[push]?.key, 'a recording')
+  return `${service.address}/_host/${hosts.files}/${key}`
+}
 
 /** Turns 林晓燕's next booked lesson into one with a meeting on the free account, which the client records. Returns its title. */
 export async function bookFreeMeeting(school: School): Promise<string> {

@@ -5,8 +5,9 @@ import { installInto } from '../../scripts/pack'
 import { pressBar } from '../support/actions-bar'
 import { openAssistant } from '../support/assistant'
 import { expect, it } from '../support/fixtures'
+import { streamsIn } from '../support/media'
 import { mainPage } from '../support/relaunched'
-import { beginRecordedLesson, bookFreeMeeting, playbackOf } from '../support/recorded-lesson'
+import { beginRecordedLesson, bookFreeMeeting, playbackOf, recordingOf } from '../support/recorded-lesson'
 import type { Rig, SignInOptions } from '../support/rig'
 import { showPdf } from '../support/slides'
 import { waitFor } from '../support/waiting'
@@ -71,6 +72,7 @@ it('has with it what it loads: typesets a formula, records a PDF lesson and upda
   await pressBar(client, '结束授课')
   await button('结束授课', page.locator('dialog')).click()
   await expect.poll(client.route).toContain('#/index')
+  expect(await streamsIn(await recordingOf(client, lesson.id))).toEqual(['aac', 'h264,1366'])
 
   await offer('minor')
   await acceptUpdate()

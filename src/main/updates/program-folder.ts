@@ -1,8 +1,7 @@
-import { unzip, type Unzipped } from 'fflate'
+import { unzipSync } from 'fflate'
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
-import { promisify } from 'node:util'
 
 /**
  * The folder of the installed client in which its program lies, and beside it, while an update is under way,
@@ -19,7 +18,8 @@ export async function unpackUpdate(resources: string, archive: Uint8Array): Prom
   const { next } = placesIn(resources)
   await rm(next, { recursive: true, force: true })
   try {
-    const files = await promisify<Uint8Array, Unzipped>(unzip)(archive)
+    // The asynchronous form starts a worker for each large file, which blocks this process for longer.
+    const files = unzipSync(archive)
     if (!files['app/package.json']) throw new Error('the package holds no program')
     for (const [name, content] of Object.entries(files)) {
       if (name.endsWith('/')) continue
