@@ -178,3 +178,36 @@ it('reports a failed save, asks before leaving unsaved, and saves when the clien
   await signedIn.quit()
   expect(JSON.stringify(await saved())).toContain('Optics')
 })
+
+it('offers the edits that a lost connection and a crash have kept from the service', async ({
+  signedIn: client,
+  school,
+}) => {
+  const teacher = await school.phoneOf('林晓燕')
+  const scheme = await createScheme(teacher, { slides: layouts(1004) })
+  const open = async () => {
+    const page = await openDirector(client, scheme)
+    await editorReady(page)
+    return page
+  }
+  const saved = async () => JSON.stringify((await savedScheme(teacher, scheme.liveCasterId)).slides)
+
+  let page = await open()
+  await page.route('**/caster/update', route => route.abort())
+  await onCanvas(page, '.ProseMirror').first().click()
+  await page.keyboard.type('Optics')
+  await button(page, '保存').click()
+  await page.getByText('保存失败，稍后将自动重试').waitFor()
+  await client.kill()
+
+  await client.start()
+  page = await open()
+  await button(page, '恢复').click()
+  await onCanvas(page, '.ProseMirror').first().getByText('Optics').waitFor()
+  await expect.poll(saved).toContain('Optics')
+
+  // Nothing is left to restore.
+  await askToClose(page)
+  page = await open()
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+})

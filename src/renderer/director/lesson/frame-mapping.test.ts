@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import type { DirectorShape } from '@/shared/records/director'
 import { expect, it } from 'vitest'
-import { assignSpeakers, mapFrames } from './frame-mapping'
+import { assignSpeakers, inSpeakingOrder, mapFrames } from './frame-mapping'
 
 const shape = (id: string, more: Partial<DirectorShape>): DirectorShape => ({
   ...{ id, type: 'shape', left: 0, top: 0, width: 10, height: 10 },
@@ -28,6 +28,22 @@ it('gives automatic frames to speakers who have none, and moves nobody who keeps
   for (const { speakers, expected } of steps) {
     assignments = assignSpeakers(shapes, speakers, me, assignments)
     expect(Object.fromEntries(assignments)).toEqual(expected)
+  }
+})
+
+it('lists speakers in the order in which they began, whatever their order in the meeting', () => {
+  const steps = [
+    { speaking: [3], expected: [3] },
+    { speaking: [1, 3], expected: [3, 1] },
+    { speaking: [1, 2, 3], expected: [3, 1, 2] },
+    { speaking: [1, 2], expected: [1, 2] },
+    { speaking: [1, 2, 3], expected: [1, 2, 3] },
+  ]
+  let active: { id: number | string }[] = []
+  for (const { speaking, expected } of steps) {
+    const speakers = [1, 2, 3].map(id => ({ id, audio: speaking.includes(id) }))
+    active = inSpeakingOrder(speakers, active)
+    expect(active.map(({ id }) => id)).toEqual(expected)
   }
 })
 

@@ -7,6 +7,19 @@ import type { ShapeInfo } from '../common/slide/slide-styles'
 /** The speaker's id by the id of the automatic frame. */
 export type Assignments = ReadonlyMap<string, string>
 
+/**
+ * Those with the microphone on; who turned it on first comes first. The order in which a window heard of the
+ * participants would fill the preview's frames differently from those on air.
+ */
+export function inSpeakingOrder<Speaker extends { id: Id; audio?: unknown }>(
+  speakers: readonly Speaker[],
+  before: readonly { id: Id }[],
+): Speaker[] {
+  const active = speakers.filter(({ audio }) => audio)
+  const known = before.flatMap(({ id }) => active.find(speaker => sameId(speaker.id, id)) ?? [])
+  return [...new Set([...known, ...active])]
+}
+
 const isFrame = ({ use, tags }: ShapeInfo) =>
   use === USE.USER || (use === USE.SCREENSHARE && tags?.type === USE.USER)
 

@@ -12,6 +12,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import { directorSuffixes, type MeetingConfig } from '@/shared/records/meeting'
 import { useStore } from '@/store'
 import { watch, type Ref } from 'vue'
+import { inSpeakingOrder } from '../lesson/frame-mapping'
 
 export type DirectorPage = keyof typeof directorSuffixes
 
@@ -85,11 +86,7 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
   // Also for an empty list, or the last speaker would keep a frame after leaving.
   watch(
     () => state.speakers,
-    list =>
-      dispatch(
-        'setActiveSpeakers',
-        list.filter(({ audio }) => audio),
-      ),
+    list => dispatch('setActiveSpeakers', inSpeakingOrder(list, state.activeSpeakers)),
   )
 
   return { joinMeeting, exitInteractive }

@@ -6,9 +6,11 @@ import { useStore } from '@/store'
 import { useDebounceFn } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import { trackSave } from '../../common/pending-save'
+import type { UnsavedCopy } from './unsaved-scheme'
 import type { WorkingSlides } from './working-slides'
 
 const autosaveDelay = 10_000
+const copyDelay = 1000
 
 interface SaveReports {
   onSaved(autoSave: boolean): void
@@ -28,6 +30,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
   let program: DirectorProgram | undefined
   let serviceIds = new Set<string>()
   let isDirty = false
+  let copy: UnsavedCopy | undefined
   let isOpen = true
   /** Retries that fail again are not reported again. */
   let isRetrying = false
@@ -79,6 +82,8 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
     isDirty = false
     const needsIds = hasNewSlides()
     const sent = slides.list()
+    // The client may quit before an answer comes.
+    void copy?.keep(sent)
     const reply = await callService('POST', API.director.update_program, {
       ...program,
       slides: sent,
@@ -89,6 +94,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
       return false
     }
     isRetrying = false
+    if (!isDirty) await copy?.remove()
     if (isOpen) onSaved(cause !== 'teacher')
     // The service has dropped the slides that were not sent.
     serviceIds = new Set(idsOf(sent).flatMap(id => (serviceIds.has(String(id)) ? String(id) : [])))
@@ -98,8 +104,12 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
 
   const autosave = useDebounceFn(() => void inTurn(program => postAll(program, 'autosave')), autosaveDelay)
 
+  const keepCopy = async () => (isDirty ? copy?.keep(slides.list()) : undefined)
+  const keepCopySoon = useDebounceFn(keepCopy, copyDelay, { maxWait: 5 * copyDelay })
+
   slides.onEdit(() => {
     isDirty = true
+    void keepCopySoon()
     void autosave()
   })
 
@@ -113,6 +123,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
     isOpen = false
     autosave.cancel()
     void savePending()
+    trackSave(keepCopy())
   })
 
   /** Runs a call that names slides by id or position, once the service knows all slides. */
@@ -142,6 +153,11 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
     load(loaded: DirectorProgram): void {
       program = loaded
       serviceIds = new Set(idsOf(loaded.slides).map(String))
+    },
+    /** From now on this copy holds what is unsaved. */
+    keepIn(localCopy: UnsavedCopy): void {
+      copy = localCopy
+      void keepCopySoon()
     },
     /** The service has issued this id to an added slide. */
     noteSlideId: (id: Id) => void serviceIds.add(String(id)),

@@ -1,17 +1,27 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { formatTime } from '@/renderer/common/format-time'
 import { useTimers } from '@/renderer/common/use-timers'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { builtinSeminarTemplate } from '@/shared/builtin-seminar-template'
+import type { DirectorSlide } from '@/shared/records/director'
 import { useStore } from '@/store'
 import { onScopeDispose, ref } from 'vue'
 import { savesSettled } from '../../common/pending-save'
 import { cloneSlide } from '../../common/scheme'
+import { unsavedScheme } from './unsaved-scheme'
 import type { EditorSession } from './use-editor'
+
+/** Without the ids, which the service may have issued after the slides were sent. */
+const contentOf = (slides: DirectorSlide[]) => JSON.stringify(slides.map(slide => ({ ...slide, id: 0 })))
 
 /** Loads the scheme and its template into the store, and starts the undo history. */
 export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot }: EditorSession) {
   const { dispatch } = useStore()
+  const { t } = useI18n()
   const timers = useTimers()
+  const confirm = useOwnConfirm()
   const visibleLoading = ref(true)
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
@@ -49,6 +59,35 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
     dispatch('director/setProgram', program)
     visibleLoading.value = false
     timers.after(1000, snapshot.initSnapshotDatabase)
+    await offerUnsaved()
+  }
+
+  /** The client may have quit or crashed before the service had the last edits. */
+  async function offerUnsaved(): Promise<void> {
+    const copy = unsavedScheme({ liveCasterId })
+    const unsaved = await copy.find()
+    if (!isOpen) return
+    if (!unsaved || contentOf(unsaved.slides) === contentOf(slides.list())) return saver.keepIn(copy)
+
+    const time = formatTime(unsaved.savedAt, 'YYYY-MM-DD HH:mm')
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message: t('director.RestoreUnsaved', { time }),
+        confirmText: t('director.Restore'),
+        cancelText: t('director.Discard'),
+        showCancel: true,
+      },
+      confirm() {
+        saver.keepIn(copy)
+        slides.setSlides(unsaved.slides)
+        void saver.saveNow()
+      },
+      cancel() {
+        void copy.remove()
+        saver.keepIn(copy)
+      },
+    })
   }
 
   clear()

@@ -56,8 +56,12 @@ export default {
   autosaved: 'Saved automatically',
   SaveFailed: 'Your changes could not be saved',
   SaveRetrying: 'Your changes could not be saved. Retrying automatically…',
-  LeaveUnsaved: 'Your latest changes are not saved yet and may be lost if you leave.',
+  LeaveUnsaved:
+    'Your latest changes are not saved yet. If you leave, you can restore them when you next open this programme on this computer.',
   LeaveAnyway: 'Leave',
+  RestoreUnsaved: 'Changes made to this programme on {time} could not be saved. Restore them?',
+  Restore: 'Restore',
+  Discard: 'Discard',
   selectclassroom: 'Select a class to link',
   bindclassroom: 'Binding class',
   recordopt: 'Record mode',
