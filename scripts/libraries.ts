@@ -1,5 +1,5 @@
 /** What libraries need beside the bundles. It is copied into the build, and so into installers and updates. */
-import { cpSync, readdirSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
@@ -7,8 +7,9 @@ import type { Plugin } from 'vite'
 /** Files and folders of a package, by the package's name. */
 type PackageFiles = Record<string, string[]>
 
-export const packageFolder = (name: string): string =>
-  join(dirname(fileURLToPath(import.meta.url)), '../node_modules', name)
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+
+export const packageFolder = (name: string): string => join(root, 'node_modules', name)
 
 /** What pages load by name at run time. `libraryUrl` in src/renderer/common gives the address. */
 export const runtimeFiles: PackageFiles = {
@@ -76,3 +77,12 @@ export const copyPlugin = (packages: PackageFiles, subfolder: string): Plugin =>
   name: 'copy-package-files',
   writeBundle: ({ dir }) => copyPackageFiles(packages, join(dir!, subfolder)),
 })
+
+/**
+ * The folder with what only others can supply for a system, as a list that is empty if there is none. Its content
+ * is installed beside the program, where updates of the program leave it alone.
+ */
+export function suppliedFiles(processor: string = process.arch): string[] {
+  const folder = `supplied/${process.platform}-${processor}`
+  return existsSync(join(root, folder)) ? [folder] : []
+}

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, normalize } from 'node:path'
 import type { Plugin } from 'vite'
-import { mainPackages, nativeModules, packageFolder, runtimeFiles } from './libraries.ts'
+import { mainPackages, nativeModules, packageFolder, runtimeFiles, suppliedFiles } from './libraries.ts'
 
 const moduleId = 'virtual:library-credits'
 const placeholder = 'library credits'
@@ -47,22 +47,37 @@ const bundledPackages = (moduleIds: Iterable<string>): string[] => [
 function credits(bundled: string[]) {
   const installed = [...Object.keys(copied), ...mainPackages].map(packageFolder)
   const folders = new Set([...bundled, ...installed].map(normalize))
-  return [...folders].map(credit).sort((a, b) => a.name.localeCompare(b.name, 'en'))
+  const all = [...[...folders].map(credit), ...suppliedFiles().flatMap(suppliedCredits)]
+  return all.sort((a, b) => a.name.localeCompare(b.name, 'en'))
 }
 
+/** What the packager supplies is credited by its licence: `LICENSE.ffmpeg` is that of ffmpeg. */
+const suppliedCredits = (folder: string) =>
+  readdirSync(folder)
+    .filter(file => file.startsWith('LICENSE.'))
+    .map(file => {
+      const text = readFileSync(join(folder, file), 'utf8').trim()
+      return { name: file.slice('LICENSE.'.length), author: '', licence: '', text }
+    })
+
 function credit(folder: string) {
-  const { name, author, license } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  const { name, author, licenses, ...manifest } = JSON.parse(
+    readFileSync(join(folder, 'package.json'), 'utf8'),
+  )
+  const licence: string = manifest.license ?? licenses?.[0]?.type ?? ''
+  const maker = String(author?.name ?? author ?? '').replace(/\s*[<(].*/, '')
   // Copied folders have licences of their own: fonts, character maps, decoders.
   const subfolders = readdirSync(folder, { withFileTypes: true })
     .filter(entry => entry.isDirectory() && copied[name]?.includes(entry.name))
     .map(entry => join(folder, entry.name))
   const texts = [folder, ...subfolders].flatMap(licenceTexts)
-  // This licence wants its text shipped, which some packages leave out. It is the same for every work.
-  if (texts.length === 0 && license === 'Apache-2.0') texts.push(...licenceTexts(packageFolder('pdfjs-dist')))
+  // These licences want their texts shipped, which some packages leave out. They are the same for every work.
+  if (texts.length === 0 && licence === 'Apache-2.0') texts.push(...licenceTexts(packageFolder('pdfjs-dist')))
+  if (texts.length === 0 && licence === 'MIT') texts.push(`Copyright (c) ${maker}\n\n${mitTerms()}`)
   return {
     name: name as string,
-    author: String(author?.name ?? author ?? '').replace(/\s*[<(].*/, ''),
-    licence: license as string,
+    author: maker,
+    licence,
     text: [...new Set(texts)].join('\n\n\n'),
   }
 }
@@ -71,3 +86,5 @@ const licenceTexts = (folder: string): string[] =>
   readdirSync(folder, { withFileTypes: true })
     .filter(entry => entry.isFile() && /^licen[sc]e/i.test(entry.name))
     .map(entry => readFileSync(join(folder, entry.name), 'utf8').trim())
+
+const mitTerms = () => /Permission is hereby granted.*/s.exec(licenceTexts(packageFolder('vue'))[0]!)![0]

@@ -1,10 +1,7 @@
-import { existsSync } from 'node:fs'
-import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { deployment } from '../../src/shared/deployment'
 import { packageManifest, programFiles } from '../../src/shared/manifest'
+import { suppliedFiles } from '../libraries'
 
-const root = join(dirname(fileURLToPath(import.meta.url)), '../..')
 const { appId, maker, updates } = deployment
 const { name, buildVersion, protocol, schemes, releaseName, releaseNotes } = packageManifest
 const buildNumber = buildVersion.split('.').at(-1)
@@ -104,15 +101,6 @@ export const installerConfig = (output: string, processor: string = process.arch
     ],
   },
 })
-
-/**
- * The folder with what only others can supply for a system, as a list that is empty if there is none. Its content
- * is installed beside the program, where updates of the program leave it alone.
- */
-export function suppliedFiles(processor: string = process.arch): string[] {
-  const folder = `supplied/${process.platform}-${processor}`
-  return existsSync(join(root, folder)) ? [folder] : []
-}
 
 /** The update feed. Apple silicon has its own. */
 function feed(processor: string) {
