@@ -14,7 +14,7 @@ function fingerprint({ sources, config }: BuildTarget): string {
   const hash = createHash('sha256').update(JSON.stringify(config.define ?? {}))
   for (const folder of [...sources, 'src/shared', 'scripts']) {
     const files = readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).sort()
-    for (const file of files.filter(name => !/\.test\.ts$|^bench\b/.test(name))) {
+    for (const file of files.filter(name => !/\.test\.ts$|^(bench|soak)\b/.test(name))) {
       const stats = statSync(join(root, folder, file))
       if (stats.isFile()) hash.update(`${folder}/${file} ${stats.size} ${stats.mtimeMs}\n`)
     }

@@ -109,7 +109,7 @@ export class Service {
     if (request.method === 'OPTIONS') return answerPreflight(request, response)
     const entry = isTool ? undefined : this.logRequest(request, address)
     try {
-      const fault = isTool ? undefined : this.faults.take(address)
+      const fault = isTool ? undefined : this.faults.take(address, request.headers['user-agent'])
       if (fault && !(await applyFault(fault, response))) return
       if (storageHosts.includes(address.host)) {
         await answerStorage(this.storage, request, response, address)
@@ -207,7 +207,7 @@ export class Service {
   async upgrade(request: IncomingMessage, connection: Duplex, head: Buffer): Promise<void> {
     const { host, path } = addressOf(request)
     const edition = this.editions.get(host)
-    const fault = this.faults.take({ host, path })
+    const fault = this.faults.take({ host, path }, request.headers['user-agent'])
     if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
     if (fault && !fault.delayMs) return void connection.destroy()
     if (host === hosts.sfu && path === sfuPath) return this.sfu.accept(request, connection, head)

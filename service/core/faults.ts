@@ -4,6 +4,8 @@ export interface Fault {
   path: string
   /** Without one the path fails on all hosts. */
   host?: string
+  /** Only requests whose user agent contains this text, such as "Mozilla" for the client's pages. */
+  agent?: string
   times: number
   /** Refuse with this HTTP status or reply code, answer late, or hang up. */
   status?: number
@@ -28,10 +30,12 @@ export class Faults {
   }
 
   /** Returns the first matching fault and uses it up once. */
-  take({ host, path }: { host: string; path: string }): Fault | undefined {
+  take({ host, path }: { host: string; path: string }, agent = ''): Fault | undefined {
     const isMeant = (wanted: string) =>
       wanted.endsWith('*') ? path.startsWith(wanted.slice(0, -1)) : path === wanted
-    const fault = this.list.find(fault => isMeant(fault.path) && (fault.host ?? host) === host)
+    const fault = this.list.find(
+      fault => isMeant(fault.path) && (fault.host ?? host) === host && agent.includes(fault.agent ?? ''),
+    )
     if (fault && --fault.times <= 0) this.list = this.list.filter(one => one !== fault)
     return fault
   }

@@ -47,6 +47,7 @@ export function controlRoutes(routes: Router): void {
     if (!text('path').startsWith('/')) throw badRequest('path?')
     const fault: Fault = { path: text('path'), times: number('times') ?? 1 }
     if (text('host')) fault.host = text('host')
+    if (text('agent')) fault.agent = text('agent')
     const [status, code, delayMs] = [number('status'), number('code'), number('delayMs')]
     if (status) fault.status = status
     else if (code) fault.code = code

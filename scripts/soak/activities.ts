@@ -1,0 +1,111 @@
+import { CardType } from '@/shared/records/student'
+import { clickBar, useTile } from '../../test/support/actions-bar'
+import { slideNumbers } from '../../test/support/addin'
+import { drawLine } from '../../test/support/ink'
+import { sendProblem } from '../../test/support/problems'
+import { chooseFromMore, openCard } from '../../test/support/student'
+import { openVideoDialog } from '../../test/support/video-live'
+import { waitFor } from '../../test/support/waiting'
+import type { RunningLesson, Stage } from './stage'
+
+export type Activity = (stage: Stage, lesson: RunningLesson) => Promise<void>
+
+const problem =
+  (slide: number): Activity =>
+  async (stage, lesson) => {
+    const { teacher, student, addin, students } = stage
+    const id = await addin.goTo(slide)
+    // Either may have been done before a fault.
+    const [send, result] = [teacher.button('发送题目'), teacher.button('作答情况')]
+    await send.or(result).waitFor()
+    if (await send.isVisible()) await sendProblem(Object.assign(teacher, { addin, ...lesson }), slide)
+
+    await openCard(student, card => card.type === CardType.PROBLEM && card.problemID === id)
+    const [submit, done] = [student.button('提交答案'), student.page.getByRole('timer').getByText('已完成')]
+    await submit.or(done).waitFor()
+    if (await submit.isVisible()) {
+      const choice = stage.dice.pick(['A', 'B', 'C', 'D'])
+      await student.button(choice).click()
+      lesson.answers.set(id, [choice])
+      await submit.click()
+      await done.waitFor()
+    }
+
+    await result.click()
+    await teacher.page.getByText(`已提交:${students}/${students}`).waitFor()
+    await teacher.button('关闭', teacher.page.locator('.result-frame')).click()
+    await teacher.page.locator('.result-frame').waitFor({ state: 'detached' })
+  }
+
+const danmu: Activity = async ({ teacher, screen }) => {
+  const { page, button } = teacher
+  const panel = page.locator('.lesson-danmus')
+  await useTile(teacher, '课堂互动', '弹幕', screen)
+  await page.getByRole('switch', { name: '弹幕已关闭' }).click()
+  const overlay = await teacher.window('#/danmulive')
+  await overlay.locator('.danmaku, canvas, div').first().waitFor({ state: 'attached' })
+  await page.waitForTimeout(10_000)
+  await page.getByRole('switch', { name: '弹幕已开启' }).click()
+  await page.getByRole('switch', { name: '弹幕已关闭' }).waitFor()
+  await button('关闭', panel).click()
+}
+
+const board: Activity = async ({ teacher, screen, dice }, lesson) => {
+  const { page, button } = teacher
+  const root = page.locator('.lesson-board')
+  await useTile(teacher, '课堂互动', '板书', screen)
+  await root.getByText(/^\d\/\d$/).waitFor()
+  for (let line = 0; line < 5; line++) {
+    const x = Math.round(dice.between([100, 600]))
+    const y = 100 + ((lesson.strokes.length * 7) % 500)
+    await drawLine(page, [x, y], [x + 300, y])
+    lesson.strokes.push({ x, y })
+  }
+  await button('关闭', root).click()
+  await root.waitFor({ state: 'detached' })
+}
+
+const post: Activity = async ({ student, dice }, lesson) => {
+  const { page, button } = student
+  const text = `第${lesson.posts.length + 1}篇投稿，${Math.floor(dice.between([1e6, 1e7]))}`
+  await chooseFromMore(student, '投稿')
+  await page.getByRole('textbox', { name: '投稿' }).fill(text)
+  await button('确认发送').click()
+  lesson.posts.push(text)
+  await page.getByText('(0/1000)').waitFor()
+  await page.keyboard.press('Escape')
+}
+
+export const live: Activity = async ({ teacher, screen }) => {
+  const { page, button } = teacher
+  const dialog = await openVideoDialog(teacher, screen)
+  await button('开启直播', dialog).click()
+  await dialog.waitFor({ state: 'detached' })
+  await page.getByText('视频直播中').first().waitFor()
+  await page.waitForTimeout(10_000)
+  await clickBar(teacher, '结束直播', screen)
+  await button('确认').click()
+  await page.getByText('视频直播中').first().waitFor({ state: 'detached' })
+}
+
+/** It stays open, and has to close with the lesson. */
+const companion: Activity = async ({ teacher, screen, rig }, { lessonId }) => {
+  const { page } = teacher
+  await useTile(teacher, '课堂互动', 'AIVesko', screen)
+  await page.getByText('老师，请试麦').waitFor()
+  // Refused until it listens.
+  await waitFor(() => rig.school.control('speech/say', { lessonId, text: '你好Vesko' }), 'the companion')
+  await page.getByText('我在听，请说话').waitFor()
+  await rig.school.control('speech/say', { lessonId, text: '简谐运动的条件是什么呢' })
+  await page.locator('.speech-text-msg.reply').getByText('简谐运动').first().waitFor()
+}
+
+/** What happens in each lesson, in an order of its own. */
+export const activities: Record<string, Activity> = {
+  'problems answered by the whole class': problem(slideNumbers.singleChoice),
+  'more problems': problem(slideNumbers.multipleChoice),
+  'minutes of danmu': danmu,
+  blackboards: board,
+  posts: post,
+  'lectures with the companion': companion,
+}

@@ -1,0 +1,67 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { ClientUnderTest } from '../../test/support/client'
+import type { RunningLesson, Stage } from './stage'
+
+type Fault = (stage: Stage, lesson: RunningLesson) => unknown
+
+/** Only the clients: a simulated student does not repeat a call. */
+const fromClients = { agent: 'Mozilla' }
+
+export const faults: Record<string, Fault> = {
+  'every socket cut': ({ rig }, { lessonId }) => rig.school.control('cut', { lessonId }),
+  'calls refused': ({ rig }) => rig.school.fail('/*', { status: 500, times: 5, ...fromClients }),
+  'calls cut off': ({ rig }) => rig.school.fail('/*', { drop: true, times: 5, ...fromClients }),
+  'calls that hang': ({ rig }) => rig.school.fail('/*', { delayMs: 15_000, times: 3, ...fromClients }),
+  'add-in killed': ({ addin }) => addin.kill(),
+  'ffmpeg killed': ({ teacher }) => ffmpegOf(teacher).forEach(pid => process.kill(pid, 'SIGKILL')),
+  "student's page killed": ({ student }) => crash(student),
+  // Later, the memory of this client is compared with what it was after the first lesson.
+  "teacher's page killed": ({ teacher }, { isFirst }) => isFirst && crash(teacher),
+}
+
+/** Causes one fault after the other, each kind once before any comes again, until the returned function is called. */
+export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]): () => Promise<void> {
+  const { faultDice: dice, results } = stage
+  const stopped = new AbortController()
+  let waiting: string[] = []
+
+  async function run(): Promise<void> {
+    while (kinds.length > 0) {
+      await sleep(dice.between([15_000, 35_000]), undefined, { signal: stopped.signal })
+      if (waiting.length === 0) waiting = [...kinds]
+      const kind = dice.pick(waiting)
+      waiting = waiting.filter(each => each !== kind)
+      results.fault(kind)
+      lesson.recording.gaps += kind.includes('page') ? 90 : 20
+      await faults[kind]!(stage, lesson)
+    }
+  }
+  const running = run().catch(error => {
+    if (!stopped.signal.aborted) results.say(`The faults have stopped: ${error}`)
+  })
+  return () => {
+    stopped.abort()
+    return running
+  }
+}
+
+async function crash({ page }: ClientUnderTest): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  session.send('Page.crash').catch(() => {})
+}
+
+/** The process ids of the ffmpegs that the client runs. */
+export function ffmpegOf({ launched }: ClientUnderTest): number[] {
+  return readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .map(Number)
+    .filter(pid => {
+      try {
+        const [, name, parent] = /\((.*)\) \S+ (\d+)/s.exec(readFileSync(`/proc/${pid}/stat`, 'utf8'))!
+        return name === 'ffmpeg' && Number(parent) === launched.process.pid
+      } catch {
+        return false // it has just ended
+      }
+    })
+}

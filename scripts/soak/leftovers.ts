@@ -1,0 +1,118 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import type { ClientUnderTest } from '../../test/support/client'
+import { watchCaptures } from '../../test/support/media'
+import { waitFor } from '../../test/support/waiting'
+import { ffmpegOf } from './faults'
+import { inMainProcess } from './main-process'
+import type { Stage } from './stage'
+
+/** What a client has running and open while it shows its home page. */
+interface Footprint {
+  windows: string[]
+  /** Kinds of the captures of screen, camera and microphone. */
+  captures: string[]
+  /** Running intervals of the main window's page. */
+  intervals: number
+  /** Of the main process: timers, child processes, sockets and so on. */
+  resources: string[]
+}
+
+const watched = new WeakMap<Page, { captures: () => Promise<string[]>; intervals: () => Promise<number> }>()
+
+/** Starts to watch the main window's page. A page that replaces a killed one has to be watched again. */
+export async function watchPage(page: Page): Promise<void> {
+  if (!watched.has(page))
+    watched.set(page, { captures: await watchCaptures(page), intervals: await watchIntervals(page) })
+}
+
+export async function footprintOf(client: ClientUnderTest): Promise<Footprint> {
+  const { page } = client
+  await watchPage(page)
+  const { captures, intervals } = watched.get(page)!
+  return {
+    windows: page
+      .context()
+      .pages()
+      .map(each => new URL(each.url()).pathname + new URL(each.url()).hash.split('?')[0]),
+    captures: await captures(),
+    intervals: await intervals(),
+    resources: await inMainProcess<string[]>(client, 'process.getActiveResourcesInfo()'),
+  }
+}
+
+async function watchIntervals(page: Page): Promise<() => Promise<number>> {
+  const running = await page.evaluateHandle(() => {
+    const running = new Set<unknown>()
+    const { setInterval, clearInterval } = window
+    window.setInterval = ((...args: Parameters<typeof setInterval>) => {
+      const id = setInterval(...args)
+      running.add(id)
+      return id
+    }) as typeof setInterval
+    window.clearInterval = id => {
+      running.delete(id)
+      clearInterval(id)
+    }
+    return running
+  })
+  return () => running.evaluate(all => all.size)
+}
+
+/** The entries of `after` that `before` lacks, each as often as it is new. */
+function added(before: string[], after: string[]): string[] {
+  const left = [...before]
+  return after.filter(entry => {
+    const index = left.indexOf(entry)
+    if (index >= 0) left.splice(index, 1)
+    return index < 0
+  })
+}
+
+/** Compares the home page after a lesson with the one before the first. What closes within seconds may. */
+export async function checkLeftovers({ teacher, results }: Stage, before: Footprint): Promise<void> {
+  const differences = async () => {
+    const after = await footprintOf(teacher)
+    return {
+      'No overlay or other window stays': added(before.windows, after.windows),
+      'No camera, microphone or screen capture stays': after.captures,
+      'No timer, socket or process is left': [
+        ...added(before.resources, after.resources),
+        ...ffmpegOf(teacher).map(() => 'ffmpeg'),
+        ...Array(Math.max(0, after.intervals - before.intervals)).fill('interval of the page'),
+      ],
+    }
+  }
+  await waitFor(async () => Object.values(await differences()).every(each => each.length === 0)).catch(
+    () => {},
+  )
+  for (const [check, left] of Object.entries(await differences())) {
+    results.expect(check)
+    if (left.length > 0) results.problem(check, left.join(', '))
+  }
+}
+
+/** Quits the clients and looks for processes that outlive them. */
+export async function checkProcesses({ teacher, student, addin, results }: Stage): Promise<void> {
+  const check = 'No process outlives its client'
+  results.expect(check)
+  await addin.stop()
+  await Promise.all([teacher.quit(), student.quit()])
+  const left = () => processesOf([teacher.profile, student.profile])
+  await waitFor(() => left().length === 0).catch(() => {})
+  for (const command of left()) results.problem(check, command.slice(0, 200))
+}
+
+/** Command lines of all processes that name one of the folders, such as a client's profile. */
+function processesOf(folders: string[]): string[] {
+  return readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name) && Number(name) !== process.pid)
+    .flatMap(pid => {
+      try {
+        return readFileSync(`/proc/${pid}/cmdline`, 'utf8').replaceAll('\0', ' ')
+      } catch {
+        return [] // it has just ended
+      }
+    })
+    .filter(command => folders.some(folder => command.includes(folder)))
+}

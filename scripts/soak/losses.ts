@@ -1,0 +1,118 @@
+/** Compares what was done in a lesson with what the service and the client have of it. */
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import type { TimelineEntry } from '@/shared/records/timeline'
+import { hosts } from '../../service/core/address'
+import type { LessonLine } from '../../service/caller'
+import { useTile } from '../../test/support/actions-bar'
+import { inkAt } from '../../test/support/ink'
+import type { Activity } from './activities'
+import { people, type RunningLesson, type Stage } from './stage'
+
+const run = promisify(execFile)
+const strokeLength = 300
+
+async function checkAnswers({ rig: { school }, results, students }: Stage, lesson: RunningLesson) {
+  const check = 'No answer is lost'
+  const { phone } = await school.checkIn(people.student, lesson.inviteCode)
+  const { phone: teacher } = await school.checkIn(people.teacher, lesson.inviteCode)
+  results.expect(check)
+  for (const [id, expected] of lesson.answers) {
+    const own = await phone.get<{ result?: unknown }>(`/api/v3/lesson/problem/fetch-answer?problem_id=${id}`)
+    if (JSON.stringify(own.data?.result) !== JSON.stringify(expected)) {
+      results.problem(
+        check,
+        `${lesson.title}: the student's client sent ${expected.join()}, the service has ${JSON.stringify(own.data)}`,
+      )
+    }
+    const all = await teacher.get<{ finishedCount: number }>(
+      `/api/v3/lesson/problem/histogram?problem_id=${id}`,
+    )
+    const { finishedCount } = all.data
+    if (finishedCount !== students)
+      results.problem(check, `${lesson.title}: the teacher has ${finishedCount} of ${students} answers`)
+  }
+}
+
+async function checkPosts({ rig: { school }, results }: Stage, lesson: RunningLesson): Promise<void> {
+  const check = 'No draft or post is lost'
+  results.expect(check)
+  const { phone } = await school.checkIn(people.student, lesson.inviteCode)
+  const { data } = await phone.get<{ items: { content: string }[] }>('/api/v3/lesson/tougao/list?count=1000')
+  const stored = data.items.map(({ content }) => content)
+  for (const text of lesson.posts) {
+    const times = stored.filter(content => content === text).length
+    if (times !== 1) results.problem(check, `${lesson.title}: the service has "${text}" ${times} times`)
+  }
+}
+
+async function checkStrokes(stage: Stage, lesson: RunningLesson): Promise<void> {
+  const { rig, results, teacher, screen } = stage
+  const check = 'No stroke is lost'
+  results.expect(check)
+  if (lesson.strokes.length === 0) return
+  const colleague = await rig.school.checkIn('陈志远', lesson.inviteCode)
+  const line = await colleague.connect('student')
+  const points = (await timelineOf(line)).flatMap(entry => (entry.type === 'draw' ? entry.coords : []))
+  line.socket.terminate()
+  const isAt = ({ x, y }: { x: number; y: number }) => points.some(p => Math.hypot(p.x - x, p.y - y) < 12)
+  const missing = lesson.strokes.filter(({ x, y }) => !(isAt({ x, y }) && isAt({ x: x + strokeLength, y })))
+  if (missing.length > 0)
+    results.problem(check, `${lesson.title}: the class misses ${missing.length} of ${lesson.strokes.length}`)
+
+  await useTile(teacher, '课堂互动', '板书', screen)
+  const board = teacher.page.locator('.lesson-board')
+  await board.getByText(/^\d\/\d$/).waitFor()
+  await teacher.page.waitForTimeout(1000)
+  const middles = lesson.strokes.map(({ x, y }) => [x + strokeLength / 2, y] as const)
+  const shown = await inkAt(board.locator('canvas'), ...middles)
+  const lost = shown.filter(colour => !colour).length
+  if (lost > 0)
+    results.problem(check, `${lesson.title}: the teacher's board misses ${lost} of ${shown.length}`)
+  await teacher.button('关闭', board).click()
+  await board.waitFor({ state: 'detached' })
+}
+
+async function timelineOf(line: LessonLine): Promise<TimelineEntry[]> {
+  line.send({ op: 'fetchtimeline', msgid: 1 })
+  return (await line.next('fetchtimeline'))['timeline'] as TimelineEntry[]
+}
+
+interface Playback {
+  pushes: { seconds: number; key?: string }[]
+}
+
+/** Before the lesson's end, because only its members may read it. */
+export const checks: Record<string, Activity> = {
+  'checks of all answers': checkAnswers,
+  'checks of all posts': checkPosts,
+  'checks of all strokes': checkStrokes,
+}
+
+/** After the lesson's end, when its recordings are complete. */
+export async function checkRecordings({ rig, results }: Stage, lesson: RunningLesson): Promise<void> {
+  const check = 'Recordings play, and none is lost'
+  results.expect(check)
+  const { pushes } = (await rig.school.console.get(
+    `/_control/playback?lessonId=${lesson.lessonId}`,
+  )) as unknown as Playback
+  let recorded = 0
+  for (const [n, { key }] of pushes.entries()) {
+    if (key) recorded += await playingTime(`${rig.service.address}/_host/${hosts.files}/${key}`)
+    else results.problem(check, `${lesson.title}: recording ${n + 1} was not stored`)
+  }
+  const { from, to, gaps } = lesson.recording
+  const wanted = (to - from) / 1000
+  const figures = `${Math.round(recorded)} of ${Math.round(wanted)} seconds, and ${gaps} may be missing`
+  results.say(figures)
+  if (recorded < wanted - gaps) results.problem(check, `${lesson.title}: ${figures}`)
+}
+
+/** Decodes the whole file. Returns its length in seconds, and rejects if it is damaged. */
+async function playingTime(file: string): Promise<number> {
+  // Resampled, because the decoder's rounded times of the sound would otherwise cause warnings.
+  const decode = ['-i', file, '-af', 'aresample=async=1', '-f', 'null', '-']
+  const { stdout, stderr } = await run('ffmpeg', ['-v', 'error', '-progress', '-', ...decode])
+  if (stderr) throw new Error(stderr.slice(0, 300))
+  return Number(/.*out_time_us=(\d+)/s.exec(stdout)?.[1]) / 1e6
+}

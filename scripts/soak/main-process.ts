@@ -1,0 +1,40 @@
+import { WebSocket } from 'ws'
+import type { ClientUnderTest } from '../../test/support/client'
+import { waitFor } from '../../test/support/waiting'
+
+/** Environment of a client whose main process can be asked with `inMainProcess`. */
+export const inspectable = { NODE_OPTIONS: '--inspect-port=0' }
+
+/** Evaluates an expression in the client's main process, after a garbage collection. */
+export async function inMainProcess<T>(client: ClientUnderTest, expression: string): Promise<T> {
+  const { pid } = client.launched.process
+  const before = client.output.length
+  process.kill(pid!, 'SIGUSR1')
+  const address = await waitFor(
+    () =>
+      client.output
+        .slice(before)
+        .map(line => /ws:\/\/\S+/.exec(line)?.[0])
+        .find(Boolean),
+    'the inspector',
+  )
+  const socket = new WebSocket(address)
+  await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
+  let calls = 0
+  const call = (method: string, params: object = {}) =>
+    new Promise<{ result: { value: T } }>(resolve => {
+      const id = ++calls
+      socket.on('message', data => {
+        const reply = JSON.parse((data as Buffer).toString()) as { id: number; result: never }
+        if (reply.id === id) resolve(reply.result)
+      })
+      socket.send(JSON.stringify({ id, method, params }))
+    })
+  try {
+    await call('HeapProfiler.enable')
+    await call('HeapProfiler.collectGarbage')
+    return (await call('Runtime.evaluate', { expression, returnByValue: true })).result.value
+  } finally {
+    socket.close()
+  }
+}

@@ -1,0 +1,89 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { ClientUnderTest } from '../../test/support/client'
+import { enterLesson } from '../../test/support/lesson'
+import { waitFor } from '../../test/support/waiting'
+import type { Activity } from './activities'
+import { watchPage } from './leftovers'
+import { joinLesson } from './lesson'
+import type { RunningLesson, Stage } from './stage'
+
+const stepsWork = 'Every step works, at the latest when it is repeated'
+const maxAttempts = 3
+
+/**
+ * Takes a step of a lesson. If it fails, everybody gets back into the lesson as they would in a classroom, and
+ * tries again. Never rejects.
+ */
+export async function attempt(
+  stage: Stage,
+  lesson: RunningLesson,
+  name: string,
+  step: Activity,
+): Promise<void> {
+  const { results, screen, student } = stage
+  results.expect(stepsWork)
+  results.say(name)
+  for (let attempt = 1; attempt <= maxAttempts; attempt++) {
+    try {
+      if (attempt === maxAttempts) {
+        lesson.recording.gaps += 90
+        await restart(stage)
+      }
+      await getReady(stage, lesson)
+      await step(stage, lesson)
+      return results.count(name)
+    } catch (error) {
+      const reason = String(error).split('\n').slice(0, 5).join(' ')
+      results.say(`${name}, attempt ${attempt}: ${reason}`)
+      results.count('steps that had to be repeated')
+      const picture = `.cache/soak/${Date.now()}`
+      await screen.screenshot(`${picture}.png`).catch(() => {})
+      await student.page.screenshot({ path: `${picture}-student.png`, timeout: 5000 }).catch(() => {})
+      if (attempt === maxAttempts) results.problem(stepsWork, `${lesson.title}, ${name}: ${reason}`)
+    }
+  }
+}
+
+/** A killed page makes its client relaunch itself. */
+async function reconnect(client: ClientUnderTest): Promise<void> {
+  const isAlive = await Promise.race([
+    client.page.evaluate('true').catch(() => false),
+    sleep(10_000).then(() => false),
+  ])
+  if (isAlive) return
+  const browser = client.page.context().browser()!
+  await waitFor(() => !browser.isConnected(), 'the end of the crashed client')
+  await client.reattach()
+  await watchPage(client.page)
+}
+
+/** A new client, signed in as before, with a new add-in. */
+export async function restart({ teacher, addin, results }: Stage): Promise<void> {
+  results.count("restarts of the teacher's client")
+  // It would start the client again.
+  await addin.stop()
+  await teacher.kill()
+  await teacher.start()
+  await watchPage(teacher.page)
+  await addin.start()
+}
+
+async function getReady(stage: Stage, lesson: RunningLesson): Promise<void> {
+  const { teacher, student, addin, rig } = stage
+  await reconnect(student)
+  if (!student.route().startsWith('#/student')) await joinLesson(student, lesson.inviteCode)
+
+  await reconnect(teacher)
+  const isPresenting = async () => (await rig.school.connected(lesson.lessonId, 'addin')).length > 0
+  const isHome = () => teacher.route().startsWith('#/index')
+  if (isHome()) await enterLesson(teacher, lesson.inviteCode)
+  await waitFor(isPresenting, "the teacher's socket")
+  await addin.state().catch(() => addin.start())
+  const { show } = await addin.until(state => state.lessonId === lesson.lessonId)
+  if (!show) return addin.startShow()
+  if (show.stage !== 'running') {
+    await addin.until(state => state.show?.stage === 'ready')
+    await addin.press('enter-show')
+  }
+  await teacher.page.locator('#J_addin').waitFor()
+}
