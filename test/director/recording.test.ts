@@ -68,7 +68,7 @@ it('pushes live, comes back after a broken push, and finishes its files when the
   rig,
   school,
 }) => {
-  const { client, station, location } = await withColouredSlides(rig, 'live')
+  const { client, station, lessonWindow, location } = await withColouredSlides(rig, 'live')
   const pushedColour = async () => colourName((await receivedFrame(rig.service))?.color(0.5, 0.5) ?? [])
 
   await press(station, '开始推流')
@@ -77,8 +77,10 @@ it('pushes live, comes back after a broken push, and finishes its files when the
   await switchTo(station, 1)
   await expect.poll(pushedColour).toBe('blue')
 
-  await client.send('close-director')
+  await lessonWindow.close()
+  await station.getByText('媒体流异常中断').waitFor()
   await expect.poll(pushedColour).toBe('other')
+  await client.send('close-director')
   await expect.poll(async () => (await client.state())['lesson']).toBeNull()
   const mp4s = async () => (await readdir(location)).filter(name => name.endsWith('.mp4'))
   const plays = async (name: string) => (await coloursIn(join(location, name))).length > 0

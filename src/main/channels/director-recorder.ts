@@ -31,7 +31,11 @@ export function answerDirectorRecorder(): void {
       // After the answer that tells the page this id.
       onPushFailed: () => setImmediate(() => notify(win, 'director-push-failed', { recordingId })),
     })
-    const onPageGone = () => end(recordingId)
+    const onPageGone = () => {
+      end(recordingId)
+      // The page can no longer tell the station, whose counter would run on.
+      lumo.store.dispatch('director/setRecordSourceActive', false)
+    }
     const subscriptions = [
       subscribe(win, { closed: onPageGone }),
       subscribe(win.webContents, { 'render-process-gone': onPageGone, 'did-navigate': onPageGone }),
