@@ -17,16 +17,17 @@ function tick(): void {
 export class Ticker {
   private readonly worker = inlineWorker(tick)
   private interval = 0
-  private lastTick = 0
+  private notBefore = 0
 
   constructor(perSecond: number, onTick: () => void) {
     this.setRate(perSecond)
     this.worker.onmessage = () => {
-      // Ticks pile up behind a blocked page.
-      const now = performance.now()
-      if (now - this.lastTick < this.interval / 4) return
-      this.lastTick = now
+      const start = performance.now()
+      if (start < this.notBefore) return
       onTick()
+      // Ticks pile up behind a blocked page. A slow computer drops some, so that the page can still be used.
+      const end = performance.now()
+      this.notBefore = Math.max(start + this.interval / 4, end + (end - start) / 2)
     }
   }
 
