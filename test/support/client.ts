@@ -92,10 +92,12 @@ export class ClientUnderTest {
     return this.page.evaluate<T>(`bridge.${method}(...${JSON.stringify(args)})`)
   }
 
+  /** The pages of all windows. */
+  pages = () => this.browser.contexts().flatMap(context => context.pages())
+
   /** Waits for a page whose URL contains this text, such as "#/thank". */
   window(address: string): Promise<Page> {
-    const pages = () => this.browser.contexts().flatMap(context => context.pages())
-    return waitFor(() => pages().find(page => page.url().includes(address)), `a window at ${address}`)
+    return waitFor(() => this.pages().find(page => page.url().includes(address)), `a window at ${address}`)
   }
 
   /** Starts a second instance on the same profile, which passes its command line to this one and exits. */

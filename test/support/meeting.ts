@@ -21,7 +21,9 @@ export async function startMeeting(
   await useTile(teacher, '课堂互动', '开启直播', screen)
   await teacher.button('互动直播').click()
   await teacher.page.locator('.dialog-live-start .start').click()
-  await teacher.button('课堂控制').waitFor()
+  // The bar may hide itself.
+  const controls = { name: '课堂控制', exact: true, includeHidden: true }
+  await teacher.page.getByRole('button', controls).waitFor({ state: 'attached' })
 }
 
 /** Joins from the student's join bar. The devices are off unless they were on before. */

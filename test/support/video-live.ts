@@ -47,7 +47,9 @@ export async function openVideoDialog(client: ClientUnderTest, screen?: Screen):
 export async function startVideoLive(client: ClientUnderTest, dialog: Locator): Promise<void> {
   await client.button('开启直播', dialog).click()
   await dialog.waitFor({ state: 'detached' })
-  await client.button('桌面录制').first().waitFor({ state: 'attached' })
+  // The bar may hide itself.
+  const controls = { name: '桌面录制', exact: true, includeHidden: true }
+  await client.page.getByRole('button', controls).first().waitFor({ state: 'attached' })
 }
 
 function nameOf(pixel: number[]): string {
