@@ -34,8 +34,20 @@ it('starts with the lesson, and answers written questions, quick commands and sp
   const agent = companion.locator('.chip')
   await agent.getByText('授课助手').waitFor()
   await companion.getByRole('button', { name: '请输入你的问题' }).click()
-  await companion.getByPlaceholder('请输入你的问题').fill('什么是动量守恒')
-  await companion.keyboard.press('Enter')
+  const field = companion.getByPlaceholder('请输入你的问题')
+  await field.fill('什么是动量守恒')
+  // The text waits while the teacher tries the microphone.
+  const mode = companion.locator('.panel .mode')
+  await mode.click()
+  await field.waitFor({ state: 'detached' })
+  await companion.locator('.speech-input').waitFor()
+  await expect
+    .poll(async () => {
+      await mode.click()
+      return field.isVisible()
+    })
+    .toBe(true)
+  await field.press('Enter')
   await button('停止生成', companion).waitFor()
   const readAloud = async () => (await school.console.get('/_control/speech'))['readAloud'] as string[]
   await expect.poll(async () => (await readAloud()).join('')).toContain('动量守恒')

@@ -66,12 +66,17 @@ export function useSpeechRecognition({
     tellLesson({ op: 'SpeechVolume', data: { regular: true, volume: rounded } })
   }
 
+  /** There is no microphone, or it could not be opened. */
+  const cannotHear = ref(false)
+
   function onMicrophoneFailure(): void {
+    cannotHear.value = true
     toldVolume = undefined
     tellLesson({ op: 'SpeechVolume', data: { regular: false, volume: 0 } })
   }
 
   function onSound({ vol, pcm }: SoundChunk): void {
+    cannotHear.value = false
     if (pcm) transcriber?.sendAudio(pcm)
     const level = { regular: true, volume: vol }
     if (++chunks % 4 === 0) tellVolume(vol)
@@ -260,6 +265,7 @@ export function useSpeechRecognition({
 
   return {
     microphoneReady,
+    cannotHear,
     sentence,
     sentences,
     enableSpeechInput,
