@@ -19,7 +19,10 @@ const noUpload = (): UploadRecord => ({
   ratio: null,
 })
 
-/** The picture attached to a question. The component gives its `Uploader` the ref "uploaderRef". */
+/**
+ * The picture attached to a question. The component gives its `Uploader` the ref "uploaderRef" and binds
+ * `uploaderProps` to it.
+ */
 export function useUploadState() {
   const uploads = ref(noUpload())
   const uploaderRef = useTemplateRef<InstanceType<typeof Uploader>>('uploaderRef')
@@ -62,13 +65,21 @@ export function useUploadState() {
     uploads.value = noUpload()
   }
 
-  return {
-    uploads,
-    uploaderRef,
-    isRealUrl,
+  const uploaderProps = computed(() => ({
+    allowTypes: ['image/png', 'image/jpg', 'image/jpeg'],
+    maxSize: 5,
+    maxRatio: [6000, 6000],
+    disabled: uploads.value.loading,
     handleBeforeUpload,
     handleUploadSuccess,
     handleUploadError,
+  }))
+
+  return {
+    uploads,
+    uploaderRef,
+    uploaderProps,
+    isRealUrl,
     handleUploadDel,
     handlePaste,
     resetUpload,
