@@ -77,16 +77,22 @@ function closeLibrary(): void {
 
 function showProblemSetting({ problem, aggressive }: FromMacAddin<'editproblem'>): void {
   if (isScreening()) return
-  try {
-    lumo.store.dispatch('setProblem', JSON.parse(problem) as AddinProblem)
-  } catch (error) {
-    // The editor would show the problem before, and save it on this slide.
-    return console.error('showProblemSetting error:', error)
-  }
+  // The add-in may have sent the slide's problem before.
+  if (problem) lumo.store.dispatch('setProblem', readProblem(problem))
   if (!aggressive) return
   // In this order, so that PowerPoint never gets its full width in between.
   showBeside({ route: 'problem' })
   closeLibrary()
+}
+
+/** Returns null for an unreadable problem: the editor would save the one before on this slide. */
+function readProblem(problem: string): AddinProblem | null {
+  try {
+    return JSON.parse(problem) as AddinProblem
+  } catch (error) {
+    console.error('showProblemSetting error:', error)
+    return null
+  }
 }
 
 /** Also for when the presentation closes or its slide show begins. */

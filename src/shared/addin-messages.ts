@@ -313,7 +313,7 @@ interface ReceivedOnMac {
 
   // Problems, videos and the exercise library
   /** `problem`: JSON text of an `AddinProblem`. */
-  editproblem: { problem: JsonText; aggressive?: boolean | number }
+  editproblem: { problem?: JsonText; aggressive?: boolean | number }
   closeproblem: object
   enableinsert: object
   disableinsert: object

@@ -137,6 +137,10 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
   }
   await shown.waitForTimeout(500)
   expect((await addin.received()).filter(({ op }) => op.startsWith('Set'))).toEqual(sent)
+
+  // An unreadable problem leaves nothing to edit, least of all the one before.
+  await addin.send({ op: 'editproblem', problem: '{', aggressive: true })
+  await shown.getByRole('button', { name: '保存', exact: true }).waitFor({ state: 'detached' })
   await editProblem(client, addin, slideNumbers.shortAnswer)
 
   // Nothing reaches the slide any more, and the teacher is told.
