@@ -147,6 +147,7 @@ it("tests the live's camera, microphone and speaker, frees each afterwards, and 
   await button(settings, '检测麦克风').click()
   await expect.poll(() => level('输入等级')).toBeGreaterThan(0)
   await expect.poll(captures).toEqual(['audio'])
+  await check(settings, '麦克风采集降噪').uncheck()
   await button(settings, '检测扬声器').click()
   await expect.poll(() => level('输出等级')).toBeGreaterThan(0)
   await expect.poll(captures).toEqual([])
@@ -164,6 +165,7 @@ it("tests the live's camera, microphone and speaker, frees each afterwards, and 
   await microphones.getByRole('combobox').click()
   await microphones.getByRole('option', { name: 'Fake Audio Input 2' }).click()
   await expect.poll(presetCaptures).toContain('audio')
+  expect(await check(audio, '麦克风采集降噪').isChecked()).toBe(false)
   await expect
     .poll(() =>
       preset.evaluate(`${pageStore}.then(({ state }) => state.live.varizadaConfig.microphone.deviceId)`),

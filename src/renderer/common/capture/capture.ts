@@ -33,8 +33,11 @@ async function openTrack(constraints: MediaStreamConstraints): Promise<MediaStre
   return (await navigator.mediaDevices.getUserMedia(constraints)).getTracks()[0]!
 }
 
-export async function captureMicrophone(deviceId: string): Promise<MediaStreamTrack> {
-  return openTrack({ audio: exactly(await findDevice('audioinput', deviceId)) })
+export async function captureMicrophone(
+  deviceId: string,
+  processing: Pick<MediaTrackConstraints, 'noiseSuppression'> = {},
+): Promise<MediaStreamTrack> {
+  return openTrack({ audio: { ...exactly(await findDevice('audioinput', deviceId)), ...processing } })
 }
 
 /** For a microphone that nobody listens to: without voice processing and in large blocks it costs little. */

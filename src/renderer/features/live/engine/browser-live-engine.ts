@@ -70,7 +70,7 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   private readonly choice = this.inScope(() =>
     useLocalStorage(
       deviceChoiceKey,
-      { camera: '', microphone: '', speaker: '' },
+      { camera: '', microphone: '', speaker: '', noiseReduction: true },
       { writeDefaults: false, mergeDefaults: true, flush: 'sync' },
     ),
   )
@@ -81,7 +81,7 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
     ),
   )
   private readonly sound = this.inScope(() =>
-    useSoundMixer(() => this.choice.value.microphone, {
+    useSoundMixer(() => this.choice.value, {
       onLevel: (source, level) =>
         this.emit(
           source === 'test' ? 'reportAudioVolumeIndicationOfMic' : 'onAudioVolumeIndication',
@@ -167,6 +167,8 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   getAudioRecordingVolume = () => this.sound.wanted.volume
   adjustRecordingVolume = (volume: number) =>
     accept(() => (this.sound.wanted.volume = Math.min(Math.max(volume || 0, 0), 100)))
+  isNoiseReductionEnabled = () => this.choice.value.noiseReduction
+  enableNoiseReduction = (enable: boolean) => accept(() => (this.choice.value.noiseReduction = enable))
   startMicDeviceTest = (interval = 200) => accept(() => (this.sound.wanted.test = interval))
   stopMicDeviceTest = () => accept(() => (this.sound.wanted.test = 0))
   stopPlaybackDeviceTest = () => accept(() => this.speakerTest?.stop())

@@ -81,6 +81,9 @@ export interface RtcEngine
   /** 0 to 100. */
   getAudioRecordingVolume(): number
   adjustRecordingVolume(volume: number): number
+  /** Of the microphone's sound. On at first. */
+  isNoiseReductionEnabled(): boolean
+  enableNoiseReduction(enable: boolean): number
   enableAudioVolumeIndication(intervalMs: number, enable: boolean): number
 
   getScreenDisplaysInfo(answer: (success: boolean, displays: CaptureRecord[]) => void): void

@@ -11,7 +11,10 @@ interface SoundHandlers {
 }
 
 /** Mixes the microphone and the computer's sound into one track. A device is open only while it is needed. */
-export function useSoundMixer(microphoneId: () => string, { onLevel, onError }: SoundHandlers) {
+export function useSoundMixer(
+  choice: () => { microphone: string; noiseReduction: boolean },
+  { onLevel, onError }: SoundHandlers,
+) {
   const wanted = reactive({
     microphone: true,
     system: false,
@@ -62,8 +65,8 @@ export function useSoundMixer(microphoneId: () => string, { onLevel, onError }: 
     wanted.test > 0 || (wanted.microphone && (wanted.isPushing || wanted.indication > 0))
   const connectMicrophone = input(level)
   followCapture(
-    () => needsMicrophone() && `${attempt.value} ${microphoneId()}`,
-    () => captureMicrophone(microphoneId()),
+    () => needsMicrophone() && `${attempt.value} ${choice().microphone} ${choice().noiseReduction}`,
+    () => captureMicrophone(choice().microphone, { noiseSuppression: choice().noiseReduction }),
     {
       onTrack(track) {
         hasFailed = false
