@@ -77,7 +77,9 @@ const sampleFile = join(dataFolder, 'sample.pdf')
 mkdirSync(dataFolder, { recursive: true })
 writeFileSync(sampleFile, samplePdf())
 console.log(
-  `4. Open a PDF with the first button of the bar at the lesson's bottom. Here is one: ${sampleFile}`,
+  values.addin
+    ? '4. Or teach from the stand-in PowerPoint: press "Start lesson" (开启授课) there.'
+    : `4. Open a PDF with the first button of the bar at the lesson's bottom. Here is one: ${sampleFile}`,
 )
 
 const client = await launchClient({
