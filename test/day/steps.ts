@@ -11,9 +11,9 @@ import type { School } from '../support/school'
 import type { Screen } from '../support/screen'
 import { openCard } from '../support/student'
 
-/** The others of a class of 80. They answer, comment and react by themselves. */
-export const letClassIn = (school: School, lessonId: string) =>
-  school.control('class', { students: 79, lessonId })
+/** The others of a class of 80. They do by themselves whatever a class does, or only these things. */
+export const letClassIn = (school: School, lessonId: string, behaviours?: string[]) =>
+  school.control('class', { students: 79, lessonId, behaviours })
 
 /** The teacher sends a problem, and its result counts the student and the whole class. */
 export async function answerProblem(
