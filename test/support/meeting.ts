@@ -22,8 +22,7 @@ export async function startMeeting(
   await teacher.button('互动直播').click()
   await teacher.page.locator('.dialog-live-start .start').click()
   // The bar may hide itself.
-  const controls = { name: '课堂控制', exact: true, includeHidden: true }
-  await teacher.page.getByRole('button', controls).waitFor({ state: 'attached' })
+  await teacher.page.getByText('课堂控制', { exact: true }).waitFor({ state: 'attached' })
 }
 
 /** Joins from the student's join bar. The devices are off unless they were on before. */
