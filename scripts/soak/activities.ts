@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { CardType } from '@/shared/records/student'
 import { clickBar, useTile } from '../../test/support/actions-bar'
 import { slideNumbers } from '../../test/support/addin'
@@ -44,7 +45,7 @@ const danmu: Activity = async ({ teacher, screen }) => {
   await page.getByRole('switch', { name: '弹幕已关闭' }).click()
   const overlay = await teacher.window('#/danmulive')
   await overlay.locator('.danmaku, canvas, div').first().waitFor({ state: 'attached' })
-  await page.waitForTimeout(10_000)
+  await sleep(10_000)
   await page.getByRole('switch', { name: '弹幕已开启' }).click()
   await page.getByRole('switch', { name: '弹幕已关闭' }).waitFor()
   await button('关闭', panel).click()
@@ -76,16 +77,33 @@ const post: Activity = async ({ student, dice }, lesson) => {
   await page.keyboard.press('Escape')
 }
 
+/** Presses a button again as long as it has no effect, because a refused call only shows a message. */
+async function pressUntil(isDone: () => Promise<boolean>, press: () => Promise<unknown>): Promise<void> {
+  for (let time = 0; time < 4 && !(await isDone()); time++) {
+    await press()
+    for (let second = 0; second < 10 && !(await isDone()); second++) await sleep(1000)
+  }
+  if (!(await isDone())) throw new Error(`No effect: ${press}`)
+}
+
 export const live: Activity = async ({ teacher, screen }) => {
   const { page, button } = teacher
-  const dialog = await openVideoDialog(teacher, screen)
-  await button('开启直播', dialog).click()
-  await dialog.waitFor({ state: 'detached' })
-  await page.getByText('视频直播中').first().waitFor()
-  await page.waitForTimeout(10_000)
-  await clickBar(teacher, '结束直播', screen)
-  await button('确认').click()
-  await page.getByText('视频直播中').first().waitFor({ state: 'detached' })
+  const running = page.getByText('视频直播中').first()
+  if (!(await running.isVisible())) {
+    const dialog = await openVideoDialog(teacher, screen)
+    await pressUntil(
+      () => running.isVisible(),
+      () => button('开启直播', dialog).click(),
+    )
+  }
+  await sleep(10_000)
+  await pressUntil(
+    () => running.isHidden(),
+    async () => {
+      await clickBar(teacher, '结束直播', screen)
+      await button('确认').click()
+    },
+  )
 }
 
 /** It stays open, and has to close with the lesson. */

@@ -5,6 +5,9 @@ import type { RunningLesson, Stage } from './stage'
 
 type Fault = (stage: Stage, lesson: RunningLesson) => unknown
 
+/** Only in the first lesson, after which the memory is measured for the first time: it would start anew. */
+const teacherKilled = "teacher's page killed"
+
 /** Only the clients: a simulated student does not repeat a call. */
 const fromClients = { agent: 'Mozilla' }
 
@@ -16,20 +19,20 @@ export const faults: Record<string, Fault> = {
   'add-in killed': ({ addin }) => addin.kill(),
   'ffmpeg killed': ({ teacher }) => ffmpegOf(teacher).forEach(pid => process.kill(pid, 'SIGKILL')),
   "student's page killed": ({ student }) => crash(student),
-  // Later, the memory of this client is compared with what it was after the first lesson.
-  "teacher's page killed": ({ teacher }, { isFirst }) => isFirst && crash(teacher),
+  [teacherKilled]: ({ teacher }) => crash(teacher),
 }
 
 /** Causes one fault after the other, each kind once before any comes again, until the returned function is called. */
 export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]): () => Promise<void> {
   const { faultDice: dice, results } = stage
   const stopped = new AbortController()
+  const possible = kinds.filter(kind => lesson.isFirst || kind !== teacherKilled)
   let waiting: string[] = []
 
   async function run(): Promise<void> {
-    while (kinds.length > 0) {
-      await sleep(dice.between([15_000, 35_000]), undefined, { signal: stopped.signal })
-      if (waiting.length === 0) waiting = [...kinds]
+    while (possible.length > 0) {
+      await sleep(dice.between([15_000, 40_000]), undefined, { signal: stopped.signal })
+      if (waiting.length === 0) waiting = possible
       const kind = dice.pick(waiting)
       waiting = waiting.filter(each => each !== kind)
       results.fault(kind)

@@ -30,6 +30,8 @@ export async function attempt(
         await restart(stage)
       }
       await getReady(stage, lesson)
+      // Closes a dialog that the last attempt has left open.
+      if (attempt > 1) await stage.teacher.page.keyboard.press('Escape')
       await step(stage, lesson)
       return results.count(name)
     } catch (error) {
@@ -69,15 +71,18 @@ export async function restart({ teacher, addin, results }: Stage): Promise<void>
 }
 
 async function getReady(stage: Stage, lesson: RunningLesson): Promise<void> {
-  const { teacher, student, addin, rig } = stage
+  const { teacher, student, addin, rig, results } = stage
   await reconnect(student)
   if (!student.route().startsWith('#/student')) await joinLesson(student, lesson.inviteCode)
 
   await reconnect(teacher)
   const isPresenting = async () => (await rig.school.connected(lesson.lessonId, 'addin')).length > 0
-  const isHome = () => teacher.route().startsWith('#/index')
-  if (isHome()) await enterLesson(teacher, lesson.inviteCode)
-  await waitFor(isPresenting, "the teacher's socket")
+  // A cut socket reconnects by itself, and a relaunched client may open the lesson again.
+  for (let second = 0; second < 8 && !(await isPresenting()); second++) await sleep(1000)
+  if (!(await isPresenting())) {
+    results.say(`back into the lesson from ${teacher.route()}`)
+    await enterLesson(teacher, lesson.inviteCode)
+  }
   await addin.state().catch(() => addin.start())
   const { show } = await addin.until(state => state.lessonId === lesson.lessonId)
   if (!show) return addin.startShow()
