@@ -62,7 +62,7 @@ async function teachAll(stage: Stage): Promise<void> {
     } catch (error) {
       results.problem('Every lesson begins and ends', `lesson ${number}: ${error}`)
       await stage.screen.screenshot(`.cache/soak/lesson-${number}.png`)
-      await restart(stage)
+      await restart(stage).catch(reason => results.say(`The restart failed: ${reason}`))
     }
   }
   checkMemory(memory, results)

@@ -60,7 +60,7 @@ const board: Activity = async ({ teacher, screen, dice }, lesson) => {
     const x = Math.round(dice.between([100, 600]))
     const y = 100 + ((lesson.strokes.length * 7) % 500)
     await drawLine(page, [x, y], [x + 300, y])
-    lesson.strokes.push({ x, y })
+    lesson.strokes.push({ x, y, page })
   }
   await button('关闭', root).click()
   await root.waitFor({ state: 'detached' })

@@ -60,11 +60,14 @@ async function checkStrokes(stage: Stage, lesson: RunningLesson): Promise<void> 
   if (missing.length > 0)
     results.problem(check, `${lesson.title}: the class misses ${missing.length} of ${lesson.strokes.length}`)
 
+  // The teacher's boards live in the page, and a new one after a crash begins without any.
+  const own = lesson.strokes.filter(({ page }) => page === teacher.page)
+  if (own.length === 0) return
   await useTile(teacher, '课堂互动', '板书', screen)
   const board = teacher.page.locator('.lesson-board')
   await board.getByText(/^\d\/\d$/).waitFor()
   await teacher.page.waitForTimeout(1000)
-  const middles = lesson.strokes.map(({ x, y }) => [x + strokeLength / 2, y] as const)
+  const middles = own.map(({ x, y }) => [x + strokeLength / 2, y] as const)
   const shown = await inkAt(board.locator('canvas'), ...middles)
   const lost = shown.filter(colour => !colour).length
   if (lost > 0)

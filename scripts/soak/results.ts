@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import { stripVTControlCharacters } from 'node:util'
 
 /** What was done, what went wrong, and what must hold. Written to docs/soak.md. */
 export class Results {
@@ -25,8 +26,10 @@ export class Results {
 
   problem(check: string, problem: string): void {
     if (!this.checks.has(check)) this.expect(check)
-    this.checks.get(check)!.problems.push(`${this.clock()} ${problem}`)
-    this.say(`✗ ${check}: ${problem}`)
+    // No colours of the terminal, and no folder of this machine.
+    const plain = stripVTControlCharacters(problem).replaceAll(`${process.cwd()}/`, '')
+    this.checks.get(check)!.problems.push(`${this.clock()} ${plain}`)
+    this.say(`✗ ${check}: ${plain}`)
   }
 
   say(text: string): void {

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { Dice } from '../../service/areas/simulated-class/dice'
 import type { AddinUnderTest } from '../../test/support/addin'
 import type { ClientUnderTest } from '../../test/support/client'
@@ -35,7 +36,7 @@ export interface RunningLesson extends Lesson {
   /** The results that the real client has sent, by problem id. */
   answers: Map<string, string[]>
   /** Where each line on the blackboard begins, which is different for all. */
-  strokes: { x: number; y: number }[]
+  strokes: { x: number; y: number; page: Page }[]
   /** The student's posts, each of them a draft before. */
   posts: string[]
   /** `gaps`: how many seconds may be missing after faults, and at the ends. */

@@ -53,6 +53,18 @@ it('sends every message once, also two of the same moment, and none later that f
   expect(FakeSocket.last.sent).toEqual([beat(2), beat(3)])
 })
 
+it('sends what was written on the blackboard without a connection once the service has answered', () => {
+  const clear: OutgoingMessage = { op: 'boardclear', lessonid: 5, boardid: 1, localdt: 2 }
+  const socket = FakeSocket.last
+  socket.sent = []
+  socket.readyState = 3
+  dispatch('setSocketMsg', clear)
+  socket.readyState = FakeSocket.OPEN
+  expect(socket.sent).toEqual([])
+  for (let time = 0; time < 2; time++) socket.onmessage({ data: '{"op":"hello"}' })
+  expect(socket.sent).toEqual([clear])
+})
+
 it('hands valid messages of this lesson to every handler, even if one fails', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'log').mockImplementation(() => {})

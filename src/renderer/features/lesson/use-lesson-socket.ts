@@ -33,15 +33,19 @@ export function lessonSocketUrl(): string {
   return `${host.replace('https', 'wss')}/wsapp/`
 }
 
+/** What the class would miss for good, so it is sent once the socket is open again. */
+const boardOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', 'boardclear'])
+
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`; a message sent while the socket is
- * closed is lost. Incoming messages are validated here, so handlers can trust their types.
+ * closed is lost, unless it changes a blackboard. Incoming messages are validated here, so handlers can trust their types.
  */
 export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const store = useStore()
   const listeners = new Set<MessageHandlers>()
   const opened = createEventHook<void>()
   const received = createEventHook<[IncomingMessage]>()
+  const unsent: OutgoingMessage[] = []
   let socket: WebSocket | undefined
   let reconnectcount = 0
   let reconnectTimer: number | undefined
@@ -84,7 +88,10 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   }
 
   function sendMsg(message: OutgoingMessage): void {
-    if (socket?.readyState !== WebSocket.OPEN) return
+    if (socket?.readyState !== WebSocket.OPEN) {
+      if (boardOps.has(message.op)) unsent.push(message)
+      return
+    }
     const frame = JSON.stringify(message)
     socket.send(frame)
     const line = message.op === 'touchdata' ? message.op : frame
@@ -94,6 +101,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   function processMessage(frame: string): void {
     const message = parseFrame(frame, lessonId.value)
     if (!message) return
+    // The service takes nothing before it has answered the hello.
+    if (message.op === 'hello') unsent.splice(0).forEach(sendMsg)
     void received.trigger(message)
     const subscribers = [...listeners].filter(handlers => Object.hasOwn(handlers, message.op))
     if (subscribers.length === 0) console.log('[lesson socket] no handler for', message.op)
