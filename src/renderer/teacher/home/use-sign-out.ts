@@ -23,12 +23,14 @@ export function useSignOut({ forgetUser, showLoading }: Page) {
   const router = useRouter()
   const confirm = useOwnConfirm()
   const toast = useToast()
+  /** What the login page is opened for. If it is the add-in, its request goes on after the sign-in. */
+  let from: 'index' | 'addin' = 'index'
 
   /** Clears the local user. `si` is the index of a server that the user has just chosen. */
   async function goLogin(si?: number): Promise<void> {
     forgetUser()
     dispatch('setUser', null)
-    await router.replace({ path: '/login', query: { from: 'index', si } })
+    await router.replace({ path: '/login', query: { from, si } })
   }
 
   function clearSignIn(): Promise<void> {
@@ -78,5 +80,5 @@ export function useSignOut({ forgetUser, showLoading }: Page) {
     })
   }
 
-  return { goLogin, logout, confirmLogout }
+  return { goLogin, logout, confirmLogout, onLoginRequested: () => void (from = 'addin') }
 }

@@ -21,7 +21,7 @@ export interface AccountPage {
   beforeSignOut?: (cause: SignOut) => unknown
   /** The login page starts afresh. */
   init?: () => void
-  /** The add-in waits for the sign-in on the login page. */
+  /** The add-in asks for a sign-in, for which any other page is left for the login page. */
   onLoginRequested?: () => void
 }
 
@@ -37,6 +37,7 @@ export function useAddinAccount(page: AccountPage) {
   const isOnLoginPage = () => router.currentRoute.value.name === 'login'
 
   async function wakeLoginWin(): Promise<void> {
+    page.onLoginRequested?.()
     if (!isOnLoginPage()) {
       await router.replace({ path: '/login', query: { from: 'addin' } })
       await sleep(120)
@@ -45,7 +46,6 @@ export function useAddinAccount(page: AccountPage) {
     bridge.send('set-always-top', { alwaysOnTop: true })
     await sleep(120)
     dispatch('sendAddinMsg', { op: 'login', hwnd: state.handle })
-    page.onLoginRequested?.()
   }
 
   function confirmLogoutFromAddin(message: SignOut): void {
