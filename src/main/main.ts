@@ -53,9 +53,9 @@ function preparePlatform(): void {
   // A client that was killed has left its add-in link and window handle in the state file.
   store.dispatch('resetAddin')
   store.dispatch('setHandle', null)
-  const { variant } = deployment
+  const { variant, featureFlags } = deployment
   const flags = { blackBoard: variant === 'board', prepackaged: variant === 'prepackaged' }
-  store.dispatch('setFeatureFlags', { ...deviceFlags(), ...flags })
+  store.dispatch('setFeatureFlags', { ...featureFlags, ...deviceFlags(), ...flags })
   if (isMac) {
     initMenu()
     const ops = launch.addinQueue.map(({ op }) => op)

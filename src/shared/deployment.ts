@@ -143,7 +143,13 @@ export const deployment = {
   /** Tells the pages of a Bilibili video. */
   bilibiliApi: 'https://api.bilibili.com',
   /** What the classrooms have: digital pens, answer devices with their base station, an outside streaming tool. */
-  featureFlags: { digitalPen: false, vote: false, externalLive: false },
+  featureFlags: {
+    digitalPen: false,
+    vote: false,
+    externalLive: false,
+    /** Class opening offers to teach clones of the classroom together with it. */
+    selectCloneClassroom: false,
+  },
   /** The modules that drive the devices, native or JavaScript, by path from the program's folder. Windows only. */
   deviceModules: { penSdk: '', clickerTool: '' },
   /** The two slides of a free exercise with pens. */
