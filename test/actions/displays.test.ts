@@ -43,4 +43,12 @@ it('keeps the bar on the display when its resolution drops or it is unplugged', 
   await expect.poll(windowBox).toEqual([1280, 0, 1920, 1080])
   await writeFile(displays, '1:1280x720+0+0')
   await expect.poll(() => barIsWithin(1280, 720)).toBe(true)
+
+  // The next show ends where it began, not on the projector that is gone.
+  await client.button('全屏放映').click()
+  await page.locator('.teacher-index.lesson-quit').waitFor({ state: 'detached' })
+  await screen.press('Escape')
+  await page.locator('.teacher-index.lesson-quit').waitFor()
+  await page.waitForTimeout(1500)
+  expect(await windowBox()).toEqual([0, 0, 1280, 720])
 })

@@ -91,5 +91,6 @@ function endSlideShow(main: MainWindow): void {
   } else if (fullscreen) {
     lumo.store.dispatch('setLessonStatus', LessonAllStatus.exit)
     lumo.store.dispatch('setFullscreen', false)
+    main.setFullScreen(false)
   }
 }
