@@ -2,7 +2,6 @@ import { platformProfile } from '@/shared/platform'
 import type { Display as SavedDisplay } from '@/shared/records/system'
 import { screen, type Rectangle } from '@/shell'
 import { lumo } from '../lumo'
-import { avatarTop } from './live-avatar-bounds'
 
 interface Origin {
   left: number
@@ -57,5 +56,5 @@ export function moveToExternalScreen(origin: Origin): void {
   if (windows.danmulive) lumo.danmuliveWin?.resetPostion()
   const avatar = windows.liveAvatarWin
   const [width] = avatar?.getSize() ?? []
-  if (width) avatar?.setPosition(bounds.x + bounds.width - width, bounds.y + avatarTop)
+  if (width) avatar?.setPosition(bounds.x + bounds.width - width, bounds.y + 10)
 }

@@ -1,13 +1,11 @@
 import type { Rectangle } from '@/shell'
 
 const side = 154
-/** Below the answer clock and the close buttons of the lesson's pages. */
-export const avatarTop = 84
 export const foldedSize = { width: 70, height: 28 }
 
 export const avatarBounds = (display: Rectangle): Rectangle => ({
   x: display.x + display.width - side - 5,
-  y: display.y + avatarTop,
+  y: display.y + 10,
   width: side,
   height: side,
 })
