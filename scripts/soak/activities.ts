@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Locator } from 'playwright-core'
 import { CardType } from '@/shared/records/student'
 import { clickBar, useTile } from '../../test/support/actions-bar'
 import { slideNumbers } from '../../test/support/addin'
@@ -51,13 +52,31 @@ const danmu: Activity = async ({ teacher, screen }) => {
   await button('关闭', panel).click()
 }
 
-const board: Activity = async ({ teacher, screen, dice }, lesson) => {
-  const { page, button } = teacher
-  const root = page.locator('.lesson-board')
-  await useTile(teacher, '课堂互动', '板书', screen)
-  await root.getByText(/^\d\/\d$/).waitFor()
+/** Presses a button again as long as it has no effect, because a refused call only shows a message. */
+async function pressUntil(isDone: () => Promise<boolean>, press: () => Promise<unknown>): Promise<void> {
+  for (let time = 0; time < 4 && !(await isDone()); time++) {
+    await press()
+    for (let second = 0; second < 10 && !(await isDone()); second++) await sleep(1000)
+  }
+  if (!(await isDone())) throw new Error(`No effect: ${press}`)
+}
+
+/** Right after a live, the first click on the tile can come while the menu still changes. */
+export async function openBoard({ teacher, screen }: Stage): Promise<Locator> {
+  const board = teacher.page.locator('.lesson-board')
+  await pressUntil(
+    () => board.isVisible(),
+    () => useTile(teacher, '课堂互动', '板书', screen),
+  )
+  await board.getByText(/^\d\/\d$/).waitFor()
+  return board
+}
+
+const board: Activity = async (stage, lesson) => {
+  const { page, button } = stage.teacher
+  const root = await openBoard(stage)
   for (let line = 0; line < 5; line++) {
-    const x = Math.round(dice.between([100, 600]))
+    const x = Math.round(stage.dice.between([100, 600]))
     const y = 100 + ((lesson.strokes.length * 7) % 500)
     await drawLine(page, [x, y], [x + 300, y])
     lesson.strokes.push({ x, y, page })
@@ -75,15 +94,6 @@ const post: Activity = async ({ student, dice }, lesson) => {
   lesson.posts.push(text)
   await page.getByText('(0/1000)').waitFor()
   await page.keyboard.press('Escape')
-}
-
-/** Presses a button again as long as it has no effect, because a refused call only shows a message. */
-async function pressUntil(isDone: () => Promise<boolean>, press: () => Promise<unknown>): Promise<void> {
-  for (let time = 0; time < 4 && !(await isDone()); time++) {
-    await press()
-    for (let second = 0; second < 10 && !(await isDone()); second++) await sleep(1000)
-  }
-  if (!(await isDone())) throw new Error(`No effect: ${press}`)
 }
 
 export const live: Activity = async ({ teacher, screen }) => {

@@ -4,9 +4,8 @@ import { promisify } from 'node:util'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { hosts } from '../../service/core/address'
 import type { LessonLine } from '../../service/caller'
-import { useTile } from '../../test/support/actions-bar'
 import { inkAt } from '../../test/support/ink'
-import type { Activity } from './activities'
+import { openBoard, type Activity } from './activities'
 import { people, type RunningLesson, type Stage } from './stage'
 
 const run = promisify(execFile)
@@ -47,7 +46,7 @@ async function checkPosts({ rig: { school }, results }: Stage, lesson: RunningLe
 }
 
 async function checkStrokes(stage: Stage, lesson: RunningLesson): Promise<void> {
-  const { rig, results, teacher, screen } = stage
+  const { rig, results, teacher } = stage
   const check = 'No stroke is lost'
   results.expect(check)
   if (lesson.strokes.length === 0) return
@@ -63,9 +62,7 @@ async function checkStrokes(stage: Stage, lesson: RunningLesson): Promise<void> 
   // The teacher's boards live in the page, and a new one after a crash begins without any.
   const own = lesson.strokes.filter(({ page }) => page === teacher.page)
   if (own.length === 0) return
-  await useTile(teacher, '课堂互动', '板书', screen)
-  const board = teacher.page.locator('.lesson-board')
-  await board.getByText(/^\d\/\d$/).waitFor()
+  const board = await openBoard(stage)
   await teacher.page.waitForTimeout(1000)
   const middles = own.map(({ x, y }) => [x + strokeLength / 2, y] as const)
   const shown = await inkAt(board.locator('canvas'), ...middles)

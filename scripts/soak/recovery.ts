@@ -30,8 +30,6 @@ export async function attempt(
         await restart(stage)
       }
       await getReady(stage, lesson)
-      // Closes a dialog that the last attempt has left open.
-      if (attempt > 1) await stage.teacher.page.keyboard.press('Escape')
       await step(stage, lesson)
       return results.count(name)
     } catch (error) {
