@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import type { ClientUnderTest } from './client'
 import type { Screen } from './screen'
@@ -7,6 +8,14 @@ async function centreOf(target: Locator): Promise<[x: number, y: number]> {
   await target.scrollIntoViewIfNeeded() // waits until it has stopped moving
   const { x, y, width, height } = (await target.boundingBox())!
   return [x + width / 2, y + height / 2]
+}
+
+/** With the real mouse. On a busy machine the window goes on letting clicks through for a moment. */
+async function clickThere(target: Locator, screen: Screen): Promise<void> {
+  const centre = await centreOf(target)
+  await screen.point(...centre)
+  await sleep(300)
+  await screen.click(...centre)
 }
 
 /** Clicks a button of the actions bar's row, after revealing the bar if it hides itself. */
@@ -33,7 +42,7 @@ export async function clickBar({ page }: ClientUnderTest, name: string, screen: 
     await screen.point(x, bottom - 14)
     return button.isVisible()
   }, 'the actions bar')
-  await screen.click(...(await centreOf(button)))
+  await clickThere(button, screen)
 }
 
 /**
@@ -51,5 +60,5 @@ export async function useTile(
   await openMenu.waitFor({ state: 'detached' })
   await (screen ? clickBar(client, menu, screen) : pressBar(client, menu))
   const button = openMenu.getByRole('button', { name: tile, exact: true })
-  await (screen ? screen.click(...(await centreOf(button))) : button.click())
+  await (screen ? clickThere(button, screen) : button.click())
 }
