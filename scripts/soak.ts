@@ -79,6 +79,9 @@ await withRig(async rig => {
     results.problem('Every lesson begins and ends', 'the last one took too long')
 
   await stage.log.catchUp()
+  results.expect('No page throws')
+  for (const { pageErrors } of [stage.teacher, stage.student])
+    for (const error of pageErrors) results.problem('No page throws', String(error.stack))
   await checkProcesses(stage)
   await checkSecrets(stage, secrets)
 }).catch(error => {

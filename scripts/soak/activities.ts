@@ -53,7 +53,10 @@ const danmu: Activity = async ({ teacher, screen }) => {
 }
 
 /** Presses a button again as long as it has no effect, because a refused call only shows a message. */
-async function pressUntil(isDone: () => Promise<boolean>, press: () => Promise<unknown>): Promise<void> {
+export async function pressUntil(
+  isDone: () => Promise<boolean>,
+  press: () => Promise<unknown>,
+): Promise<void> {
   for (let time = 0; time < 4 && !(await isDone()); time++) {
     await press()
     for (let second = 0; second < 10 && !(await isDone()); second++) await sleep(1000)

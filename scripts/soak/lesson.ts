@@ -2,6 +2,7 @@ import { clickBar } from '../../test/support/actions-bar'
 import type { ClientUnderTest } from '../../test/support/client'
 import { enterLesson, waitForTimeline } from '../../test/support/lesson'
 import { waitFor } from '../../test/support/waiting'
+import { pressUntil } from './activities'
 import { people, type RunningLesson, type Stage } from './stage'
 
 interface Reservation {
@@ -102,8 +103,12 @@ export async function endLesson(
   const hasEnded = async () => (await rig.school.lesson(lesson.lessonId)).endedAt !== null
   while (!(await hasEnded())) {
     if (teacher.route().startsWith('#/index')) await enterLesson(teacher, lesson.inviteCode)
-    await clickBar(teacher, '结束授课', screen)
-    await teacher.button('结束授课', teacher.page.locator('dialog')).click()
+    const confirm = teacher.button('结束授课', teacher.page.locator('dialog'))
+    await pressUntil(
+      () => confirm.isVisible(),
+      () => clickBar(teacher, '结束授课', screen),
+    )
+    await confirm.click()
     await waitFor(() => teacher.route().startsWith('#/index'), 'the home page')
   }
   await student.page.getByText('下课啦！').first().waitFor({ state: 'attached' })

@@ -25,5 +25,6 @@ export function checkMemory(sizes: number[], results: Results): void {
   const check = 'Memory after the last lesson is at most 1.2 times that after the first'
   const [first = 0, last = 0] = [sizes[0], sizes.at(-1)]
   results.expect(check, `${sizes.map(Math.round).join(', ')} MB`)
-  if (last > 1.2 * first) results.problem(check, `${(last / first).toFixed(2)} times`)
+  if (sizes.length < 2) results.problem(check, 'there were not two lessons to compare')
+  else if (last > 1.2 * first) results.problem(check, `${(last / first).toFixed(2)} times`)
 }
