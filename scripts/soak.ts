@@ -57,6 +57,11 @@ async function teachAll(stage: Stage): Promise<void> {
   for (let number = 1; number === 1 || Date.now() < end - 2 * lastSteps; number++) {
     try {
       await teach(stage, number)
+      // The first lesson loads what later ones use too, with its timers.
+      if (number === 1) {
+        const { intervals, resources } = await footprintOf(stage.teacher)
+        Object.assign(before, { intervals, resources })
+      }
       await checkLeftovers(stage, before)
       memory.push(await memoryOf(stage.teacher))
     } catch (error) {

@@ -34,7 +34,9 @@ export async function footprintOf(client: ClientUnderTest): Promise<Footprint> {
     windows: page
       .context()
       .pages()
-      .map(each => new URL(each.url()).pathname + new URL(each.url()).hash.split('?')[0]),
+      .map(each => new URL(each.url()).pathname + new URL(each.url()).hash.split('?')[0])
+      // Hidden, and kept for the next lesson.
+      .filter(address => !address.endsWith('#/laser')),
     captures: await captures(),
     intervals: await intervals(),
     resources: await inMainProcess<string[]>(client, 'process.getActiveResourcesInfo()'),
