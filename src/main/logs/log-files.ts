@@ -1,4 +1,5 @@
 import type { Sends } from '@/shared/channels'
+import { packageManifest } from '@/shared/manifest'
 import { maskSecrets } from '@/shared/mask-secrets'
 import log from 'electron-log/node'
 import { renameSync } from 'node:fs'
@@ -32,6 +33,8 @@ function openLogFile(path: string, archiveSuffix: (now: Date) => string): LogFil
   const logger = log.create({ logId: path })
   const { file, console: screen } = logger.transports
   screen.level = false
+  // Otherwise the library looks for a package.json, and silently writes nothing if it finds none.
+  file.setAppName(packageManifest.name)
   file.resolvePathFn = () => path
   file.maxSize = maxFileSize
   // With "{level}]" the library would pad short level names with spaces.

@@ -1,5 +1,5 @@
 import { platformProfile } from '@/shared/platform'
-import { app, type BrowserWindow } from '@/shell'
+import { app, globalShortcut, type BrowserWindow } from '@/shell'
 import { copyFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { crashRestartFlag, relaunchArguments } from '../command-line'
@@ -16,11 +16,20 @@ export function recoverFromCrash(win: BrowserWindow, details: { reason: string }
   if (lumo.willQuitApp) return
   const wasVisible = !win.isDestroyed() && win.isVisible()
   setTimeout(() => {
-    if (!wasVisible) return win.isDestroyed() || win.webContents.reload()
+    if (!wasVisible) return reload(win)
     app.relaunch({ args: [...relaunchArguments(process.argv), crashRestartFlag] })
     lumo.store.flush()
     app.exit(0)
   }, 3000)
+}
+
+/** The new page knows nothing of what the old one had taken from the other programs. */
+function reload(win: BrowserWindow): void {
+  if (win.isDestroyed()) return
+  globalShortcut.unregister('ESC')
+  lumo.isPenetrate = false
+  win.setIgnoreMouseEvents(false)
+  win.webContents.reload()
 }
 
 /** Copies the crash dumps into the log folder, so that they are exported with the logs. */
