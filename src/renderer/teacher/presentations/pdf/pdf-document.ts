@@ -2,6 +2,7 @@ import { getPixelRatio } from '@/renderer/common/common-utils'
 import { encodePicture } from '@/renderer/common/encode-picture'
 import { libraryUrl } from '@/renderer/common/library-url'
 import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist'
+import rendererUrl from 'pdfjs-dist/build/pdf.renderer.min.mjs?url'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
 export interface PdfDocument {
@@ -30,6 +31,8 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
     signal.throwIfAborted()
     if (data.byteLength === 0) throw new PdfError('pdfempty')
     GlobalWorkerOptions.workerSrc = workerUrl
+    // Drawn in the page, a detailed slide would wait for dozens of frames, which are rare while the computer is busy.
+    GlobalWorkerOptions.rendererSrc = rendererUrl
     // Without these files, text in fonts that are not embedded and JPEG 2000 pictures are silently left out.
     const task = getDocument({
       data,
