@@ -169,6 +169,17 @@ it('stays in a lesson when the home page’s request for the user fails late', a
   expect(route()).toMatch('#/teacher')
 })
 
+it('keeps the teacher signed in while the service fails', async ({ signedIn: client, school }) => {
+  const userInfo = '/api/v3/user/basic-info'
+  await expect.poll(async () => (await client.state())['user']).toBeTruthy()
+  await school.fail(userInfo, { status: 500, times: 2 })
+  const before = (await client.requests(userInfo)).length
+  await client.restart()
+  await expect.poll(async () => (await client.requests(userInfo)).length).toBeGreaterThan(before + 2)
+  await client.page.getByText('林晓燕').first().waitFor()
+  expect(client.route()).toMatch(/^#\/(index)?$/)
+})
+
 it('leads to the login page when the session has expired, even if the sign-out request fails', async ({
   signedIn: { page, route },
   school,

@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
@@ -9,6 +10,8 @@ import type { User } from '@/shared/records/user'
 import { useStore } from '@/store'
 import { getCurrentScope, onScopeDispose, shallowRef } from 'vue'
 import { useUserSettings } from '../common/user-settings'
+
+const retryDelay = 2000
 
 /** Loads the signed-in user and publishes it to the store, the main process and the add-in. */
 export function useHomeUser() {
@@ -27,9 +30,21 @@ export function useHomeUser() {
   }
   onScopeDispose(publish)
 
+  /** A known teacher stays signed in while the service fails: it has not said that the sign-in has expired. */
+  async function fetchPatiently(): Promise<User> {
+    for (;;) {
+      try {
+        return await fetchRemoteUserInfo()
+      } catch (failure) {
+        if (!page.active || !state.user || !(failure as CallFailure).isTemporary) throw failure
+        await sleep(retryDelay)
+      }
+    }
+  }
+
   /** Rejects when signed out. */
   async function fetchUserInfo(): Promise<void> {
-    const user = await fetchRemoteUserInfo()
+    const user = await fetchPatiently()
     if (!page.active) return
     userInfo.value = user
     session.userId = user.id
