@@ -48,6 +48,12 @@ export class LessonRecorder {
     }, restartDelay)
   }
 
+  /** After a cut of the network, whose failures no longer count. */
+  recover(): void {
+    this.rePushTimes = 0
+    this.rePushStream()
+  }
+
   private endAttempt(): void {
     clearTimeout(this.rePushTimer)
     this.attempt.abort()

@@ -73,7 +73,7 @@ export function useLessonRecorder() {
       case 'ReservationStart':
         return initReservationLessonRecorder(message.val.sourceId)
       case 'Recovery':
-        return lessonRecorder ? lessonRecorder.rePushStream() : initLessonRecorder(message.val.sourceId)
+        return lessonRecorder ? lessonRecorder.recover() : initLessonRecorder(message.val.sourceId)
       case 'RequestEnd':
         return Promise.all([lessonRecorder && forgetRecording(), stopRecorder()])
       case 'Start':
