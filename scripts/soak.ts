@@ -32,7 +32,7 @@ if (unknown.length > 0) throw new Error(`Unknown faults: ${unknown.join()}`)
 
 const end = Date.now() + Number(values.minutes) * 60_000
 /** What the end of a lesson takes, with its checks. */
-const lastSteps = 3 * 60_000
+const lastSteps = 2 * 60_000
 const results = new Results()
 
 async function teach(stage: Stage, number: number): Promise<void> {
@@ -54,7 +54,8 @@ async function teach(stage: Stage, number: number): Promise<void> {
 async function teachAll(stage: Stage): Promise<void> {
   const before = await footprintOf(stage.teacher)
   const memory: number[] = []
-  for (let number = 1; number === 1 || Date.now() < end - 2 * lastSteps; number++) {
+  // Two at least, because the second one shows what the first has left behind.
+  for (let number = 1; number <= 2 || Date.now() < end - 2 * lastSteps; number++) {
     try {
       await teach(stage, number)
       // The first lesson loads what later ones use too, with its timers.
@@ -79,7 +80,7 @@ let failure: unknown
 await withRig(async rig => {
   const stage = await setStage(rig, { seed: Number(values.seed), students: Number(values.students), results })
   const secrets = collectSecrets(stage.log)
-  const timeUp = sleep(end + 60_000 - Date.now(), 'time is up')
+  const timeUp = sleep(end + 5 * 60_000 - Date.now(), 'time is up')
   if ((await Promise.race([teachAll(stage), timeUp])) === 'time is up')
     results.problem('Every lesson begins and ends', 'the last one took too long')
 

@@ -110,8 +110,8 @@ export async function checkRecordings({ rig, results }: Stage, lesson: RunningLe
 
 /** Decodes the whole file. Returns its length in seconds, and rejects if it is damaged. */
 async function playingTime(file: string): Promise<number> {
-  // Resampled, because the decoder's rounded times of the sound would otherwise cause warnings.
-  const decode = ['-i', file, '-af', 'aresample=async=1', '-f', 'null', '-']
+  // Both filters take out times that were rounded to the same value, which would otherwise cause warnings.
+  const decode = ['-i', file, '-af', 'aresample=async=1', '-fps_mode', 'vfr', '-f', 'null', '-']
   const { stdout, stderr } = await run('ffmpeg', ['-v', 'error', '-progress', '-', ...decode])
   if (stderr) throw new Error(stderr.slice(0, 300))
   return Number(/.*out_time_us=(\d+)/s.exec(stdout)?.[1]) / 1e6
