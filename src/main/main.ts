@@ -82,6 +82,8 @@ function answerApplication(): void {
     startLink = link
     store.dispatch('setDeepLinks', link)
     console.log('deeplinkingUrl:', link)
+    // It may be hidden or minimised, and the link opens a lesson in it.
+    if (lumo.appShowTime) mainWindow.show()
   })
   app.on('window-all-closed', () => {
     console.log('window-all-closed', platformProfile())
