@@ -116,3 +116,10 @@ async function crash(page: Page): Promise<void> {
   session.send('Page.crash').catch(() => {})
   await crashed
 }
+
+it('shows the whole login page on a small display with enlarged text', async ({ rig }) => {
+  await rig.screen('1366x768')
+  const { page, button } = await rig.client({ args: ['--force-device-scale-factor=1.5'] })
+  const help = (await button('寻求帮助').boundingBox())!
+  expect(help.y + help.height).toBeLessThan(await page.evaluate(() => screen.availHeight))
+})

@@ -25,10 +25,10 @@ interface Size {
 
 const homeSize: Size = { width: 1040, height: 640 }
 const minimumSize: Size = { width: 1024, height: 640 }
-/** Some systems enforce the minimum size only when the user resizes. */
-const atLeastMinimum = ({ width, height }: Size): Size => ({
-  width: Math.max(width, minimumSize.width),
-  height: Math.max(height, minimumSize.height),
+/** A small or strongly enlarged display has no room for the usual sizes, and would cut off the title bar. */
+const within = (room: Size, { width, height }: Size): Size => ({
+  width: Math.min(width, room.width),
+  height: Math.min(height, room.height),
 })
 /** How long the client waits in the background after the add-in has gone. */
 const addinReturnTime = 180_000
@@ -47,11 +47,13 @@ class MainWindow {
 
   /** The page starts loading once `prepared` has resolved. */
   create({ from, prepared }: { from?: LaunchSource; prepared?: Promise<unknown> } = {}): void {
+    const { workArea } = screen.getPrimaryDisplay()
+    const minimum = within(workArea, minimumSize)
     const win = openWindow(
       {
-        ...homeSize,
-        minWidth: minimumSize.width,
-        minHeight: minimumSize.height,
+        ...within(workArea, homeSize),
+        minWidth: minimum.width,
+        minHeight: minimum.height,
         show: false,
         frame: false,
         transparent: true,
@@ -266,15 +268,29 @@ class MainWindow {
   /** Resizes and centres the window, unless it has that size already. */
   resize(size: Size = homeSize): void {
     const [width, height] = this.win?.getSize() ?? []
-    const allowed = atLeastMinimum(size)
+    const allowed = this.allowed(size)
     if (width === allowed.width && height === allowed.height) return
     this.setSize(size)
     this.center()
   }
 
+  /** Some systems enforce the minimum size only when the user resizes. */
+  private allowed({ width, height }: Size): Size {
+    return within(this.getMainWorkArea(), {
+      width: Math.max(width, minimumSize.width),
+      height: Math.max(height, minimumSize.height),
+    })
+  }
+
   private setSize(size: Size, animate = false): void {
-    const { width, height } = atLeastMinimum(size)
+    const { width, height } = this.allowed(size)
+    this.setMinimum({ width, height })
     this.win?.setSize(width, height, animate)
+  }
+
+  private setMinimum(room: Size): void {
+    const { width, height } = within(room, minimumSize)
+    this.win?.setMinimumSize(width, height)
   }
 
   setNormal(): void {
@@ -291,6 +307,7 @@ class MainWindow {
 
   /** Gives the window exactly these bounds. On several displays one call alone can miss them. */
   setBounds({ x, y, width, height }: Rectangle): void {
+    this.setMinimum({ width, height })
     this.win?.setBounds({ x, y, width, height })
     this.win?.setPosition(x, y)
     this.win?.setSize(width, height)

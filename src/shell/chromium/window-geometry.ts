@@ -23,7 +23,7 @@ export abstract class WindowGeometry
   /** Where to return to from full screen and from the maximized state. */
   private normal: Rectangle
   private spread: 'none' | 'maximized' | 'full-screen' = 'none'
-  private readonly minimum: [number, number]
+  private minimum: [number, number]
   private readonly maximum: [number, number]
   private readonly allowed: { resize: boolean; move: boolean; maximize: boolean; fullScreen: boolean }
   private aspectRatio = 0
@@ -139,6 +139,11 @@ export abstract class WindowGeometry
       return { minimum: fixed, maximum: fixed }
     }
     return { minimum: this.minimum, maximum: this.maximum, aspectRatio: this.aspectRatio }
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.minimum = [width, height]
+    this.place(this.bounds)
   }
 
   /** For resizing by hand; 0 removes the lock. */
