@@ -39,6 +39,7 @@ it('starts a meeting on another account, closes once its program runs, and ends 
   // While it runs, the tile leads to its invitation.
   await useTile(inLesson, '课堂互动', '腾讯会议')
   await meeting.getByText('陈志远（个人） 邀请您参加腾讯会议').waitFor()
+  await page.locator('.lesson-txmeet:focus').waitFor() // the presenter's keys still work
   await page.locator('.meeting-panel').getByRole('button', { name: '关闭' }).click()
 
   // The service's hello tells a page that starts anew of the meeting.
