@@ -68,8 +68,8 @@ it(
     const say = (text: string) => school.control('speech/say', { text })
     await say('我们看下一页的图')
     await addin.until(({ slide }) => slide === slideNumbers.singleChoice + 1)
-    await say('你好Vesko')
-    await page.getByText('我在听，请说话').waitFor()
+    // The hint shows only for a moment.
+    await Promise.all([page.getByText('我在听，请说话').waitFor(), say('你好Vesko')])
     await say('简谐运动的条件是什么呢')
     await page.locator('.speech-text-msg.reply').getByText('简谐运动').first().waitFor()
 
