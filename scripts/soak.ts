@@ -1,7 +1,7 @@
 /**
  * npm run soak -- [--minutes=30] [--students=500] [--seed=1] [--faults="ffmpeg killed,calls refused"]: teaches
  * lessons while things fail, and checks that nothing is lost and nothing is left behind. Writes docs/soak.md. The
- * same seed causes the same faults at the same times.
+ * same seed causes the same faults in the same order.
  */
 import { mkdir, rm } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'

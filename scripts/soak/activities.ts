@@ -124,9 +124,11 @@ const companion: Activity = async ({ teacher, screen, rig }, { lessonId }) => {
   const { page } = teacher
   await useTile(teacher, '课堂互动', 'AIVesko', screen)
   await page.getByText('老师，请试麦').waitFor()
-  // Refused until it listens.
-  await waitFor(() => rig.school.control('speech/say', { lessonId, text: '你好Vesko' }), 'the companion')
-  await page.getByText('我在听，请说话').waitFor()
+  await pressUntil(
+    () => page.getByText('我在听，请说话').isVisible(),
+    // Refused until it listens.
+    () => waitFor(() => rig.school.control('speech/say', { lessonId, text: '你好Vesko' }), 'the companion'),
+  )
   await rig.school.control('speech/say', { lessonId, text: '简谐运动的条件是什么呢' })
   await page.locator('.speech-text-msg.reply').getByText('简谐运动').first().waitFor()
 }

@@ -31,17 +31,22 @@ export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]
 
   async function run(): Promise<void> {
     while (possible.length > 0) {
-      await sleep(dice.between([15_000, 40_000]), undefined, { signal: stopped.signal })
+      do await sleep(dice.between([15_000, 40_000]), undefined, { signal: stopped.signal })
+      while (lesson.isSpared)
       if (waiting.length === 0) waiting = possible
       const kind = dice.pick(waiting)
       waiting = waiting.filter(each => each !== kind)
       results.fault(kind)
       lesson.recording.gaps += kind.includes('page') ? 90 : 20
-      await faults[kind]!(stage, lesson)
+      try {
+        await faults[kind]!(stage, lesson)
+      } catch (error) {
+        results.say(`Not possible now: ${error}`) // for instance while the client starts again
+      }
     }
   }
   const running = run().catch(error => {
-    if (!stopped.signal.aborted) results.say(`The faults have stopped: ${error}`)
+    if (!stopped.signal.aborted) throw error
   })
   return () => {
     stopped.abort()

@@ -78,6 +78,7 @@ export async function startLesson(stage: Stage, number: number): Promise<Running
     inviteCode,
     title,
     isFirst: number === 1,
+    isSpared: false,
     classroom,
     answers: new Map(),
     strokes: [],

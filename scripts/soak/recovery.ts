@@ -24,6 +24,7 @@ export async function attempt(
   results.expect(stepsWork)
   results.say(name)
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
+    lesson.isSpared = attempt === maxAttempts
     try {
       if (attempt === maxAttempts) {
         lesson.recording.gaps += 90

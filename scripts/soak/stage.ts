@@ -32,6 +32,8 @@ export interface Stage {
 export interface RunningLesson extends Lesson {
   title: string
   isFirst: boolean
+  /** No new fault comes: a step has its last attempt. */
+  isSpared: boolean
   classroom: string
   /** The results that the real client has sent, by problem id. */
   answers: Map<string, string[]>
