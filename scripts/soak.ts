@@ -55,7 +55,8 @@ async function teachAll(stage: Stage): Promise<void> {
   const before = await footprintOf(stage.teacher)
   const memory: number[] = []
   // Two at least, because the second one shows what the first has left behind.
-  for (let number = 1; number <= 2 || Date.now() < end - 2 * lastSteps; number++) {
+  const goesOn = (number: number) => !stage.isOver && (number <= 2 || Date.now() < end - 2 * lastSteps)
+  for (let number = 1; goesOn(number); number++) {
     try {
       await teach(stage, number)
       // The first lesson loads what later ones use too, with its timers.
@@ -68,7 +69,10 @@ async function teachAll(stage: Stage): Promise<void> {
     } catch (error) {
       results.problem('Every lesson begins and ends', `lesson ${number}: ${error}`)
       await stage.screen.screenshot(`.cache/soak/lesson-${number}.png`)
-      await restart(stage).catch(reason => results.say(`The restart failed: ${reason}`))
+      if (stage.isOver) break
+      const restarts = await Promise.allSettled([restart(stage), stage.student.restart()])
+      for (const one of restarts)
+        if (one.status === 'rejected') results.say(`The restart failed: ${one.reason}`)
     }
   }
   checkMemory(memory, results)
@@ -80,9 +84,14 @@ let failure: unknown
 await withRig(async rig => {
   const stage = await setStage(rig, { seed: Number(values.seed), students: Number(values.students), results })
   const secrets = collectSecrets(stage.log)
+  const teaching = teachAll(stage)
   const timeUp = sleep(end + 5 * 60_000 - Date.now(), 'time is up')
-  if ((await Promise.race([teachAll(stage), timeUp])) === 'time is up')
+  if ((await Promise.race([teaching, timeUp])) === 'time is up') {
     results.problem('Every lesson begins and ends', 'the last one took too long')
+    // Otherwise the step under way could start a client again that nobody ends.
+    stage.isOver = true
+    await Promise.race([teaching, sleep(2 * 60_000)])
+  }
 
   await stage.log.catchUp()
   results.expect('No page throws')

@@ -85,10 +85,12 @@ export async function checkLeftovers({ teacher, results }: Stage, before: Footpr
       ],
     }
   }
-  await waitFor(async () => Object.values(await differences()).every(each => each.length === 0)).catch(
-    () => {},
-  )
-  for (const [check, left] of Object.entries(await differences())) {
+  let found = await differences()
+  await waitFor(async () => {
+    found = await differences()
+    return Object.values(found).every(each => each.length === 0)
+  }).catch(() => {})
+  for (const [check, left] of Object.entries(found)) {
     results.expect(check)
     if (left.length > 0) results.problem(check, left.join(', '))
   }

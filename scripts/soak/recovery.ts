@@ -23,7 +23,7 @@ export async function attempt(
   const { results, screen, student } = stage
   results.expect(stepsWork)
   results.say(name)
-  for (let attempt = 1; attempt <= maxAttempts; attempt++) {
+  for (let attempt = 1; attempt <= maxAttempts && !stage.isOver; attempt++) {
     lesson.isSpared = attempt === maxAttempts
     try {
       if (attempt === maxAttempts) {

@@ -26,6 +26,8 @@ export interface Stage {
   addin: AddinUnderTest
   /** In each lesson, with the one who uses the real client. */
   students: number
+  /** The time is up: no step begins any more. */
+  isOver: boolean
 }
 
 /** What was done in a lesson, to be compared with what the service has in the end. */
@@ -70,5 +72,6 @@ export async function setStage(rig: Rig, { seed, students, results }: Options): 
     student,
     addin,
     students,
+    isOver: false,
   }
 }
