@@ -7,6 +7,7 @@ type Fault = (stage: Stage, lesson: RunningLesson) => unknown
 
 /** Only in the first lesson, after which the memory is measured for the first time: it would start anew. */
 const teacherKilled = "teacher's page killed"
+const studentKilled = "student's page killed"
 
 /** Only the clients: a simulated student does not repeat a call. */
 const fromClients = { agent: 'Mozilla' }
@@ -18,7 +19,7 @@ export const faults: Record<string, Fault> = {
   'calls that hang': ({ rig }) => rig.school.fail('/*', { delayMs: 15_000, times: 3, ...fromClients }),
   'add-in killed': ({ addin }) => addin.kill(),
   'ffmpeg killed': ({ teacher }) => ffmpegOf(teacher).forEach(pid => process.kill(pid, 'SIGKILL')),
-  "student's page killed": ({ student }) => crash(student),
+  [studentKilled]: ({ student }) => crash(student),
   [teacherKilled]: ({ teacher }) => crash(teacher),
 }
 
@@ -37,7 +38,8 @@ export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]
       const kind = dice.pick(waiting)
       waiting = waiting.filter(each => each !== kind)
       results.fault(kind)
-      lesson.recording.gaps += kind.includes('page') ? 90 : 20
+      const isRecording = lesson.recording.to === 0
+      if (isRecording && kind !== studentKilled) lesson.recording.gaps += kind === teacherKilled ? 90 : 20
       try {
         await faults[kind]!(stage, lesson)
       } catch (error) {
