@@ -169,7 +169,10 @@ it('stays in a lesson when the home page’s request for the user fails late', a
   expect(route()).toMatch('#/teacher')
 })
 
-it('keeps the teacher signed in while the service fails', async ({ signedIn: client, school }) => {
+it('keeps the teacher signed in while the service fails for a moment', async ({
+  signedIn: client,
+  school,
+}) => {
   const userInfo = '/api/v3/user/basic-info'
   await expect.poll(async () => (await client.state())['user']).toBeTruthy()
   await school.fail(userInfo, { status: 500, times: 2 })

@@ -11,7 +11,7 @@ import { useStore } from '@/store'
 import { getCurrentScope, onScopeDispose, shallowRef } from 'vue'
 import { useUserSettings } from '../common/user-settings'
 
-const retryDelay = 2000
+const retryDelays = [1000, 2000, 4000]
 
 /** Loads the signed-in user and publishes it to the store, the main process and the add-in. */
 export function useHomeUser() {
@@ -30,16 +30,17 @@ export function useHomeUser() {
   }
   onScopeDispose(publish)
 
-  /** A known teacher stays signed in while the service fails: it has not said that the sign-in has expired. */
+  /** A short failure of the service does not lead a known teacher to the login page. */
   async function fetchPatiently(): Promise<User> {
-    for (;;) {
+    for (const delay of retryDelays) {
       try {
         return await fetchRemoteUserInfo()
       } catch (failure) {
         if (!page.active || !state.user || !(failure as CallFailure).isTemporary) throw failure
-        await sleep(retryDelay)
+        await sleep(delay)
       }
     }
+    return fetchRemoteUserInfo()
   }
 
   /** Rejects when signed out. */
