@@ -38,13 +38,14 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
 
   const edits: {
     slide: number
-    macro: string
+    /** They run side by side, on the slide that is shown by then. */
+    macros: string[]
     edit(page: Page): Promise<void>
     shows(page: Page): Promise<void>
   }[] = [
     {
       slide: slideNumbers.singleChoice,
-      macro: 'SetScore',
+      macros: ['SetAnswer', 'SetScore'],
       async edit(page) {
         await page.getByRole('radio', { name: 'C' }).check()
         await page.getByRole('spinbutton').fill('')
@@ -57,7 +58,7 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
     },
     {
       slide: slideNumbers.multipleChoice,
-      macro: 'SetHalfScore',
+      macros: ['SetAnswer', 'SetHalfScore'],
       async edit(page) {
         await page.getByRole('checkbox', { name: 'D' }).check()
         await page.getByRole('button', { name: '本题少选得分: +' }).click()
@@ -69,7 +70,7 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
     },
     {
       slide: slideNumbers.vote,
-      macro: 'SetPollingAnonymous',
+      macros: ['SetPollingCount', 'SetPollingAnonymous'],
       async edit(page) {
         await page.getByRole('spinbutton').fill('9')
         await page.getByRole('spinbutton').blur()
@@ -82,7 +83,7 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
     },
     {
       slide: slideNumbers.fillBlank,
-      macro: 'SetBlankAnswer',
+      macros: ['SetBlankAnswer'],
       async edit(page) {
         await page.getByRole('button', { name: '添加空格' }).click()
         await page.getByText('在右侧选中空格位置').waitFor()
@@ -99,7 +100,7 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
     },
     {
       slide: slideNumbers.shortAnswer,
-      macro: 'SetRemark',
+      macros: ['SetRemark'],
       async edit(page) {
         await page.getByRole('checkbox', { name: '附答案解析' }).check()
         await page.getByRole('textbox').fill(`${awkward}\n第二行`)
@@ -109,9 +110,12 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
       },
     },
   ]
-  for (const { slide, macro, edit } of edits) {
-    await edit(await editProblem(client, addin, slide))
-    await expect.poll(() => calls(macro)).not.toEqual([])
+  for (const { slide, macros, edit } of edits) {
+    const editor = await editProblem(client, addin, slide)
+    const before = (await addin.received()).length
+    await edit(editor)
+    const received = async () => (await addin.received()).slice(before).map(({ op }) => op)
+    await expect.poll(received).toEqual(expect.arrayContaining(macros))
   }
   const closed = (await client.window('#/problem')).waitForEvent('close')
   await addin.send({ op: 'closeproblem' })
