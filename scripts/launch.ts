@@ -288,13 +288,18 @@ export async function end(child: ChildProcess): Promise<void> {
   clearTimeout(killTimer)
 }
 
+// Another program could get the same port until the one that it is for listens, so each test worker has its own range.
+const portCount = 2500
+const firstPort = 10_000 + portCount * (Number(process.env['VITEST_POOL_ID'] ?? 0) % 9)
+let portOffset = Math.floor(Math.random() * portCount)
+
 export function freePort(): Promise<number> {
+  const port = firstPort + (portOffset++ % portCount)
   return new Promise((found, failed) => {
     const server = createServer()
-    server.once('error', failed)
-    server.listen(0, '127.0.0.1', () => {
-      const address = server.address()
-      server.close(() => found(typeof address === 'object' && address ? address.port : 0))
-    })
+    server.once('error', (error: NodeJS.ErrnoException) =>
+      error.code === 'EADDRINUSE' ? found(freePort()) : failed(error),
+    )
+    server.listen(port, '127.0.0.1', () => server.close(() => found(port)))
   })
 }
