@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process'
+import { deployment } from '@/shared/deployment'
 import { pressBar, useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
+import { cardsOf, presentAsTeacher } from '../support/student'
 
 it('starts a meeting on another account, closes once its program runs, and ends it from the bar', async ({
   inLesson,
@@ -51,17 +53,28 @@ it('starts a meeting on another account, closes once its program runs, and ends 
   await line.next('endtencentinteractive')
 })
 
-it('links a student’s account and goes on to the invitation', async ({ asStudent, school }) => {
-  const { page, inviteCode } = asStudent
-  const { phone } = await school.checkIn('陈志远', inviteCode)
+it('links a student’s account, goes on to the invitation, and leads back to the newest slide', async ({
+  rig,
+  school,
+}) => {
+  const cover = deployment.slidePlaceholder
+  const { show, line, phone } = await presentAsTeacher(school, [{ cover }, { cover }])
   await phone.post('/authorize/meeting/start', { openId: 'open-1' })
+  show(1)
+  await line.next('slidenav')
+  const client = await rig.asStudent()
+  const { page, button } = client
+  await expect.poll(client.route).toContain('/student/ppt/')
 
-  await asStudent.open('/student/bind?bind=false')
-  await asStudent.button('前往绑定').click()
+  await button('前往腾讯会议').click()
+  await button('前往绑定').click()
   const binding = page.frameLocator('#txcontroller')
   await binding.getByLabel('腾讯会议账号').fill('小林')
+  show(2)
+  await expect.poll(async () => (await cardsOf(client)).at(-1)).toMatchObject({ pageIndex: 2 })
   await binding.getByRole('button', { name: '绑定账号' }).click()
   await binding.getByText('会议号').waitFor()
-  await page.locator('.meeting-panel').getByRole('button', { name: '关闭' }).click()
-  await page.locator('.meeting-bind').waitFor({ state: 'detached' })
+  await button('关闭', page.locator('.meeting-panel')).click()
+  await page.locator('.lesson-ppt').waitFor()
+  expect(await client.route()).toMatch(new RegExp(`/student/ppt/${(await cardsOf(client)).length - 1}$`))
 })

@@ -20,6 +20,9 @@ const pages: Partial<Record<CardType, string>> = {
   [CardType.BOARD]: '/student/board/',
 }
 
+/** Dialogs that the student has opened. They have a route too, so the next card's would close them. */
+const dialogs = ['stusharingOptions', 'bind-txmeet']
+
 /** Undefined for a card without a page: a message, or a grouping that has no place for the student. */
 function pathOf(card?: TimelineCard): string | undefined {
   if (!card || (card.type === CardType.GROUP && !card.href)) return undefined
@@ -35,6 +38,7 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
   const { after } = useTimers()
   const router = useRouter()
   const selected = computed(() => state.student.cards[state.student.slideIndex])
+  const isInDialog = () => dialogs.includes(String(router.currentRoute.value.name))
 
   // A card's route would cancel the navigation that leaves the lesson.
   let isLeaving = false
@@ -44,7 +48,7 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
 
   function handleViewDetail(card?: TimelineCard): void {
     const path = pathOf(card)
-    if (isLeaving) return
+    if (isLeaving || isInDialog()) return
     // Forced, because another card may have taken the position that the route names.
     if (path) void router.push({ path, force: true, replace: card === openCard.value })
     else if (openCard.value) void router.replace({ name: 'student', query: { id: lessonId.value } })
@@ -66,6 +70,9 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
     },
     { flush: 'sync' },
   )
+
+  // A dialog leads back to no card, or to one that is no longer the selected one.
+  watch(isInDialog, () => openCard.value !== selected.value && handleViewDetail(selected.value))
 
   watch(showing, () =>
     after(100, () => {
