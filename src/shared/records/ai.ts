@@ -128,6 +128,8 @@ export interface SpeechSubtitle {
 
 /** The sentence that is being recognised. */
 export interface SpokenSentence {
+  /** Unique, whereas `index` and `beginTime` begin again with each transcription. */
+  id: number
   index?: number
   beginTime?: number
   result?: string

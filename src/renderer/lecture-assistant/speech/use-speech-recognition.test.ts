@@ -145,9 +145,32 @@ it('lets a question in the input panel be spoken at leisure, also right after a 
   expect(speechInputText.value).toBe('请问函数的极限')
 })
 
+it('tells sentences apart after a reconnect, when the service numbers them from 1 again', async () => {
+  const { startSpeechInput, speechInputText } = await listen()
+  const ids: number[] = []
+  const stop = eventBus.on('AI_ASSISTANT', ({ command, val }) => {
+    if (command === 'SpeechResultChanged') ids.push(val.id)
+  })
+  function say(result: string) {
+    socket().tell('SentenceBegin', { index: 1, time: 0 })
+    socket().tell('TranscriptionResultChanged', { index: 1, result })
+  }
+  void startSpeechInput()
+  await freshTranscription()
+  say('请解释')
+  socket().close()
+  await vi.advanceTimersByTimeAsync(3000)
+  sound(1)
+  socket().start('TranscriptionStarted')
+  say('函数的极限')
+  stop()
+  expect(speechInputText.value).toBe('请解释函数的极限')
+  expect(new Set(ids).size).toBe(2)
+})
+
 it('forgets a command that nobody carried out, so that later ones act', async () => {
   const { recognizedInstructionSet } = await listen()
-  recognizedInstructionSet.value.push({ index: 1 })
+  recognizedInstructionSet.value.push({ id: 1 })
   await vi.advanceTimersByTimeAsync(0)
   expect(recognizedInstructionSet.value).toEqual([])
 })

@@ -49,7 +49,7 @@ export function useSpeechRecognition({
   const timers = useTimers()
   const { task, heartbeatTimer, createTask, stopTask } = useSpeechTask()
   let transcriber: SpeechTranscriberClient | undefined
-  let current: SpokenSentence = {}
+  let current: SpokenSentence = { id: 0 }
   let isOver = false
   let cancelTaskRetry = () => {}
 
@@ -109,12 +109,10 @@ export function useSpeechRecognition({
       wssURL,
       taskId: tingwuTaskId || taskId,
       hooks: {
-        onSTSentenceBegin({ index, time }) {
-          if (time !== undefined) current = { index, beginTime: time }
-        },
+        onSTSentenceBegin: ({ index, time }) => beginSentence(index, time),
         onSTResultChanged({ index, result = '', words, time: lastTime }) {
           sentence.value = result
-          current = { ...(current.index === index && current), index, result, words, lastTime }
+          current = { ...sentenceOf(index), result, words, lastTime }
           const val = { ...current, sentence: result }
           eventBus.emit('AI_ASSISTANT', { command: 'SpeechResultChanged', val })
         },
@@ -123,6 +121,11 @@ export function useSpeechRecognition({
       onmessage: collect,
     })
   }
+
+  const beginSentence = (index: number, beginTime?: number): SpokenSentence =>
+    (current = { id: current.id + 1, index, beginTime })
+
+  const sentenceOf = (index: number) => (current.index === index ? current : beginSentence(index))
 
   async function saveSentence(ended: TranscribedSentence, fileIndex?: number): Promise<void> {
     const { index: contentIndex, result: content = '' } = ended
@@ -157,7 +160,7 @@ export function useSpeechRecognition({
 
   // ── Voice input ───────────────────────────────────────────────────────────────────────────────────────
 
-  /** The texts by their sentence's index. */
+  /** The texts by their sentence's id. */
   const inputTexts = new Map<number, string>()
   let inputRequest = 0
 
@@ -171,7 +174,7 @@ export function useSpeechRecognition({
     if (!result) return
     sentence.value = result
     if (enableSpeechInput.value) {
-      inputTexts.set(index, result)
+      inputTexts.set(sentenceOf(index).id, result)
       speechInputText.value = [...inputTexts.values()].join('')
     }
     cancelSentenceTimer()

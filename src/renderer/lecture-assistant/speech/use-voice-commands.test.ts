@@ -11,12 +11,12 @@ eventBus.on('AI_ASSISTANT', ({ command, val }) => {
 
 function listen() {
   const matcher = effectScope().run(useVoiceCommands)!
-  let index = 0
+  let id = 0
   /** A sentence as it grows; returns what it sets off. */
   function hear(...results: string[]): string[] {
     commands.length = 0
-    index++
-    for (const sentence of results) matcher.checkExistsCommand({ index, sentence })
+    id++
+    for (const sentence of results) matcher.checkExistsCommand({ id, sentence })
     return [...commands]
   }
   return { ...matcher, hear }

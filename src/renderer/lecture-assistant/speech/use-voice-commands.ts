@@ -26,7 +26,7 @@ export function useVoiceCommands() {
   let cancelWakeUp = () => {}
 
   // How often each phrase was heard in the current sentence, which comes again and again while it grows.
-  let currentSentence = ''
+  let currentSentence = 0
   let heard = new Map<string, number>()
 
   function openWakeUp(): void {
@@ -41,10 +41,9 @@ export function useVoiceCommands() {
   }
 
   /** The commands that the sentence contains once more than before. */
-  function newCommands({ index, beginTime }: HeardSentence, spoken: string): VoiceCommand[] {
-    const name = `${index} ${beginTime}`
-    if (name !== currentSentence) heard = new Map()
-    currentSentence = name
+  function newCommands({ id }: HeardSentence, spoken: string): VoiceCommand[] {
+    if (id !== currentSentence) heard = new Map()
+    currentSentence = id
     return commandLibrary.value.filter(({ pinyin }) => {
       const count = occurrences(spoken, pinyin)
       if (count <= (heard.get(pinyin) ?? 0)) return false
