@@ -4,7 +4,7 @@ import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
 import { askProblemInfo, setProblem } from '@/renderer/features/problems/problem-calls'
 import { addUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { watch } from 'vue'
 
@@ -17,7 +17,7 @@ export function useSending(isExtension: boolean) {
   const { slideIndex } = state
 
   // The limits and groupings on offer were chosen for this problem. After a reload there is none.
-  watch(current.problemId, id => id !== problemId && goBack(), { immediate: true })
+  watch(current.problemId, id => sameId(id, problemId) || goBack(), { immediate: true })
 
   function publish(limit: number, groupid: Id, signal?: AbortSignal) {
     const groupId = groupid ? String(groupid) : undefined
