@@ -73,6 +73,8 @@ it.each([TranscodingStatus.SUCCEEDED, TranscodingStatus.FAIL])(
   async status => {
     const page = await station()
     page.startRecording()
+    dispatch('director/setRecordSourceActive', true)
+    await seconds(1)
     page.stopRecording()
     dispatch('director/setSetting', { transcoding: { status: TranscodingStatus.TRANSCODING, path: 'a.mp4' } })
     await seconds(0)
@@ -84,12 +86,15 @@ it.each([TranscodingStatus.SUCCEEDED, TranscodingStatus.FAIL])(
 )
 
 it.each([
-  { name: 'nothing', mode: RecordMode.RECORD, records: false, notice: false },
-  { name: 'a recording', mode: RecordMode.RECORD, records: true, notice: true },
-  { name: 'a push', mode: RecordMode.LIVE, records: true, notice: false },
-])('closes once, also if the service fails, while $name runs', async ({ mode, records, notice }) => {
+  { name: 'nothing', mode: RecordMode.RECORD, records: false, source: false, notice: false },
+  { name: 'a recording', mode: RecordMode.RECORD, records: true, source: true, notice: true },
+  { name: 'a recording of nothing', mode: RecordMode.RECORD, records: true, source: false, notice: false },
+  { name: 'a push', mode: RecordMode.LIVE, records: true, source: true, notice: false },
+])('closes once, even if the service fails, while $name runs', async ({ mode, records, source, notice }) => {
   const page = await station(mode)
   if (records) page.startRecording()
+  dispatch('director/setRecordSourceActive', source)
+  await seconds(0)
   sent.length = 0
   page.handleEndDirector()
   page.handleEndDirector()

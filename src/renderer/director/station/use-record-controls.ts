@@ -15,6 +15,12 @@ export function useRecordControls() {
   const duringTimeCount = ref(0)
   const showRecordErr = ref(false)
   const visibleTranscodingTips = ref(false)
+  /** Without a source there is no file, and so no transcoding that could end the notice. */
+  let hasCaptured = false
+  watch(
+    () => state.director.recordSourceActive,
+    isActive => (hasCaptured ||= isActive),
+  )
 
   let duringTimer: number | undefined
   const stopCounting = () => window.clearInterval(duringTimer)
@@ -31,6 +37,7 @@ export function useRecordControls() {
 
   function startRecording(): void {
     isRecording.value = true
+    hasCaptured = false
     duringTimeCount.value = 1
     startCounting(graceSeconds)
     bridge.send('start-record-lesson')
@@ -50,7 +57,7 @@ export function useRecordControls() {
 
   /** With `keep`, `isRecording` stays set: the window is about to close, and waits for the file. */
   function stopRecording(keep = false): void {
-    if (isRecording.value && !isLive.value) visibleTranscodingTips.value = true
+    if (isRecording.value && !isLive.value && hasCaptured) visibleTranscodingTips.value = true
     if (!keep) isRecording.value = false
     stopCounting()
     duringTimeCount.value = 0
