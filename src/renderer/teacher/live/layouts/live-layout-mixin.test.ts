@@ -205,3 +205,16 @@ it.for([
   expect([await loading, state.live.currSlide?.name]).toEqual([reply.data ?? null, 'layout1'])
   expect([state.live.slides.length, state.live.varizadaConfig.videoEncoder]).toEqual([3, quality])
 })
+
+it('keeps what the teacher changes while the template loads', async () => {
+  const template = { videoQuality: 3, videoAutoHidden: false, background: 'hills' }
+  vi.mocked(callService).mockResolvedValue({ ok: true, data: template })
+  const loading = layouts.getLiveLayoutTpl()
+  dispatch('live/setVarizadaConfig', { disablePlayback: true })
+  await loading
+  expect(state.live.varizadaConfig).toMatchObject({
+    disablePlayback: true,
+    videoEncoder: 'UltraHD',
+    backgroundImage: 'hills',
+  })
+})

@@ -5,6 +5,7 @@ import { i18n } from '@/renderer/ui/i18n'
 import { VideoDefinition } from '@/shared/constants'
 import type { LiveTemplate } from '@/shared/endpoints/live-layouts'
 import { useStore } from '@/store'
+import type { LiveConfig } from '@/store/modules/live'
 import { buildLayouts, cleanLayout, correctionLayoutData } from './layout-rules'
 import { liveSettingTable } from './live-database'
 import { liveUid, storeLayoutName } from './stored-layouts'
@@ -41,16 +42,23 @@ export function getLiveLayoutTpl(): Promise<LiveTemplate | null> {
 }
 
 async function loadTemplate(): Promise<LiveTemplate | null> {
+  const { state, dispatch } = useStore()
+  const before = state.live.varizadaConfig
   const reply = await callService('GET', API.teacher.get_live_layout)
   if (!reply.ok) console.error('getLiveLayoutTpl:', reply.message)
   const template = reply.data ?? null
   if (template) {
     const { videoAutoHidden = false, videoQuality = 1, background } = template
-    useStore().dispatch('live/setVarizadaConfig', {
+    const settings: Partial<LiveConfig> = {
       disablePlayback: videoAutoHidden,
       videoEncoder: (presets[videoQuality - 1] ?? VideoDefinition.Smooth).code,
       ...(background ? { backgroundImage: background } : {}),
-    })
+    }
+    // The teacher may have changed them during the request.
+    for (const key of ['disablePlayback', 'videoEncoder', 'backgroundImage'] as const) {
+      if (state.live.varizadaConfig[key] !== before[key]) delete settings[key]
+    }
+    dispatch('live/setVarizadaConfig', settings)
   }
   await initAllLayout(template?.layout).catch(error => {
     console.error('initAllLayout:', error)
