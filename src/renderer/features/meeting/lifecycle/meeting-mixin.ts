@@ -25,10 +25,12 @@ import {
 export interface MeetingHooks {
   /** The engine is in the room, and the service is about to be told. Also after a reconnect. */
   onJoined?: () => void
+  /** The engine has given up reconnecting. */
+  onLost?: () => void
 }
 
 /** The half of the meeting that is the same for every engine. The engines call it. */
-export function meetingMixin({ onJoined }: MeetingHooks = {}) {
+export function meetingMixin({ onJoined, onLost }: MeetingHooks = {}) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const { after } = useTimers()
@@ -126,6 +128,7 @@ export function meetingMixin({ onJoined }: MeetingHooks = {}) {
     updateSpeaker,
     updateMeetingStatus: (change: DeviceChange) => updateMeetingStatus(change, after),
     joinedMeeting,
+    onLost,
     leavedChanel,
     stopFollowing,
     getMembers,

@@ -20,7 +20,8 @@ import { speakerOf } from './speakers'
 type Device = 'audio' | 'video'
 type Listeners = { [Name in keyof EngineEvents]?: (...args: EngineEvents[Name]) => void }
 
-type Host = Omit<MeetingLifecycle, 'stopFollowing' | 'getMembers' | 'forceMute'> & {
+type Host = Omit<MeetingLifecycle, 'stopFollowing' | 'getMembers' | 'forceMute' | 'onLost'> & {
+  onLost?: () => void
   /** For a page that draws a shared screen by itself. */
   showShare?: (sharer: Id) => void
 }
@@ -80,12 +81,13 @@ export function tencentMeetingMixin(host: Host) {
     if (video) void switchDevice('video', true)
   }
 
-  function onExitRoom(): void {
+  function onExitRoom(reason: EngineEvents['onExitRoom'][0]): void {
     room = undefined
     dispatch('changeMeeting', { screen: 0 })
     endLocalShare()
     void host.leavedChanel()
     dispatch('setIsLocalJoin', false)
+    if (reason === 'failed') host.onLost?.()
   }
 
   async function switchDevice(type: Device, wanted: boolean): Promise<void> {

@@ -5,7 +5,7 @@ import { MeetingMode } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
 import { sameId } from '@/shared/records/id'
 import type { Speaker } from '@/shared/records/meeting'
-import type { PeerRecord } from '@/shared/sfu-messages'
+import { finalCloseCode, type PeerRecord } from '@/shared/sfu-messages'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose } from 'vue'
 import { EngineError } from '../engine/engine-types'
@@ -75,11 +75,12 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     room.on('userScreenAvailable', onUserScreenAvailableLocal)
     room.on('activeSpeaker', onActiveSpeaker)
     room.on('captureLost', onCaptureLost)
-    room.on('exitRoom', () => {
+    room.on('exitRoom', ({ closeCode }) => {
       // The client closed by itself. Nothing can be switched on or shared any more.
       stopLocalMeeting()
       onExitRoomLocal()
       toast({ type: 'error', message: t(`meeting.${EngineError.enterRoom}`) })
+      if (closeCode !== finalCloseCode) host.onLost?.()
     })
     // Events that are still on their way must not change the state of whatever comes after the meeting.
     stopped.addEventListener('abort', () => {

@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { connectStore } from '@/store'
+import { inMemoryPage } from '@/store/in-memory'
+import { createMasterStore } from '@/store/master'
+import { mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import MeetingRoom from './meeting-room.vue'
+
+const room = vi.hoisted(() => ({
+  hooks: {} as { onJoined: () => void; onLost: () => void },
+  startEngine: vi.fn(),
+  stopEngine: vi.fn(),
+  leavedChanel: vi.fn(),
+}))
+vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
+vi.mock('@/renderer/features/lesson/lesson-session', () => ({ useLessonSession: () => ({ onLeave() {} }) }))
+vi.mock('@/renderer/features/meeting/lifecycle/meeting-calls', () => ({
+  getMeeting: async () => ({ provider: 2 }),
+  getDeviceStatus: async () => undefined,
+}))
+vi.mock('@/renderer/features/meeting/lifecycle/cdn-relay', () => ({
+  useCdnRelay: () => ({ startRelay() {}, async endPushCDN() {} }),
+}))
+vi.mock('@/renderer/features/meeting/lifecycle/use-meeting-room', () => ({
+  useMeetingRoom: (hooks: typeof room.hooks) => Object.assign(room, { hooks }),
+}))
+vi.mock('./meeting.vue', () => ({ default: { render: () => null } }))
+await connectStore(inMemoryPage(createMasterStore()).bridge)
+
+it('returns to a room that it has lost, until the teacher leaves', async () => {
+  vi.useFakeTimers()
+  const page = mount(MeetingRoom)
+  const startsAfter = async (step: () => void) => {
+    room.startEngine.mockClear()
+    step()
+    await vi.advanceTimersByTimeAsync(60_000)
+    return room.startEngine.mock.calls.length
+  }
+  expect(await startsAfter(() => {})).toBe(1)
+  expect(await startsAfter(() => room.hooks.onLost())).toBe(0)
+
+  room.hooks.onJoined()
+  expect(await startsAfter(() => room.hooks.onLost())).toBe(1)
+  expect(await startsAfter(() => room.hooks.onLost())).toBe(1)
+  room.hooks.onLost()
+  expect(await startsAfter(() => page.unmount())).toBe(0)
+})
