@@ -25,3 +25,10 @@ it('accepts ids as text, flags as numbers and nulls for optional fields, and kee
   const message = { op: 'hello', lessonid: '5', danmu: 1, tencentInteractive: null, extra: [1] }
   expect(parse(message)).toStrictEqual({ op: 'hello', lessonid: '5', danmu: true, extra: [1] })
 })
+
+it('accepts "" for an optional id, a version as text, and a pushed entry without its type', () => {
+  const hello = parse({ op: 'hello', presentation: '', liveid: '', addinversion: '5.1' })
+  expect(hello).toStrictEqual({ op: 'hello', liveid: '', addinversion: 5.1 })
+  const event = { title: '下课啦！', dt: 1 }
+  expect(parse({ op: 'lessonfinished', event })).toMatchObject({ event })
+})

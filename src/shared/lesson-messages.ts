@@ -6,7 +6,19 @@
 import { sameId, type Id } from './records/id'
 import type { StrokePoint } from './records/board'
 import type { TimelineEntry } from './records/timeline'
-import { array, boolean, id, idOrEmpty, number, object, oneOf, optional, string, unknown } from './shape'
+import {
+  array,
+  boolean,
+  id,
+  idOrEmpty,
+  number,
+  numeric,
+  object,
+  oneOf,
+  optional,
+  string,
+  unknown,
+} from './shape'
 import type { Fields, InferFields, Shape } from './shape'
 
 interface InLesson {
@@ -165,7 +177,9 @@ const student = {
 }
 /** Only the `type` is checked, so that one odd entry does not cost the whole history. Its reader checks the rest. */
 const timelineEntry = object({ type: string }) as Shape<TimelineEntry>
-const withEvent = { event: optional(timelineEntry as Shape<TimelineEntry<'event'>>) }
+/** An entry that is pushed by itself may lack the `type`, which its op implies. */
+const pushedEntry = object({})
+const withEvent = { event: optional(pushedEntry as Shape<TimelineEntry<'event'>>) }
 const withBoard = { board: object({ boardid: id }) as Shape<TimelineEntry<'board'>> }
 const boardStroke = object({ coords: array(object({})) }) as Shape<TimelineEntry<'draw'>>
 const liveAddresses = object({ flv: string, hls: optional(string) })
@@ -184,7 +198,7 @@ const received = {
     danmu: optional(boolean),
     /** Invitation link of the running Tencent Meeting. */
     tencentInteractive: optional(string),
-    addinversion: optional(number),
+    addinversion: optional(numeric),
     /** The presentation shown last. Its current slide is named only while the show runs. */
     presentation: optional(id),
     slideindex: optional(number),
@@ -198,7 +212,7 @@ const received = {
     /** The presenter; empty for nobody. */
     addinuid: optional(idOrEmpty),
     addinname: optional(string),
-    addinversion: optional(number),
+    addinversion: optional(numeric),
     /** Who announced the lesson; 0 for nobody. */
     wakeuid: optional(idOrEmpty),
   },
@@ -214,7 +228,7 @@ const received = {
   displayname: { hide: boolean },
   userjoin: {
     uid: id,
-    name: string,
+    name: optional(string),
     avatar: optional(string),
     role: optional(string),
     video: optional(boolean),
@@ -279,7 +293,7 @@ const received = {
   slidenav: {
     /** Only teachers get the immediate message; the same slide follows without it if the presenter stays there. */
     im: optional(boolean),
-    slide: optional(timelineEntry as Shape<TimelineEntry<'slide'>>),
+    slide: optional(pushedEntry as Shape<TimelineEntry<'slide'>>),
     unlockedproblem: optional(array(id)),
   },
   /** For a video or audio on the slide. */
@@ -343,8 +357,8 @@ const received = {
   touchdata: { draw: boardStroke },
 
   // For students only
-  redpacket: { event: timelineEntry as Shape<TimelineEntry<'redpacket' | 'updateredpacket'>> },
-  updateredpacket: { event: timelineEntry as Shape<TimelineEntry<'redpacket' | 'updateredpacket'>> },
+  redpacket: { event: pushedEntry as Shape<TimelineEntry<'redpacket' | 'updateredpacket'>> },
+  updateredpacket: { event: pushedEntry as Shape<TimelineEntry<'redpacket' | 'updateredpacket'>> },
   /** `teamid`: the receiver's team, if there is one yet. */
   launchgroup: { group: object({ groupid: id }), teamid: optional(idOrEmpty) },
   cancelgroup: { groupid: id, ...withEvent },

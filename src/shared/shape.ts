@@ -15,6 +15,9 @@ const primitive =
 export const unknown: Shape<unknown> = value => value
 export const string = primitive<string>('a string', value => typeof value === 'string')
 export const number = primitive<number>('a number', Number.isFinite)
+/** Also accepts a number that is written as text. */
+export const numeric: Shape<number> = (value, path) =>
+  number(typeof value === 'string' && value.trim() ? Number(value) : value, path)
 export const id = primitive<Id>('an id', value =>
   typeof value === 'string' ? !!value : Number.isFinite(value),
 )
@@ -27,11 +30,18 @@ const flag = oneOf<unknown>(true, false, 1, 0)
 /** Also accepts 1 and 0. */
 export const boolean: Shape<boolean> = (value, path) => Boolean(flag(value, path))
 
-/** A null counts as missing. */
+/** A null counts as missing, and so does "" where the shape takes no text. */
 export const optional =
   <T>(shape: Shape<T>): Shape<T | undefined> =>
-  (value, path) =>
-    value == null ? undefined : shape(value, path)
+  (value, path) => {
+    if (value == null) return undefined
+    if (value !== '') return shape(value, path)
+    try {
+      return shape(value, path)
+    } catch {
+      return undefined
+    }
+  }
 
 const anyArray = primitive<unknown[]>('an array', Array.isArray)
 export const array =
