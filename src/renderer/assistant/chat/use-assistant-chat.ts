@@ -2,8 +2,6 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { useAgentConversation } from '@/renderer/features/chat/use-agent-conversation'
 import { useChatMessages, type Question } from '@/renderer/features/chat/use-chat-messages'
 import { useStreamChat } from '@/renderer/features/chat/use-stream-chat'
-import { useI18n } from '@/renderer/ui/i18n'
-import { useToast } from '@/renderer/ui/use-toast'
 import { FeedbackValue } from '@/shared/ai-constants'
 import type { AIAgent, ChatMessage, Conversation } from '@/shared/records/ai'
 import { sameId, type Id } from '@/shared/records/id'
@@ -12,12 +10,10 @@ import { onScopeDispose, shallowRef, watch } from 'vue'
 
 /** The agent, its conversation about the presentation, and the messages that the page shows. */
 export function useAssistantChat(title: string | undefined) {
-  const { t } = useI18n()
-  const toast = useToast()
-  const { dispatch } = useStore()
+  const { state, dispatch } = useStore()
   const conversation = useAgentConversation({ title })
   const stream = useStreamChat()
-  const { currAgent, capability, conversations, currentConversationId } = conversation
+  const { capability, conversations, currentConversationId } = conversation
   const { msgList, streaming } = stream
   /** The reply that the teacher has just rated bad. */
   const feedbackMsg = shallowRef<ChatMessage | null>(null)
@@ -26,36 +22,11 @@ export function useAssistantChat(title: string | undefined) {
     messageInfo: { template_id: templateId, source: 0 as const, content },
     conversationId: currentConversationId.value,
   })
-  const messages = useChatMessages(conversation, stream, requestOf)
-
-  /** Asked before there was a conversation; it is sent once there is one. */
-  let early: Question | undefined
-  let openings = 0
-
-  async function whileOpening(opening: Promise<void>): Promise<void> {
-    openings++
-    await opening
-    openings--
-    if (early && openings === 0 && !currentConversationId.value) {
-      toast({ type: 'error', message: t('AI.ServeErrorTip') })
-    }
-  }
-
-  function sendMsg(question: Question): void {
-    if (currentConversationId.value) {
-      if (question.prompt) stream.send(requestOf(question))
-      return
-    }
-    // The conversation could not be opened: try again.
-    if (openings === 0 && currAgent.value) changeAgent(currAgent.value)
-    early = question
-  }
-
-  watch(currentConversationId, id => {
-    if (!id || !early) return
-    sendMsg(early)
-    early = undefined
+  const messages = useChatMessages(conversation, stream, {
+    requestOf,
+    selectFirstAgent: () => conversation.initAssistant(state.agents as AIAgent[]),
   })
+  const { openConversation, sendMsg, changeAgent } = messages
 
   function setFeedback({ id, feedback }: { id: Id; feedback: FeedbackValue }): void {
     const message = msgList.value[messages.indexOf(id)]
@@ -75,11 +46,6 @@ export function useAssistantChat(title: string | undefined) {
   function deleteConversation(deleted: Conversation): void {
     if (streaming.value && sameId(deleted.id, currentConversationId.value)) stream.stop()
     void conversation.deleteConversation(deleted, msgList)
-  }
-
-  function changeAgent(agent: AIAgent): void {
-    early = undefined
-    void whileOpening(messages.changeAgent(agent))
   }
 
   // The history panel and the command centre read these.
@@ -102,7 +68,5 @@ export function useAssistantChat(title: string | undefined) {
   })
   onScopeDispose(stopListening)
 
-  const initAssistant = (agents: AIAgent[]) => whileOpening(conversation.initAssistant(agents))
-
-  return { ...conversation, ...stream, initAssistant, feedbackMsg, sendMsg, changeAgent }
+  return { ...conversation, ...stream, openConversation, feedbackMsg, sendMsg, changeAgent }
 }

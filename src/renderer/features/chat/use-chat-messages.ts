@@ -1,3 +1,5 @@
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
 import type { SendMessageRequest } from '@/shared/endpoints/ai-agents'
 import type { AIAgent, ChatMessage } from '@/shared/records/ai'
 import { sameId, type Id } from '@/shared/records/id'
@@ -13,17 +15,53 @@ export interface Question {
 /** A chat page's messages: the conversation's history, and what was said since the page opened. */
 export function useChatMessages(
   {
+    currAgent,
     conversations,
     currentConversationId,
     chatHistory,
     selectAgent,
-  }: Pick<
-    ReturnType<typeof useAgentConversation>,
-    'conversations' | 'currentConversationId' | 'chatHistory' | 'selectAgent'
-  >,
-  { msgList, streaming, regenerate, stop }: ReturnType<typeof useStreamChat>,
-  requestOf: (question: Question) => SendMessageRequest,
+  }: ReturnType<typeof useAgentConversation>,
+  { msgList, streaming, streamingError, send, regenerate, stop }: ReturnType<typeof useStreamChat>,
+  {
+    requestOf,
+    selectFirstAgent,
+  }: { requestOf: (question: Question) => SendMessageRequest; selectFirstAgent: () => Promise<void> },
 ) {
+  const { t } = useI18n()
+  const toast = useToast()
+
+  /** Asked before there was a conversation; it is sent once there is one. */
+  let early: SendMessageRequest | undefined
+  let openings = 0
+
+  async function whileOpening(opening: Promise<void>): Promise<void> {
+    openings++
+    await opening
+    openings--
+    if (!early || openings > 0 || currentConversationId.value) return
+    const message = t('AI.ServeErrorTip')
+    streamingError.value = message
+    toast({ type: 'error', message })
+  }
+
+  const openConversation = () => whileOpening(selectFirstAgent())
+
+  function sendMsg(question: Question): void {
+    if (!question.prompt) return
+    const request = requestOf(question)
+    if (request.conversationId) return send(request)
+    // The conversation could not be opened: try again.
+    if (openings === 0) void (currAgent.value ? changeAgent(currAgent.value) : openConversation())
+    streamingError.value = ''
+    early = request
+  }
+
+  watch(currentConversationId, conversationId => {
+    if (!conversationId || !early) return
+    send({ ...early, conversationId })
+    early = undefined
+  })
+
   const indexOf = (id: Id | undefined) => msgList.value.findIndex(message => sameId(message.id, id))
 
   function handleRegenerate(id: Id): void {
@@ -38,12 +76,13 @@ export function useChatMessages(
 
   /** The new agent's conversations and messages fill the empty lists. */
   function changeAgent(agent: AIAgent): Promise<void> {
+    early = undefined
     if (streaming.value) stop()
     const selected = selectAgent(agent)
     conversations.value = []
     currentConversationId.value = null
     msgList.value = []
-    return selected
+    return whileOpening(selected)
   }
 
   /** Puts a page of the history in front and keeps in view what was there. */
@@ -60,5 +99,5 @@ export function useChatMessages(
     records => records.length > 0 && void appendMessages(records),
   )
 
-  return { indexOf, handleRegenerate, changeAgent }
+  return { indexOf, openConversation, sendMsg, handleRegenerate, changeAgent }
 }

@@ -42,7 +42,7 @@ export function useStreamChat() {
   /** The text that the last piece added. Watchers run for each piece, also if two are equal. */
   const streamingPatchText = shallowRef('')
   const streamReplyId = ref<Id | null>(null)
-  /** The text with which the last stopped reply ended. */
+  /** The text with which the last stopped reply ended, or why there was no reply. */
   const streamingError = ref('')
 
   const typewriter = new TypewriterQueue(piece => (streamingText.value += piece))

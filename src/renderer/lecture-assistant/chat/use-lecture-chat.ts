@@ -6,7 +6,7 @@ import { AgentCategory, ConversationEntityType, LECTURE_ASSISTANT_LESSON_KEY } f
 import type { SendMessageRequest } from '@/shared/endpoints/ai-agents'
 import type { AIAgent } from '@/shared/records/ai'
 import { useStore } from '@/store'
-import { ref, watch } from 'vue'
+import { ref } from 'vue'
 import { sendMsgToInstruction } from '../messages'
 
 /** The lesson's conversation with the chosen agent. `reportOf` says how the teacher came to ask. */
@@ -38,31 +38,19 @@ export function useLectureChat({
     messageInfo: { template_id: templateId, source: 0, content: prompt, ext: { report: reportOf() } },
   })
 
-  /** A question from before the conversation was found. */
-  let waiting: SendMessageRequest | undefined
-
-  function sendMsg(question: Question): void {
-    if (!question.prompt) return
-    const request = requestOf(question)
-    if (request.conversationId) chat.send(request)
-    else waiting = request
-  }
-
-  watch(currentConversationId, conversationId => {
-    if (!conversationId || !waiting) return
-    chat.send({ ...waiting, conversationId })
-    waiting = undefined
+  const messages = useChatMessages(conversation, chat, {
+    requestOf,
+    selectFirstAgent: () => conversation.initLectureAssistant(agents),
   })
-
-  const { handleRegenerate, changeAgent: openAgent } = useChatMessages(conversation, chat, requestOf)
+  const { openConversation, sendMsg, handleRegenerate } = messages
 
   function changeAgent(agent: AIAgent): void {
-    void openAgent(agent)
+    void messages.changeAgent(agent)
     if (storageAvailable(localStorage)) {
       localStorage.setItem(`${LECTURE_ASSISTANT_LESSON_KEY}${lessonId}`, String(agent.id))
     }
     sendMsgToInstruction({ op: 'changeAgent', data: { id: agent.id } })
   }
 
-  return { ...conversation, ...chat, agents, sendMsg, handleRegenerate, changeAgent }
+  return { ...conversation, ...chat, agents, openConversation, sendMsg, handleRegenerate, changeAgent }
 }

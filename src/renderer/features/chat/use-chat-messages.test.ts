@@ -1,0 +1,56 @@
+// @vitest-environment jsdom
+import { request } from '@/renderer/common/request'
+import { afterEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { useAgentConversation } from './use-agent-conversation'
+import { useChatMessages } from './use-chat-messages'
+import { useStreamChat } from './use-stream-chat'
+
+const { toasts } = vi.hoisted(() => ({ toasts: [] as string[] }))
+vi.mock('@/renderer/ui/use-toast', () => ({
+  useToast:
+    () =>
+    ({ message }: { message: string }) =>
+      toasts.push(message),
+}))
+
+afterEach(() => vi.restoreAllMocks())
+
+it('opens the conversation with the next question if that failed before', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  let isAway = true
+  vi.spyOn(request, 'get').mockImplementation(async url => {
+    if (isAway) throw new Error('Network Error')
+    const data = url.endsWith('/capability/') ? [{ id: 5, category: 2 }] : { results: [], total_count: 0 }
+    return { success: true, data } as never
+  })
+  vi.spyOn(request, 'post').mockResolvedValue({ success: true, data: { id: 9, name: 'a' } })
+  const stream = vi.spyOn(request, 'stream').mockReturnValue(new Promise(() => {}))
+
+  const scope = effectScope()
+  const { openConversation, sendMsg, chat } = scope.run(() => {
+    const conversation = useAgentConversation({ title: 'a' })
+    const chat = useStreamChat()
+    const messages = useChatMessages(conversation, chat, {
+      requestOf: ({ prompt: content }) => ({
+        conversationId: conversation.currentConversationId.value,
+        messageInfo: { template_id: 0, source: 0, content },
+      }),
+      selectFirstAgent: () => conversation.initAssistant([{ id: 1, name: '备课助手' }]),
+    })
+    return { ...messages, chat }
+  })!
+
+  await openConversation()
+  sendMsg({ prompt: '一' })
+  await vi.waitFor(() => expect(toasts).toHaveLength(1))
+  // The lesson page shows it to a teacher who has asked by voice.
+  expect(chat.streamingError.value).toBe(toasts[0])
+  expect(stream).not.toHaveBeenCalled()
+
+  isAway = false
+  sendMsg({ prompt: '二' })
+  await vi.waitFor(() => expect(stream).toHaveBeenCalledOnce())
+  expect(stream.mock.calls[0]![1]).toMatchObject({ conversationId: 9, messageInfo: { content: '二' } })
+  scope.stop()
+})
