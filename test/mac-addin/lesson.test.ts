@@ -128,6 +128,16 @@ it('starts a closed client, and teaches the whole lesson', async ({ rig, school 
   await expect.poll(() => readdir(documents)).toEqual([])
 })
 
+it('opens the class that PowerPoint has started the client for, without asking a known teacher to sign in', async ({
+  rig,
+}) => {
+  const client = await rig.signedIn(mac)
+  await expect.poll(async () => (await client.state())['user']).toBeTruthy()
+  await client.restart({ args: ['from=macAddin', 'op=login', 'op=newlesson,title=离散数学,path=/a.pptx'] })
+  await expect.poll(client.route).toBe('#/class-opening?from=addin')
+  await client.page.getByRole('combobox', { name: '课程' }).waitFor()
+})
+
 it('takes messages from the add-in alone, runs nothing that a text says, and writes no secret down', async ({
   rig,
 }) => {

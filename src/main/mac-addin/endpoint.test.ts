@@ -7,9 +7,9 @@ import { createEndpoint } from './endpoint'
 
 async function listen() {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const received: string[] = []
+  const received: { op: string }[] = []
   const onRequest = vi.fn()
-  const endpoint = createEndpoint({ onRequest, onMessage: ({ op }) => received.push(op) })
+  const endpoint = createEndpoint({ onRequest, onMessage: message => received.push(message) })
   await once(endpoint.listen(0, '127.0.0.1'), 'listening')
   onTestFinished(() => void endpoint.close())
   const { port } = endpoint.address() as AddressInfo
@@ -35,7 +35,14 @@ it('takes posts and addresses, and always answers "ok"', async () => {
     await send(undefined, { path: '/' }),
   ]
   expect(new Set(answers)).toEqual(new Set(['ok']))
-  expect([received, onRequest.mock.calls.length]).toEqual([['xintiao', 'a?b', 'large'], 6])
+  expect(received.map(({ op }) => op)).toEqual(['xintiao', 'a?b', 'large'])
+  expect(onRequest).toHaveBeenCalledTimes(6)
+})
+
+it('reads numbers that come as text', async () => {
+  const { send, received } = await listen()
+  await send('{"op":"slidenav","to":"3","pptsid":"256"}')
+  expect(received).toEqual([{ op: 'slidenav', to: 3, pptsid: '256' }])
 })
 
 it.for([

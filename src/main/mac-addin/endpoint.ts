@@ -3,6 +3,12 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 /** A whole deck can come as one message. */
 const maxBodyLength = 256 * 1024 * 1024
 
+const numberFields = new Set(['presremain', 'si', 'slideindex', 'step', 'to', 'total'])
+
+/** The add-in may write a number as text. */
+const readField = (name: string, value: unknown): unknown =>
+  numberFields.has(name) && typeof value === 'string' && value.trim() ? Number(value) : value
+
 export interface Receiver {
   /** A request that counts as a message, even if it holds none. */
   onRequest(): void
@@ -15,7 +21,7 @@ export interface Receiver {
  */
 export function createEndpoint({ onRequest, onMessage }: Receiver): Server {
   function deliver(text: string): void {
-    const message = JSON.parse(text) as { op?: unknown } | null
+    const message = JSON.parse(text, readField) as { op?: unknown } | null
     if (typeof message?.op === 'string' && message.op) onMessage(message as { op: string })
   }
 

@@ -112,11 +112,12 @@ async function setSlide(kind: Kind, text: string): Promise<void> {
 
   if (kind === 'collection') await uploadCovers(slide)
   for (const [n, shape] of (slide.Shapes ?? []).entries()) {
+    if (!isWanted(kind, record)) return
     const sized = kind === 'collection' ? await checkShapeSize(shape, () => sizeOf(shape.LocalPath)) : shape
     slide.Shapes![n] = sized
     await uploadShapeImage(sized)
-    if (!isWanted(kind, record)) return
   }
+  if (!isWanted(kind, record)) return
 
   record.progress = number
   const count = record.Slides?.length ?? 0

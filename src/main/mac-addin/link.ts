@@ -18,7 +18,8 @@ export const isLinked = (): boolean => addinStatus !== AddinStatusMap.NO
 export function openLink(): void {
   if (lumo.addin === AddinLink.CLOSING) lumo.main.clearWaitCloseApp()
   lumo.addin = AddinLink.LINKED
-  if (isLinked()) return
+  // A page lowers the store's when the last presentation that it knows has closed.
+  if (isLinked() && lumo.store.state.addinStatus !== AddinStatusMap.NO) return
   addinStatus = AddinStatusMap.STARTING
   lumo.store.dispatch('setAddinStatus', AddinStatusMap.STARTING)
 }

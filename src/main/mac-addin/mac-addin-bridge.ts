@@ -52,7 +52,8 @@ function handleLaunchMessage(message: FromMacAddin): void {
     setTimeout(sayHello, 1500)
     sentXintiao(true)
   } else if (op === 'login') {
-    if (!lumo.user?.id) toWindows({ op })
+    // The home page is still asking for a known teacher, and leads to the login page itself if the session is over.
+    if (!lumo.store.state.user) toWindows({ op })
   } else if (op === 'newlesson' && !lumo.user?.id) {
     lumo.store.dispatch('setAddin', { next: message })
   } else if (op === 'newlesson' || op === 'settings' || op === 'aboutus') {

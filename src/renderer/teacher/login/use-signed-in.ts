@@ -7,7 +7,7 @@ import { useUserSettings } from '../common/user-settings'
 
 /** Navigates after a sign-in: to the home page, or back to the add-in if that requested it. */
 export function useSignedIn(isForAddin: () => boolean): () => Promise<void> {
-  const { state, dispatch } = useStore()
+  const { dispatch } = useStore()
   const router = useRouter()
   const { fetchRemoteUserInfo } = useUserSettings()
 
@@ -18,12 +18,7 @@ export function useSignedIn(isForAddin: () => boolean): () => Promise<void> {
       indexIpc.closeLoginWin()
       dispatch('setUser', user)
     }, 100)
-    if (bridge.platform !== 'darwin') return
-    updateUserForMac(user)
-    const { next } = state.addin
-    if (!next) return
-    dispatch('setMacAddinMsg', next)
-    dispatch('setAddin', { next: null })
+    if (bridge.platform === 'darwin') updateUserForMac(user)
   }
 
   return async () => {

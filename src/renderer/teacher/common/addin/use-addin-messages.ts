@@ -47,8 +47,7 @@ async function handle(
   const { op } = message
   if (!Object.hasOwn(handlers, op)) return
   try {
-    object(shapes[op] ?? {})(message, op)
-    await handlers[op]!(message as never)
+    await handlers[op]!(object(shapes[op] ?? {})(message, op) as never)
   } catch (error) {
     console.error(`[addinMsg ${op}] exception:%s`, error)
   }
