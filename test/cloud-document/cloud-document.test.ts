@@ -80,7 +80,11 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
   await school.push(lessonId, { op: 'next' })
   await page.getByText('放映结束，再按一次退出').click()
   await inLesson.button('全屏放映').waitFor()
+  // Closing the waiting room that an edit opens does not close the document.
+  await school.fail('/api/v3/lesson/presentation/change', { delayMs: 1500 })
   await cloud.getByRole('button', { name: '上移' }).click()
+  await page.locator('.teacher-index.lesson-waiting').waitFor()
+  await inLesson.button('关闭', page.getByRole('complementary')).click()
   await expect
     .poll(async () => documentIds(await onPhone()))
     .toEqual(['256', '257', '258', '298', '261', '260'])

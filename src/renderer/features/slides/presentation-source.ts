@@ -13,7 +13,7 @@ export interface PresentationSource {
 
   // Only the views of our own have these.
   handleFullscreen?: () => void
-  /** Closes the document. */
+  /** Closes the document. A cloud document has none: each of its edits leads back to the waiting room for a moment. */
   handleClosedLesson?: () => void
   /** `index` counts from 0. */
   handleSwitchSlide?: (index: number) => void
