@@ -38,7 +38,8 @@ export function useVideoCaptures(
   })
   followCapture(() => wanted.screen, captureScreen, {
     onTrack(track) {
-      track.onended = () => lose('screen')
+      // Its display was unplugged or its window closed, and the class no longer sees it.
+      track.onended = () => lose('screen', 'the capture has ended')
       screen.play(track)
       screenTrack.value = track
     },
