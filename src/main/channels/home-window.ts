@@ -1,23 +1,15 @@
 import type { WindowCommand } from '@/shared/channels/home-window'
 import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
-import { followScreenshotSetting } from '../shortcuts'
-import { closeCompanion } from '../windows/companion-windows'
 import { setFullScreen } from '../windows/full-screen'
-import { screenshotWin } from '../windows/screenshot-windows'
 import { settingsWindow } from '../windows/settings-window'
 import { listen } from './answer'
+import { leaveLesson } from './lesson-window'
 
 /** The main window as the home and login pages use it. */
 export function answerHomeWindow(): void {
   // The title bar's buttons. Closed from a lesson, the window only goes back to its home size.
-  listen('win-close', ({ page }) => {
-    if (!page) return lumo.main.close()
-    lumo.main.router('index')
-    closeCompanion()
-    screenshotWin.close()
-    followScreenshotSetting(false)
-  })
+  listen('win-close', ({ page }) => (page ? leaveLesson() : lumo.main.close()))
   listen('win-minimize', () => lumo.main.minimize())
   listen('toggle-full-screen', flag => lumo.main.setFullScreen(flag))
   listen('toggle-maximize', flag => lumo.main.toggleMaximize(flag))

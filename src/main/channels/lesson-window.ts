@@ -34,12 +34,7 @@ export function answerLessonWindow(): void {
     setTimeout(() => lumo.willQuitApp || laserWin.preLoad(), 3000)
   })
   listen('index-join-course', () => main.router('student'))
-  listen('teacher-end-lesson', () => {
-    main.router('index')
-    closeCompanion()
-    screenshotWin.close()
-    followScreenshotSetting(false)
-  })
+  listen('teacher-end-lesson', leaveLesson)
   listen('lesson-ended', () => main.router('index'))
   listen('teacher-quit-lesson', quitLesson)
   listen('close-all-window', () => {
@@ -72,6 +67,14 @@ export function answerLessonWindow(): void {
   })
   listen('mac-show-finished', endMacSlideShow)
   listen('move-external-screen', moveToExternalScreen)
+}
+
+/** Returns to the home layout and closes what belongs to the lesson. */
+export function leaveLesson(): void {
+  lumo.main.router('index')
+  closeCompanion()
+  screenshotWin.close()
+  followScreenshotSetting(false)
 }
 
 function goHomeMinimized(): void {

@@ -43,7 +43,8 @@ export const settingsWindow = windowModule<SettingWindow>({
     const view = coverWithSpinner(win)
     return () => {
       if (!view.isDestroyed()) view.destroy()
-      if (!isMac() || !isScreening() || lumo.willQuitApp) return
+      // The next settings window, which has replaced this one, keeps the focus.
+      if (!isMac() || !isScreening() || lumo.willQuitApp || settingsWindow.win) return
       lumo.main.show()
       console.log('焦点还给主窗口')
     }
