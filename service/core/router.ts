@@ -199,7 +199,7 @@ const isTool = (path: string) => /^\/(_control|phone)\//.test(path)
 const isPlatformPath = (path: string) => /^\/(c27|v|group|pc|help_center|api\/cop)\//.test(path)
 const isQuestionPath = (path: string) =>
   /^\/v\/course_meta\/(ai_perm|(cancel_)?problem_generate\w*)$/.test(path)
-const isOldPath = (path: string) => /^\/api\/(?!v3\/|cop\/)/.test(path)
+const isOldPath = (path: string) => /^\/api\/(?!v3\/|cop\/|web_lesson\/)/.test(path)
 
 export function envelope(path: string, answer: unknown): unknown {
   if (isTool(path)) return answer ?? {}

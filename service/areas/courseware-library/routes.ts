@@ -26,7 +26,7 @@ export function libraryRoutes(routes: Router): void {
     const stored = decksOf(world).find(({ id }) => id === number('collection_id'))
     if (!stored) throw new ServiceError(404, '课件不存在')
     await storeFiles(service.storage, stored)
-    return { data: { slides: stored.deck } }
+    return { slides: stored.deck }
   })
 
   // Adds a deck to the top level: these `slides`, or the physics deck's repeated to a `length`.

@@ -37,6 +37,14 @@ it.each([
     { ...refused, code: 403 },
   ],
   [{ Status: 200, Success: false, Msg: 'no' }, refused],
+  [
+    { Status: 200, data },
+    { ok: true, data },
+  ],
+  [
+    { URL: 'a.mp4', Title: 'Waves' },
+    { ok: true, data: { Title: 'Waves' } },
+  ],
   [undefined, { reason: 'signed-out', isNetworkError: false }],
   ['<html>Campus network login</html>', { reason: 'bad-response', isNetworkError: true }],
 ])('reads the reply %j', async (body, expected) => {

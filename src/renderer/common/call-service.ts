@@ -101,9 +101,10 @@ function openEnvelope(body: ApiResponse | undefined): CallResult<unknown> {
   if (typeof body !== 'object' || body === null) return new CallFailure('bad-response')
 
   const { Status, Success, Msg, success, errcode, errmsg, code = errcode, msg = errmsg, data } = body
-  if (Status !== undefined || Success !== undefined) {
-    const ok = Success ?? Status === 200
-    return ok ? { ok, data: body } : new CallFailure('refused', { code: Status, msg: Msg })
+  // A media record may come as its fields alone.
+  if (Status !== undefined || Success !== undefined || 'URL' in body) {
+    const ok = Success ?? (Status === undefined || Status === 200)
+    return ok ? { ok, data: data ?? body } : new CallFailure('refused', { code: Status, msg: Msg })
   }
   // Upload tokens may come as bare `{ data }`.
   const ok = success ?? (code === undefined ? Boolean(data) : code === 0)

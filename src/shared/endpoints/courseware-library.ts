@@ -24,6 +24,6 @@ export interface Endpoints {
   'GET /v/cards/own_collections': { request: { directory_id?: Id }; reply: LibraryLevel }
   'POST /api/web_lesson/collection_info/': {
     request: { collection_id: Id; is_web: true }
-    reply: { data?: { slides: CollectionDeck } }
+    reply: { slides: CollectionDeck }
   }
 }

@@ -9,7 +9,7 @@ export type LoadedDeck = CollectionDeck & { id: Id }
 /** Returns undefined if the request fails or the reply holds no deck that can be shown. */
 export async function fetchDeck(id: Id): Promise<LoadedDeck | undefined> {
   const reply = await callService('POST', API.teacher.get_cards_info, { collection_id: id, is_web: true })
-  const deck = reply.data?.data?.slides
+  const deck = reply.data?.slides
   if (!deck?.Slides?.length || !(deck.Width > 0 && deck.Height > 0)) {
     console.error(`[deck] ${id} was not loaded:`, reply.ok ? 'no slides' : reply.message)
     return undefined
