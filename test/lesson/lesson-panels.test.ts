@@ -71,6 +71,8 @@ it('fills the screen with the QR code when a phone asks for it, and leaves it in
 }) => {
   const student = await (await school.checkIn('Priya Nair', inviteCode)).connect('student')
   await student.next('hello')
+  await school.push(lessonId, { op: 'callwakeup' })
+  await page.locator('.rollcall').waitFor()
   await school.push(lessonId, { op: 'tryzoomqrcode', qrcode: 99 })
   expect(await student.next('qrcodezoomed')).toMatchObject({ qrcode: 99 })
   await expect.poll(() => scan(page)).toBe(inviteCode)

@@ -59,7 +59,7 @@ it('shows the pick of the service in every form', async ({
 })
 
 it('follows the remote and the phone, and shows names as plain text', async ({ inLesson, school }) => {
-  const { page, button, lessonId } = inLesson
+  const { page, button, lessonId, open, route } = inLesson
   await school.push(lessonId, { op: 'callstart' })
   await school.push(lessonId, { op: 'callwakeup' })
   await button('暂停').waitFor()
@@ -76,6 +76,17 @@ it('follows the remote and the phone, and shows names as plain text', async ({ i
   await page.locator('.small-panel').waitFor()
   await page.keyboard.press('Enter')
   await button('暂停').waitFor()
+
+  // Over a page, which gets the keys back afterwards.
+  await open('/contributions')
+  await page.getByText('信箱空空').waitFor()
+  await school.push(lessonId, { op: 'callwakeup' })
+  await page.locator('.small-panel').waitFor()
+  const focused = page.locator('.rollcall .J_order.active')
+  await expect.poll(() => page.keyboard.press('ArrowRight').then(() => focused.count())).toBe(1)
+  await button('关闭', page.locator('.rollcall')).click()
+  await page.keyboard.press('Enter')
+  await expect.poll(route).toContain('/teacher')
 })
 
 it('falls back to those who checked in when the class cannot be read, and loads all of it later', async ({

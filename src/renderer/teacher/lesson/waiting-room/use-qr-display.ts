@@ -30,7 +30,13 @@ export function useQrDisplay(): void {
   )
   watch(
     () => state.QRFullScreen,
-    full => dispatch('setQRCode', full ? QRCodeSize.BIG : QRCodeSize.SMALL),
+    full => {
+      dispatch('setQRCode', full ? QRCodeSize.BIG : QRCodeSize.SMALL)
+      if (!full) return
+      // They would cover the code.
+      if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
+      if (state.visibleMembers) dispatch('setVisibleMembers', false)
+    },
   )
   onMessages({
     tryzoomqrcode({ qrcode }) {
