@@ -28,6 +28,7 @@ vi.mock('../speech/use-tts-player', () => ({
         if (config.playState === TTSPlayState.PLAYING) spoken.push('STOP')
         config.playState = TTSPlayState.UNPLAYED
       },
+      destroyTTS: () => spoken.push('FORGET'),
     }
   },
 }))
@@ -46,7 +47,7 @@ it('stays silent for the rest of a reply that was stopped, and reads the next on
   stopAudioPlay()
   chat.streamingPatchText.value = 'two'
   chat.streaming.value = false
-  expect(spoken.splice(0)).toEqual(['one', 'STOP'])
+  expect(spoken.splice(0)).toEqual(['FORGET', 'one', 'STOP'])
 
   chat.streaming.value = true
   chat.streamingPatchText.value = 'three'
@@ -55,7 +56,7 @@ it('stays silent for the rest of a reply that was stopped, and reads the next on
   chat.streamingError.value = 'three'
   chat.streaming.value = true
   chat.streamingPatchText.value = 'four'
-  expect(spoken).toEqual(['three', 'END', 'STOP', 'four'])
+  expect(spoken).toEqual(['FORGET', 'three', 'END', 'STOP', 'four'])
 
   // The lesson page hears of the end last, or it would wait for more.
   await nextTick()

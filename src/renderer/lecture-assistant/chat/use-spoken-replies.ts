@@ -72,7 +72,9 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     streaming,
     isStreaming => {
       if (isStreaming) {
-        if (speaks()) tts.stopAudioPlay()
+        if (config.playState === TTSPlayState.PLAYING) tts.stopAudioPlay()
+        // A text that the teacher has paused would take the reply's pieces, and stay silent.
+        else tts.destroyTTS()
         isSilenced = false
         return
       }
