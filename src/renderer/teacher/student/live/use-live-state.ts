@@ -26,6 +26,8 @@ export function useLiveState(): void {
   const { after } = useTimers()
   const isInteractive = () => state.lesson?.type === LessonType.INTERACTIVE
   let cancelReset = () => {}
+  /** Of the live; a reply that is older than the last one is out of date. */
+  let changes = 0
 
   function setAddresses(
     { flv, hls = '' }: { flv: string; hls?: string },
@@ -60,9 +62,10 @@ export function useLiveState(): void {
   }
 
   async function getLive(id: Id): Promise<void> {
+    const change = changes
     const reply = await whileInLesson(callService('GET', API.student.get_live_info, { live_id: id }))
     if (!reply.ok) return console.error('[getLive] exception:%s', reply.message)
-    if (!reply.data) return
+    if (!reply.data || change !== changes) return
     cancelReset()
     setAddresses(reply.data, reply.data.type)
     offerDefinitions({ flv: reply.data.adaptiveFlv, hls: reply.data.adaptiveHls })
@@ -72,6 +75,7 @@ export function useLiveState(): void {
     const { liveid, caster, liveurl, type, streams = {} } = message
     if (liveid) dispatch('student/setLiveId', liveid)
     if (!liveurl || (caster ? checkin.isGuest : isInteractive())) return
+    changes++
     cancelReset()
     setAddresses(liveurl, type)
     offerDefinitions(streams)
@@ -81,6 +85,7 @@ export function useLiveState(): void {
 
   function endLive({ timeline, event }: IncomingMessage<'endlive'>): void {
     if (isInteractive()) return
+    changes++
     if (timeline !== false) addNotice('LIVE_OFF', event)
     isLive.value = false
     cancelReset()
@@ -97,6 +102,7 @@ export function useLiveState(): void {
 
   onMessages({
     async hello({ liveid, interactive }) {
+      changes++
       // After a reconnect the live may be over, or the same one, in the definition that the student has chosen.
       if (!liveid) return resetLive()
       if (sameId(liveid, state.student.liveId) && state.student.liveURL) return
