@@ -138,6 +138,12 @@ describe('on a chosen server', () => {
     await page.getByText('二维码已过期').click()
     await page.locator(`.qr img:not([src*="${last}"])`).waitFor()
     await page.getByText('二维码已过期').waitFor({ state: 'hidden' })
+
+    // The teacher comes back to the window.
+    await school.control('expire', { token: await codeToken(page) })
+    await page.getByText('二维码已过期').waitFor()
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await page.getByText('二维码已过期').waitFor({ state: 'hidden' })
     await school.control('confirm', { token: await codeToken(page), person: '林晓燕' })
     await expectSignedIn(page, '林晓燕')
   })
