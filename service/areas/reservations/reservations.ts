@@ -1,5 +1,5 @@
 import { Roles, teaches } from '@/shared/constants'
-import type { Reservation as ReservationRecord } from '@/shared/records/reservation'
+import type { ReservationDetail, Reservation as ReservationRecord } from '@/shared/records/reservation'
 import type { MeetingAccount } from '@/shared/tencent-meeting'
 import { refusal, ServiceError } from '../../core/errors'
 import type { Person } from '../people/people'
@@ -103,7 +103,21 @@ export function cancelReservation(world: World, person: Person, id: number, all:
   else reservation.cancelled = true
 }
 
-export function reservationRecord(
+export const reservationDetail = (world: World, reservation: Reservation): ReservationDetail => ({
+  courseId: world.classrooms.get(reservation.classroomId)!.courseId,
+  classroomId: reservation.classroomId,
+  title: reservation.title,
+  reservationStartLessonTime: reservation.startsAt,
+  reservationLessonType: reservation.series ? 1 : 0,
+  reservationCycleType: reservation.cycle,
+  reservationEndType: reservation.endsBy === 'date' ? 0 : 1,
+  reservationEndLessonTime: reservation.endsBy === 'date' ? reservation.lastDay : 0,
+  reservationFrequency: reservation.endsBy === 'count' ? reservation.count : 0,
+  meetingType: reservation.meeting ? 1 : 0,
+  meetingBindId: reservation.meeting?.bindId ?? '',
+})
+
+function reservationRecord(
   world: World,
   reservation: Reservation,
   person: Person,
@@ -114,26 +128,16 @@ export function reservationRecord(
   const role = classroom.members.get(person.id) ?? Roles.STUDENT
   const mine = reservation.creatorId === person.id
   return {
+    ...reservationDetail(world, reservation),
     id: reservation.id,
-    courseId: course.id,
     courseName: course.name,
-    classroomId: classroom.id,
     classroomName: classroom.name,
-    title: reservation.title,
     role,
     theUpcomingClassTime: nextTime(reservation, now) ?? reservation.startsAt,
     theCreator: mine,
     reservationUserName: world.people.get(reservation.creatorId)!.name,
     opList: mine && teaches(role) ? ['Edit', 'Cancel'] : [],
     reservationCode: reservation.code,
-    reservationStartLessonTime: reservation.startsAt,
-    reservationLessonType: reservation.series ? 1 : 0,
-    reservationCycleType: reservation.cycle,
-    reservationEndType: reservation.endsBy === 'date' ? 0 : 1,
-    reservationEndLessonTime: reservation.endsBy === 'date' ? reservation.lastDay : 0,
-    reservationFrequency: reservation.endsBy === 'count' ? reservation.count : 0,
-    meetingType: reservation.meeting ? 1 : 0,
-    meetingBindId: reservation.meeting?.bindId ?? '',
     meetingCode: reservation.meeting?.code ?? '',
     joinUrl: reservation.meeting?.joinUrl ?? '',
   }

@@ -38,20 +38,13 @@ describe('scheduled lessons', () => {
     const series = (await coming(lin)).find(one => one.reservationLessonType === 1)!
     const cancel = (cancelAll: number) =>
       lin.post('/api/v3/reservation/lesson/cancel', { reservationId: series.id, cancelAll })
-    const detail = async () =>
-      (
-        await lin.get<{ reservationDetail: Reservation }>(
-          `/api/v3/reservation/lesson/detail?reservationId=${series.id}`,
-        )
-      ).data.reservationDetail.theUpcomingClassTime
     const status = async () =>
       (await lin.get(`/api/v3/reservation/lesson/reserve-lesson-status?reservationId=${series.id}`)).data[
         'status'
       ]
     await cancel(0)
-    expect(await detail()).toBe(
-      new Date(series.theUpcomingClassTime).setDate(new Date(series.theUpcomingClassTime).getDate() + 7),
-    )
+    // The next one is more than a week away.
+    expect((await coming(lin)).map(({ id }) => id)).not.toContain(series.id)
     expect(await status()).toBe(0)
     await cancel(1)
     expect(await status()).toBe(1)

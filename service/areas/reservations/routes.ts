@@ -5,7 +5,7 @@ import {
   cancelReservation,
   comingReservations,
   findReservation,
-  reservationRecord,
+  reservationDetail,
   reservationsOf,
 } from './reservations'
 
@@ -14,8 +14,8 @@ export function reservationRoutes(routes: Router): void {
     reservationList: comingReservations(world, person),
   }))
 
-  routes.signedIn('GET', '/api/v3/reservation/lesson/detail', ({ world, person, number }) => ({
-    reservationDetail: reservationRecord(world, findReservation(world, number('reservationId') ?? 0), person),
+  routes.signedIn('GET', '/api/v3/reservation/lesson/detail', ({ world, number }) => ({
+    reservationDetail: reservationDetail(world, findReservation(world, number('reservationId') ?? 0)),
   }))
 
   routes.signedIn('GET', '/api/v3/reservation/lesson/reserve-lesson-status', ({ world, number }) => ({

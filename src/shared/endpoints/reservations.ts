@@ -1,11 +1,17 @@
 import type { Id } from '../records/id'
-import type { BookedReservation, MeetingDetail, Reservation, ReservationChange } from '../records/reservation'
+import type {
+  BookedReservation,
+  MeetingDetail,
+  Reservation,
+  ReservationChange,
+  ReservationDetail,
+} from '../records/reservation'
 
 export interface Endpoints {
   'GET /api/v3/reservation/lesson/list': { reply: { reservationList: Reservation[] } | null }
   'GET /api/v3/reservation/lesson/detail': {
     request: { reservationId: Id }
-    reply: { reservationDetail: Reservation } | null
+    reply: { reservationDetail: ReservationDetail } | null
   }
   /** `status` is 0 while the lesson is scheduled and 1 once it is cancelled. */
   'GET /api/v3/reservation/lesson/reserve-lesson-status': {

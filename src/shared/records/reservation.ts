@@ -1,25 +1,11 @@
 import type { Roles } from '../constants'
 import type { Id } from './id'
 
-/** A scheduled lesson or a series of them. Times are milliseconds since the epoch. */
-export interface Reservation {
-  id: Id
+/** What can be edited of a scheduled lesson or a series. Times are milliseconds since the epoch. */
+export interface ReservationDetail {
   courseId: Id
-  courseName: string
   classroomId: Id
-  classroomName: string
   title: string
-  /** The signed-in user's role in the classroom. */
-  role: Roles
-  /** The next lesson. */
-  theUpcomingClassTime: number
-  /** The signed-in user created it. */
-  theCreator: boolean
-  reservationUserName: string
-  /** What the signed-in user may do with it. */
-  opList: ('Edit' | 'Cancel')[]
-  /** Completes the edition's short link to an invitation. */
-  reservationCode: string
 
   /** The first lesson. */
   reservationStartLessonTime: number
@@ -32,9 +18,29 @@ export interface Reservation {
   reservationEndLessonTime: number
   reservationFrequency: number
 
-  /** 1 with a Tencent Meeting. The texts are empty without one. */
+  /** 1 with a Tencent Meeting. Its id is empty without one. */
   meetingType: 0 | 1
   meetingBindId: string
+}
+
+/** An entry of the list of scheduled lessons. */
+export interface Reservation extends ReservationDetail {
+  id: Id
+  courseName: string
+  classroomName: string
+  /** The signed-in user's role in the classroom. */
+  role: Roles
+  /** The next lesson. */
+  theUpcomingClassTime: number
+  /** The signed-in user created it. */
+  theCreator: boolean
+  reservationUserName: string
+  /** What the signed-in user may do with it. */
+  opList: ('Edit' | 'Cancel')[]
+  /** Completes the edition's short link to an invitation. */
+  reservationCode: string
+
+  /** Of its Tencent Meeting; empty without one. */
   meetingCode: string
   joinUrl: string
 }
@@ -67,7 +73,7 @@ export interface ReservationChange extends Partial<MeetingSettings> {
   title: string
   reservationStartLessonTime: number
   reservationLessonType: 0 | 1
-  /** As in `Reservation`, or -1 if none was chosen. */
+  /** As in `ReservationDetail`, or -1 if none was chosen. */
   reservationCycleType: number
   reservationEndType: number
   reservationFrequency: number

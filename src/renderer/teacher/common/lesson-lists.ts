@@ -4,7 +4,7 @@ import { formatTime } from '@/renderer/common/format-time'
 import { Roles, teaches } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
-import type { Reservation } from '@/shared/records/reservation'
+import type { Reservation, ReservationDetail } from '@/shared/records/reservation'
 
 /** Timeout for each list, so that a slow one does not block the page. */
 const listConfig = { timeout: 10_000 }
@@ -66,7 +66,9 @@ export async function fetchReservationList(): Promise<Reservation[] | undefined>
 }
 
 /** Undefined if the service refuses, an empty record if the request fails. */
-export async function fetchReservationDetail(reservationId: Id): Promise<Partial<Reservation> | undefined> {
+export async function fetchReservationDetail(
+  reservationId: Id,
+): Promise<Partial<ReservationDetail> | undefined> {
   const reply = await callService('GET', API.index.reservation_detail, { reservationId })
   if (reply.ok || !reply.isNetworkError) return reply.data?.reservationDetail
   console.error('fetch appointment detail error:', reply.message)

@@ -8,8 +8,8 @@ import { sameId } from '@/shared/records/id'
 import type {
   BookedReservation,
   MeetingDetail,
-  Reservation,
   ReservationChange,
+  ReservationDetail,
 } from '@/shared/records/reservation'
 import { computed, reactive, ref, watch } from 'vue'
 import { fetchReservationDetail } from '../../common/lesson-lists'
@@ -61,13 +61,14 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
   })
 
   /** Reads the courses again and selects one that has just been created. */
-  const loadCourses = (wanted?: NewClassroom | Reservation) =>
+  const loadCourses = (wanted?: NewClassroom) =>
     choice.loadCourses(wanted).catch((error: Error) => console.error('fetch courses error:', error.message))
 
   async function init(): Promise<void> {
     const stored = appointmentId ? await fetchReservationDetail(appointmentId) : undefined
-    if (appointmentId && !stored?.id) return toast({ message: t('index.networkerrtips'), type: 'warning' })
-    const reservation = stored as Reservation | undefined
+    if (appointmentId && !stored?.courseId)
+      return toast({ message: t('index.networkerrtips'), type: 'warning' })
+    const reservation = stored as ReservationDetail | undefined
     if (reservation) {
       title.value = reservation.title
       schedule.applyStored(reservation)

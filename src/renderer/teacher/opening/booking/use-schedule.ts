@@ -1,5 +1,5 @@
 import { formatHourMinute } from '@/renderer/common/common-utils'
-import type { Reservation } from '@/shared/records/reservation'
+import type { ReservationDetail } from '@/shared/records/reservation'
 import { reactive, ref, watch } from 'vue'
 import { dayOf, getRoundTime, startTimestamp } from './times'
 
@@ -38,7 +38,7 @@ export function useSchedule(errorInfo: Set<ErrorMark>) {
     if (lastDay && lastDay <= dayOf(startDate.value)) errorInfo.add('endDate')
   })
 
-  function applyStored(stored: Reservation): void {
+  function applyStored(stored: ReservationDetail): void {
     startDate.value = stored.reservationStartLessonTime
     startTime.value = formatHourMinute(new Date(startDate.value))
     checkPeriodic.value = stored.reservationLessonType === 1
