@@ -107,6 +107,7 @@ interface Sent {
   qrcodezoomed: InLesson & { qrcode: QrDisplay }
 
   // Problems
+  /** Lessons with digital pens name the problem twice. */
   probleminfo: Marked & { problemid: Id; problemId?: Id }
   postproblemresult: Marked & { problemid: Id; showresult: boolean }
   closeproblemresult: InLesson & { problemid: Id; showresult: boolean }

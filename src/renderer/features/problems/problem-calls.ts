@@ -18,6 +18,7 @@ export function askProblemInfo(problemId: Id, msgid?: number | string): void {
     op: 'probleminfo',
     lessonid: state.lesson.lessonId,
     problemid: problemId,
+    ...(state.lesson.digitalPen && { problemId }),
     msgid: msgid ?? findProblem(problemId)?.problemType ?? 0,
   })
 }
