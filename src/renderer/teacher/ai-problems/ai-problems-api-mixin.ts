@@ -38,6 +38,8 @@ export interface GenerationTips {
 
 const storageKey = 'AI_PROBLEMS'
 type Cache = Record<string, Record<string, { id: string; groups: ProblemGroup[] }>>
+/** So many presentations of a user are kept. The storage is small, and all pages of the client need it. */
+const maxCached = 20
 
 const pollInterval = 3000
 const typingInterval = 100
@@ -109,7 +111,9 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     const userId = state.user?.id
     if (!userId || !localPath || !storageAvailable(localStorage)) return
     const cache = readCache()
-    cache[userId] = { ...cache[userId], [localPath]: { id: idOf(localPath)!, groups: groupProblems } }
+    const others = Object.entries(cache[userId] ?? {}).filter(([path]) => path !== localPath)
+    const kept = Object.fromEntries(others.slice(1 - maxCached))
+    cache[userId] = { ...kept, [localPath]: { id: idOf(localPath)!, groups: groupProblems } }
     try {
       localStorage.setItem(storageKey, JSON.stringify(cache))
     } catch (error) {

@@ -58,6 +58,17 @@ async function generate(...result: ServiceQuestion[]): Promise<void> {
   await vi.advanceTimersByTimeAsync(60_000)
 }
 
+it('keeps the questions of the latest presentations only', async () => {
+  const stored = Object.fromEntries(
+    Array.from({ length: 30 }, (_, n) => [`${n}.pptx`, { id: '', groups: [] }]),
+  )
+  localStorage.setItem('AI_PROBLEMS', JSON.stringify({ 7: stored }))
+  api.generation.localPath = '15.pptx'
+  await generate(single('one', 0))
+  const kept = Object.keys(JSON.parse(localStorage.getItem('AI_PROBLEMS')!)[7])
+  expect([kept.length, kept[0], kept.at(-1)]).toEqual([20, '10.pptx', '15.pptx'])
+})
+
 it('follows a task from the queue to its last question', async () => {
   const { generation } = api
   task = { task_state: AITaskStatus.NOTSTARTED }
