@@ -73,6 +73,17 @@ export const isOwnPage = (address: string): boolean => address.startsWith(progra
 /** Takes a URL, or an origin with or without its final slash. */
 export const isOwnOrigin = (url: string): boolean => `${url}/`.startsWith(`${pageOrigin}/`)
 
+const doubleClickTime = 500
+let opened = { page: '', at: 0 }
+
+/** Some users double-click links. Those that sign the user in differ in their one-time token. */
+function isOpenedTwice({ href }: URL): boolean {
+  const page = href.replace(/\bcrypt=[^&]*/, '')
+  const isRepeated = page === opened.page && Date.now() - opened.at < doubleClickTime
+  opened = { page, at: Date.now() }
+  return isRepeated
+}
+
 /** Opens an address in the system's browser. Only web addresses: others could start any program. */
 export async function openInBrowser(address: string): Promise<void> {
   const url = URL.canParse(address) ? new URL(address) : undefined
@@ -80,7 +91,7 @@ export async function openInBrowser(address: string): Promise<void> {
     console.error('Not a web address, so it is not opened:', url?.protocol)
     return
   }
-  await shell.openExternal(readableAddress(url))
+  if (!isOpenedTwice(url)) await shell.openExternal(readableAddress(url))
 }
 
 /**

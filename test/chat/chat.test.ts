@@ -91,7 +91,7 @@ it('runs nothing of a hostile reply, and takes feedback on a bad one', async ({ 
   await school.control('ai/reply', { text, delay: 0 })
   await ask(assistant, '链接')
   await assistant.getByText('first').click()
-  await assistant.getByText('second').click()
+  await assistant.getByText('second').dblclick()
   await expect.poll(opened).toEqual(['https://www.lumora.example/help'])
   expect(await assistant.evaluate(() => 'hacked' in window)).toBe(false)
   expect(assistant.url()).toContain('/assistant/index.html')

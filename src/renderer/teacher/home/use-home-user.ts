@@ -6,6 +6,7 @@ import { indexIpc } from '@/renderer/common/index-ipc'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { AIAgent } from '@/shared/records/ai'
+import { sameId } from '@/shared/records/id'
 import type { User } from '@/shared/records/user'
 import { useStore } from '@/store'
 import { getCurrentScope, onScopeDispose, shallowRef } from 'vue'
@@ -71,6 +72,8 @@ export function useHomeUser() {
 
 async function getAIAgents({ id: uid }: User): Promise<void> {
   const agents = await fetchAgents()
+  // Somebody else may have signed in meanwhile.
+  if (!sameId(session.userId, uid)) return
   useStore().dispatch('setAgents', agents ?? [])
   const showReference = localStorage.getItem(`AI_ASSISTANT_TOOLBAR_DISABLE_KEY_${uid}`) === null
   bridge.send('ai-agents', { uid, agents: agents ?? [], ...(agents && { showReference }) })
