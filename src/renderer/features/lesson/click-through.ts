@@ -1,6 +1,10 @@
-/** During the add-in's slide show the window lets clicks through to the presentation program below it. */
+/**
+ * The window lets clicks through to what is below it: to the presentation program during the add-in's slide show,
+ * and to the desktop while a student shares the screen.
+ */
 import { bridge } from '@/renderer/common/bridge'
-import { ref } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { ref, watch, type Ref } from 'vue'
 
 /** Click-through is on. */
 export const isPenetrate = ref(false)
@@ -18,4 +22,20 @@ export function handleSetNotIgnoreMouse(label: string): void {
   bridge.send('set-ignore-mouse-events', { ignore: false })
   isPenetrate.value = false
   console.log('禁止事件穿透', label)
+}
+
+/** Lets the mouse through while it is over `area`, and takes it back over every control. */
+export function useMouseThrough(area: Readonly<Ref<HTMLElement | null>>): void {
+  useEventListener(
+    area,
+    'pointerenter',
+    event => event.pointerType === 'mouse' && handleSetIgnoreMouse('enter'),
+  )
+  // Not the area's `pointerleave`, which click-through itself can cause. This also covers a pointer that was on a
+  // control already when click-through came on.
+  useEventListener(document, ['pointerover', 'pointermove'], ({ target, pointerType }) => {
+    if (isPenetrate.value && pointerType === 'mouse' && target !== area.value)
+      handleSetNotIgnoreMouse('leave')
+  })
+  watch(area, element => !element && isPenetrate.value && handleSetNotIgnoreMouse('no area'))
 }

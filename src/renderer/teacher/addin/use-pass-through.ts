@@ -5,6 +5,7 @@ import {
   handleSetNotIgnoreMouse,
   isPenetrate,
   isTouchScreen,
+  useMouseThrough,
 } from '@/renderer/features/lesson/click-through'
 import { AddinStatusMap, sceneStatusMap } from '@/shared/constants'
 import type { Notices } from '@/shared/channels'
@@ -23,21 +24,7 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
   const { after } = useTimers()
   const isScreening = computed(() => state.addinStatus === AddinStatusMap.SCREENING)
 
-  // ── Mouse
-
-  useEventListener(
-    area,
-    'pointerenter',
-    event => event.pointerType === 'mouse' && handleSetIgnoreMouse('enter'),
-  )
-  // This also covers a pointer that was on a control already when click-through came on.
-  useEventListener(document, ['pointerover', 'pointermove'], ({ target, pointerType }) => {
-    if (isPenetrate.value && pointerType === 'mouse' && target !== area.value)
-      handleSetNotIgnoreMouse('leave')
-  })
-  watch(area, element => !element && isPenetrate.value && handleSetNotIgnoreMouse('no slide area'))
-
-  // ── Touch
+  useMouseThrough(area)
 
   isTouchScreen.value = false
   let startX: number | undefined

@@ -1,7 +1,11 @@
 import { useTimers } from '@/renderer/common/use-timers'
-import { handleSetIgnoreMouse, handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import {
+  handleSetIgnoreMouse,
+  handleSetNotIgnoreMouse,
+  useMouseThrough,
+} from '@/renderer/features/lesson/click-through'
 import { useStore } from '@/store'
-import { useEventListener, whenever } from '@vueuse/core'
+import { whenever } from '@vueuse/core'
 import { shallowRef, type Ref } from 'vue'
 
 /** While the user shares the screen, clicks on the empty `area` reach the desktop below the window. */
@@ -9,14 +13,16 @@ export function useShareClickThrough(area: Readonly<Ref<HTMLElement | null>>): v
   const { state } = useStore()
   const { after } = useTimers()
   const watched = shallowRef<HTMLElement | null>(null)
-
-  useEventListener(watched, 'mouseenter', () => handleSetIgnoreMouse('student'))
-  useEventListener(watched, 'mouseleave', () => handleSetNotIgnoreMouse('student'))
+  useMouseThrough(watched)
 
   whenever(
     () => state.localSharing,
     (_sharing, _before, onCleanup) => {
-      const cancel = after(1000, () => (watched.value = area.value))
+      const cancel = after(1000, () => {
+        watched.value = area.value
+        // A pointer that is there already will not enter.
+        if (area.value?.matches(':hover')) handleSetIgnoreMouse('student')
+      })
       onCleanup(() => {
         cancel()
         watched.value = null
