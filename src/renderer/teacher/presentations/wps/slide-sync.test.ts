@@ -34,7 +34,7 @@ afterEach(() => vi.useRealTimers())
 /** Opens a document whose slides have these ids. */
 async function open(ids: string[]) {
   const post = vi.fn()
-  const uploadSlides = [{ index: 0, cover: 'first', key: 'first' }]
+  const uploadSlides = [{ index: 0, id: 'of an earlier lesson', cover: 'first', key: 'first' }]
   const info = { title: '光', width: 16, height: 9, total: ids.length, uploadSlides }
   const sync = new SlideSync(info, { post, onCreated() {}, onChanged() {} })
   await vi.advanceTimersByTimeAsync(0)

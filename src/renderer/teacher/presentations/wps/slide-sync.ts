@@ -166,7 +166,8 @@ export class SlideSync {
 
   private takePictures(entries: UploadedSlide[]): void {
     for (const { id, index = -1, cover, key } of entries) {
-      const slide = id ? this.slides.find(other => sameId(other.id, id)) : this.slides[index]
+      // The page may still have a picture from an earlier lesson, with that lesson's id of the slide.
+      const slide = this.slides.find(other => sameId(other.id, id || undefined)) ?? this.slides[index]
       if (slide && cover) Object.assign(slide, { cover, key: key || cover, status: SlideStatus.UPLOADED })
     }
   }
