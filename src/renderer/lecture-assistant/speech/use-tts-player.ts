@@ -201,10 +201,11 @@ export function useTTSPlayer() {
   /** Pauses and resumes. */
   function toggleAudioPlay(state: TTSPlayState): void {
     const player = playerRef.value
+    if (!player) return // nothing was read yet
     TTSAudioPlayConfig.playState = state
-    if (state === TTSPlayState.PAUSE) player?.pause()
+    if (state === TTSPlayState.PAUSE) player.pause()
     if (state !== TTSPlayState.PLAYING) return
-    player?.play().catch(() => {
+    player.play().catch(() => {
       // Another text took the element, or it has nothing to play.
       if (player.paused) TTSAudioPlayConfig.playState = TTSPlayState.UNPLAYED
     })

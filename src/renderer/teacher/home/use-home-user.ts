@@ -5,6 +5,7 @@ import { sleep } from '@/renderer/common/common-utils'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
+import { AI_ASSISTANT_TOOLBAR_DISABLE_KEY } from '@/shared/ai-constants'
 import type { AIAgent } from '@/shared/records/ai'
 import { sameId } from '@/shared/records/id'
 import type { User } from '@/shared/records/user'
@@ -75,7 +76,7 @@ async function getAIAgents({ id: uid }: User): Promise<void> {
   // Somebody else may have signed in meanwhile.
   if (!sameId(session.userId, uid)) return
   useStore().dispatch('setAgents', agents ?? [])
-  const showReference = localStorage.getItem(`AI_ASSISTANT_TOOLBAR_DISABLE_KEY_${uid}`) === null
+  const showReference = localStorage.getItem(`${AI_ASSISTANT_TOOLBAR_DISABLE_KEY}_${uid}`) === null
   bridge.send('ai-agents', { uid, agents: agents ?? [], ...(agents && { showReference }) })
 }
 
