@@ -2,14 +2,15 @@
 import { callService } from '@/renderer/common/call-service'
 import { SlideStatus } from '@/shared/constants'
 import type { Presentation, Slide } from '@/shared/records/presentation'
-import { connectStore } from '@/store'
+import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { expect, it, vi } from 'vitest'
-import { changeSlides, type SlideChange } from './presentation-calls'
+import { changeSlides, getPresentation, type SlideChange } from './presentation-calls'
 
 vi.mock('@/renderer/common/call-service')
-await connectStore(inMemoryPage(createMasterStore()).bridge)
+const master = createMasterStore()
+await connectStore(inMemoryPage(master).bridge)
 
 it('gives added slides their ids by position, and only when the service accepts the change', async () => {
   const slide = (key: string, fields?: Partial<Slide>): Slide => ({
@@ -34,4 +35,21 @@ it('gives added slides their ids by position, and only when the service accepts 
   expect(await changeSlides(presentation, changes)).toBe(true)
   expect(added.map(({ id }) => id)).toEqual(['11', '12', '13'])
   expect(added[1]).toMatchObject({ status: SlideStatus.UPDATEPRESENTATION, problem: { problemId: '12' } })
+})
+
+it('keeps the newer record of a presentation when the replies come in another order', async () => {
+  master.dispatch('setLesson', { lessonId: 1 })
+  const answers: ((title: string) => void)[] = []
+  vi.mocked(callService).mockImplementation(
+    () =>
+      new Promise(resolve =>
+        answers.push(title => resolve({ ok: true, data: { title, slides: [] } } as never)),
+      ) as never,
+  )
+  const calls = [1, 2].map(() => getPresentation('7'))
+  answers[1]!('new')
+  await calls[1]
+  answers[0]!('old')
+  await calls[0]
+  expect(useStore().state.presentation?.title).toBe('new')
 })

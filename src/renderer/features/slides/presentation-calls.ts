@@ -108,12 +108,18 @@ export async function fetchPresentation(
   return reply.data ? { ...reply.data, id } : undefined
 }
 
-/** Makes the service's record the presentation being taught. */
-export async function getPresentation(id: Id | undefined): Promise<Presentation | undefined> {
+let requests = 0
+/** The request whose reply is shown. */
+let shown = 0
+
+/** Makes the service's record the presentation being taught, unless a later request has been answered before. */
+export async function getPresentation(id: Id | undefined): Promise<void> {
+  const request = ++requests
   const presentation = await fetchPresentation(id)
   const { state, dispatch } = useStore()
-  if (presentation && state.lesson) dispatch('setPresentation', presentation)
-  return presentation
+  if (!presentation || !state.lesson || request < shown) return
+  shown = request
+  dispatch('setPresentation', presentation)
 }
 
 /** Each slide takes over the fields of the service's slide with the same id. */
