@@ -10,6 +10,13 @@ async function choose(client: ClientUnderTest, option: string): Promise<void> {
   await client.button(option).click()
 }
 
+async function startVoiceLive(client: ClientUnderTest): Promise<void> {
+  await choose(client, '语音直播')
+  const { page } = client
+  await page.getByRole('dialog', { name: '音频设置' }).getByRole('button', { name: '开启直播' }).click()
+  await page.locator('.live-stats').getByText('语音直播中').waitFor()
+}
+
 async function endLive(client: ClientUnderTest): Promise<void> {
   await client.button('结束直播').click()
   await client.button('确认').click()
@@ -24,13 +31,8 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
   let captures = await watchCaptures(page)
   const pushes = async () => (await liveState(rig.service)).pushes
   const strip = page.locator('.live-stats')
-  async function start(): Promise<void> {
-    await choose(client, '语音直播')
-    await page.getByRole('dialog', { name: '音频设置' }).getByRole('button', { name: '开启直播' }).click()
-    await strip.getByText('语音直播中').waitFor()
-  }
 
-  await start()
+  await startVoiceLive(client)
   await expect.poll(() => receivedTone(rig.service)).toBe(tones.red)
   expect(await liveState(rig.service)).toMatchObject({ pushes: [{ hasVideo: false }], lives: [{ type: 1 }] })
   await client.button('麦克风').click()
@@ -48,7 +50,7 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
   await expect.poll(captures).toEqual([])
 
   // A page that is lost can't end its live, so the class would wait for it.
-  await start()
+  await startVoiceLive(client)
   await page.reload()
   await enterLesson(client)
   captures = await watchCaptures(page)
@@ -56,11 +58,25 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
     .poll(() => liveState(rig.service))
     .toMatchObject({ pushes: [], lives: [{ ended: true }, { ended: true }] })
 
-  await start()
+  await startVoiceLive(client)
   await school.fail('/api/v3/lesson/live/new/stop-live', { code: 1 })
   await school.push(client.lessonId, { op: 'lessonfinished', lessonid: client.lessonId })
   await expect.poll(pushes).toEqual([])
   await expect.poll(captures).toEqual([])
+})
+
+it('ends the live when the window closes and the client stays for the add-in', async ({ rig }) => {
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const captures = await watchCaptures(client.page)
+  const addin = await rig.addin(client)
+  await addin.until(({ lessonId }) => lessonId)
+  await startVoiceLive(client)
+
+  await client.send('win-close', {})
+  await expect.poll(() => liveState(rig.service)).toMatchObject({ pushes: [], lives: [{ ended: true }] })
+  await expect.poll(captures).toEqual([])
+  await client.send('show-main-win')
+  await client.page.locator('.live-stats').waitFor({ state: 'detached' })
 })
 
 it("ties an outside tool's address to the lesson, after two that the service refuses", async ({

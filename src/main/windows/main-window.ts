@@ -83,7 +83,9 @@ class MainWindow {
       if (this.staysInBackground()) {
         event.preventDefault()
         this.enterBackground(win)
+        // A window that looks closed must not keep the camera and the microphone on.
         if (isInMeeting()) this.hangUpUntilShown(win)
+        else if (isBroadcasting()) void endLive(win)
       } else if (isInMeeting()) {
         // A request that the page makes while it closes does not get out before the client exits.
         event.preventDefault()
@@ -218,7 +220,6 @@ class MainWindow {
     win.hide()
   }
 
-  /** A window that looks closed must not keep the camera and the microphone on. */
   private hangUpUntilShown(win: BrowserWindow): void {
     const left = hangUp()
     win.once('show', () => void left.then(() => this.mode === 'teacher' && rejoin()))
