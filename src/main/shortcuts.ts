@@ -1,4 +1,5 @@
 import type { LaserToolTypes } from '@/shared/constants'
+import { platformProfile } from '@/shared/platform'
 import { globalShortcut } from '@/shell'
 import { lumo } from './lumo'
 import { laserWin } from './windows/laser-window'
@@ -22,6 +23,8 @@ const laserKeys: Keys = {
 
 const screenshotKeys: Keys = { 'Ctrl+Alt+A': () => screenshotWin.show() }
 
+const fullScreenKeys: Keys = { ESC: onEscape }
+
 /** Registers the global shortcuts. They stay registered until the client quits. */
 export function registerShortcuts(): void {
   hold(presenterKeys)
@@ -36,6 +39,21 @@ export const followLaserSetting = (): void =>
 export function followScreenshotSetting(isInLesson: boolean): void {
   const isWanted = isInLesson && lumo.store.state.normalSet.screenshotShortcuts
   ;(isWanted ? hold : release)(screenshotKeys)
+}
+
+/** A view of ours that can fill the screen is open. */
+let isViewOpen = false
+
+/**
+ * Escape ends a show in full screen, where another program often has the focus. At all other times it belongs to that
+ * program, and to our own dialogs.
+ */
+export const followFullScreen = (): void =>
+  (isViewOpen && lumo.store.state.fullscreen ? hold : release)(fullScreenKeys)
+
+export function holdEscape(isWanted: boolean): void {
+  isViewOpen = isWanted
+  followFullScreen()
 }
 
 function hold(keys: Keys): void {
@@ -66,4 +84,17 @@ function enableLaster(tool: LaserToolTypes): void {
   } else {
     laserWin.fold()
   }
+}
+
+function onEscape(): void {
+  const { store, main } = lumo
+  if (screenshotWin.isShown()) return screenshotWin.hide()
+  if (store.state.laster.enable) return laserWin.fold()
+  store.dispatch('setFullscreen', false)
+  main.setFullScreen(false)
+  if (platformProfile() === 'win32') {
+    main.send('endshow')
+    if (lumo.windows.danmulive) lumo.danmuliveWin?.resetPostion()
+  }
+  console.log('ESC pressed')
 }

@@ -17,7 +17,7 @@ async function isFree(client: ClientUnderTest, screen: Screen, accelerator: stri
       return page.evaluate(`keys.includes('F9')`)
     })
     .toBe(true)
-  return page.evaluate<boolean>('keys.some(key => key.length === 1)')
+  return page.evaluate<boolean>(`keys.some(key => key.length === 1 || key === 'Escape')`)
 }
 
 const hasFocus = ({ page }: ClientUnderTest) => page.evaluate('document.hasFocus()')
@@ -66,4 +66,15 @@ it('registers the screenshot shortcut during a lesson only', async ({ client, sc
   await expect.poll(() => isFree(client, screen, key)).toBe(false)
   await client.send('teacher-end-lesson')
   await expect.poll(() => isFree(client, screen, key)).toBe(true)
+})
+
+it('takes Escape from other programs only while a view fills the screen', async ({ client, screen }) => {
+  await expect.poll(() => hasFocus(client)).toBe(true)
+  await client.send('fullscreen-register-esc')
+  expect(await isFree(client, screen, 'Escape')).toBe(true)
+  await client.dispatch('setFullscreen', true)
+  await expect.poll(() => isFree(client, screen, 'Escape')).toBe(false)
+  // That has ended the full screen.
+  expect((await client.state())['fullscreen']).toBe(false)
+  expect(await isFree(client, screen, 'Escape')).toBe(true)
 })

@@ -1,9 +1,7 @@
-import { platformProfile } from '@/shared/platform'
-import { globalShortcut } from '@/shell'
 import { storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
-import { followScreenshotSetting } from '../shortcuts'
+import { followFullScreen, followScreenshotSetting, holdEscape } from '../shortcuts'
 import { closeCompanion } from '../windows/companion-windows'
 import { moveToExternalScreen } from '../windows/external-screen'
 import { setFullScreen } from '../windows/full-screen'
@@ -15,7 +13,7 @@ import { answer, listen } from './answer'
 
 /** Channels for the main window during a lesson: its size for each page, full screen, and the return to home. */
 export function answerLessonWindow(): void {
-  const { main } = lumo
+  const { main, store } = lumo
 
   listen('teacher-preload', storeSession)
   listen('open-login', () => main.router('login'))
@@ -51,10 +49,11 @@ export function answerLessonWindow(): void {
 
   answer('teacher-lesson-fullscreen', () => enterFullScreen(true))
   answer('teacher-lesson-exitscreen', () => enterFullScreen(false))
-  listen('fullscreen-register-esc', () => {
-    if (!globalShortcut.register('ESC', onEscape)) console.error('registration failed')
+  listen('fullscreen-register-esc', () => holdEscape(true))
+  listen('fullscreen-unregister-esc', () => holdEscape(false))
+  store.subscribe(({ type }) => {
+    if (type === 'setFullscreen' || type === 'reset') followFullScreen()
   })
-  listen('fullscreen-unregister-esc', () => globalShortcut.unregister('ESC'))
   listen('teacher-main-show', () => {
     main.show()
     main.setFullScreen(true)
@@ -91,20 +90,6 @@ function quitLesson({ minimize = true }: { minimize?: boolean } = {}): void {
 function enterFullScreen(flag: boolean): true {
   lumo.main.setFullScreen(flag)
   return true
-}
-
-/** A global shortcut, because during a slide show another program usually has the focus. */
-function onEscape(): void {
-  const { store, main } = lumo
-  if (screenshotWin.isShown()) return screenshotWin.hide()
-  if (store.state.laster.enable) return laserWin.fold()
-  store.dispatch('setFullscreen', false)
-  main.setFullScreen(false)
-  if (platformProfile() === 'win32') {
-    main.send('endshow')
-    if (lumo.windows.danmulive) lumo.danmuliveWin?.resetPostion()
-  }
-  console.log('ESC pressed')
 }
 
 /** macOS forgets a minimised window's place unless it has just been in simple full screen. */

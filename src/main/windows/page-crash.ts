@@ -1,9 +1,10 @@
 import { platformProfile } from '@/shared/platform'
-import { app, globalShortcut, type BrowserWindow } from '@/shell'
+import { app, type BrowserWindow } from '@/shell'
 import { copyFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { crashRestartFlag, relaunchArguments } from '../command-line'
 import { lumo } from '../lumo'
+import { holdEscape } from '../shortcuts'
 
 /**
  * The main window's page has crashed. If the window was visible, the client relaunches; a hidden page
@@ -26,7 +27,7 @@ export function recoverFromCrash(win: BrowserWindow, details: { reason: string }
 /** The new page knows nothing of what the old one had taken from the other programs. */
 function reload(win: BrowserWindow): void {
   if (win.isDestroyed()) return
-  globalShortcut.unregister('ESC')
+  holdEscape(false)
   lumo.isPenetrate = false
   win.setIgnoreMouseEvents(false)
   win.webContents.reload()
