@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { useRealFocus } from '../support/real-focus'
+import { frozen } from '../support/screenshot'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
 
 const whole = [0, 0, 1920, 1080]
@@ -100,4 +101,25 @@ it('masks the show while a tool is on, closes the magnifier at a new slide, and 
   expect(await inShow.addin.received('endshow')).toEqual([])
   await overlay.keyboard.press('Escape')
   await expect.poll(() => inShow.addin.received('endshow')).toHaveLength(1)
+})
+
+it('leaves the show to the teacher when a window over it is closed or its page crashes', async ({
+  screen,
+  inShow,
+}) => {
+  const masks = inShow.page.locator('.laser-mask, .screenshot-mask')
+  const overlay = await inShow.window('#/laser')
+  await useTile(inShow, '课堂互动', '聚光灯', screen)
+  await masks.waitFor()
+  await overlay.close()
+  await masks.waitFor({ state: 'detached' })
+
+  await inShow.send('enable-screenshot')
+  const shot = await frozen(inShow)
+  await masks.waitFor()
+  const session = await shot.context().newCDPSession(shot)
+  session.send('Page.crash').catch(() => {})
+  await masks.waitFor({ state: 'detached' })
+  await inShow.send('enable-screenshot')
+  await frozen(inShow)
 })

@@ -8,6 +8,7 @@ let report: InsertionReport = {}
 const tip = windowModule({
   name: 'mac-problem-tip',
   key: 'AIMacOSProblemTipWin',
+  coversScreen: true,
   window: () => ({
     ...screen.getPrimaryDisplay().bounds,
     title: '一键出题',

@@ -16,6 +16,7 @@ const overlay = windowModule<{ show: boolean }>({
   name: 'laserWin',
   key: 'laser',
   level: 'screen-saver',
+  coversScreen: true,
   bounds: areaOf,
   window: () => ({
     frame: false,
@@ -40,6 +41,8 @@ const overlay = windowModule<{ show: boolean }>({
     const unsubscribe = store.subscribe(({ type }) => type === 'reset' && overlay.hide())
     return () => {
       unsubscribe()
+      // Alt+F4 closes it with the tool still on, and the lesson page would keep clicks from the slide show.
+      store.dispatch('setLaster', { enable: false })
       focusSlideShow()
     }
   },

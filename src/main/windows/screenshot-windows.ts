@@ -21,6 +21,7 @@ function captureWindow({ id: displayId }: Display) {
   const module = windowModule({
     name: 'screenshotWin',
     level: 'screen-saver',
+    coversScreen: true,
     appears: 'inactive',
     window: () => ({
       ...boundsOf(displayId),
@@ -38,6 +39,10 @@ function captureWindow({ id: displayId }: Display) {
       skipTaskbar: platformProfile() !== 'darwin',
     }),
     address: () => ({ page: 'screenshot', query: { displayId } }),
+    // By Alt+F4, or because its page has crashed: the shot ends on every display.
+    initEvent: () => () => {
+      if (isShow && !lumo.willQuitApp) screenshotWin.hide()
+    },
   })
   return Object.assign(module, { displayId })
 }
@@ -129,10 +134,10 @@ export const screenshotWin = {
 
   close(): void {
     clearTimeout(hideTimer)
+    isShow = false
     captureWins.close()
     stopDisplayLog?.()
     stopDisplayLog = mainScreenId = undefined
-    isShow = false
   },
 
   send<N extends keyof Notices>(notice: N, ...payload: PayloadOf<Notices[N]>): void {

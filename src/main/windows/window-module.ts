@@ -58,6 +58,8 @@ export interface WindowKind<Options extends object> {
   appears?: 'focused' | 'inactive' | 'at once'
   /** Each `create` closes the window before and opens another one. */
   replaced?: boolean
+  /** Closes the window if its page crashes: it would go on covering the screen and taking every click. */
+  coversScreen?: boolean
   /** Opens the developer tools while the window is open. */
   devTools?: string
   /** Sets up what else belongs to the window; what it returns undoes it when the window has closed. */
@@ -105,6 +107,11 @@ export function windowModule<Options extends object = object>(
     })
     showsWhenReady = !atOnce && !hidden
     opened.once('ready-to-show', () => win === opened && showsWhenReady && show())
+    if (kind.coversScreen) {
+      opened.webContents.on('render-process-gone', () =>
+        setImmediate(() => opened.isDestroyed() || opened.destroy()),
+      )
+    }
     void loadPage(opened, kind.address(options))
     return opened
   }
