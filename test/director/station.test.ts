@@ -1,6 +1,6 @@
 import { expect, it } from '../support/fixtures'
 import { stateInPage } from '../support/page-store'
-import { createScheme, openDirector } from './director'
+import { askToClose, createScheme, openDirector } from './director'
 import { editorReady } from './editor'
 import { addGuests, classroomIdOf, pressStart } from './on-air'
 
@@ -62,11 +62,12 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   await slides.nth(1).getByText('正在播放').waitFor()
   await expect.poll(() => lessonWindow.getByText('王梓涵', { exact: true }).count()).toBe(0)
 
-  const askToClose = () => page.evaluate('void setTimeout(() => window.close())')
-  await askToClose()
-  await button('取消', page).click()
+  for (const window of [lessonWindow, page]) {
+    await askToClose(window)
+    await button('取消', page).click()
+  }
   expect(await client.requests(`${caster}/end`)).toEqual([])
-  await askToClose()
+  await askToClose(page)
   // The page may be gone before the click has been acknowledged.
   await button('确定', page).evaluate((confirm: HTMLElement) => void setTimeout(() => confirm.click()))
   await expect.poll(() => page.isClosed() && lessonWindow.isClosed()).toBe(true)

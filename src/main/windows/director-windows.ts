@@ -13,6 +13,9 @@ export const externalDisplay = (): Display | undefined => firstExternal(screen.g
 
 const longestQuitDelay = 4000
 
+/** A crashed page never answers. */
+let hasCrashed = false
+
 const controls = windowModule({
   name: 'director',
   key: 'director',
@@ -27,7 +30,7 @@ const controls = windowModule({
   address: () => ({ page: 'director' }),
   initEvent(win) {
     const withdrawDevTools = offerDevTools(win, 'CommandOrControl+Shift+K')
-    let hasCrashed = false
+    hasCrashed = false
     win.webContents.on('render-process-gone', (_event, details) => {
       console.error('director render-process-gone:', details)
       hasCrashed = true
@@ -35,7 +38,6 @@ const controls = windowModule({
     let quitTimeout: NodeJS.Timeout | undefined
     win.on('close', event => {
       withdrawDevTools()
-      // A crashed page would never answer.
       if (hasCrashed) return
       event.preventDefault()
       if (!lumo.willQuitApp) return notify(win, 'check-close')
@@ -98,6 +100,14 @@ const picture = windowModule<DirectorLessonOptions>({
     })
     win.on('enter-full-screen', () => notify(win, 'director-fullscreen-changed', true))
     win.on('leave-full-screen', () => notify(win, 'director-fullscreen-changed', false))
+    // With it the recording would end, so the station asks first, as it does for its own window.
+    win.on('close', event => {
+      const station = controls.win
+      if (lumo.willQuitApp || hasCrashed || !station || station.isDestroyed()) return
+      event.preventDefault()
+      controls.show()
+      notify(station, 'check-close')
+    })
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
     win.once('closed', () => {
       if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
