@@ -71,11 +71,17 @@ export const exerciseLibWindow = windowModule({
 export const webVideoWindow = windowModule({
   name: 'web-video',
   key: 'webVideoWin',
+  coversScreen: true,
   window: () => ({ ...overWorkArea(), alwaysOnTop: true }),
   address: () => ({ page: 'teacher', route: 'webvideo' }),
 })
 
-export const uploadCardsWindow = routedWindow({ name: 'cards', key: 'libsWin', window: overWorkArea })
+export const uploadCardsWindow = routedWindow({
+  name: 'cards',
+  key: 'libsWin',
+  coversScreen: true,
+  window: overWorkArea,
+})
 
 export const userCardWindow = windowModule({
   name: 'mac-user',
