@@ -2,11 +2,18 @@ import { expect, it } from 'vitest'
 import { cookieAddress } from './cookies'
 import { allowCrossSite } from './service-requests'
 
-it('lets embedded pages have the cookies of a response and leaves its other headers alone', () => {
+it('lets pages be embedded and have their cookies, and leaves the other headers alone', () => {
   const open = 'a=1; SameSite=None; Secure'
-  expect(allowCrossSite({ 'set-cookie': [open, 'sid=2; Path=/'], 'Content-Type': ['text/html'] })).toEqual({
+  const headers = {
+    'set-cookie': [open, 'sid=2; Path=/'],
+    'Content-Type': ['text/html'],
+    'X-Frame-Options': ['SAMEORIGIN'],
+    'Content-Security-Policy': ["script-src 'self'; frame-ancestors 'self' https://a.example; img-src *"],
+  }
+  expect(allowCrossSite(headers)).toEqual({
     'set-cookie': [open, 'sid=2; Path=/;SameSite=None;Secure'],
     'Content-Type': ['text/html'],
+    'Content-Security-Policy': ["script-src 'self'; img-src *"],
   })
 })
 

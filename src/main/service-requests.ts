@@ -9,18 +9,19 @@ export const serviceHosts = [
 ]
 const anyPathOf = (hosts: string[]) => hosts.map(host => `*://${host}/*`)
 
+const crossSiteForms: Record<string, (value: string) => string> = {
+  'set-cookie': cookie => (cookie.includes('SameSite=None') ? cookie : `${cookie};SameSite=None;Secure`),
+  'content-security-policy': policy => policy.replace(/\s*frame-ancestors[^;,]*;?/gi, ''),
+}
+
 /**
- * Requests from our pages, and from the service's pages that they embed, are cross-site: without
- * this the browser would not send the service's cookies with them.
+ * Requests from our pages, and from the service's pages that they embed, are cross-site. Without this the
+ * browser would not send the service's cookies with them, nor show a page that only its own site may embed.
  */
 export function allowCrossSite(headers: Headers): Headers {
-  const allow = (cookie: string) =>
-    cookie.includes('SameSite=None') ? cookie : `${cookie};SameSite=None;Secure`
+  const kept = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'x-frame-options')
   return Object.fromEntries(
-    Object.entries(headers).map(([name, values]) => [
-      name,
-      name.toLowerCase() === 'set-cookie' ? values.map(allow) : values,
-    ]),
+    kept.map(([name, values]) => [name, values.map(crossSiteForms[name.toLowerCase()] ?? String)]),
   )
 }
 
@@ -37,7 +38,7 @@ export function prepareServiceRequests(): void {
     callback({ requestHeaders })
   })
   webRequest.onHeadersReceived(
-    { urls: anyPathOf([...serviceHosts, deployment.wpsDocumentHost]) },
+    { urls: anyPathOf([...serviceHosts, deployment.wpsDocumentHost, deployment.tencentMeetingHost]) },
     ({ id, responseHeaders = {} }, callback) =>
       callback(cors.onResponse(id, allowCrossSite(responseHeaders))),
   )
