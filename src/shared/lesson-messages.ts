@@ -239,7 +239,7 @@ const received = {
   changedevice: { uid: id, type: oneOf('audio', 'video'), value: boolean },
   /** For the sender: whose devices were switched. For a student: that the teacher has switched a device. */
   controldevice: {
-    students: optional(array(id)),
+    students: optional(array(unknown)),
     uid: optional(id),
     type: optional(oneOf('audio', 'video')),
     value: optional(boolean),
