@@ -25,6 +25,8 @@ export function useStudentRoom() {
   const toast = useToast()
   const { startEngine, stopEngine, leavedChanel, devicesSwitched } = useMeetingRoom({
     onJoined,
+    // The strip with the join button comes back.
+    onLost: handleEndMeeting,
     exitInteractive,
   })
   let retryTime = 0
