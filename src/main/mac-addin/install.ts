@@ -14,7 +14,8 @@ export async function checkAddin(): Promise<void> {
   const { installStatus = InstallStatus.UNINSTALL, installHistory = [] } = lumo.store.state.addin
   const isUndecided = installStatus === InstallStatus.UNINSTALL
   if (!existsSync(addinFile())) {
-    if (isUndecided) toWindows({ op: 'install' })
+    // Without the files the installation would fail, and the teacher be asked at every start.
+    if (isUndecided && hasDelivery()) toWindows({ op: 'install' })
     return
   }
   const { version } = packageManifest
