@@ -16,3 +16,12 @@ it.each([
 ] as const)('%s for %s: %s', (permission, url, expected) => {
   expect(isPermitted(permission, url)).toBe(expected)
 })
+
+it('lets pages start the meeting program, and no other', () => {
+  const mayOpen = (address: string) => isPermitted('openExternal', 'https://www.lumora.example/', address)
+  expect(['wemeet://page/inmeeting', 'ms-settings:', 'https://a.example/?wemeet:'].map(mayOpen)).toEqual([
+    true,
+    false,
+    false,
+  ])
+})

@@ -25,8 +25,9 @@ const ownPages: Permission[] = [
   'fileSystem',
 ]
 
-/** Whether the page at this URL or origin gets the permission. */
-export function isPermitted(permission: Permission, url: string): boolean {
+/** Whether the page at this URL or origin gets the permission. `externalURL` is what it wants another program to open. */
+export function isPermitted(permission: Permission, url: string, externalURL = ''): boolean {
+  if (permission === 'openExternal') return externalURL.startsWith(deployment.tencentMeeting.scheme)
   if (isOwnOrigin(url)) return ownPages.includes(permission)
   if (!URL.canParse(url)) return false
   const { protocol, host } = new URL(url)
@@ -38,9 +39,10 @@ export function isPermitted(permission: Permission, url: string): boolean {
 export function limitPermissions(): void {
   const { defaultSession } = session
   defaultSession.setPermissionCheckHandler((_contents, permission, origin) => isPermitted(permission, origin))
-  defaultSession.setPermissionRequestHandler((_contents, permission, callback, { requestingUrl }) =>
-    callback(isPermitted(permission, requestingUrl)),
-  )
+  defaultSession.setPermissionRequestHandler((_contents, permission, callback, details) => {
+    const externalURL = 'externalURL' in details ? details.externalURL : undefined
+    callback(isPermitted(permission, details.requestingUrl, externalURL))
+  })
   defaultSession.setDisplayMediaRequestHandler(({ securityOrigin, frame, audioRequested }, callback) => {
     const win = BrowserWindow.getAllWindows().find(each => each.webContents.mainFrame === frame)
     if (!win || !isPermitted('display-capture', securityOrigin)) return callback(null)

@@ -38,7 +38,7 @@ export function prepareServiceRequests(): void {
     callback({ requestHeaders })
   })
   webRequest.onHeadersReceived(
-    { urls: anyPathOf([...serviceHosts, deployment.wpsDocumentHost, deployment.tencentMeetingHost]) },
+    { urls: anyPathOf([...serviceHosts, deployment.wpsDocumentHost, deployment.tencentMeeting.host]) },
     ({ id, responseHeaders = {} }, callback) =>
       callback(cors.onResponse(id, allowCrossSite(responseHeaders))),
   )

@@ -171,8 +171,8 @@ export const deployment = {
   /** For a member of a meeting who has no picture. */
   defaultAvatar: 'https://www.lumora.example/default-avatar.svg',
   wpsDocumentHost: 'docs.lumora.example',
-  /** Has the pages of the invitations. */
-  tencentMeetingHost: 'meeting.tencent.com',
+  /** The host has the pages of the invitations. A link of the scheme starts the meeting's program. */
+  tencentMeeting: { host: 'meeting.tencent.com', scheme: 'wemeet:' },
   liveEngineAppId: '1000000001',
   /** For a live whose parameters bring no token. Our own engine needs none. */
   liveEngineAppToken: '',
