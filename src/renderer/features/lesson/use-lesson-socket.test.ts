@@ -53,16 +53,19 @@ it('sends every message once, also two of the same moment, and none later that f
   expect(FakeSocket.last.sent).toEqual([beat(2), beat(3)])
 })
 
-it('sends what was written on the blackboard without a connection once the service has answered', () => {
-  const clear: OutgoingMessage = { op: 'boardclear', lessonid: 5, boardid: 1, localdt: 2 }
+it('sends what was written on the blackboard before the service has answered the hello once it has', () => {
+  const clear = (localdt: number): OutgoingMessage => ({ op: 'boardclear', lessonid: 5, boardid: 1, localdt })
   const socket = FakeSocket.last
   socket.sent = []
   socket.readyState = 3
-  dispatch('setSocketMsg', clear)
+  dispatch('setSocketMsg', clear(1))
   socket.readyState = FakeSocket.OPEN
+  dispatch('setSocketMsg', clear(2))
+  socket.onmessage({ data: '{"op":"detectlesson"}' })
   expect(socket.sent).toEqual([])
   for (let time = 0; time < 2; time++) socket.onmessage({ data: '{"op":"hello"}' })
-  expect(socket.sent).toEqual([clear])
+  dispatch('setSocketMsg', clear(3))
+  expect(socket.sent).toEqual([clear(1), clear(2), clear(3)])
 })
 
 it('hands valid messages of this lesson to every handler, even if one fails', () => {

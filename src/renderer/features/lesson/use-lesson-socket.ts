@@ -46,6 +46,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const opened = createEventHook<void>()
   const received = createEventHook<[IncomingMessage]>()
   const unsent: OutgoingMessage[] = []
+  /** The service has accepted this connection's hello. Before that it takes nothing else. */
+  let isAccepted = false
   let socket: WebSocket | undefined
   let reconnectcount = 0
   let reconnectTimer: number | undefined
@@ -57,6 +59,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   }
 
   function connect(): void {
+    isAccepted = false
     try {
       socket = new WebSocket(lessonSocketUrl())
     } catch (error) {
@@ -88,10 +91,9 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   }
 
   function sendMsg(message: OutgoingMessage): void {
-    if (socket?.readyState !== WebSocket.OPEN) {
-      if (boardOps.has(message.op)) unsent.push(message)
-      return
-    }
+    const isOpen = socket?.readyState === WebSocket.OPEN
+    if (boardOps.has(message.op) && !(isOpen && isAccepted)) return void unsent.push(message)
+    if (!socket || !isOpen) return
     const frame = JSON.stringify(message)
     socket.send(frame)
     const line = message.op === 'touchdata' ? message.op : frame
@@ -101,8 +103,11 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   function processMessage(frame: string): void {
     const message = parseFrame(frame, lessonId.value)
     if (!message) return
-    // The service takes nothing before it has answered the hello.
-    if (message.op === 'hello') unsent.splice(0).forEach(sendMsg)
+    // The one message that comes before that.
+    if (!isAccepted && message.op !== 'detectlesson') {
+      isAccepted = true
+      unsent.splice(0).forEach(sendMsg)
+    }
     void received.trigger(message)
     const subscribers = [...listeners].filter(handlers => Object.hasOwn(handlers, message.op))
     if (subscribers.length === 0) console.log('[lesson socket] no handler for', message.op)
