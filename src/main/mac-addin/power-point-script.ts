@@ -31,15 +31,27 @@ function macroScript(name: string, parameters?: readonly Parameter[]): string {
   return startingMacros.has(name) ? tellPowerPoint(call) : ifRunning(tellPowerPoint(call))
 }
 
-/** Logs a failure. Nobody waits for these commands, and they are not repeated. */
-function start(name: string, script: string): void {
+/** Logs a failure; it is not repeated. */
+const attempt = (name: string, script: string): Promise<unknown> =>
   execString(script).catch((error: Error) => console.error(`[${name}] exception:%s`, error.message))
-}
+
+const start = (name: string, script: string): void => void attempt(name, script)
+
+/** The last call of each macro. */
+const calls = new Map<string, Promise<unknown>>()
 
 export const powerPointScript = {
-  /** Runs a macro. Pass an empty list for a macro that takes parameters but gets none. */
+  /**
+   * Runs a macro, after earlier calls of the same one: scripts that run side by side end in any order, and an older
+   * text would replace a newer one. Pass an empty list for a macro that takes parameters but gets none.
+   */
   macro(name: string, parameters?: readonly Parameter[]): void {
-    start(name, macroScript(name, parameters))
+    const script = macroScript(name, parameters)
+    const earlier = calls.get(name) ?? Promise.resolve()
+    calls.set(
+      name,
+      earlier.then(() => attempt(name, script)),
+    )
   },
 
   /** The heartbeat. Resolves to false if PowerPoint is not running. */
