@@ -41,7 +41,8 @@ export async function clearUserLoginCookies(): Promise<void> {
 
 /** On a computer that several teachers share, the next one must not find the last one signed in. */
 export async function signOutIfShared(): Promise<void> {
-  if (!lumo.store.state.normalSet.shareddesktop) return
+  const { normalSet, featureFlags } = lumo.store.state
+  if (!normalSet.shareddesktop && !featureFlags.prepackaged) return
   lumo.store.dispatch('setSid', '')
   lumo.store.dispatch('setAuth', '')
   await clearUserLoginCookies()
