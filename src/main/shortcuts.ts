@@ -48,8 +48,10 @@ let isViewOpen = false
  * Escape ends a show in full screen, where another program often has the focus. At all other times it belongs to that
  * program, and to our own dialogs.
  */
-export const followFullScreen = (): void =>
-  (isViewOpen && lumo.store.state.fullscreen ? hold : release)(fullScreenKeys)
+export function followFullScreen(): void {
+  const isShowing = isViewOpen && lumo.store.state.fullscreen && !lumo.main.isIntray
+  ;(isShowing ? hold : release)(fullScreenKeys)
+}
 
 export function holdEscape(isWanted: boolean): void {
   isViewOpen = isWanted

@@ -7,6 +7,7 @@ import { hangUp, isInMeeting, rejoin } from '../hang-up'
 import { endLive, isBroadcasting } from '../live/end-live'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
+import { followFullScreen } from '../shortcuts'
 import { subscribe } from '../subscribe'
 import { followDisplays } from './displays'
 import { isFullScreen, setFullScreen } from './full-screen'
@@ -77,6 +78,7 @@ class MainWindow {
     win.on('show', () => {
       this.isIntray = false
       this.clearWaitCloseApp()
+      followFullScreen()
     })
     let isEndingLive = false
     win.on('close', event => {
@@ -210,6 +212,7 @@ class MainWindow {
 
   private enterBackground(win: BrowserWindow): void {
     this.isIntray = true
+    followFullScreen()
     if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
     console.log('Lumora enter the background')
     if (isMac() && isFullScreen(win)) {
