@@ -8,7 +8,7 @@ let report: InsertionReport = {}
 const tip = windowModule({
   name: 'mac-problem-tip',
   key: 'AIMacOSProblemTipWin',
-  coversScreen: true,
+  closesOnCrash: true,
   window: () => ({
     ...screen.getPrimaryDisplay().bounds,
     title: '一键出题',

@@ -71,7 +71,7 @@ export const exerciseLibWindow = windowModule({
 export const webVideoWindow = windowModule({
   name: 'web-video',
   key: 'webVideoWin',
-  coversScreen: true,
+  closesOnCrash: true,
   window: () => ({ ...overWorkArea(), alwaysOnTop: true }),
   address: () => ({ page: 'teacher', route: 'webvideo' }),
 })
@@ -79,7 +79,7 @@ export const webVideoWindow = windowModule({
 export const uploadCardsWindow = routedWindow({
   name: 'cards',
   key: 'libsWin',
-  coversScreen: true,
+  closesOnCrash: true,
   window: overWorkArea,
 })
 

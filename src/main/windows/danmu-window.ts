@@ -6,6 +6,7 @@ import { windowModule, type WindowModule } from './window-module'
 const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
   name: 'danmulive',
   key: 'danmulive',
+  closesOnCrash: true,
   bounds: ({ bounds }) => ({ ...bounds, height: Math.floor((bounds.height / 5) * 2) }),
   window: () => ({
     frame: false,

@@ -16,7 +16,7 @@ const overlay = windowModule<{ show: boolean }>({
   name: 'laserWin',
   key: 'laser',
   level: 'screen-saver',
-  coversScreen: true,
+  closesOnCrash: true,
   bounds: areaOf,
   window: () => ({
     frame: false,

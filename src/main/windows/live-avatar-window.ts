@@ -24,6 +24,7 @@ function onBlur(): void {
 const avatar = windowModule({
   name: 'liveAvatarWin',
   key: 'liveAvatarWin',
+  closesOnCrash: true,
   bounds: ({ bounds }) => avatarBounds(bounds),
   window: () => ({
     minWidth: foldedSize.width,

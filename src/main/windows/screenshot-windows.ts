@@ -21,7 +21,7 @@ function captureWindow({ id: displayId }: Display) {
   const module = windowModule({
     name: 'screenshotWin',
     level: 'screen-saver',
-    coversScreen: true,
+    closesOnCrash: true,
     appears: 'inactive',
     window: () => ({
       ...boundsOf(displayId),

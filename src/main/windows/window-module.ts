@@ -58,8 +58,8 @@ export interface WindowKind<Options extends object> {
   appears?: 'focused' | 'inactive' | 'at once'
   /** Each `create` closes the window before and opens another one. */
   replaced?: boolean
-  /** Closes the window if its page crashes: it would go on covering the screen and taking every click. */
-  coversScreen?: boolean
+  /** For an overlay: with a crashed page it would still take clicks, and `show` would only bring it back. */
+  closesOnCrash?: boolean
   /** Opens the developer tools while the window is open. */
   devTools?: string
   /** Sets up what else belongs to the window; what it returns undoes it when the window has closed. */
@@ -107,7 +107,7 @@ export function windowModule<Options extends object = object>(
     })
     showsWhenReady = !atOnce && !hidden
     opened.once('ready-to-show', () => win === opened && showsWhenReady && show())
-    if (kind.coversScreen) {
+    if (kind.closesOnCrash) {
       opened.webContents.on('render-process-gone', () =>
         setImmediate(() => opened.isDestroyed() || opened.destroy()),
       )
