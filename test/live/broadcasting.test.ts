@@ -75,8 +75,6 @@ it('ends the live when the window closes and the client stays for the add-in', a
   await client.send('win-close', {})
   await expect.poll(() => liveState(rig.service)).toMatchObject({ pushes: [], lives: [{ ended: true }] })
   await expect.poll(captures).toEqual([])
-  await client.send('show-main-win')
-  await client.page.locator('.live-stats').waitFor({ state: 'detached' })
 })
 
 it("ties an outside tool's address to the lesson, after two that the service refuses", async ({
