@@ -105,6 +105,8 @@ it('changes the QR code every eight seconds where it must not be passed on', asy
   )
   await client.open('/index')
   await client.button('开启授课').waitFor()
+  // Opened later, it would have no clock.
+  await client.window('#/laser')
   await page.clock.install()
   await client.open(`/teacher?id=${id}`)
   const seen = new Set<string>()
