@@ -181,7 +181,8 @@ async function storePicture({ coverLocalPath, id, slideId }: AddinSlide) {
 /** Asks for the first missing picture, so that one is exported while the others are stored. */
 function updateNextSlide(): void {
   clearTimeout(exportTimer)
-  if (changeTimer || !slidesNow().length) return
+  // The lesson may have ended while slides were still being exported.
+  if (changeTimer || !slidesNow().length || !lumo.store.state.lesson) return
   const next = slidesNow().findIndex(slide => !slide.coverLocalPath && !failed.has(keyOf(slide)))
   if (next < 0) {
     exportTimer = setTimeout(() => void checkAllSlidesUpdate(), lastPictureDelay)
