@@ -61,8 +61,8 @@ interface ToMain {
 
 interface ToLectureAssistant {
   MyAgents: AIAgent[]
-  /** Ends the running speech task, whose summary is wanted, and starts the next, unless the lesson ends. */
-  GenerateSummary: { taskId: string; createNewTask: boolean }
+  /** Ends the running speech task, whose summary is wanted, and starts the next. */
+  GenerateSummary: { taskId: string; createNewTask: true }
   ChangeMicrophone: { deviceId: string }
   StopGenerating: object
   /** Both toggle between playing and pausing. */
