@@ -72,9 +72,10 @@ it('takes Escape from other programs only while a view fills the screen', async 
   await expect.poll(() => hasFocus(client)).toBe(true)
   await client.send('fullscreen-register-esc')
   expect(await isFree(client, screen, 'Escape')).toBe(true)
-  await client.dispatch('setFullscreen', true)
-  await expect.poll(() => isFree(client, screen, 'Escape')).toBe(false)
-  // That has ended the full screen.
+  // Escape ends the full screen, also when it comes too early to be taken.
+  const inFullScreen = () =>
+    client.dispatch('setFullscreen', true).then(() => isFree(client, screen, 'Escape'))
+  await expect.poll(inFullScreen).toBe(false)
   expect((await client.state())['fullscreen']).toBe(false)
   expect(await isFree(client, screen, 'Escape')).toBe(true)
 })
