@@ -70,6 +70,8 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
   const addin = await rig.addin(client)
   await addin.until(state => state.lessonId)
   await client.dispatch('setNormalSet', { shareddesktop: true })
+  // The add-in's message takes another way and could overtake the setting.
+  await expect.poll(async () => (await client.state())['normalSet']).toMatchObject({ shareddesktop: true })
   const dialog = client.page.locator('.shareddesktop')
 
   await addin.press('start-show')
