@@ -149,7 +149,11 @@ export class Service {
     const { method = 'GET', headers } = request
     const { host, path, query, base } = address
     const file = ['GET', 'HEAD'].includes(method) && findPageFile(path)
-    if (file) return send(response, 200, file.body, file.type)
+    if (file) {
+      // The client embeds these pages all the same.
+      if (this.editions.has(host)) response.setHeader('X-Frame-Options', 'SAMEORIGIN')
+      return send(response, 200, file.body, file.type)
+    }
 
     const route = (this.hostRouters.get(host) ?? this.editionRouter).find(method, path)
     const edition = this.editions.get(host) ?? this.editions.get(mainHost)!

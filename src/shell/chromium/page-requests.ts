@@ -138,11 +138,16 @@ export class PageRequests {
       after.headers.filter(({ name }) => isCookie(name)),
     )
     const shown = after.headers.filter(({ name }) => !isCookie(name))
-    const changed = after.status !== status || text(shown) !== text(visible)
-    this.session.tell('Fetch.continueResponse', {
-      requestId,
-      ...(changed && { responseCode: after.status, responseHeaders: shown }),
-    })
+    if (after.status === status && text(shown) === text(visible)) {
+      return this.session.tell('Fetch.continueResponse', { requestId })
+    }
+    const changed = { requestId, responseCode: after.status, responseHeaders: shown }
+    const isRedirect = status >= 300 && status < 400
+    if (resourceType !== 'Document' || isRedirect) return this.session.tell('Fetch.continueResponse', changed)
+    // Otherwise Chromium still decides by the original headers whether the page may be embedded.
+    const { body, base64Encoded } = await this.session.send('Fetch.getResponseBody', { requestId })
+    const encoded = base64Encoded ? body : Buffer.from(body).toString('base64')
+    this.session.tell('Fetch.fulfillRequest', { ...changed, body: encoded })
   }
 
   private async cookiesOf(networkId: string): Promise<string[]> {
