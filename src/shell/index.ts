@@ -20,6 +20,7 @@ export const {
   Menu,
   net,
   powerMonitor,
+  powerSaveBlocker,
   safeStorage,
   screen,
   session,

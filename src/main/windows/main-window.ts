@@ -1,6 +1,6 @@
 import { platformProfile } from '@/shared/platform'
 import type { Notices, PayloadOf } from '@/shared/channels'
-import { app, powerMonitor, screen, type BrowserWindow, type Rectangle } from '@/shell'
+import { app, powerMonitor, powerSaveBlocker, screen, type BrowserWindow, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
 import { signOutIfShared } from '../cookies'
 import { hangUp, isInMeeting, rejoin } from '../hang-up'
@@ -45,6 +45,7 @@ class MainWindow {
   /** Hidden on purpose: only the add-in needs the client just now. */
   isIntray = false
   private closeTimer: NodeJS.Timeout | undefined
+  private awakeId: number | undefined
 
   /** The page starts loading once `prepared` has resolved. */
   create({ from, prepared }: { from?: LaunchSource; prepared?: Promise<unknown> } = {}): void {
@@ -255,6 +256,7 @@ class MainWindow {
     this.mode = mode
     const fillsScreen = mode === 'teacher' || mode === 'student'
     win.setResizable(!fillsScreen || isMac())
+    this.keepAwake(fillsScreen)
     if (mode === 'teacher') return this.resize(this.getMainWorkArea())
     if (mode === 'login') {
       this.resize(homeSize)
@@ -267,6 +269,15 @@ class MainWindow {
       if (!win.isMovable()) win.setMovable(true)
     }
     win.center()
+  }
+
+  /** A class can look at one page for a long time while nobody touches the computer. */
+  private keepAwake(isWanted: boolean): void {
+    if (isWanted) this.awakeId ??= powerSaveBlocker.start('prevent-display-sleep')
+    else if (this.awakeId !== undefined) {
+      powerSaveBlocker.stop(this.awakeId)
+      this.awakeId = undefined
+    }
   }
 
   /** Resizes and centres the window, unless it has that size already. */

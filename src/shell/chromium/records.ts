@@ -19,6 +19,19 @@ export class Menu {
 /** Never emits. */
 export const powerMonitor = new EventEmitter()
 
+/** The display can still sleep. */
+export const powerSaveBlocker = {
+  active: new Set<number>(),
+  lastId: 0,
+  start(): number {
+    this.active.add(++this.lastId)
+    return this.lastId
+  },
+  stop(id: number): void {
+    this.active.delete(id)
+  },
+}
+
 export const crashReporter = {
   options: undefined as CrashReporterStartOptions | undefined,
   start(options: CrashReporterStartOptions) {
