@@ -69,7 +69,7 @@ it('obeys what the teacher says, and marks the words of its spoken answer', asyn
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page } = client
   await showPdf(client)
-  await openCompanion(client, school)
+  const logo = await openCompanion(client, school)
   const say = (text: string) => school.control('speech/say', { text })
   const slide = async () => ((await client.state())['lesson'] as { si: number }).si
 
@@ -93,4 +93,20 @@ it('obeys what the teacher says, and marks the words of its spoken answer', asyn
   await say('动量守恒的条件是什么呢')
   await page.getByText('让我想一下').waitFor()
   await page.locator('.speech-text-msg.reply .highlight').first().waitFor()
+
+  // The whole answer can be reached, wherever the logo is.
+  const answer = page.locator('.speech-chat-timeline')
+  await answer.locator('img').waitFor({ state: 'attached' })
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  for (const y of [0.45, 0.55]) {
+    await logo.hover()
+    await page.mouse.down()
+    await page.mouse.move(0.55 * width, y * height, { steps: 3 })
+    await page.mouse.up()
+    await answer.hover()
+    await page.waitForTimeout(500) // it grows
+    const box = (await answer.boundingBox())!
+    expect(box.y).toBeGreaterThanOrEqual(0)
+    expect(box.y + box.height).toBeLessThanOrEqual(height)
+  }
 })
