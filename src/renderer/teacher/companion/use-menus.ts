@@ -21,8 +21,9 @@ export function useMenus(options: {
   useEventListener(container, ['pointerenter', 'pointerleave'], ({ type, pointerType }) => {
     if (pointerType === 'mouse') isUnderMouse.value = type === 'pointerenter'
   })
+  // A pen "clicks" at the end of a drag too.
   useEventListener(logo, 'click', event => {
-    if ((event as PointerEvent).pointerType !== 'mouse') isTapped.value = !isTapped.value
+    if ((event as PointerEvent).pointerType !== 'mouse' && !isCovered()) isTapped.value = !isTapped.value
   })
   onClickOutside(container, closeTapped)
   useEventListener(window, 'blur', closeTapped)

@@ -29,8 +29,8 @@ export function useRecognitionGuidance() {
       delayedVisibleVoiceRecognitionGuide = true
     }
     const isPastCode = status === AddinStatusMap.SCREENING || status === AddinStatusMap.QUIT
-    if (isPastCode && delayedVisibleVoiceRecognitionGuide)
-      after(3000, () => (visibleVoiceRecognitionGuide.value = true))
+    // Another code may show by then.
+    if (isPastCode && delayedVisibleVoiceRecognitionGuide) after(3000, show)
   }
   watch(() => state.addinStatus, onChangeLessonState)
 
