@@ -41,11 +41,18 @@ it('follows the class, reveals the answer and shares the page as a picture', asy
   await expect.poll(inShow.route).toMatch(/^#\/teacher/)
 })
 
-it('closes a result only on its own echo, or with its slide', async ({ inShow, school }) => {
+it('closes a result on its own echo, without a connection, or with its slide', async ({ inShow, school }) => {
   const { page, button, addin, lessonId, route } = inShow
   const problemid = await sendProblem(inShow, slideNumbers.fillBlank)
   await school.push(lessonId, { op: 'postproblemresult', problemid, showresult: true, blank: 1 })
   await page.getByRole('tab', { name: '填空2', selected: true }).waitFor()
+
+  await school.push(lessonId, { op: 'closeproblemresult', problemid: 'another' })
+  await sleep(700)
+  expect(route()).toContain('objectiveresult')
+  const echo = () => school.push(lessonId, { op: 'closeproblemresult', problemid })
+  await Promise.all([echo(), echo()])
+  await expect.poll(route).toMatch(/^#\/teacher/)
 
   await page.evaluate(() => {
     const { send } = WebSocket.prototype
@@ -53,14 +60,10 @@ it('closes a result only on its own echo, or with its slide', async ({ inShow, s
       if (!(frame as string).includes('closeproblemresult')) send.call(this, frame)
     }
   })
+  await button('作答情况').click()
   await button('关闭', page.locator('.result-frame')).click()
-  await school.push(lessonId, { op: 'closeproblemresult', problemid: 'another' })
-  await sleep(700)
-  expect(route()).toContain('objectiveresult')
-
-  const echo = () => school.push(lessonId, { op: 'closeproblemresult', problemid })
-  await Promise.all([echo(), echo()])
   await expect.poll(route).toMatch(/^#\/teacher/)
+
   await button('作答情况').click()
   await page.getByRole('tab', { name: '全部', selected: true }).waitFor()
   await addin.goTo(slideNumbers.vote)

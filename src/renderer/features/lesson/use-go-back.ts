@@ -1,3 +1,4 @@
+import { useTimers } from '@/renderer/common/use-timers'
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 
@@ -16,5 +17,23 @@ export function useGoBack(): () => void {
     isLeaving = true
     if (router.options.history.state.back) router.back()
     else void router.replace({ name: 'teacher' })
+  }
+}
+
+const longestEcho = 2000
+
+/**
+ * For a page that the service's echo of `announce` takes away. Without a connection there is none, and the page would
+ * stay in front of the slides.
+ */
+export function useEchoedClose(announce: () => void): { close: () => void; goBack: () => void } {
+  const goBack = useGoBack()
+  const { after } = useTimers()
+  return {
+    goBack,
+    close() {
+      announce()
+      after(longestEcho, goBack)
+    },
   }
 }

@@ -1,7 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { useGoBack } from '@/renderer/features/lesson/use-go-back'
+import { useEchoedClose } from '@/renderer/features/lesson/use-go-back'
 import { sameId } from '@/shared/records/id'
 import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
@@ -12,7 +12,6 @@ import { useRouter } from 'vue-router'
 export function useResultSharing(problemid: string) {
   const { state, dispatch } = useStore()
   const { lessonId, checkin, onMessages } = useLessonSession()
-  const goBack = useGoBack()
   const showAnswer = computed(
     () => state.currentProblemShowResult ?? Boolean(state.normalSet.problem_show_answer),
   )
@@ -29,11 +28,11 @@ export function useResultSharing(problemid: string) {
     dispatch('setSocketMsg', { op: 'postproblemresult', ...about(), showresult, msgid: Date.now() })
   }
 
-  /** The page stays until the service echoes this. */
-  function handleClosed(): void {
+  function announceClose(): void {
     isClosing = true
     dispatch('setSocketMsg', { op: 'closeproblemresult', ...about(), showresult: showAnswer.value })
   }
+  const { close: handleClosed, goBack } = useEchoedClose(announceClose)
 
   const isOnItsSlide = () => sameId(problemIdOf(state.slide), problemid)
   // Back from the analysis, which closes when the slide turns.
@@ -56,7 +55,7 @@ export function useResultSharing(problemid: string) {
     () => isOnItsSlide() || goBack(),
   )
   onUnmounted(() => {
-    handleClosed()
+    announceClose()
     // If the echo is lost, the next result must not start with its answer revealed.
     dispatch('setCurrentProblemShowResult', null)
   })
