@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import { openCompanion } from '../support/companion'
+import { crash } from '../support/crash'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
 import { stateInPage } from '../support/page-store'
@@ -109,4 +110,11 @@ it('obeys what the teacher says, and marks the words of its spoken answer', asyn
     expect(box.y).toBeGreaterThanOrEqual(0)
     expect(box.y + box.height).toBeLessThanOrEqual(height)
   }
+
+  // A crashed companion does not look awake for ever.
+  await say('你好Vesko')
+  await page.getByText('我在听，请说话').waitFor()
+  await crash(await client.window('/lecture-assistant/'))
+  await page.getByText('老师，请试麦').waitFor()
+  expect(await page.locator('.wake-up-logo').count()).toBe(0)
 })

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { freePort } from '../../scripts/launch'
 import { storeState } from '../support/client'
+import { crash } from '../support/crash'
 import { expect, it } from '../support/fixtures'
 import { mainPage } from '../support/relaunched'
 import { waitFor } from '../support/waiting'
@@ -109,13 +110,6 @@ it('keeps what the add-in on macOS asks for, and ends with its main window there
   await client.send('win-close', {})
   expect(await client.ended()).toBe(0)
 })
-
-async function crash(page: Page): Promise<void> {
-  const session = await page.context().newCDPSession(page)
-  const crashed = page.waitForEvent('crash')
-  session.send('Page.crash').catch(() => {})
-  await crashed
-}
 
 it('shows the whole login page on a small display with enlarged text', async ({ rig }) => {
   await rig.screen('1366x768')
