@@ -57,11 +57,14 @@ export async function pressUntil(
   isDone: () => Promise<boolean>,
   press: () => Promise<unknown>,
 ): Promise<void> {
+  let failure: unknown
   for (let time = 0; time < 4 && !(await isDone()); time++) {
-    await press()
+    failure = undefined
+    // The last press can take effect only now, and the button goes with it.
+    await press().catch((error: unknown) => (failure = error))
     for (let second = 0; second < 10 && !(await isDone()); second++) await sleep(1000)
   }
-  if (!(await isDone())) throw new Error(`No effect: ${press}`)
+  if (!(await isDone())) throw failure ?? new Error(`No effect: ${press}`)
 }
 
 /** Right after a live, the first click on the tile can come while the menu still changes. */

@@ -39,8 +39,15 @@ export async function footprintOf(client: ClientUnderTest): Promise<Footprint> {
       .filter(address => !address.endsWith('#/laser')),
     captures: await captures(),
     intervals: await intervals(),
-    resources: await inMainProcess<string[]>(client, 'process.getActiveResourcesInfo()'),
+    resources: await inMainProcess<string[]>(client, `(${ownResources})()`),
   }
+}
+
+/** Runs in the main process. Chromium opens connections to the pages' server in advance, and closes them when it likes. */
+function ownResources(): string[] {
+  const handles = (process as unknown as { _getActiveHandles(): { server?: object }[] })._getActiveHandles()
+  let accepted = handles.filter(({ server }) => server).length
+  return process.getActiveResourcesInfo().filter(name => name !== 'TCPSocketWrap' || accepted-- <= 0)
 }
 
 async function watchIntervals(page: Page): Promise<() => Promise<number>> {

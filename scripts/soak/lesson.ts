@@ -1,4 +1,4 @@
-import { clickBar } from '../../test/support/actions-bar'
+import { clickBar, useTile } from '../../test/support/actions-bar'
 import type { ClientUnderTest } from '../../test/support/client'
 import { enterLesson, waitForTimeline } from '../../test/support/lesson'
 import { waitFor } from '../../test/support/waiting'
@@ -90,9 +90,13 @@ export async function startLesson(stage: Stage, number: number): Promise<Running
 /** Ends the recording too, because a lesson has either the one or the other live. */
 export async function endMeeting({ teacher, screen }: Stage, lesson: RunningLesson): Promise<void> {
   lesson.recording.to ||= Date.now()
-  await clickBar(teacher, '课堂互动', screen)
-  await teacher.button('结束腾讯会议').click()
-  await teacher.button('确认').click()
+  await pressUntil(
+    async () => !(await teacher.state())['enableTXMeet'],
+    async () => {
+      await useTile(teacher, '课堂互动', '结束腾讯会议', screen)
+      await teacher.button('确认').click()
+    },
+  )
   await teacher.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
 }
 

@@ -39,7 +39,10 @@ export function useTxMeet() {
 
   async function endMeeting(): Promise<void> {
     const reply = await whileInLesson(callService('POST', API.end_meeting))
-    if (!reply.ok) return console.error('[handleEndTXMeet] exception:%s', reply.message)
+    if (!reply.ok) {
+      console.error('[handleEndTXMeet] exception:%s', reply.message)
+      return toast({ message: reply.msg || t('index.networkerrtips'), type: 'error' })
+    }
     dispatch('setEnableTXMeet', false)
     toast({ message: t('teacher.meetingover'), type: 'success' })
     reportTeacherClick('会议已结束')
