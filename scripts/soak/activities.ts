@@ -43,12 +43,17 @@ const danmu: Activity = async ({ teacher, screen }) => {
   const { page, button } = teacher
   const panel = page.locator('.lesson-danmus')
   await useTile(teacher, '课堂互动', '弹幕', screen)
-  await page.getByRole('switch', { name: '弹幕已关闭' }).click()
+  const [off, on] = ['弹幕已关闭', '弹幕已开启'].map(name => page.getByRole('switch', { name }))
+  const turn = (from: Locator, to: Locator) =>
+    pressUntil(
+      () => to.isVisible(),
+      () => from.click(),
+    )
+  await turn(off!, on!)
   const overlay = await teacher.window('#/danmulive')
   await overlay.locator('.danmaku, canvas, div').first().waitFor({ state: 'attached' })
   await sleep(10_000)
-  await page.getByRole('switch', { name: '弹幕已开启' }).click()
-  await page.getByRole('switch', { name: '弹幕已关闭' }).waitFor()
+  await turn(on!, off!)
   await button('关闭', panel).click()
 }
 

@@ -1,6 +1,7 @@
 import { clickBar, useTile } from '../../test/support/actions-bar'
 import type { ClientUnderTest } from '../../test/support/client'
 import { enterLesson, waitForTimeline } from '../../test/support/lesson'
+import { stateInPage } from '../../test/support/page-store'
 import { waitFor } from '../../test/support/waiting'
 import { pressUntil } from './activities'
 import { people, type RunningLesson, type Stage } from './stage'
@@ -91,7 +92,7 @@ export async function startLesson(stage: Stage, number: number): Promise<Running
 export async function endMeeting({ teacher, screen }: Stage, lesson: RunningLesson): Promise<void> {
   lesson.recording.to ||= Date.now()
   await pressUntil(
-    async () => !(await teacher.state())['enableTXMeet'],
+    async () => !(await stateInPage(teacher, 'enableTXMeet')),
     async () => {
       await useTile(teacher, '课堂互动', '结束腾讯会议', screen)
       await teacher.button('确认').click()
