@@ -4,7 +4,6 @@ import { CardType } from '@/shared/records/student'
 import { clickBar, useTile } from '../../test/support/actions-bar'
 import { slideNumbers } from '../../test/support/addin'
 import { drawLine } from '../../test/support/ink'
-import { sendProblem } from '../../test/support/problems'
 import { chooseFromMore, openCard } from '../../test/support/student'
 import { openVideoDialog } from '../../test/support/video-live'
 import { waitFor } from '../../test/support/waiting'
@@ -20,7 +19,15 @@ const problem =
     // Either may have been done before a fault.
     const [send, result] = [teacher.button('发送题目'), teacher.button('作答情况')]
     await send.or(result).waitFor()
-    if (await send.isVisible()) await sendProblem(Object.assign(teacher, { addin, ...lesson }), slide)
+    const limits = teacher.page.locator('.problem-select-time')
+    await pressUntil(
+      async () => (await limits.isHidden()) && (await result.isVisible()),
+      async () => {
+        if (await limits.isHidden()) await send.click()
+        await teacher.button('不限时', limits).click()
+        await teacher.button('发送', limits).click()
+      },
+    )
 
     await openCard(student, card => card.type === CardType.PROBLEM && card.problemID === id)
     const [submit, done] = [student.button('提交答案'), student.page.getByRole('timer').getByText('已完成')]

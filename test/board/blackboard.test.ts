@@ -28,7 +28,7 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await drawLine(page, [300, 120], [300, 220])
   expect(await ink()).toEqual([black, '', ''])
 
-  // The first board comes back from its cover, the second from its strokes.
+  // The first board comes back from its cover, at the second try, and the second from its strokes.
   await press('新建')
   await shows('2/2')
   await expect.poll(() => stateInPage(client, 'boards[0].coords.length')).toBe(0)
@@ -36,6 +36,8 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await press('红色')
   await drawLine(page, [100, 300], [500, 300])
   await page.route('https://*upload*/**', route => route.fulfill({ status: 400 }))
+  const cover = (await stateInPage(client, 'boards[0].cover')) as string
+  await page.route(cover, route => route.abort(), { times: 1 })
   await press('上一页')
   await shows('1/2')
   await expect.poll(ink).toEqual([black, '', ''])

@@ -1,4 +1,5 @@
 /** Paints the blackboard's strokes, for the teacher and the students. Erasing clears: the page behind is white. */
+import { sleep } from '@/renderer/common/common-utils'
 import type { BoardStroke } from '@/shared/records/board'
 
 type Context = CanvasRenderingContext2D
@@ -92,15 +93,26 @@ export function animateStroke(context: Context, stroke: BoardStroke, signal: Abo
   paintSegment(1)
 }
 
-/** Loads a picture so that a canvas it is drawn on can still be exported. */
-export function loadCanvasPicture(url: string): Promise<HTMLImageElement> {
-  return new Promise((resolve, reject) => {
+const retryDelays = [500, 1500, 3000]
+
+/**
+ * Loads a picture so that a canvas it is drawn on can still be exported. Tries again after a failure, because a board
+ * without its cover looks as if the writing were lost.
+ */
+export async function loadCanvasPicture(url: string): Promise<HTMLImageElement> {
+  for (let attempt = 0; ; attempt++) {
     const image = new Image()
     image.crossOrigin = 'anonymous'
-    image.onload = () => resolve(image)
-    image.onerror = () => reject(new Error('图片加载失败'))
+    const isLoaded = new Promise<boolean>(done => {
+      image.onload = () => done(true)
+      image.onerror = () => done(false)
+    })
     image.src = url
-  })
+    if (await isLoaded) return image
+    const delay = retryDelays[attempt]
+    if (delay === undefined) throw new Error('图片加载失败')
+    await sleep(delay)
+  }
 }
 
 /** Draws a board's cover, stretched over the whole canvas. */
