@@ -86,7 +86,11 @@ export async function openBoard({ teacher, screen }: Stage): Promise<Locator> {
     () => board.isVisible(),
     () => useTile(teacher, '课堂互动', '板书', screen),
   )
-  await board.getByText(/^\d\/\d$/).waitFor()
+  // Without a board, which the service may have refused, nothing can be drawn.
+  await pressUntil(
+    () => board.getByText(/^[1-9]\/\d$/).isVisible(),
+    () => teacher.button('新建', board).click(),
+  )
   return board
 }
 
@@ -108,9 +112,12 @@ const post: Activity = async ({ student, dice }, lesson) => {
   const text = `第${lesson.posts.length + 1}篇投稿，${Math.floor(dice.between([1e6, 1e7]))}`
   await chooseFromMore(student, '投稿')
   await page.getByRole('textbox', { name: '投稿' }).fill(text)
-  await button('确认发送').click()
+  // A refused post stays in the form.
+  await pressUntil(
+    () => page.getByText('(0/1000)').isVisible(),
+    () => button('确认发送').click(),
+  )
   lesson.posts.push(text)
-  await page.getByText('(0/1000)').waitFor()
   await page.keyboard.press('Escape')
 }
 
