@@ -19,7 +19,6 @@ declare global {
 }
 
 setupRendererLog()
-void import('pubsub-js').then(hub => (window.PubSub = hub.default))
 
 // The page's code loads while the store connects. If that fails, the router tries again and reports it.
 loadRouteLocation(router.resolve(location.hash.slice(1) || '/')).catch(() => {})
@@ -40,6 +39,8 @@ window.removeEventListener('hashchange', onHashChange)
 if (latest) await router.push(latest)
 // The launcher, the journeys and the bench wait for this flag.
 performance.mark('page-usable')
+
+void import('pubsub-js').then(hub => (window.PubSub = hub.default))
 
 // Deferred until the first page has loaded.
 if (deployment.crashReports.dsn) {
