@@ -80,6 +80,10 @@ it('says why a live is not allowed, restarts one that broke, and ends it on quit
   await page.getByText('学校未开通直播').waitFor()
   await button('知道了').click()
   await school.control('live/forbid', { message: '' })
+  await school.fail('/api/v3/lesson/live/new/get-params', { status: 500 })
+  await useTile(client, '课堂互动', '开启直播')
+  await button('视频直播').click()
+  await page.getByText('网络连接失败，请确认网络正常后，重新开启直播').waitFor()
 
   await startVideoLive(client, await openVideoDialog(client))
   await school.control('live/refuse', { on: true })

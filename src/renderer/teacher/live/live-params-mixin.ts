@@ -23,14 +23,20 @@ export function liveParamsMixin() {
 
   async function getLiveParams(): Promise<Partial<LiveParams> | undefined> {
     const boardId = Boolean(state.connectPaint?.length)
+    dispatch('live/setLiveParams', { errorTitle: '', errorCode: '' })
     const reply = await callService('GET', API.teacher.get_live_new_params, { boardId })
     const message = (reply.ok ? reply.data : reply.details)?.noPermissionMessage
     if (message) {
       ask({ data: { title: t('teacher.tips'), message, showCancel: false, confirmText: t('common.iknown') } })
       return undefined
     }
-    if (!reply.ok) console.error('getLiveParams:', reply.message)
-    return reply.ok ? reply.data : undefined
+    if (reply.ok) return reply.data
+    console.error('getLiveParams:', reply.message)
+    if (reply.reason !== 'signed-out') {
+      const errors = { errorTitle: 'VARIZADA_NETWORK_TITLE', errorCode: 'VARIZADA_NETWORK_INFO' }
+      dispatch('live/setLiveParams', errors)
+    }
+    return undefined
   }
 
   function toastLiveError(code: string | number | undefined): void {
@@ -38,8 +44,9 @@ export function liveParamsMixin() {
     if (message) toast({ message, type: 'warning' })
   }
 
-  watch(() => state.live.liveParams.errorCode, toastLiveError)
+  // The explanation replaces the title's toast.
   watch(() => state.live.liveParams.errorTitle, toastLiveError)
+  watch(() => state.live.liveParams.errorCode, toastLiveError)
 
   return { getLiveParams }
 }
