@@ -6,6 +6,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -29,6 +30,7 @@ export function useEndLive() {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const { after } = useTimers()
+  const toast = useToast()
   const runningId = () => state.live.liveInfo?.liveId
   let ending: Promise<void> | undefined
 
@@ -84,8 +86,9 @@ export function useEndLive() {
   async function endLive(): Promise<void> {
     const liveId = runningId()
     if (!liveId) return
-    if (await tellService(liveId)) await finish(liveId)
-    else closeLiveWindows()
+    if (await tellService(liveId)) return finish(liveId)
+    closeLiveWindows()
+    toast({ message: t('index.networkerrtips'), type: 'error' })
   }
 
   /** The push has failed or the teacher is leaving, so it stops whatever the service answers, and however late. */
