@@ -41,6 +41,7 @@ it('keeps the bar on the display when its resolution drops or it is unplugged', 
   await client.send('move-external-screen', { left: 1280, top: 0 })
   await client.button('全屏放映').click()
   await expect.poll(windowBox).toEqual([1280, 0, 1920, 1080])
+  await expect.poll(async () => (await client.state())['fullscreen']).toBe(true)
   await writeFile(displays, '1:1280x720+0+0')
   await expect.poll(() => barIsWithin(1280, 720)).toBe(true)
 

@@ -9,7 +9,8 @@ export const lessonSummary: Area = {
     routes.teaching('POST', '/api/v3/ai-lesson-companion/query-lesson-summary', ({ lesson }) => {
       const parts = speechTasksOf(lesson)
         .filter(task => summaryStateOf(task) === SummaryTaskState.COMPLETED)
-        .map(({ sentences }) => [...sentences.values()].map(({ text }) => text))
+        // The client's calls can overtake each other.
+        .map(({ sentences }) => [...sentences].sort(([a], [b]) => a - b).map(([, { text }]) => text))
       return parts.length > 0 ? summarise(lesson.title, parts) : null
     })
   },
