@@ -52,6 +52,8 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
   // A page that is lost can't end its live, so the class would wait for it.
   await startVoiceLive(client)
   await page.reload()
+  // Until it shows the lesson again, the page ignores a new address.
+  await page.locator('.teacher-index').waitFor()
   await enterLesson(client)
   captures = await watchCaptures(page)
   await expect

@@ -178,8 +178,7 @@ export function findChromium(): string {
 function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
   const { profile, commandLine, desktop, serverPort, acceleration } = options
   const asRoot = process.getuid?.() === 0
-  const hasGpu = existsSync('/dev/dri')
-  const software = desktop && !hasGpu
+  const software = desktop && !existsSync('/dev/dri')
   const wanted = commandLine.withDefaults({
     'host-resolver-rules': `MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${serverPort}`,
     'auto-select-desktop-capture-source': desktop ? 'Entire screen' : undefined,
@@ -196,8 +195,6 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
     'disable-default-apps': '',
     ...(alphaApp?.switches ?? { 'disable-extensions': '' }),
     'disable-features': 'Translate,MediaRouter',
-    // Saves a process, and with it a tenth of the CPU time of a start.
-    'enable-features': 'NetworkServiceInProcess2',
     'disable-popup-blocking': '',
     'disable-sync': '',
     'force-device-scale-factor': '1',
@@ -213,9 +210,7 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
     'use-angle': software ? 'swiftshader' : undefined,
     'enable-unsafe-swiftshader': software ? '' : undefined,
     // Compositing through SwiftShader costs eight times the CPU for a third of the frames. WebGL still works.
-    'disable-gpu-compositing': hasGpu ? undefined : '',
-    // Without a GPU there is no driver whose crash a process of its own would contain.
-    'in-process-gpu': hasGpu ? undefined : '',
+    'disable-gpu-compositing': existsSync('/dev/dri') ? undefined : '',
   })
   return [
     ...wanted.filter(item => !item.startsWith('--user-data-dir')),
