@@ -7,6 +7,8 @@ import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-p
 
 const whole = [0, 0, 1920, 1080]
 const button = [1806, 1006, 84, 44]
+/** The button lets what is below it show through until the pointer is on it. */
+const resting = [100, 100, 102]
 const boundsOf = (page: Page) => () => page.evaluate('[screenX, screenY, innerWidth, innerHeight]')
 
 it('lights up, points at and enlarges another program’s window, by shortcut and by mouse', async ({
@@ -61,7 +63,9 @@ it('lights up, points at and enlarges another program’s window, by shortcut an
   await screen.press('Escape')
   await expect.poll(bounds).toEqual(button)
 
+  // Until the smaller window is drawn, a click is lost.
   await overlay.locator('.bar').waitFor()
+  await sees(1850, 1012, resting)
   await screen.click(1876, 1028)
   await expect.poll(bounds).toEqual([1710, 786, 180, 264])
   await screen.click(1300, 800) // the main window
