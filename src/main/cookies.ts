@@ -20,11 +20,18 @@ export async function getTargetCookie(name: string): Promise<string | undefined>
   return cookies.find(cookie => cookie.name === name)?.value
 }
 
-/** Copies the session cookie of the chosen (or default) edition to the store, for the add-in link. */
-export async function storeSession(): Promise<void> {
+/** A cookie of the chosen (or default) edition of the service. */
+async function serviceCookie(name: string): Promise<Cookie | undefined> {
   const domain = lumo.store.state.serverInfo.domain || serverList[0].domain
   const { cookies } = await getAllCookies()
-  const sid = cookies.find(cookie => cookie.name === 'sid' && cookie.domain === domain)
+  return cookies.find(cookie => cookie.name === name && cookie.domain === domain)
+}
+
+export const csrfToken = async (): Promise<string> => (await serviceCookie('csrftoken'))?.value ?? ''
+
+/** Copies the session cookie to the store, for the add-in link. */
+export async function storeSession(): Promise<void> {
+  const sid = await serviceCookie('sid')
   if (!sid) return
   lumo.store.dispatch('setSid', sid.value)
   // The browser writes cookies only every half minute; a power cut before that would sign the teacher out.

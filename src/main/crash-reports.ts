@@ -12,11 +12,25 @@ const { dsn, minidumps } = deployment.crashReports
 /** Reports an error of the main process, once the reports have started. */
 export let reportError: ErrorReporter = async () => {}
 
+/** The folder for logs and crash dumps. */
+function makeLogFolder(): string {
+  const makeIn = (documents: string) => {
+    const folder = join(documents, packageManifest.name)
+    mkdirSync(folder, { recursive: true })
+    return folder
+  }
+  try {
+    return makeIn(app.getPath('documents'))
+  } catch {
+    // It was moved to a drive that is gone, for example.
+    return makeIn(join(app.getPath('home'), 'Documents'))
+  }
+}
+
 /** Sets the folder of logs and crash dumps and starts crash reporting, if the deployment configures it. */
 export function startCrashReports(): void {
   try {
-    const folder = join(app.getPath('documents'), packageManifest.name)
-    mkdirSync(folder, { recursive: true })
+    const folder = makeLogFolder()
     lumo.logFilePath = folder + sep
     startLogs(folder)
     app.setPath('crashDumps', folder)

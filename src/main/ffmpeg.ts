@@ -98,6 +98,8 @@ export async function runFfmpeg(args: string[]): Promise<void> {
   if (code !== 0) throw new Error(`ffmpeg ended with ${signal ?? code}: ${lastMessages.trim()}`)
 }
 
+export const isFfmpegRunning = (): boolean => running.size > 0
+
 /** For the client's exit. */
 export function killAllFfmpeg(): void {
   for (const child of running) child.kill('SIGKILL')

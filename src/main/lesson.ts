@@ -1,11 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { isFfmpegRunning } from './ffmpeg'
 import { lumo } from './lumo'
 
 /** Whether the teacher is presenting or attending a lesson. */
 const isInLesson = (): boolean =>
   lumo.store.state.lesson !== null || lumo.main.mode === 'student' || lumo.windows.oldwebview !== undefined
 
-/** Resolves once no lesson is running. Rejects when `signal` aborts. */
+/** Resolves once no lesson is running and no recording is being converted. Rejects when `signal` aborts. */
 export async function lessonEnd(signal?: AbortSignal): Promise<void> {
-  while (isInLesson()) await pause(1000, undefined, { signal })
+  while (isInLesson() || isFfmpegRunning()) await pause(1000, undefined, { signal })
 }

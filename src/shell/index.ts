@@ -12,6 +12,7 @@ const backend = process.versions['electron']
 export const {
   app,
   BrowserWindow,
+  clipboard,
   crashReporter,
   desktopCapturer,
   dialog,

@@ -94,8 +94,10 @@ export function registerAddin(server: PipeServer): void {
    */
   function pass(message: FromAddin): void {
     if (lumo.signal !== server) return
-    if (message.op === 'closeconnection') store.dispatch('resetAddin')
-    else if (server.isConnected && store.state.addinStatus === AddinStatusMap.NO) {
+    if (message.op === 'closeconnection') {
+      store.dispatch('setAddinStatus', AddinStatusMap.NO)
+      store.dispatch('setAllPresentation', { currPath: '', list: [] })
+    } else if (server.isConnected && store.state.addinStatus === AddinStatusMap.NO) {
       store.dispatch('setAddinStatus', AddinStatusMap.STARTING)
     }
     if (message.op === 'login') main.show()

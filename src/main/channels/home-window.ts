@@ -1,7 +1,7 @@
 import type { WindowCommand } from '@/shared/channels/home-window'
 import { lumo } from '../lumo'
 import { openInBrowser } from '../pages'
-import { setFullScreen } from '../windows/full-screen'
+import { isFullScreen, setFullScreen } from '../windows/full-screen'
 import { settingsWindow } from '../windows/settings-window'
 import { listen } from './answer'
 import { leaveLesson } from './lesson-window'
@@ -24,6 +24,7 @@ function resize(command: WindowCommand): void {
   if (command.type === 'index-mini') lumo.main.minimize()
   if (command.type === 'index-close') lumo.main.close(command.params)
   if (command.type === 'main-resize') {
+    if (lumo.main.win && isFullScreen(lumo.main.win)) lumo.main.setFullScreen(false)
     // A lesson, or the enlarged home page, has made the window non-resizable.
     lumo.main.win?.setResizable(true)
     lumo.main.resize(command.params)

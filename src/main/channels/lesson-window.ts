@@ -3,6 +3,7 @@ import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
 import { followFullScreen, followScreenshotSetting, holdEscape } from '../shortcuts'
 import { closeCompanion } from '../windows/companion-windows'
+import { livePresetWindow } from '../windows/live-windows'
 import { moveToExternalScreen } from '../windows/external-screen'
 import { setFullScreen } from '../windows/full-screen'
 import { laserWin } from '../windows/laser-window'
@@ -28,12 +29,19 @@ export function answerLessonWindow(): void {
   })
   listen('index-start-course', () => {
     main.router('teacher')
+    // It shares the floating camera with a live.
+    livePresetWindow.close()
     followScreenshotSetting(true)
     setTimeout(() => lumo.willQuitApp || laserWin.preLoad(), 3000)
   })
-  listen('index-join-course', () => main.router('student'))
+  listen('index-join-course', () => {
+    main.router('student')
+    // A teacher who has become a student had them.
+    screenshotWin.close()
+    followScreenshotSetting(false)
+  })
   listen('teacher-end-lesson', leaveLesson)
-  listen('lesson-ended', () => main.router('index'))
+  listen('lesson-ended', leaveLesson)
   listen('teacher-quit-lesson', quitLesson)
   listen('close-all-window', () => {
     settingsWindow.close()
@@ -84,7 +92,11 @@ function goHomeMinimized(): void {
 function quitLesson({ minimize = true }: { minimize?: boolean } = {}): void {
   const { main } = lumo
   if (minimize) main.setFullScreen(false)
-  setTimeout(() => (minimize ? main.minimize() : main.setNormal()), 100)
+  setTimeout(() => {
+    if (minimize) main.minimize()
+    // A show of our own may have begun in its place.
+    else if (!lumo.store.state.fullscreen) main.setNormal()
+  }, 100)
 }
 
 function enterFullScreen(flag: boolean): true {

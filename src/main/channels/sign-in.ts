@@ -1,7 +1,7 @@
 import type { AIAgents } from '@/shared/channels/sign-in'
 import { app } from '@/shell'
 import { sendAssistantPermission } from '../addin/assistant-messages'
-import { clearUserCookies, getTargetCookie, storeSession } from '../cookies'
+import { clearUserCookies, csrfToken, getTargetCookie, storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { answer, listen } from './answer'
 
@@ -12,6 +12,7 @@ export function answerSignIn(): void {
     return storeSession()
   })
   answer('user-lang', async () => (await getTargetCookie('django_language')) ?? app.getLocale())
+  answer('csrf-token', csrfToken)
   listen('user-logout', clearUserCookies)
   listen('ai-agents', onAIAgents)
   listen('main-renderer-ready', onPageReady)

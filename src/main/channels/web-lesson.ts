@@ -1,9 +1,9 @@
 import { setFullScreen } from '../windows/full-screen'
-import { maximizeWebLesson, webLessonWindow } from '../windows/web-lesson-window'
+import { maximizeWebLesson, openWebLesson, webLessonWindow } from '../windows/web-lesson-window'
 import { listen } from './answer'
 
 export function answerWebLesson(): void {
-  listen('open-webview', lesson => webLessonWindow.show(lesson))
+  listen('open-webview', openWebLesson)
   listen('close-webview', () => webLessonWindow.close())
   listen('minimize-webview', () => webLessonWindow.minimize())
   listen('maximize-webview', maximizeWebLesson)

@@ -15,7 +15,7 @@ it('writes parameters as literals, and no value that would be read as code', () 
 
 it('escapes a name and a problem’s texts, wherever else the same text occurs', () => {
   expect(escapedUser('{"id":7,"name":"7"}')).toBe(String.raw`{"id":7,"name":"\u0037"}`)
-  const problem = { remark: '林"\\u', title: '林', blanks: [{ answers: ['a', '林'], num: 1 }] }
+  const problem = { remark: '林"\\u', title: '林', blanks: JSON.stringify([{ Answers: ['a', '林'] }]) }
   const text = escapedProblem(JSON.stringify(problem))
   expect(text).toContain('"title":"林"')
   expect(text.match(/林/g)).toHaveLength(1)

@@ -48,7 +48,7 @@ function checkPowerPointState(): void {
 /** Closes the assistant's windows if they belong to a presentation of this name. */
 function closeWith(name: string): void {
   assistantToolbarWindow.tryClose(name)
-  if (aiAssistantWindow.tryClose(name)) clearInterval(pptCheckTimer)
+  aiAssistantWindow.tryClose(name)
 }
 
 export const onPresentationClosed = (path: string): void => closeWith(path.slice(path.lastIndexOf('/') + 1))

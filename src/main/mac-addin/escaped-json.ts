@@ -20,5 +20,6 @@ function escapedJson(record: unknown, isEscaped: (key: string) => boolean): stri
 
 /** Both take and return JSON text. */
 export const escapedUser = (text: string): string => escapedJson(JSON.parse(text), key => key === 'name')
+/** The blanks, with their answers, are JSON text themselves. */
 export const escapedProblem = (text: string): string =>
-  escapedJson(JSON.parse(text), key => /^(remark|answers)$/i.test(key))
+  escapedJson(JSON.parse(text), key => /^(remark|blanks)$/i.test(key))

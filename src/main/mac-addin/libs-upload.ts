@@ -37,6 +37,9 @@ const libsNow = (): AddinLibs => lumo.store.state.addin.libs ?? {}
 const change = (changes: Partial<AddinLibs>) =>
   lumo.store.dispatch('setAddin', { libs: { ...libsNow(), ...changes } })
 
+/** The page names the presentation as long as it wants it. */
+const isAwaited = () => libsNow().presPath !== undefined
+
 /** False once the teacher has cancelled, closed the page or started another upload. */
 const isWanted = (kind: Kind, record: LibsDeck): boolean =>
   current === record && libsNow()[kind] !== undefined && libsNow().status !== LibsUploadStatus.CANCEL
@@ -93,6 +96,8 @@ async function sizeOf(localPath: string | undefined) {
 async function begin(kind: Kind, text: string): Promise<LibsDeck> {
   const record = JSON.parse(text) as LibsDeck
   current = record
+  // The teacher may have cancelled while the add-in was preparing it.
+  if (!isAwaited()) return record
   keep(kind, record)
   if (kind === 'collection') await uploadMasters(record)
   return record
@@ -131,6 +136,7 @@ async function setSlide(kind: Kind, text: string): Promise<void> {
 
 async function uploadWhole(kind: Kind, text: string): Promise<void> {
   const record = await begin(kind, text)
+  if (!isWanted(kind, record)) return
   if (!record.Slides?.length) return keep(kind, record)
   for (const [n, slide] of record.Slides.entries()) {
     if (kind === 'collection') await uploadCovers(slide)
@@ -158,7 +164,7 @@ const statuses: Record<number, LibsUploadStatus> = {
 function uploadProgress({ state = -1, failedmsg }: FromMacAddin<'uploadprogress'>): void {
   const libs = libsNow()
   // The add-in goes on for a while after the teacher has cancelled.
-  if (libs.status === LibsUploadStatus.CANCEL && !libs.failedmsg) return
+  if (!isAwaited() || (libs.status === LibsUploadStatus.CANCEL && !libs.failedmsg)) return
   if (failedmsg) console.log('uploadprogress failed:', failedmsg)
   const status = failedmsg ? LibsUploadStatus.CANCEL : statuses[state]
   change({ ...(status !== undefined && { status }), ...(failedmsg && { failedmsg }) })

@@ -72,6 +72,8 @@ export const aiAssistantWindow = Object.assign(panel, {
   /** Opens the window for this presentation, or for the last one. */
   open(shown: Presentation = {}): void {
     const known = Object.entries(shown).filter(([, value]) => value)
+    // The handle of another presentation's window says nothing about this one.
+    if (shown.prespath && shown.prespath !== presentation.prespath) presentation = {}
     presentation = { ...presentation, ...Object.fromEntries(known) }
     panel.show(shown)
     whenHandleIsKnown(panel.win!, handle => {

@@ -140,5 +140,5 @@ export function resumeQuit(): void {
 export function closeDirector(): void {
   controls.destroy()
   picture.close()
-  lumo.main.show()
+  lumo.main.show(true)
 }

@@ -20,12 +20,16 @@ export function followDisplays(main: MainWindow): () => void {
   }
 
   function onRemoved(): void {
-    const wasScreening = isScreening()
     endSlideShow(main)
     whenSettled(() => {
       const { bounds, workArea } = screen.getPrimaryDisplay()
-      main.setBounds(wasScreening ? bounds : workArea)
+      const coversShow = isScreening()
+      // From full screen the window would return to the display that is gone.
+      main.setFullScreen(false)
+      main.setBounds(coversShow ? bounds : workArea)
       main.center()
+      // On macOS it covers the show without a space of its own.
+      if (coversShow && platformProfile() !== 'darwin') main.setFullScreen(true)
       storeDisplays()
     })
   }

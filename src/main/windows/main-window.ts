@@ -34,6 +34,7 @@ const within = (room: Size, { width, height }: Size): Size => ({
 /** How long the client waits in the background after the add-in has gone. */
 const addinReturnTime = 180_000
 
+const fillsScreen = (mode: RouteMode) => mode === 'teacher' || mode === 'student'
 const isMac = () => platformProfile() === 'darwin'
 
 /** The window that lives as long as the client. Without it, its operations do nothing. */
@@ -78,6 +79,7 @@ class MainWindow {
     win.once('ready-to-show', () => this.onReadyToShow(win))
     win.on('show', () => {
       this.isIntray = false
+      this.keepAwake(fillsScreen(this.mode))
       this.clearWaitCloseApp()
       followFullScreen()
     })
@@ -139,7 +141,11 @@ class MainWindow {
     lumo.store.dispatch('setReportLog', { startupTime, appReadyTime, appShowTime })
     setTimeout(() => (lumo.isReady = true), 10_000)
     if (this.from !== 'addin') win.show()
-    else if (!win.isVisible()) this.isIntray = true
+    else if (!win.isVisible()) {
+      this.isIntray = true
+      // It may have gone again already.
+      if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
+    }
   }
 
   private onClosed(win: BrowserWindow): void {
@@ -213,6 +219,7 @@ class MainWindow {
 
   private enterBackground(win: BrowserWindow): void {
     this.isIntray = true
+    this.keepAwake(false)
     followFullScreen()
     if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
     console.log('Lumora enter the background')
@@ -254,9 +261,10 @@ class MainWindow {
     const { win } = this
     if (!win) return
     this.mode = mode
-    const fillsScreen = mode === 'teacher' || mode === 'student'
-    win.setResizable(!fillsScreen || isMac())
-    this.keepAwake(fillsScreen)
+    // The last page can be left while one of its documents fills the screen.
+    if (mode !== 'teacher') this.leaveFullScreen(win)
+    win.setResizable(!fillsScreen(mode) || isMac())
+    this.keepAwake(fillsScreen(mode))
     if (mode === 'teacher') return this.resize(this.getMainWorkArea())
     if (mode === 'login') {
       this.resize(homeSize)
@@ -266,6 +274,9 @@ class MainWindow {
     if (mode === 'classOpening') this.setSize({ width: 560, height: 630 })
     if (mode === 'index') {
       this.setSize(homeSize, true)
+      // A lesson or a sign-in that the add-in asked for has held it in place, above all programs.
+      win.setAlwaysOnTop(false)
+      win.setMinimizable(true)
       if (!win.isMovable()) win.setMovable(true)
     }
     win.center()
@@ -309,6 +320,7 @@ class MainWindow {
   }
 
   setNormal(): void {
+    if (this.win) this.leaveFullScreen(this.win)
     this.setSize(this.getMainWorkArea())
     this.center()
   }
@@ -334,6 +346,14 @@ class MainWindow {
     setFullScreen(win, flag)
     this.isFullScreen = flag
     if (isMac()) bringOverlaysToWorkspace()
+  }
+
+  private leaveFullScreen(win: BrowserWindow): void {
+    if (!isFullScreen(win)) return
+    this.setFullScreen(false)
+    // There the window takes no other size before the animation has ended.
+    const { mode } = this
+    if (isMac()) win.once('leave-full-screen', () => this.mode === mode && this.router(mode))
   }
 
   /** Full screen sometimes leaves the window smaller than its display. */

@@ -62,6 +62,8 @@ export function openSettings(options: SettingWindow): void {
 
 /** Pages that are read beside other programs are not always-on-top, except over a slide show. */
 function staysOnTop(router = ''): boolean {
+  // The main window is, during a sign-in that the add-in has asked for.
+  if (!isScreening() && lumo.main.win?.isAlwaysOnTop()) return true
   if (router === 'regular-set' && !isMac() && isScreening()) return true
   return !['regular-set', 'feedback', 'help', 'aboutus'].includes(router)
 }

@@ -1,4 +1,4 @@
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { platformProfile } from '@/shared/platform'
 import { screen } from '@/shell'
 import { lumo } from '../lumo'
@@ -9,6 +9,7 @@ export const webLessonWindow = windowModule<{ lessonId: Id }>({
   name: 'oldwebview',
   key: 'oldwebview',
   appears: 'at once',
+  replaced: true,
   window: () => ({
     ...screen.getPrimaryDisplay().workAreaSize,
     title: 'Lumora',
@@ -21,10 +22,22 @@ export const webLessonWindow = windowModule<{ lessonId: Id }>({
     lumo.main.hide()
     // However it was closed, the client must not be left without a window.
     return () => {
-      if (!lumo.willQuitApp) lumo.main.show(true)
+      if (!lumo.willQuitApp && !webLessonWindow.win) lumo.main.show(true)
     }
   },
 })
+
+let shown: Id | undefined
+
+export function openWebLesson({ lessonId }: { lessonId: Id }): void {
+  if (!webLessonWindow.win || !sameId(shown, lessonId)) {
+    shown = lessonId
+    webLessonWindow.create({ lessonId })
+    return
+  }
+  lumo.main.hide()
+  webLessonWindow.show()
+}
 
 export function maximizeWebLesson(maximized: boolean): void {
   const { win } = webLessonWindow

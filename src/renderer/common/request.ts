@@ -6,6 +6,7 @@ import axios, {
   type AxiosResponse,
 } from 'axios'
 import { getApiHost } from './api'
+import { bridge } from './bridge'
 import { session } from './session'
 
 /** A reply's body. Which fields tell success depends on the path; most have `code`, 0 for success. */
@@ -77,7 +78,9 @@ export const request = {
 
 /** Does not act on an expired sign-in: that is left to the next call that the user is waiting for. */
 export async function requestQuietly(method: string, url: string, params?: object): Reply<unknown> {
-  const config = { method, url: withQuery(url, params), withCredentials: true }
+  // The service compares it with the cookie that comes with the call.
+  const headers = method === 'POST' ? { 'X-CSRFToken': await bridge.invoke('csrf-token') } : undefined
+  const config = { method, url: withQuery(url, params), headers, withCredentials: true }
   return (await client.request<ApiResponse>(config)).data
 }
 

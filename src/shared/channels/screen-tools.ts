@@ -5,8 +5,8 @@ export interface Channels {
   sends: {
     'enable-screenshot': void
     'screenshot-has-ready': OnDisplay
-    /** A selection has started on this display. */
-    'screenshot-select-screen': OnDisplay
+    /** A selection has started on this display, or `isDone`: its picture has been sent. */
+    'screenshot-select-screen': OnDisplay & { isDone?: boolean }
     'screenshot-focus': OnDisplay
     /** With `isRestoreLesson`, the default, a running slide show gets the focus back. */
     'close-screenshot': { isRestoreLesson?: boolean } | undefined
@@ -26,7 +26,7 @@ export interface Channels {
   notices: {
     /** To a screenshot window that is shown again. */
     'allow-screenshot': void
-    'screenshot-select-screen': OnDisplay
+    'screenshot-select-screen': OnDisplay & { isDone?: boolean }
     /** To the screenshot windows, just before they are hidden. */
     'screenshot-reset': void
     /** To the main window, during the add-in's slide show only. */

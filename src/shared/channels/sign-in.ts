@@ -17,6 +17,8 @@ export interface Channels {
   calls: {
     /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
     'user-lang': () => string
+    /** The service's cookie "csrftoken", or an empty text. */
+    'csrf-token': () => string
   }
   notices: {
     'main-params': { logFilePath: string | null }

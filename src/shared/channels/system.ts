@@ -10,6 +10,7 @@ export interface Channels {
     /** The first running program whose name contains `name`, in lower case. */
     'check-txmeet-launch': (options: { name: string }) => RunningProgram | null
     'get-system-info': () => SystemInfo
+    'copy-text': (text: string) => void
   }
 }
 

@@ -2,6 +2,7 @@ import type Electron from 'electron'
 import type { Backend } from '../backend'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
+import { clipboard } from './clipboard'
 import { desktopCapturer } from './desktop-capturer'
 import { dialog } from './dialog'
 import { globalShortcut } from './global-shortcut'
@@ -17,6 +18,7 @@ const parts: Record<string, unknown> = {
   ...records,
   app,
   BrowserWindow: ShellBrowserWindow,
+  clipboard,
   desktopCapturer,
   dialog,
   globalShortcut,

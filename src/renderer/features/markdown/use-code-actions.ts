@@ -1,3 +1,4 @@
+import { copyText } from '@/renderer/common/copy-text'
 import { useToast } from '@/renderer/ui/use-toast'
 
 function download(code: string): void {
@@ -19,7 +20,7 @@ export function useCodeActions(): (target: Element) => void {
     if (action === 'download') {
       download(code)
     } else if (action === 'copy') {
-      navigator.clipboard.writeText(code).then(
+      copyText(code).then(
         () => toast({ type: 'success', message: '复制成功' }),
         error => console.error('[copy code] exception:%s', error),
       )

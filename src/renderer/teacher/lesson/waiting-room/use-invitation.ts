@@ -1,3 +1,4 @@
+import { copyText } from '@/renderer/common/copy-text'
 import { useI18n } from '@/renderer/ui/i18n'
 import { PlatformKeyById, ShortLinkBaseById } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -18,7 +19,7 @@ export function useInvitation() {
   })
 
   async function copy(text: string, done: string): Promise<void> {
-    await navigator.clipboard.writeText(text)
+    await copyText(text)
     dispatch('setMessage', done)
   }
 
