@@ -62,7 +62,7 @@ export function useAssistantChat(title: string | undefined) {
   const stopListening = eventBus.on('AI_ASSISTANT', ({ command, val }) => {
     if (command === 'Regenerate') messages.handleRegenerate(val.id)
     else if (command === 'Feedback') setFeedback(val)
-    else if (command === 'LoadPrevPage') void conversation.getPrevChatMessages()
+    else if (command === 'LoadPrevPage') void conversation.getPrevChatMessages(msgList.value.length)
     else if (command === 'ChangeConversation') setCurrentConversation(val)
     else if (command === 'DeleteConversation') deleteConversation(val)
   })

@@ -35,8 +35,8 @@ export async function fetchPictures(content: DocumentFragment, formulas: Map<str
   }
 
   return {
-    /** Resolves once the pictures have their sizes. One that cannot be shown has none. */
-    loaded: () => Promise.allSettled(images.map(image => image.decode())),
+    /** Resolves once the pictures have their sizes. One that could not be downloaded would take minutes to fail again. */
+    loaded: () => Promise.allSettled(images.filter(({ src }) => paths.has(src)).map(image => image.decode())),
 
     putPathsInto(copy: Element): void {
       for (const image of copy.querySelectorAll('img')) {

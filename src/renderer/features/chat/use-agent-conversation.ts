@@ -110,7 +110,8 @@ export function useAgentConversation({
     const conversation = conversations.value.find(({ name }) => name === String(title))
     if (!conversation) return createConversation()
     await fetchChatHistoryMsg(conversation.id)
-    if (selection === current) currentConversationId.value = conversation.id
+    // The teacher may have chosen another one from the history meanwhile.
+    if (selection === current) currentConversationId.value ??= conversation.id
   }
 
   async function findCapability({ id }: AIAgent): Promise<AgentCapability | undefined> {
@@ -131,7 +132,7 @@ export function useAgentConversation({
     const index = conversations.value.findIndex(({ id }) => sameId(id, reply.data.id))
     if (index < 0) conversations.value.unshift(reply.data)
     else conversations.value[index] = reply.data
-    currentConversationId.value = reply.data.id
+    currentConversationId.value ??= reply.data.id
   }
 
   /** Pages are counted from 1, the newest. */
@@ -147,12 +148,13 @@ export function useAgentConversation({
     chatHistory.value = { page, pageSize, totalCount, records, messages: [...records, ...later] }
   }
 
-  async function getPrevChatMessages(): Promise<void> {
+  /** `shown`: so many messages are listed. Those that were said here have moved the older ones to later pages. */
+  async function getPrevChatMessages(shown = 0): Promise<void> {
     const { page, totalCount } = chatHistory.value
     const conversationId = currentConversationId.value
     if (page * pageSize >= totalCount || isLoadingPage || !conversationId) return
     isLoadingPage = true
-    await fetchChatHistoryMsg(conversationId, page + 1)
+    await fetchChatHistoryMsg(conversationId, Math.max(page, Math.floor(shown / pageSize)) + 1)
     await sleep(pagePause)
     isLoadingPage = false
   }

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { request } from '@/renderer/common/request'
+import { MessageRole } from '@/shared/ai-constants'
 import { afterEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { useAgentConversation } from './use-agent-conversation'
 import { useChatMessages } from './use-chat-messages'
 import { useStreamChat } from './use-stream-chat'
@@ -16,6 +17,23 @@ vi.mock('@/renderer/ui/use-toast', () => ({
 
 afterEach(() => vi.restoreAllMocks())
 
+function openChat() {
+  const scope = effectScope()
+  const parts = scope.run(() => {
+    const conversation = useAgentConversation({ title: 'a' })
+    const chat = useStreamChat()
+    const messages = useChatMessages(conversation, chat, {
+      requestOf: ({ prompt: content }) => ({
+        conversationId: conversation.currentConversationId.value,
+        messageInfo: { template_id: 0, source: 0, content },
+      }),
+      selectFirstAgent: () => conversation.initAssistant([{ id: 1, name: '备课助手' }]),
+    })
+    return { ...messages, chat, conversation }
+  })!
+  return { ...parts, close: () => scope.stop() }
+}
+
 it('opens the conversation with the next question if that failed before', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let isAway = true
@@ -27,20 +45,7 @@ it('opens the conversation with the next question if that failed before', async 
   vi.spyOn(request, 'post').mockResolvedValue({ success: true, data: { id: 9, name: 'a' } })
   const stream = vi.spyOn(request, 'stream').mockReturnValue(new Promise(() => {}))
 
-  const scope = effectScope()
-  const { openConversation, sendMsg, chat } = scope.run(() => {
-    const conversation = useAgentConversation({ title: 'a' })
-    const chat = useStreamChat()
-    const messages = useChatMessages(conversation, chat, {
-      requestOf: ({ prompt: content }) => ({
-        conversationId: conversation.currentConversationId.value,
-        messageInfo: { template_id: 0, source: 0, content },
-      }),
-      selectFirstAgent: () => conversation.initAssistant([{ id: 1, name: '备课助手' }]),
-    })
-    return { ...messages, chat }
-  })!
-
+  const { openConversation, sendMsg, chat, close } = openChat()
   await openConversation()
   sendMsg({ prompt: '一' })
   await vi.waitFor(() => expect(toasts).toHaveLength(1))
@@ -52,5 +57,20 @@ it('opens the conversation with the next question if that failed before', async 
   sendMsg({ prompt: '二' })
   await vi.waitFor(() => expect(stream).toHaveBeenCalledOnce())
   expect(stream.mock.calls[0]![1]).toMatchObject({ conversationId: 9, messageInfo: { content: '二' } })
-  scope.stop()
+  close()
+})
+
+it('shows each message once when older ones are loaded after new questions', async () => {
+  Element.prototype.scrollIntoView = () => {}
+  const { chat, conversation, close } = openChat()
+  const show = async (...ids: number[]) => {
+    const records = ids.map(id => ({ id, role: MessageRole.USER, content: String(id), dt: id }))
+    conversation.chatHistory.value = { ...conversation.chatHistory.value, records }
+    await nextTick()
+  }
+  await show(3, 4)
+  chat.msgList.value.push({ id: 5, role: MessageRole.USER, content: '5', dt: 5 })
+  await show(2, 3)
+  expect(chat.msgList.value.map(({ id }) => id)).toEqual([2, 3, 4, 5])
+  close()
 })

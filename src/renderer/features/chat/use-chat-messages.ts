@@ -85,9 +85,14 @@ export function useChatMessages(
     return whileOpening(selected)
   }
 
-  /** Puts a page of the history in front and keeps in view what was there. */
-  async function appendMessages(records: ChatMessage[]): Promise<void> {
+  /**
+   * Puts a page of the history in front and keeps in view what was there. Pages are counted from the newest message,
+   * so what was said since the page opened moves older messages into the next page again.
+   */
+  async function appendMessages(page: ChatMessage[]): Promise<void> {
     const shown = msgList.value
+    const records = page.filter(({ id }) => indexOf(id) < 0)
+    if (records.length === 0) return
     const newest = { ...records.at(-1)!, visibleRegenerate: true }
     msgList.value = shown.length > 0 ? [...records, ...shown] : [...records.slice(0, -1), newest]
     const anchor = shown.length === 0 ? newest : shown.length > 1 ? shown[0] : undefined

@@ -5,9 +5,18 @@ import { TTSPlayState } from '@/shared/ai-constants'
 import type { Id } from '@/shared/records/id'
 import { useSpokenReplies } from './use-spoken-replies'
 
-const { spoken, told } = vi.hoisted(() => ({ spoken: [] as string[], told: [] as string[] }))
+const { spoken, told, texts } = vi.hoisted(() => ({
+  spoken: [] as string[],
+  told: [] as string[],
+  texts: [] as string[],
+}))
 vi.mock('@/renderer/common/bridge', () => ({
-  bridge: { send: (_channel: string, { op }: { op: string }) => told.push(op) },
+  bridge: {
+    send(_channel: string, { op, data }: { op: string; data: { text?: string } }) {
+      told.push(op)
+      if (data.text) texts.push(data.text)
+    },
+  },
 }))
 vi.mock('../speech/use-tts-player', () => ({
   useTTSPlayer() {
@@ -33,14 +42,16 @@ vi.mock('../speech/use-tts-player', () => ({
   },
 }))
 
+const newChat = () => ({
+  streaming: ref(false),
+  streamingText: ref(''),
+  streamingPatchText: shallowRef(''),
+  streamReplyId: ref<Id | null>(1),
+  streamingError: ref(''),
+})
+
 it('stays silent for the rest of a reply that was stopped, and reads the next one', async () => {
-  const chat = {
-    streaming: ref(false),
-    streamingText: ref(''),
-    streamingPatchText: shallowRef(''),
-    streamReplyId: ref<Id | null>(1),
-    streamingError: ref(''),
-  }
+  const chat = newChat()
   const { stopAudioPlay } = effectScope().run(() => useSpokenReplies(chat, ref(null)))!
   chat.streaming.value = true
   chat.streamingPatchText.value = 'one'
@@ -65,4 +76,18 @@ it('stays silent for the rest of a reply that was stopped, and reads the next on
   chat.streamingError.value = 'The service cannot be reached'
   await vi.waitFor(() => expect(told).toHaveLength(3))
   expect(told).toEqual(['StreamingEnd', 'SendStreamingText', 'StreamingEnd'])
+})
+
+it('sends the lesson page the end of a reply that came faster than it was typed', async () => {
+  const chat = newChat()
+  effectScope().run(() => useSpokenReplies(chat, ref(null)))
+  chat.streaming.value = true
+  chat.streamingText.value = 'The answer'
+  await nextTick()
+  chat.streamingText.value = 'The answer is four.'
+  chat.streaming.value = false
+  chat.streamingText.value = ''
+  await nextTick()
+  expect(texts.slice(-2)).toEqual(['The answer', 'The answer is four.'])
+  expect(told.slice(-2)).toEqual(['SendStreamingText', 'StreamingEnd'])
 })

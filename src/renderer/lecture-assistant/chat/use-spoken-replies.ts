@@ -66,6 +66,8 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     sendMsgToMain({ op: 'TTSAudioPlayConfig', data: { TTSAudioPlayConfig: { ...toRaw(config) } } })
   watch(() => config.playState, announceConfig)
 
+  const sendStreamingText = (text: string) =>
+    text && sendMsgToMain({ op: 'SendStreamingText', data: { text } })
   const sendStreamingEnd = () => sendMsgToMain({ op: 'StreamingEnd', data: {} })
   // A new question ends one reply and starts the next in the same tick.
   watch(
@@ -78,6 +80,8 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
         isSilenced = false
         return
       }
+      // The text that was still to be typed has just been added, and is cleared in this tick.
+      sendStreamingText(removeHighlights(streamingText.value))
       sendStreamingEnd()
       if (speaks() && !isSilenced) tts.execTTSTask('', false)
     },
@@ -93,8 +97,6 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     { flush: 'sync' },
   )
 
-  const sendStreamingText = (text: string) =>
-    text && sendMsgToMain({ op: 'SendStreamingText', data: { text } })
   // The lesson page marks the spoken words itself.
   watch(
     computed(() => removeHighlights(streamingText.value)),

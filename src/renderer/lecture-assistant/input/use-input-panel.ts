@@ -52,7 +52,7 @@ export function useInputPanel(
     hasUseSpeechInput: boolean
   }): void {
     showMultiInput.value = false
-    image.value = null
+    image.value = promptCommand.value = null
     if (!hasUseSpeechInput) return
     const ent: ReportEntrance = reportSpeechEntrance.value
     reportLectureAssistantSpeech({ ent, isSend: scene === InputCloseScene.SEND })

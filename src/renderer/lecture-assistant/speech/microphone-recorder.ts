@@ -14,6 +14,8 @@ type ProcessorMessage = { op: string; data: { volume: number; pcm: SoundChunk['p
 export class MicrophoneRecorder {
   isRecording = false
   onprogress?: (chunk: SoundChunk) => void
+  /** The microphone was unplugged. */
+  onlost?: () => void
   private context?: AudioContext
   private stream?: MediaStream
   private source?: MediaStreamAudioSourceNode
@@ -62,6 +64,13 @@ export class MicrophoneRecorder {
       throw new Error('The microphone was released while it was being opened')
     }
     this.stream = stream
+    for (const track of stream.getTracks()) {
+      track.onended = () => {
+        if (this.stream !== stream) return
+        this.stop()
+        this.onlost?.()
+      }
+    }
     this.source = context.createMediaStreamSource(stream)
     this.processor = this.createProcessor(context)
     this.source.connect(this.processor).connect(context.destination)

@@ -39,6 +39,7 @@ export function useMicrophone(handlers: {
   const microphoneReady = ref(false)
   const recorder = new MicrophoneRecorder({ sampleBits: 16, sampleRate: 16000 })
   recorder.onprogress = handlers.onSound
+  recorder.onlost = () => void onDeviceChange()
   const timers = useTimers()
   let isGuarded = false
   let hasChangedSince = false

@@ -47,7 +47,7 @@ export function useSpeechRecognition({
   /** A spoken question has gone to the agent, so the lesson page shows the reply's subtitles. */
   const isSendSubtitles = ref(false)
   const timers = useTimers()
-  const { task, heartbeatTimer, createTask, stopTask } = useSpeechTask()
+  const { task, heartbeatTimer, createTask, stopTask } = useSpeechTask(() => isOver || void startTask())
   let transcriber: SpeechTranscriberClient | undefined
   let current: SpokenSentence = { id: 0 }
   let isOver = false
@@ -212,11 +212,17 @@ export function useSpeechRecognition({
   // ── The time after a wake word ────────────────────────────────────────────────────────────────────────
 
   let isAwake = false
+  let wakeUps = 0
+  /** Requests whose intent the service is working out. */
+  let thinking = 0
   let cancelWakeUpTimer = () => {}
   let cancelSentenceTimer = () => {}
 
   function enableWakeUp(): void {
-    if (!isAwake) void startSpeechInputByWakeUp()
+    if (!isAwake) {
+      wakeUps++
+      void startSpeechInputByWakeUp()
+    }
     isAwake = true
     cancelWakeUpTimer()
     cancelWakeUpTimer = timers.after(wakeUpWindow, () => closeWakeUp('TIMEOUT'))
@@ -244,14 +250,17 @@ export function useSpeechRecognition({
   async function recognizeIntent(text: string, closesWakeUp = true): Promise<void> {
     if (!isAwake || !text || recognizedInstructionSet.value.length) return
     tellLessonCommand(SpeechCommandKey.THINKING)
+    thinking++
+    const wakeUp = wakeUps
     isSendSubtitles.value = false
     const answer = callService('POST', API.get_intent_recognize, { text })
     if (closesWakeUp) closeWakeUp('END_INTENT')
 
     const reply = await answer
-    if (reply.ok) actOn(reply.data?.intent, text)
-    else console.error('recognizeIntent:', reply)
-    tellLessonCommand(SpeechCommandKey.END_THINKING)
+    if (!reply.ok) console.error('recognizeIntent:', reply)
+    // The teacher has not waited for it, and is asking again.
+    else if (wakeUp === wakeUps) actOn(reply.data?.intent, text)
+    if (--thinking === 0) tellLessonCommand(SpeechCommandKey.END_THINKING)
   }
 
   function actOn(title: string | undefined, text: string): void {

@@ -5,8 +5,11 @@ import { callService } from '@/renderer/common/call-service'
 
 const pingInterval = 120_000
 
-/** The service's record of what is said in the lesson. It lives as long as it is pinged. */
-export function useSpeechTask() {
+/**
+ * The service's record of what is said in the lesson. It lives as long as it is pinged; `onLost` is called when the
+ * service has ended it, for example while the computer was asleep.
+ */
+export function useSpeechTask(onLost: () => void) {
   const task = shallowRef<SpeechTask | null>(null)
   const heartbeatTimer = ref<number>()
 
@@ -18,8 +21,9 @@ export function useSpeechTask() {
     }
     const { taskId } = (task.value = reply.data)
     stopPinging()
-    heartbeatTimer.value = window.setInterval(() => {
-      void callService('POST', API.ping_lecture_assistant_speech_task, { taskId })
+    heartbeatTimer.value = window.setInterval(async () => {
+      const pinged = await callService('POST', API.ping_lecture_assistant_speech_task, { taskId })
+      if (!pinged.ok && pinged.reason === 'refused' && task.value?.taskId === taskId) onLost()
     }, pingInterval)
     return reply.data
   }

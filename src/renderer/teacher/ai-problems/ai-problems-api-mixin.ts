@@ -13,6 +13,7 @@ import { onScopeDispose, reactive } from 'vue'
 import {
   checkProblemIsLegal,
   formatProblem,
+  moveOnePageOn,
   typedAnswer,
   type GeneratedProblem,
   type QuestionCard,
@@ -64,6 +65,10 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     /** The slides are read and the queue has passed. */
     progressDone: false,
     generateDone: false,
+    /** The last cards are still being typed. */
+    isReceiving: false,
+    /** Each inserted slide has moved the later groups' pages on. */
+    insertedGroups: [] as number[],
     taskStatus: AITaskStatus.NONE as AITaskStatus,
     totalGroups: 5,
   })
@@ -76,17 +81,18 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
   function restart(): void {
     run = {}
     cancelPoll()
-    const empty = { problems: [], allProblems: [], groupProblems: [] }
-    Object.assign(generation, { progressDone: false, generateDone: false, ...empty })
+    const empty = { problems: [], allProblems: [], groupProblems: [], insertedGroups: [] }
+    Object.assign(generation, { progressDone: false, generateDone: false, isReceiving: false, ...empty })
     generation.sensitiveProblemMap.clear()
   }
 
-  function schedulePoll(id = generation.pptId, ready?: Promise<unknown>): void {
+  /** Nothing is polled if `ready` resolves to false. */
+  function schedulePoll(id = generation.pptId, ready?: Promise<boolean>): void {
     const current = run
     cancelPoll()
     cancelPoll = after(pollInterval, async () => {
-      await ready
-      if (current === run) await getProblemsByAI(id)
+      const isWanted = (await ready) ?? true
+      if (isWanted && current === run) await getProblemsByAI(id)
     })
   }
 
@@ -145,20 +151,33 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     schedulePoll(generation.pptId, sendContentToAI(markdown))
   }
 
-  async function sendContentToAI(text: string, group?: number): Promise<void> {
+  /** Resolves to whether there may be a task to follow. */
+  async function sendContentToAI(text: string, group?: number): Promise<boolean> {
     const current = run
     const reply = await callService('POST', API.send_content_to_ai, { text, id: generation.pptId, group })
-    if (current !== run) return
+    if (current !== run) return false
     if (reply.ok) {
       generation.taskStatus = AITaskStatus.NOTSTARTED
-    } else if (reply.reason !== 'refused') {
-      console.error('Sending the slides’ text failed:', reply)
-    } else {
-      cancelPoll()
-      if (reply.code === questionRefusal.otherTaskRuns) tips.taskRunning()
-      else if (reply.code === questionRefusal.tooLittleText) tips.commonError(i18n.t('AI.TxtTooLittleTip'))
-      else tips.serviceError(reply.details || undefined)
+      return true
     }
+    if (reply.reason !== 'refused') {
+      console.error('Sending the slides’ text failed:', reply)
+      return true
+    }
+    const isOther = reply.code === questionRefusal.otherTaskRuns
+    if (isOther && (await hasOwnTask())) return true
+    if (current !== run) return false
+    cancelPoll()
+    if (isOther) tips.taskRunning()
+    else if (reply.code === questionRefusal.tooLittleText) tips.commonError(i18n.t('AI.TxtTooLittleTip'))
+    else tips.serviceError(reply.details || undefined)
+    return false
+  }
+
+  /** The running task is this presentation's own, for example because the teacher asked twice. */
+  async function hasOwnTask(): Promise<boolean> {
+    const { data } = await callService('GET', API.get_ai_problems_status, { id: generation.pptId })
+    return data?.task_state === AITaskStatus.NOTSTARTED || data?.task_state === AITaskStatus.RUNNING
   }
 
   async function getProblemsByAI(id: string | undefined): Promise<void> {
@@ -224,10 +243,12 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
 
   async function receiveProblems(problems: ServiceQuestion[], isFinal: boolean): Promise<void> {
     const current = run
+    generation.isReceiving = true
     for (const problem of problems) {
       await receiveProblem(problem)
       if (current !== run) return
     }
+    generation.isReceiving = false
     if (isFinal) checkSensitiveProblem()
     saveProblemsInLocal()
   }
@@ -242,6 +263,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     }
     if (!checkProblemIsLegal(problem)) return
     const card = reactive(formatProblem(problem, group))
+    for (const inserted of generation.insertedGroups) if (card.Group > inserted) moveOnePageOn(card)
     allProblems.push(card)
     if (group === undefined) return
     const known = groupProblems.find(one => one.group === group)

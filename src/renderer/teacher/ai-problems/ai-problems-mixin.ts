@@ -57,7 +57,8 @@ export function aiProblemsMixin({ generation, generateProblem, reportClickLog }:
 
   /** A slide was inserted, so the pages of the later groups have moved on. */
   function updateProblemPosition({ Group }: GeneratedProblem): void {
-    const { groupProblems, problems } = generation
+    const { groupProblems, insertedGroups, problems } = generation
+    insertedGroups.push(Group)
     // A card that has replaced another is a copy of its alternative.
     const all = [...groupProblems.flatMap(group => group.problems), ...problems.filter(isProblem)]
     for (const card of new Set(all)) if (card.Group > Group) moveOnePageOn(card)

@@ -109,11 +109,13 @@ it.each([
   ],
   [refused(1, '服务维护中'), () => expect(tips.serviceError).toHaveBeenCalledWith('服务维护中')],
 ])('shows why the text was refused, and stops asking: %o', async (reply, check) => {
+  task = { task_state: AITaskStatus.NONE }
   service.call.mockResolvedValueOnce(reply)
   api.tryGenerateProblems('text')
   await vi.advanceTimersByTimeAsync(10_000)
   check()
-  expect(service.call).toHaveBeenCalledOnce()
+  // Whether the running task is this presentation's own is asked once.
+  expect(service.call).toHaveBeenCalledTimes(reply.code === 20012 ? 2 : 1)
 })
 
 it('types out the blanks and their answers', async () => {

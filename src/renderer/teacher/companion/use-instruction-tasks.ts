@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { sameId, type Id } from '@/shared/records/id'
 import { computed, onScopeDispose, ref } from 'vue'
 
@@ -13,6 +14,8 @@ export function useInstructionTasks() {
     if (data) instructionTasks.value = data.tasks
   }
 
+  // One may have been published or ended while the socket was closed.
+  useLessonSession().onMessages({ hello: () => void getInstructionTaskList() })
   onScopeDispose(
     eventBus.on('LESSON', ({ command, val }) => {
       const tasks = instructionTasks.value

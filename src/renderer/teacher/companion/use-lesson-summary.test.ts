@@ -9,7 +9,7 @@ const { CALC, COMPLETED, ERROR } = SummaryTaskState
 const sent = vi.hoisted(() => vi.fn())
 const push = vi.hoisted(() => vi.fn())
 vi.mock('@/renderer/common/bridge', () => ({ bridge: { send: sent } }))
-vi.mock('vue-router', () => ({ useRouter: () => ({ push }) }))
+vi.mock('vue-router', () => ({ useRouter: () => ({ push, currentRoute: { value: {} } }) }))
 
 let scope: EffectScope
 beforeEach(() => {
@@ -26,7 +26,11 @@ afterEach(() => {
 function setUp(states: { taskState: SummaryTaskState; errorMessage?: string }[], summary?: LessonSummary) {
   const task = shallowRef<SpeechTask>()
   const queryTaskState = vi.fn((_taskId: string) => Promise.resolve(states.shift()))
-  const api = { queryTaskState, getLessonSummary: () => Promise.resolve(summary) }
+  const api = {
+    queryTaskState,
+    getLessonSummary: () => Promise.resolve(summary),
+    stopSpeechTask: () => Promise.resolve(),
+  }
   const layer = scope.run(() => useLessonSummary({ api, task }))!
   async function start(taskId: string) {
     task.value = { taskId }
@@ -67,7 +71,7 @@ it('makes a summary once the newest speech task has run for 600 s, and announces
   expect(queryTaskState.mock.calls).toEqual(Array(4).fill(['second']))
   expect(layer.visibleSummaryTip.value).toBe(true)
   layer.viewSummary()
-  expect(push).toHaveBeenCalledWith({ name: 'summary', query: { refresh: 'false' } })
+  expect(push).toHaveBeenCalledWith({ name: 'summary', query: { refresh: 'false' }, replace: false })
 })
 
 it('renews a summary for its page, which may ask again meanwhile', async () => {

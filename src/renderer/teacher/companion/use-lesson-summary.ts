@@ -13,7 +13,10 @@ const pollInterval = 5000
 
 /** The summary's life on the lesson page: asking for one, following its making, and telling the teacher. */
 export function useLessonSummary(options: {
-  api: Pick<ReturnType<typeof useLectureAssistantApi>, 'getLessonSummary' | 'queryTaskState'>
+  api: Pick<
+    ReturnType<typeof useLectureAssistantApi>,
+    'getLessonSummary' | 'queryTaskState' | 'stopSpeechTask'
+  >
   /** Replaced by a new one when a summary is started. */
   task: Readonly<Ref<SpeechTask | undefined>>
 }) {
@@ -53,6 +56,8 @@ export function useLessonSummary(options: {
       if (!reply || timer !== taskQueryTimer) return
       if (reply.taskState === SummaryTaskState.COMPLETED) onCompleted(taskId)
       if (reply.taskState === SummaryTaskState.ERROR) onFailed(reply.errorMessage)
+      // The call that ended it got lost. While the task listens, no summary is made.
+      if (reply.taskState === SummaryTaskState.NOT_START) void api.stopSpeechTask(taskId)
     }, pollInterval)
     taskQueryTimer = timer
   }
@@ -86,7 +91,9 @@ export function useLessonSummary(options: {
   }
 
   function openSummary(): void {
-    void router.push({ name: 'summary', query: { refresh: String(canGenerateSummary.value) } })
+    // A second entry for the open panel would keep its close button from leaving it.
+    const replace = router.currentRoute.value.name === 'summary'
+    void router.push({ name: 'summary', query: { refresh: String(canGenerateSummary.value) }, replace })
   }
 
   function handleLessonSummary(): void {

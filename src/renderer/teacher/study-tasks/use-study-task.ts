@@ -4,6 +4,7 @@ import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { ulid } from '@/renderer/common/ulid'
 import { useTaskDuration } from '@/renderer/features/companion/use-task-duration'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { sameId } from '@/shared/records/id'
 import type { InstructionTaskStudent } from '@/shared/records/study-tasks'
 import { useStore } from '@/store'
@@ -85,6 +86,15 @@ export function useStudyTask() {
     },
     { immediate: true },
   )
+
+  // Exchanges, and the task's end, may have been missed while the socket was closed.
+  useLessonSession().onMessages({
+    hello() {
+      if (isEnd.value) return
+      pageIndex = 1
+      void fetchStudentList()
+    },
+  })
 
   type Exchange = Extract<BusMessages['LESSON'], { command: 'UPDATE_STUDENT_RECORD' }>['val']
 
