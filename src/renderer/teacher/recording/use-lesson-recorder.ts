@@ -9,6 +9,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType, ReservationType } from '@/shared/constants'
 import type { PushUrlRequest } from '@/shared/endpoints/recordings'
+import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
 import { LessonRecorder } from './lesson-recorder'
 import { writeStored } from './stored'
@@ -22,6 +23,7 @@ async function getOSSPushUrl(request: PushUrlRequest): Promise<string | undefine
 /** Runs the lesson's recorder by the commands of the bus topic `TXMEET_RECORDER`. */
 export function useLessonRecorder() {
   const { lessonId, onLeave, whileInLesson } = useLessonSession()
+  const { state } = useStore()
   const { t } = useI18n()
   const toast = useToast()
   let lessonRecorder: LessonRecorder | undefined
@@ -79,7 +81,10 @@ export function useLessonRecorder() {
       case 'Start':
         return changeLesson({ type: LessonType.RECORDING })
       case 'End':
-        return changeLesson({ type: LessonType['ON-CAMPUS'] })
+        // A live may have begun meanwhile.
+        return state.lesson?.type === LessonType.RECORDING
+          ? changeLesson({ type: LessonType['ON-CAMPUS'] })
+          : undefined
       case 'ERROR':
         return warn()
     }

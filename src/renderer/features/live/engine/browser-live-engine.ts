@@ -70,7 +70,7 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   private readonly choice = this.inScope(() =>
     useLocalStorage(
       deviceChoiceKey,
-      { camera: '', microphone: '', speaker: '', noiseReduction: true },
+      { camera: '', microphone: '', speaker: '', noiseReduction: true, volume: 100 },
       { writeDefaults: false, mergeDefaults: true, flush: 'sync' },
     ),
   )
@@ -164,9 +164,9 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   setAudioRecordingDevice = (deviceId: string) => accept(() => (this.choice.value.microphone = deviceId))
   setAudioPlaybackDevice = (deviceId: string) => accept(() => (this.choice.value.speaker = deviceId))
 
-  getAudioRecordingVolume = () => this.sound.wanted.volume
+  getAudioRecordingVolume = () => this.choice.value.volume
   adjustRecordingVolume = (volume: number) =>
-    accept(() => (this.sound.wanted.volume = Math.min(Math.max(volume || 0, 0), 100)))
+    accept(() => (this.choice.value.volume = Math.min(Math.max(volume || 0, 0), 100)))
   isNoiseReductionEnabled = () => this.choice.value.noiseReduction
   enableNoiseReduction = (enable: boolean) => accept(() => (this.choice.value.noiseReduction = enable))
   startMicDeviceTest = (interval = 200) => accept(() => (this.sound.wanted.test = interval))
@@ -314,6 +314,9 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
       this.setAudioRecordingDevice(deviceId)
     if (state === MediaDeviceState.kMediaDeviceStateAudioDefaultOutputDeviceChanged)
       this.setAudioPlaybackDevice(deviceId)
+    const isPlugged = state === MediaDeviceState.kMediaDeviceStatePlugged
+    if (isPlugged && type === MediaDeviceType.kMediaDeviceTypeAudioRecording)
+      this.sound.onMicrophonePlugged(deviceId)
     const isCamera = type === MediaDeviceType.kMediaDeviceTypeVideoCapture
     this.emit(isCamera ? 'videoDeviceStateChanged' : 'audioDeviceStateChanged', ...change)
   }

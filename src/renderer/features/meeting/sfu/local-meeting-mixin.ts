@@ -78,6 +78,8 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     room.on('exitRoom', ({ closeCode }) => {
       // The client closed by itself. Nothing can be switched on or shared any more.
       stopLocalMeeting()
+      // Or the share would start again by itself when the room is back.
+      dispatch('changeMeeting', { screen: 0 })
       onExitRoomLocal()
       toast({ type: 'error', message: t(`meeting.${EngineError.enterRoom}`) })
       if (closeCode !== finalCloseCode) host.onLost?.()
@@ -160,12 +162,13 @@ export function localMeetingMixin(host: MeetingLifecycle) {
   function onUserScreenAvailableLocal({ uid, available, consumer }: Availability): void {
     // The end of a share that another one has replaced already.
     if (!available && remoteShare && remoteShare.uid !== uid) return
+    // After a reconnect the room reports a running share again.
+    const isNew = available && remoteShare?.uid !== uid
     remoteShare = available ? { uid, stream: new MediaStream([consumer.track]) } : undefined
     const shareName = speakerOf(uid)?.name ?? ''
     dispatch('changeMeeting', { otherscreen: available, shareName })
-    if (available || !state.localSharing) {
-      dispatch('setMeetingLayout', available ? MeetingMode.SPEAKER : MeetingMode.DEFAULT)
-    }
+    if (isNew) dispatch('setMeetingLayout', MeetingMode.SPEAKER)
+    else if (!available && !state.localSharing) dispatch('setMeetingLayout', MeetingMode.DEFAULT)
     void nextTick(joinRemoteScreenSharingLocal)
   }
 

@@ -33,7 +33,8 @@ export async function listEngineSources(): Promise<SourceEntry[]> {
         id: sourceId,
         name: sourceName,
         pixels: thumbBGRA,
-        isLumora: !isScreen && document.title !== '' && sourceName.includes(document.title),
+        // The whole name: the title is often that of the presentation, whose window is the one to share.
+        isLumora: !isScreen && sourceName !== '' && sourceName === document.title,
       }
     })
     .filter(({ isLumora }) => !isLumora)

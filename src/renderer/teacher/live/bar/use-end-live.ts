@@ -44,7 +44,7 @@ export function useEndLive() {
   })
 
   async function tellService(liveId: Id, { retry = false } = {}): Promise<boolean> {
-    const reply = await callService('POST', API.teacher.new_stop_live, { liveId })
+    const reply = await callService('POST', API.teacher.new_stop_live, { liveId }, { timeout: 10_000 })
     if (reply.ok) {
       if (sameId(openLive.value?.liveId, liveId)) openLive.value = null
       return true

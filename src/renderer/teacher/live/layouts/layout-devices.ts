@@ -1,6 +1,7 @@
 // What a switch of the layout means for the sources and for the floating camera window.
 import { bridge } from '@/renderer/common/bridge'
 import { rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
+import { isLiving } from '@/renderer/features/live/source-config'
 import { VideoShapeType } from '@/shared/constants'
 import type { LiveLayout } from '@/shared/records/live'
 import { useStore } from '@/store'
@@ -14,13 +15,13 @@ import { excludingWindows } from '../mixin/floating-camera'
 export function restoreSources(stored: LiveConfig): boolean {
   const { state, dispatch } = useStore()
   const current = state.live.varizadaConfig
-  const { microphone } = stored
-  const camera = {
-    ...stored.camera,
-    canEnable: current.camera.canEnable,
-    enable: stored.camera.enable && current.camera.canEnable !== false, // it may have been unplugged since
-    deviceId: current.camera.deviceId,
-  }
+  /** It may have been plugged in or unplugged since. */
+  const available = (source: 'microphone' | 'camera') => ({
+    canEnable: current[source].canEnable,
+    enable: stored[source].enable && current[source].canEnable !== false,
+  })
+  const microphone = { ...stored.microphone, ...available('microphone') }
+  const camera = { ...stored.camera, ...available('camera'), deviceId: current.camera.deviceId }
   // The computer's sound is not switched here, so its flag stays too.
   const screen = { ...current.screen, enable: stored.screen.enable }
 
@@ -49,7 +50,11 @@ export function restoreSources(stored: LiveConfig): boolean {
     Object.values(switches).includes(true) ||
     stored.camera.deviceId !== current.camera.deviceId ||
     stored.screen.captureId !== current.screen.captureId
-  if (differs) dispatch('live/setVarizadaConfig', { microphone, camera, screen })
+  if (differs) {
+    const sources = { microphone, camera, screen }
+    dispatch('live/setVarizadaConfig', sources)
+    if (isLiving()) dispatch('live/setLiveParams', sources)
+  }
   return differs
 }
 

@@ -75,7 +75,11 @@ export async function initMicrophones(
 ): Promise<LiveConfig['microphone']> {
   const microphones = await engine.getAudioRecordingDevices()
   useStore().dispatch('live/setAudioDevices', microphones.map(toLiveDevice))
-  if (!microphones.length) return { ...microphone, canEnable: false }
+  if (!microphones.length) {
+    // One that is plugged in later starts switched off.
+    engine.getRtcEngine()?.disableLocalAudio()
+    return { ...microphone, canEnable: false }
+  }
 
   const current = await engine.getCurrentAudioRecordingDevice()
   if (microphone.enable) engine.getRtcEngine()?.enableLocalAudio()

@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
@@ -8,8 +9,9 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
+import { PushStreamState } from '@/shared/live-engine'
 import { useStore } from '@/store'
-import { onBeforeUnmount, ref } from 'vue'
+import { onBeforeUnmount, onScopeDispose, ref } from 'vue'
 
 const pushTimeout = 30_000
 const networkFailure = '确认网路是否正常，请稍后重试'
@@ -43,6 +45,13 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   /** Set while a push is under way of which the service has not been told. */
   let pushRecord: { stream: string; pushUrl: string } | undefined
   let cancelPushWait = () => {}
+  /** The push broke for good, perhaps while the service was being told of it. */
+  let hasPushFailed = false
+  onScopeDispose(
+    eventBus.on('LIVE_SETTING', ({ command, val }) => {
+      if (command === 'PushStreamError' && val.state === PushStreamState.FAILED) hasPushFailed = true
+    }),
+  )
 
   const isClosed = () => !isMounted || !state.live.enableLive
 
@@ -70,6 +79,7 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     if (!record) return endAttempt(networkFailure)
 
     dispatch('live/setLiveInfo', record)
+    hasPushFailed = false
     if (varizadaLive.value?.startPush(record) !== 0) return endAttempt('开播失败')
     pushRecord = record
     visibleLoading.value = true
@@ -106,10 +116,10 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     isPending = visibleLoading.value = true
 
     const live = await startLive(record)
-    if (isClosed()) {
-      // The engine is gone, and the class must not wait for its stream.
+    if (isClosed() || hasPushFailed) {
+      // The class must not wait for a stream that has ended.
       if (live) await callService('POST', API.teacher.new_stop_live, { liveId: live.liveId })
-      return
+      return isClosed() ? undefined : endAttempt(networkFailure)
     }
     if (!live) {
       pushRecord = record

@@ -12,14 +12,13 @@ interface SoundHandlers {
 
 /** Mixes the microphone and the computer's sound into one track. A device is open only while it is needed. */
 export function useSoundMixer(
-  choice: () => { microphone: string; noiseReduction: boolean },
+  /** `volume` is from 0 to 100. */
+  choice: () => { microphone: string; noiseReduction: boolean; volume: number },
   { onLevel, onError }: SoundHandlers,
 ) {
   const wanted = reactive({
     microphone: true,
     system: false,
-    /** 0 to 100. */
-    volume: 100,
     isPushing: false,
     /** Milliseconds between two level reports; 0 for none. */
     test: 0,
@@ -42,7 +41,7 @@ export function useSoundMixer(
   silence.start()
   onScopeDispose(() => void context.close())
 
-  watchEffect(() => (level.gain.value = wanted.volume / 100))
+  watchEffect(() => (level.gain.value = choice().volume / 100))
   watchEffect(() => (mute.gain.value = wanted.microphone ? 1 : 0))
 
   function input(target: AudioNode) {
@@ -54,7 +53,7 @@ export function useSoundMixer(
     }
   }
 
-  /** Counts the reasons to open the microphone anew: it was unplugged, or switched on again after a failure. */
+  /** Counts the reasons to open the microphone anew: it was unplugged or plugged in, or switched on after a failure. */
   const attempt = ref(0)
   let hasFailed = false
   watch(
@@ -99,5 +98,12 @@ export function useSoundMixer(
     )
   }
 
-  return { wanted, track: output.stream.getAudioTracks()[0]! }
+  return {
+    wanted,
+    track: output.stream.getAudioTracks()[0]!,
+    /** Goes back to the chosen microphone, or takes one when there was none. */
+    onMicrophonePlugged(deviceId: string): void {
+      if (hasFailed || deviceId === choice().microphone) attempt.value++
+    },
+  }
 }
