@@ -20,21 +20,25 @@ function refusalText({ code, status }: CallFailure): PlainKey | undefined {
   return status === 401 ? 'director.notasteacher' : undefined
 }
 
-/** Keeps the store's `hasLesson` in step with the linked classroom. */
-function useLessonCheck(): void {
+/** Keeps the store's `hasLesson` in step with the linked classroom. The returned function checks again. */
+function useLessonCheck(): () => Promise<void> {
   const { state, dispatch } = useStore()
   const linkedId = () => state.director.program?.classroomId
 
   async function checkLesson(): Promise<void> {
-    dispatch('director/setHasLesson', false)
     if (!linkedId()) return
     const { data } = await callService('GET', API.index.classroom_on_lesson)
     const running = data?.onLessonClassrooms.find(({ classroomId }) => sameId(classroomId, linkedId()))
-    if (running?.lessonId) dispatch('director/setHasLesson', true)
+    if (data) dispatch('director/setHasLesson', Boolean(running?.lessonId))
   }
 
+  dispatch('director/setHasLesson', false)
   useTimers().after(1000, () => void checkLesson())
-  watch(linkedId, checkLesson)
+  watch(linkedId, () => {
+    dispatch('director/setHasLesson', false)
+    void checkLesson()
+  })
+  return checkLesson
 }
 
 /** Starts a director lesson from the open scheme, and hands over to the station and the lesson window. */
@@ -48,13 +52,18 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   const confirm = useOwnConfirm()
   const showError = (key: PlainKey) => toast({ message: t(key), type: 'error', duration: 3000 })
 
-  useLessonCheck()
+  const checkLesson = useLessonCheck()
 
   /** A newer start, or leaving the editor, ends the one under way. */
   let attempt = new AbortController()
   onScopeDispose(() => attempt.abort())
 
-  function handleStart(): void {
+  async function handleStart(): Promise<void> {
+    attempt.abort()
+    const { signal } = (attempt = new AbortController())
+    // A colleague may have started one since the editor was opened.
+    await checkLesson()
+    if (signal.aborted) return
     const { program, hasLesson } = state.director
     const dialog = { title: t('common.prompt'), confirmText: t('common.confirm') }
     if (!program?.classroomId) return confirm({ data: { ...dialog, message: t('director.unbindstarterr') } })

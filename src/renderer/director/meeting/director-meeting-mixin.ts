@@ -16,11 +16,16 @@ import { inSpeakingOrder } from '../lesson/frame-mapping'
 
 export type DirectorPage = keyof typeof directorSuffixes
 
+const rejoinDelay = 10_000
+
 /** Takes a director's window into the lesson's meeting. It only watches: its devices stay off. */
 export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | undefined>) {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const heartbeat = page === 'lesson' ? meetingHeartbeatMixin({ isStudent: true }) : undefined
+  let hasJoined = false
+  /** The last configuration. The store's record may hold the other window's. */
+  let own: MeetingConfig = {}
   const meetUid = () => `${identityId.value ?? speakers.localId()}${directorSuffixes[page]}`
 
   const { initTencentMeeting, stopTencentMeeting } = tencentMeetingMixin({
@@ -32,19 +37,30 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
     leavedChanel: calls.postLeave,
     stopLocalShare: () => {},
     showShare,
+    onLost,
   })
 
   async function joinMeeting(): Promise<void> {
-    const config = await calls.getMeeting(meetUid())
-    if (!config) return
+    const reply = await calls.getMeeting(meetUid())
+    if (!reply) return
+    const config = (own = { ...own, ...reply })
     if (config.provider === 2) dispatch('setMeetingSDK', 'tencent')
     dispatch('setLocal', meetUid())
     dispatch('setSpeakers', [])
     const otherscreen = takeRunningShare(config)
     await dispatchShared('changeMeeting', { ...config, otherscreen, audio: false, video: false })
     void changeLesson({ type: LessonType.INTERACTIVE })
-    // The store's record may hold the other window's token by now.
     after(20, () => initTencentMeeting({ ...state.meeting, ...config }))
+  }
+
+  /** After a long outage. A programme needs its cameras back without anybody's help. */
+  function onLost(): void {
+    if (!hasJoined) return
+    after(rejoinDelay, () => {
+      if (!hasJoined) return
+      stopTencentMeeting()
+      void joinMeeting()
+    })
   }
 
   /** Returns whether somebody else shares a screen. */
@@ -66,6 +82,7 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
   }
 
   async function joinedMeeting({ audio = false, video = false }): Promise<void> {
+    hasJoined = true
     const reply = await calls.postJoin({ audio, video })
     if (reply.ok) after(500, () => void getSpeakers())
     if (reply.ok || reply.reason === 'refused') heartbeat?.autoReport()
@@ -77,6 +94,7 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
   }
 
   function exitInteractive(): void {
+    hasJoined = false
     heartbeat?.stopReport()
     dispatch('changeMeeting', { otherscreen: false, screen: 0 })
     dispatch('setShareInfo', null)

@@ -1,7 +1,7 @@
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { trtcEngine } from '@/renderer/features/meeting/engine/trtc-engine'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
 const muteDelay = 3000
@@ -17,6 +17,9 @@ export function useStationLesson(lessonId: string) {
   function muteRemoteAudio(): void {
     after(muteDelay, () => (trtcEngine.value ? trtcEngine.value.muteAllRemoteAudio(true) : muteRemoteAudio()))
   }
+
+  // The meeting is joined again with a new engine after a long outage.
+  watch(trtcEngine, engine => engine || muteRemoteAudio())
 
   async function joinLesson(): Promise<void> {
     try {

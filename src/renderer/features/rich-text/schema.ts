@@ -24,6 +24,7 @@ const paragraph: NodeSpec = {
   parseDOM: [
     {
       tag: 'p',
+      preserveWhitespace: 'full', // a business card's introduction has line breaks
       getAttrs(element) {
         const align = element.getAttribute('align') || element.style.textAlign
         return { align: /left|right|center|justify/.exec(align)?.[0] ?? '', height: centredHeight(element) }
