@@ -5,7 +5,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
 import { LessonType } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import type { StreamDefinitions } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { useStudentLesson } from '../student-lesson'
@@ -67,6 +67,9 @@ export function useLiveState(): void {
     if (!reply.ok) return console.error('[getLive] exception:%s', reply.message)
     if (!reply.data || change !== changes) return
     cancelReset()
+    // Still the same live, in the definition that the student has chosen.
+    const { liveURL } = state.student
+    if (liveURL && JSON.stringify(reply.data).includes(JSON.stringify(liveURL))) return
     setAddresses(reply.data, reply.data.type)
     offerDefinitions({ flv: reply.data.adaptiveFlv, hls: reply.data.adaptiveHls })
   }
@@ -103,14 +106,17 @@ export function useLiveState(): void {
   onMessages({
     async hello({ liveid, interactive }) {
       changes++
-      // After a reconnect the live may be over, or the same one, in the definition that the student has chosen.
+      // After a reconnect the live may be over, or go on at another address.
       if (!liveid) return resetLive()
-      if (sameId(liveid, state.student.liveId) && state.student.liveURL) return
       dispatch('student/setLiveId', liveid)
       if (!interactive && !isInteractive()) await getLive(liveid)
     },
     startlive: startLive,
-    updateliveurl: ({ url, type }) => url && setAddresses(url, type),
+    updateliveurl({ url, type }) {
+      if (!url) return
+      changes++
+      setAddresses(url, type)
+    },
     endlive: endLive,
     livestatus: changeLiveStatusTips,
   })

@@ -2,6 +2,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { getDeviceStatus } from '@/renderer/features/meeting/lifecycle/meeting-calls'
 import { joinUser, updateSpeaker, userLeave } from '@/renderer/features/meeting/lifecycle/speakers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -15,7 +16,7 @@ import { bansMicrophone, devicesUnder } from './rights'
 /** Keeps the store's meeting, its members and the teacher's restrictions as the socket reports them. */
 export function useMeetingState(): void {
   const { state, dispatch } = useStore()
-  const { checkin, isMe, onMessages } = useLessonSession()
+  const { checkin, isMe, onMessages, whileInLesson } = useLessonSession()
   const { t } = useI18n()
   const { after } = useTimers()
   const confirm = useOwnConfirm()
@@ -25,7 +26,7 @@ export function useMeetingState(): void {
   function setLessonType(isInteractive: boolean): void {
     void changeLesson({ type: isInteractive ? LessonType.INTERACTIVE : undefined })
     if (isInteractive) return
-    change({ status: InteractiveStatus.HONGUP, screen: 0 })
+    change({ status: InteractiveStatus.HONGUP, screen: 0, otherscreen: false })
     dispatch('setLocalSharing', false)
     bridge.send('set-always-top', { alwaysOnTop: false })
     after(50, () => dispatch('student/setHasJoined', false))
@@ -42,8 +43,17 @@ export function useMeetingState(): void {
     else if (bansMicrophone(value)) change({ bandevice: value, bandeviceTip: true, ...devicesUnder(value) })
   }
 
+  /** What the teacher has forbidden or allowed while the socket was closed. */
+  async function catchUpOnRights(): Promise<void> {
+    const { fsState, fssState } = (await whileInLesson(getDeviceStatus())) ?? {}
+    if (fssState !== undefined) change({ fssState })
+    if (fsState !== undefined && fsState !== state.meeting.bandevice)
+      handleChangeMeetingState({ op: 'bandevice', type: 'fs', value: fsState })
+  }
+
   onMessages({
     hello({ interactive, tencentInteractive }) {
+      if (interactive && state.student.hasJoined) void catchUpOnRights()
       if (interactive || (state.lesson?.hasLiveCaster && checkin.isGuest)) setLessonType(true)
       // The meeting has ended while the socket was down.
       else if (state.lesson?.type === LessonType.INTERACTIVE) setLessonType(false)

@@ -16,6 +16,9 @@ import { requestLogout } from '../../common/sign-out'
 import { useExpiredLogin } from '../../common/use-expired-login'
 import { useLessonLink } from '../../common/use-lesson-link'
 
+/** The meeting needs a moment to hang up. */
+const hangUpTime = 1000
+
 /** The ways out of the student's lesson page, other than a take-over. */
 export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) {
   const { state, dispatch } = useStore()
@@ -24,8 +27,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
   const confirm = useOwnConfirm()
 
   onBeforeRouteLeave(async () => {
-    // The meeting needs a moment to hang up.
-    const hangUp = state.student.hasJoined && sleep(1000)
+    const hangUp = state.student.hasJoined && sleep(hangUpTime)
     await Promise.all([host.runLeaveSteps('exit'), hangUp])
   })
 
@@ -43,19 +45,37 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
     dispatch('changeMeeting', { status: InteractiveStatus.HONGUP, otherscreen: false })
   }
 
-  /** If the service can't be told, the user stays signed in, unless the session `hasExpired` anyway. */
-  async function handleLogout({ hasExpired = false } = {}): Promise<void> {
-    if (state.student.hasJoined) handleLeaveInteractive()
+  /**
+   * Resolves to whether it worked. If the service can't be told, the user stays signed in, unless the session
+   * `hasExpired` anyway.
+   */
+  async function handleLogout({ hasExpired = false } = {}): Promise<boolean> {
+    if (state.student.hasJoined) {
+      handleLeaveInteractive()
+      // After the sign-out the service would not take the leave any more.
+      if (!hasExpired) await sleep(hangUpTime)
+    }
     try {
       await requestLogout()
     } catch (error) {
       console.error('[handleLogout] exception:%s', error)
-      if (!hasExpired) return
+      if (!hasExpired) {
+        bridge.send('set-always-top', { alwaysOnTop: false })
+        return false
+      }
     }
     dispatch('setUser', null)
     await router.replace('/login')
+    bridge.send('win-close', { page: 'student' })
     bridge.send('close-all-window')
     bridge.send('set-always-top', { alwaysOnTop: false })
+    return true
+  }
+
+  /** The link of a lesson on another server waits for the sign-in there, while this page's records are cleared. */
+  async function signInElsewhere(): Promise<void> {
+    const link = state.deepLinks
+    if (await handleLogout()) dispatch('setDeepLinks', link)
   }
   useExpiredLogin(() => void handleLogout({ hasExpired: true }), { noshadow: true })
 
@@ -72,7 +92,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
     isReady: () => !isLoading.value,
     lessonId: () => host.lessonId.value,
     enter,
-    signIn: () => void handleLogout(),
+    signIn: () => void signInElsewhere(),
   })
 
   const ask = (message: string, answers: { confirm: () => void; cancel?: () => void }) =>
@@ -96,7 +116,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
         confirm: () => void router.replace('/class-opening').then(() => bridge.send('open-lesson')),
       })
     },
-    logoff: () => handleLogout(),
+    logoff: () => void handleLogout(),
     relogin() {
       bridge.send('set-always-top', { alwaysOnTop: true })
       ask(t('index.logoutconfirmtips'), {

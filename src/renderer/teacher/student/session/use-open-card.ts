@@ -2,7 +2,6 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { CardType, type TimelineCard } from '@/shared/records/student'
 import { useStore } from '@/store'
-import { useEventListener } from '@vueuse/core'
 import { computed, watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { useStudentLesson } from '../student-lesson'
@@ -43,8 +42,6 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
   // A card's route would cancel the navigation that leaves the lesson.
   let isLeaving = false
   onLeave(() => void (isLeaving = true))
-  // The mouse's back button would move the route without the selection.
-  useEventListener(window, 'mouseup', event => event.button > 2 && event.preventDefault())
 
   function handleViewDetail(card?: TimelineCard): void {
     const path = pathOf(card)

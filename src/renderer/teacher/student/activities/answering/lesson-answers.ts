@@ -8,7 +8,7 @@ import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
 import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
-import { createEventHook, createInjectionState, useEventListener } from '@vueuse/core'
+import { createEventHook, createInjectionState, useEventListener, whenever } from '@vueuse/core'
 import { useStudentLesson } from '../../student-lesson'
 import { AnswerCode, answerQueue, submit } from './answer-queue'
 
@@ -80,8 +80,8 @@ function createLessonAnswers() {
   }
 
   async function resendQueued(): Promise<void> {
-    // Before the first hello, the window's token may still be another lesson's.
-    if (!isConnected) return
+    // Before the first hello, the window's token may still be another lesson's. The card of an answer has to be there.
+    if (!isConnected || !state.student.isRendered) return
     if (isResending) return retryLater()
     isResending = true
     const own = queue()
@@ -105,10 +105,20 @@ function createLessonAnswers() {
       void resendQueued()
     },
   })
+  whenever(
+    () => state.student.isRendered,
+    () => void resendQueued(),
+  )
   useEventListener(window, 'online', () => void resendQueued())
 
   return {
     send,
+    /** An answer that did not arrive is still being sent. */
+    isWaiting: (problemId: Id): boolean =>
+      !refused.has(problemId) &&
+      queue()
+        .waiting()
+        .some(record => sameId(record.problemId, problemId)),
     /** A queued answer was sent again and refused, for instance because the time is over. */
     onRefused: refusals.on,
 

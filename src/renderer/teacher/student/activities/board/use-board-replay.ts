@@ -28,19 +28,25 @@ export function useBoardReplay(
 ): void {
   const { state } = useStore()
   let painted: BoardEntry | undefined
+  /** The saved picture that a repaint waits for, and the canvas it is meant for. */
+  let awaited: { context: CanvasRenderingContext2D; url: string } | undefined
   /** Aborted by a repaint: stops the animations and a repaint that still waits for its picture. */
   let painting = new AbortController()
   onScopeDispose(() => painting.abort())
 
-  /** The strokes are painted even if the picture fails to load. */
-  async function restore(context: CanvasRenderingContext2D, entry: BoardEntry): Promise<void> {
+  /** The strokes are painted even if the picture fails to load, with those that were written in the meantime. */
+  async function restore(context: CanvasRenderingContext2D, { url }: BoardEntry): Promise<void> {
+    if (awaited?.context === context && awaited.url === url) return
     painting.abort()
     const { signal } = (painting = new AbortController())
     painted = undefined
+    awaited = url ? { context, url } : undefined
     const cover =
-      entry.url &&
-      (await loadCanvasPicture(entry.url).catch((error: Error) => console.error('restore:', error.message)))
+      url && (await loadCanvasPicture(url).catch((error: Error) => console.error('restore:', error.message)))
     if (signal.aborted) return
+    awaited = undefined
+    const entry = boardEntry()
+    if (!entry) return
     clearCanvas(context)
     if (cover) paintCover(context, cover)
     for (const stroke of entry.lines) paintStroke(context, stroke)
