@@ -49,6 +49,12 @@ it('is driven by real keys and the remote’s shortcuts alone', async ({ screen,
   for (const key of ['Left', 'Left', 'Enter']) await screen.press(key)
   await inLesson.button('全屏放映').waitFor()
   await expect.poll(async () => (await said(school)).slice(-2)).toEqual(['4 false', 'showfinished'])
+
+  // The lesson ends elsewhere during the show.
+  await inLesson.button('全屏放映').click()
+  await shows(4)
+  await school.push(inLesson.lessonId, { op: 'lessonfinished' })
+  await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([1040, 640])
 })
 
 it('follows the teacher’s phone, shows on a student’s, and catches up after a lost connection', async ({

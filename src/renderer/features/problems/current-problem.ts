@@ -7,16 +7,21 @@ import { computed } from 'vue'
 /** The problem of the current slide. */
 export function useCurrentProblem() {
   const { state } = useStore()
-  const slide = computed(() => state.presentation?.slides[state.slideIndex])
-  const exeSlide = computed(() => state.exePresentation?.slides[state.slideIndex])
+  // No computed values: an update changes the slides in place, and only the presentation is a new object.
+  const slide = () => state.presentation?.slides[state.slideIndex]
+  /** While a document of our own is open, the add-in's is one that was shown before. */
+  const exeSlide = () => (state.visibleLesson ? undefined : state.exePresentation?.slides[state.slideIndex])
 
   /** Undefined on a slide without one. While the add-in's show runs, its copy is the newer one. */
   const problem = computed(() => {
-    const [own, reported] = [slide.value?.problem, exeSlide.value?.problem]
-    return state.addinStatus === AddinStatusMap.SCREENING ? (reported ?? own) : (own ?? reported)
+    const [own, reported] = [slide()?.problem, exeSlide()?.problem]
+    if (state.addinStatus !== AddinStatusMap.SCREENING) return own ?? reported
+    // Until the show's own record is read, ours is that of the document before.
+    const isCurrent = sameId(state.presentation?.id, state.lesson?.presentation)
+    return reported ?? (isCurrent ? own : undefined)
   })
   const problemId = computed(
-    () => problem.value && (problem.value.problemId || slide.value?.id || exeSlide.value?.slideId),
+    () => problem.value && (problem.value.problemId || slide()?.id || exeSlide()?.slideId),
   )
 
   return {

@@ -1,11 +1,12 @@
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { provideLessonCommands } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
-import { sameId } from '@/shared/records/id'
+import { ProblemType } from '@/shared/constants'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { computed, watch } from 'vue'
 import { useRoute } from 'vue-router'
-import { useCurrentProblem } from './current-problem'
+import { findProblem, useCurrentProblem } from './current-problem'
 import { askProblemInfo, collectAnswers } from './problem-calls'
 import { usePenGuard } from './use-pen-guard'
 import { useProblemCountdown } from './use-problem-countdown'
@@ -20,21 +21,29 @@ export function useProblemControl() {
   const route = useRoute()
   const dpPresentationCheckProblemsPublishedNotFinished = usePenGuard()
   const current = useCurrentProblem()
-  const { problem, problemId, isShortAnswer, isProblemPublished } = current
+  const { problem, problemId, isProblemPublished } = current
   const clock = useProblemCountdown(problemId)
 
   function openSendPage(fromPresenter: boolean, query = {}): void {
     dispatch('setRouterInfo', { path: fromPresenter ? '/unlockproblem' : '/problem-select-time', query })
   }
 
-  function showProblemResult(blank = ''): void {
-    if (route.name === 'objectiveresult' || route.name === 'subjectiveresult') return
-    const id = problemId.value
-    if (isShortAnswer.value) {
+  const isResult = (name: unknown) => name === 'objectiveresult' || name === 'subjectiveresult'
+  /** The result that was left last. The service's echo of its opening may still be on its way. */
+  let left: { id: string; time: number } | undefined
+  watch(
+    () => [route.name, String(route.params['problemid'])] as const,
+    (_page, [name, id]) => isResult(name) && (left = { id, time: Date.now() }),
+  )
+  const hasJustLeft = (id: Id) => left !== undefined && sameId(left.id, id) && Date.now() - left.time < 2000
+
+  function showProblemResult(blank = '', id = problemId.value, type = problem.value?.problemType): void {
+    if (isResult(route.name)) return
+    if (type === ProblemType.ShortAnswer) {
       const page = state.lesson?.digitalPen ? 'subject-digital-pen' : 'subjectiveresult'
       return dispatch('setRouterInfo', { path: `/${page}/${id}` })
     }
-    const query = { type: problem.value?.problemType ?? '', blank }
+    const query = { type: type ?? '', blank }
     dispatch('setRouterInfo', { path: `/objectiveresult/${id}`, query })
   }
 
@@ -66,8 +75,11 @@ export function useProblemControl() {
     // The timing may have changed while the socket was closed.
     hello: handleProblemInfo,
     postproblemresult({ problemid, blank }) {
-      if (!sameId(problemid, problemId.value)) return
-      showProblemResult(typeof blank === 'number' || typeof blank === 'string' ? String(blank) : '')
+      const isCurrent = sameId(problemid, problemId.value)
+      const shown = isCurrent ? problem.value : findProblem(problemid)
+      if (!shown || (!isCurrent && hasJustLeft(problemid))) return
+      const choice = typeof blank === 'number' || typeof blank === 'string' ? String(blank) : ''
+      showProblemResult(choice, problemid, shown.problemType)
     },
   })
 

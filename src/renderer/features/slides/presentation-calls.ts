@@ -57,7 +57,10 @@ export async function updateSlides(
 
   for (const slide of slides) {
     slide.status = SlideStatus.UPDATEPRESENTATION
-    if (slide.problem) Object.assign(slide.problem, { isPublished: false, isFinished: false, isLimit: false })
+    if (slide.problem) {
+      // A new record, so that watchers notice.
+      slide.problem = { ...slide.problem, isPublished: false, isFinished: false, isLimit: false }
+    }
   }
   announce('presentationupdated', presentation, datacompleted)
   return true
@@ -117,7 +120,8 @@ export async function getPresentation(id: Id | undefined): Promise<void> {
   const request = ++requests
   const presentation = await fetchPresentation(id)
   const { state, dispatch } = useStore()
-  if (!presentation || !state.lesson || request < shown) return
+  // A document of our own may have been opened meanwhile.
+  if (!presentation || !state.lesson || state.visibleLesson || request < shown) return
   shown = request
   dispatch('setPresentation', presentation)
 }

@@ -26,6 +26,8 @@ export const useSlideNavigation = createSharedComposable(() => {
   )
   /** The show that the class was last told of. */
   let announced: { presentation: Id; title: string } | undefined
+  /** The show that has ended last. */
+  let ended: typeof announced
   /** Cancels the next delayed "slidenav". */
   let cancelPending = () => {}
   /** Sends the repeat that is waiting, if there is one. */
@@ -100,6 +102,7 @@ export const useSlideNavigation = createSharedComposable(() => {
     const presentation = presentationId.value
     if (!presentation) return
     const position = currentPosition() ?? { si: state.lesson?.si || 1, sid: state.lesson?.sid }
+    ended = undefined
     announced = { presentation, title: state.presentation?.title || state.lesson?.title || '' }
     dispatch('setSocketMsg', {
       op: 'showpresentation',
@@ -120,6 +123,7 @@ export const useSlideNavigation = createSharedComposable(() => {
     cancelPending()
     sendRepeat?.()
     if (announced) dispatch('setSocketMsg', { op: 'showfinished', lessonid: lessonId.value, ...announced })
+    ended = announced
     announced = undefined
     // Another document may be opening already.
     if (state.lessonStatus === LessonAllStatus.lessoning) dispatch('setLessonStatus', LessonAllStatus.exit)
@@ -150,6 +154,9 @@ export const useSlideNavigation = createSharedComposable(() => {
 
   /** What was sent while the socket was down is lost. `classHas` is what the service reports after a reconnect. */
   function catchUp(classHas: { presentation?: Id; slideid?: Id }): void {
+    // The class still sees a show that has ended here.
+    if (ended && !state.fullscreen && classHas.slideid && sameId(classHas.presentation, ended.presentation))
+      dispatch('setSocketMsg', { op: 'showfinished', lessonid: lessonId.value, ...ended })
     const position = currentPosition()
     const presentation = presentationId.value
     if (!state.visibleLesson || !presentation || !position) return

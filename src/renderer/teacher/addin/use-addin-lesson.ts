@@ -1,8 +1,10 @@
+import { bridge } from '@/renderer/common/bridge'
 import { sleep } from '@/renderer/common/common-utils'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
+import { onBeforeUnmount } from 'vue'
 import { useRoute } from 'vue-router'
 import { endshow, tryFullscreen, updateLesson, updateUser } from '../common/addin/messages'
 
@@ -23,13 +25,22 @@ export function useAddinLesson(): void {
     detachFromLesson()
   }
 
+  function startShow(): void {
+    if (state.allPresentation.currPath) tryFullscreen()
+    // Nothing is open that could be shown, and the window needs its title bar.
+    else if (state.addinStatus === AddinStatusMap.QR && !state.visibleAddin)
+      dispatch('setAddinStatus', AddinStatusMap.STARTING)
+  }
+
   onReady(lesson => {
+    // The lesson was prepared above PowerPoint. The show takes the window back there.
+    if (fromAddin && bridge.platform === 'darwin') bridge.send('set-always-top', { alwaysOnTop: false })
     if (!isLinked()) return
     const { addinStatus } = state
     updateUser()
     updateLesson(lesson)
     if (fromAddin) dispatch('setAddinStatus', AddinStatusMap.QR)
-    if (fromAddin || addinStatus === AddinStatusMap.SCREENING) after(1000, () => tryFullscreen())
+    if (fromAddin || addinStatus === AddinStatusMap.SCREENING) after(1000, startShow)
     else if (addinStatus === AddinStatusMap.QUIT) dispatch('setAddinStatus', AddinStatusMap.STARTING)
   })
 
@@ -39,7 +50,16 @@ export function useAddinLesson(): void {
     },
   })
 
+  /** The end of the lesson has been asked for. If it is refused, the page goes all the same. */
+  let isEnding = false
+  onBeforeUnmount(() => {
+    if (!isEnding || !isLinked()) return
+    dispatch('setAddinStatus', AddinStatusMap.QUIT)
+    closeShow()
+  })
+
   onLeave(async reason => {
+    isEnding = reason === 'end'
     // An end may still be refused, so it is passed on only in `onEnded`.
     if (!isLinked() || reason === 'end') return
     if (reason === 'quit') return detachFromLesson()
@@ -49,6 +69,7 @@ export function useAddinLesson(): void {
   })
 
   onEnded(() => {
+    isEnding = false
     if (!isLinked() && !state.visibleAddin) return
     if (isLinked()) closeShow()
     const message = { op: 'lessonfinished', lessonid: lessonId.value } as const

@@ -28,6 +28,8 @@ export function useAddinPresentation(): void {
     const isNew = op === 'presentationcreated'
     keep(presentation)
     announce(op, id, datacompleted, lessonid)
+    // Its upload has outlasted its show, and something else is being taught.
+    if (state.visibleLesson) return
     if (isNew || state.lessonStatus < LessonAllStatus.canStartLesson) {
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     }

@@ -56,7 +56,11 @@ export function useShowStart(signOut: () => Promise<void>) {
     const isWithout = type === SharedDesktopChoice.WITHOUT
     bridge.send('set-always-top', { alwaysOnTop: false })
     dispatch('sendAddinMsg', { op: 'endshow', ...currentShow(), ...(isWithout && { cleardataonly: true }) })
-    if (isWithout) bridge.send('win-close', {})
+    if (isWithout) {
+      bridge.send('toggle-full-screen', false)
+      dispatch('setAddinStatus', AddinStatusMap.QUIT)
+      bridge.send('win-close', {})
+    }
     if (type !== SharedDesktopChoice.SWITCH) return
     await signOut()
     bridge.send('show-main-window')

@@ -98,7 +98,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
   async function createPresentation(): Promise<void> {
     const sent = entries()
     const { pageSetup } = state.addin
-    if (!pageSetup || sent.length === 0 || isOurs(sent)) return
+    if (!pageSetup || sent.length === 0 || isOurs(sent) || state.visibleLesson) return
     const presentation = { ...record(sent.map(toSlide)), id: undefined }
     if (!(await calls.createPresentation(presentation))) {
       // The class is waiting.

@@ -17,8 +17,15 @@ const openingTime = 5000
 
 const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
-/** What the add-in on macOS asks of any page of the main window. `shared` are the handlers that Windows has too. */
-export function macAddinHelloMixin(lessonId: () => Id | undefined, shared: MacAddinHandlers): void {
+/**
+ * What the add-in on macOS asks of any page of the main window. `shared` are the handlers that Windows has too.
+ * While the page `isBlocked`, no lesson can be started.
+ */
+export function macAddinHelloMixin(
+  lessonId: () => Id | undefined,
+  shared: MacAddinHandlers,
+  isBlocked: () => boolean,
+): void {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const router = useRouter()
@@ -28,6 +35,7 @@ export function macAddinHelloMixin(lessonId: () => Id | undefined, shared: MacAd
     dispatch('setLessonTitleInfo', { ...state.lessonTitleInfo, filename })
 
   async function initNewlesson({ title, path }: FromMacAddin<'newlesson'>): Promise<void> {
+    if (isBlocked()) return bridge.send('show-main-win')
     if (path) changeOpenPresentations({ currPath: path })
     const isOpen = router.currentRoute.value.name === 'classOpening'
     if (!isOpen) await router.push({ name: 'classOpening', query: { from: 'addin' } })
@@ -49,6 +57,9 @@ export function macAddinHelloMixin(lessonId: () => Id | undefined, shared: MacAd
     const last = list.at(-1)
     if (path && currPath.includes(fileNameOf(path))) {
       scheduleTryFullscreen(path, 3000)
+      changeOpenPresentations({
+        list: list.map(file => (file.path === currPath ? { ...file, from: undefined } : file)),
+      })
     } else if (path) {
       const added = list.some(file => file.path === path) ? [] : [{ name, path, openTime: Date.now() }]
       changeOpenPresentations({ currPath: path, list: [...list, ...added] })

@@ -10,9 +10,21 @@ export function useShowAnnouncer() {
   const { state, dispatch } = useStore()
   let told: { show: OutgoingMessage<'showpresentation'>; slide?: OutgoingMessage<'slidenav'> } | undefined
 
+  /** The show that has ended last. */
+  let ended: typeof told
+
   onMessages({
     // What was sent while the socket was down is lost.
     hello({ presentation, slideid }) {
+      if (ended && slideid && sameId(presentation, ended.show.presentation)) {
+        const { lessonid, title } = ended.show
+        dispatch('setSocketMsg', {
+          op: 'showfinished',
+          lessonid,
+          presentation: ended.show.presentation,
+          title,
+        })
+      }
       if (!told || state.addinStatus !== AddinStatusMap.SCREENING) return
       const { show, slide } = told
       const knowsShow = slideid && sameId(presentation, show.presentation)
@@ -28,12 +40,16 @@ export function useShowAnnouncer() {
     announceShow(show: OutgoingMessage<'showpresentation'>): void {
       dispatch('setSocketMsg', show)
       told = { show }
+      ended = undefined
     },
     announceSlide(slide: OutgoingMessage<'slidenav'>): void {
       dispatch('setSocketMsg', slide)
       if (told) told.slide = slide
     },
     /** The show is over. */
-    reset: () => void (told = undefined),
+    reset(): void {
+      ended = told ?? ended
+      told = undefined
+    },
   }
 }

@@ -23,6 +23,8 @@ interface AddinPage extends AccountPage {
   /** Enters the teacher's running lesson. */
   resumeLesson?: () => unknown
   getAIAgents?: (user: User) => unknown
+  /** The user may not go on to a lesson yet. */
+  isBlocked?: () => boolean
 }
 
 /**
@@ -50,6 +52,7 @@ export function useAddinLink(page: AddinPage = {}) {
     dispatch('setLessonTitleInfo', { ...state.lessonTitleInfo, filename })
 
   async function newlessonHandle({ title, path }: FromAddin<'newlesson'>): Promise<void> {
+    if (page.isBlocked?.()) return bridge.send('show-main-win')
     if (path) changeOpenPresentations({ currPath: path })
     const isOpen = router.currentRoute.value.name === 'classOpening'
     if (!isOpen) await router.push({ name: 'classOpening', query: { from: 'addin' } })
@@ -81,7 +84,7 @@ export function useAddinLink(page: AddinPage = {}) {
     },
   }
 
-  if (bridge.platform === 'darwin') macAddinHelloMixin(lessonId, shared)
+  if (bridge.platform === 'darwin') macAddinHelloMixin(lessonId, shared, () => page.isBlocked?.() ?? false)
 
   useAddinMessages({
     ...shared,
@@ -91,6 +94,8 @@ export function useAddinLink(page: AddinPage = {}) {
     },
     closeconnection() {
       dispatch('setVisibleAddin', false)
+      // A document of ours goes on being taught.
+      if (!state.visibleLesson) dispatch('setPresentation', null)
       bridge.send('set-always-top', { alwaysOnTop: false })
       setFilename('')
     },

@@ -25,6 +25,8 @@ import { svgToJpeg } from './svg-picture'
 const batchSize = 10
 /** The head start that a long document gets for its pictures. */
 const startDelay = 5000
+/** A picture that has not come after this time is asked for again. */
+const pictureTimeout = 60_000
 /** The pause before slides that came as SVG are drawn. */
 const svgDelay = 100
 
@@ -47,10 +49,16 @@ export class SlideSync {
   private readonly signal = this.lifetime.signal
   /** A slide's own `shapes` holds only the media, which the class gets too. */
   private readonly documentShapes = new Map<Slide['WPSSlideId'], DocumentShape[]>()
+  /** When each slide's picture was asked for. */
+  private readonly askedAt = new WeakMap<Slide, number>()
+  /** The service's ids of slides that were deleted. */
+  private readonly deleted = new Set<string>()
   private queue = Promise.resolve()
   /** More pictures were wanted while no slide was parsed yet. */
   private pending = false
   private startTimer?: ReturnType<typeof setTimeout>
+  /** Runs while all pictures that are missing have been asked for. */
+  private repeatTimer?: ReturnType<typeof setTimeout>
 
   constructor(
     { title, width, height, total, uploadSlides }: BaseInfo,
@@ -96,12 +104,23 @@ export class SlideSync {
 
   /** Asks for this slide's picture ahead of the others, if it has none. */
   hurry(slide: Slide): void {
-    if (slide.status === SlideStatus.PARSED) this.options.post({ op: 'uploadslides', slides: [slide] })
+    if (this.needsPicture(slide)) this.askFor([slide])
+  }
+
+  private needsPicture(slide: Slide): boolean {
+    const waited = performance.now() - (this.askedAt.get(slide) ?? -Infinity)
+    return slide.status === SlideStatus.PARSED && waited > pictureTimeout
+  }
+
+  private askFor(slides: Slide[]): void {
+    for (const slide of slides) this.askedAt.set(slide, performance.now())
+    this.options.post({ op: 'uploadslides', slides })
   }
 
   stop(): void {
     this.lifetime.abort()
     clearTimeout(this.startTimer)
+    clearTimeout(this.repeatTimer)
   }
 
   private inTurn(op: string, task: () => Promise<void>): void {
@@ -111,9 +130,12 @@ export class SlideSync {
   }
 
   private askForMore(): void {
-    const slides = this.slides.filter(({ status }) => status === SlideStatus.PARSED).slice(0, batchSize)
+    const slides = this.slides.filter(slide => this.needsPicture(slide)).slice(0, batchSize)
     this.pending = slides.length === 0 && this.slides.some(({ status }) => status === SlideStatus.INIT)
-    if (slides.length > 0) this.options.post({ op: 'uploadslides', slides })
+    clearTimeout(this.repeatTimer)
+    if (slides.length > 0) this.askFor(slides)
+    else if (this.slides.some(({ status }) => status === SlideStatus.PARSED))
+      this.repeatTimer = setTimeout(() => this.askForMore(), pictureTimeout)
   }
 
   private async onParsed(entries: ParsedSlide[], isNamedFirst: boolean): Promise<void> {
@@ -134,7 +156,10 @@ export class SlideSync {
     const slide = this.slides[index]
     if (!slide) return
     slide.WPSSlideId = slideId
-    if (slide.status === SlideStatus.INIT) slide.status = SlideStatus.PARSED
+    if (slide.status === SlideStatus.INIT) {
+      slide.status = SlideStatus.PARSED
+      this.askedAt.delete(slide)
+    }
     if (shapes) {
       this.documentShapes.set(slideId, shapes)
       slide.shapes = mediaShapes(shapes)
@@ -166,6 +191,8 @@ export class SlideSync {
 
   private takePictures(entries: UploadedSlide[]): void {
     for (const { id, index = -1, cover, key } of entries) {
+      // Its position is the next slide's by now.
+      if (this.deleted.has(String(id))) continue
       // The page may still have a picture from an earlier lesson, with that lesson's id of the slide.
       const slide = this.slides.find(other => sameId(other.id, id || undefined)) ?? this.slides[index]
       if (slide && cover) Object.assign(slide, { cover, key: key || cover, status: SlideStatus.UPLOADED })
@@ -188,7 +215,11 @@ export class SlideSync {
   }
 
   private async followChange(change: DocumentChange): Promise<void> {
+    const before = this.slides
     await applyChange(this.presentation, change, this.signal)
+    for (const { id } of before) {
+      if (id && !this.slides.some(slide => sameId(slide.id, id))) this.deleted.add(String(id))
+    }
     if (this.signal.aborted || !this.presentation.id) return
     const { state, dispatch } = this.store
     dispatch('setPresentation', { ...this.presentation })

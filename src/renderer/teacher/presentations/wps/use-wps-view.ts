@@ -132,6 +132,7 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
       after(500, () => {
         if (state.lessonStatus === LessonAllStatus.exit) dispatch('setLessonStatus', LessonAllStatus.waiting)
       })
+      await bridge.invoke('teacher-lesson-exitscreen')
       // In full screen the class would be taken to the first slide of the previous presentation.
       await dispatchShared('setFullscreen', false)
     }
@@ -174,7 +175,10 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
   function onShowFinished(): void {
     isPageShowing = false
     if (!state.fullscreen) return
-    if (visibleFileSelector.value) return dispatch('setFullscreen', false)
+    if (visibleFileSelector.value) {
+      void bridge.invoke('teacher-lesson-exitscreen')
+      return dispatch('setFullscreen', false)
+    }
     handleExitFullscreen()
     dispatch('setSlide', null)
   }

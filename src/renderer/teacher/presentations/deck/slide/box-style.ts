@@ -1,6 +1,6 @@
 /** Turns a deck's boxes into inline styles. All lengths are slide pixels. */
 import { hexToRgba } from '@/renderer/common/common-utils'
-import { deployment } from '@/shared/deployment'
+import { getHttpsURL } from '@/renderer/features/slides/https-url'
 import type { DeckParagraph, DeckShape } from '@/shared/records/collection'
 import type { CSSProperties } from 'vue'
 import { listMarker } from './list-markers'
@@ -80,13 +80,6 @@ export const paragraphStyle = (paragraph: DeckParagraph): CSSProperties => ({
   lineHeight: paragraph.SpaceWithin || undefined,
   listStyleType: listMarker(paragraph),
 })
-
-/** Older decks name the storage by addresses without encryption, which pages may not load. */
-export const getHttpsURL = (url: string): string =>
-  Object.entries(deployment.objectStorage.legacyHosts).reduce(
-    (text, [from, to]) => text.replace(from, to),
-    url,
-  )
 
 export const isMedia = ({ URL }: DeckShape): boolean => Boolean(URL?.includes('lumo://'))
 
