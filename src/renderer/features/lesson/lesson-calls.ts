@@ -9,13 +9,28 @@ import type { CheckedIn, Invitation } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
 import type { Member } from '@/shared/records/member'
 
+let entering = new AbortController()
+
+/**
+ * For a call whose reply brings a lesson's token; cancels the one before. A late reply would put another lesson than
+ * the one that is shown into the window's token, and that one would be ended.
+ */
+export function onlyEntry(): { signal: AbortSignal } {
+  entering.abort()
+  entering = new AbortController()
+  return { signal: entering.signal }
+}
+
 /** `source` tells the service where the user comes from; 10 is the teacher's lesson page. */
 export const checkin = (lessonId: Id, source: number) =>
-  callService('POST', API.index.lesson_checkin, { lessonId, source })
+  callService('POST', API.index.lesson_checkin, { lessonId, source }, onlyEntry())
 
-/** Checks in with a lesson's or a classroom's code, and joins the class if necessary. */
-export const checkinByCode = (inviteCode: string, source: number) =>
-  callService('POST', API.index.lesson_checkin, { source, inviteCode, joinIfNotIn: true })
+/**
+ * Checks in with a lesson's or a classroom's code, and joins the class if necessary. With a `config` of its own it
+ * leaves the check-in of the lesson that is shown alone.
+ */
+export const checkinByCode = (inviteCode: string, source: number, config: object = onlyEntry()) =>
+  callService('POST', API.index.lesson_checkin, { source, inviteCode, joinIfNotIn: true }, config)
 
 // These return undefined if the request fails.
 export const getLesson = async () => (await callService('GET', API.teacher.get_lesson)).data

@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService, type CallResult } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
+import { onlyEntry } from '@/renderer/features/lesson/lesson-calls'
 import { useI18n } from '@/renderer/ui/i18n'
 import type { DialogData } from '@/renderer/ui/use-lumo-confirm'
 import type { NewLesson } from '@/shared/endpoints/lessons'
@@ -11,7 +12,7 @@ import { useStore } from '@/store'
 /** Creates a lesson. After the reply, the window's token refers to it. */
 export async function addLesson(lesson: NewLesson): Promise<CallResult<{ lessonId: Id }>> {
   const { dispatch } = useStore()
-  const reply = await callService('POST', API.index.add_lesson, lesson)
+  const reply = await callService('POST', API.index.add_lesson, lesson, { ...onlyEntry(), timeout: 15_000 })
   if (!reply.ok) return reply
   const { lessonId } = reply.data
   if (session.Authorization) dispatch('setAuth', session.Authorization)

@@ -64,13 +64,13 @@ export function useLessonLink({ isReady, lessonId, enter, signIn }: Host): void 
     }
 
     const token = session.Authorization
-    const reply = await checkinByCode(wanted.code, CheckinSource.LINK)
+    const reply = await checkinByCode(wanted.code, CheckinSource.LINK, current ? {} : undefined)
     // Requests of the current lesson need its token until the user leaves it.
     if (current) session.Authorization = token
     dispatch('setDeepLinks', null)
 
     if (!reply.ok) {
-      if (reply.reason === 'signed-out') return
+      if (reply.reason === 'signed-out' || reply.reason === 'cancelled') return
       console.error('checkin:', reply.message)
       return toast({ message: refusalText(reply), type: 'error', duration: 3000 })
     }

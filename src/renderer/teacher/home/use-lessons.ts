@@ -61,7 +61,7 @@ export function useLessons({ showLoading, refresh }: Page) {
       // Enter even on an error code: the lesson page checks in again and shows the error.
       const reply = await checkin(lessonId, source)
       if (!reply.ok && reply.isNetworkError) throw reply
-      if (!reply.ok && reply.reason === 'signed-out') return
+      if (!reply.ok && ['signed-out', 'cancelled'].includes(reply.reason)) return
       if (session.Authorization) dispatch('setAuth', session.Authorization)
       await classOpeningHandle(entry, role, source)
     } catch (error) {

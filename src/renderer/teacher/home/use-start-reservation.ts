@@ -99,7 +99,10 @@ export function useStartReservation({ enter, edit, reload }: List) {
     if (isOpening.value || !page.active) return
     isOpening.value = true
     try {
-      const { lessonId } = unwrap(await addLesson({ classroomId, title, reservationId: id }))
+      const reply = await addLesson({ classroomId, title, reservationId: id })
+      // Another lesson has been entered meanwhile.
+      if (!reply.ok && reply.reason === 'cancelled') return
+      const { lessonId } = unwrap(reply)
       enter({ lessonId, classroomId, courseId, wakelesson: true }, Roles.TEACHER)
     } catch (error) {
       console.error('add lesson error:', error)

@@ -31,6 +31,7 @@ export function useStartLesson() {
     const reply = await addLesson(lesson)
     isOpening.value = false
     if (reply.ok) return reply.data.lessonId
+    if (reply.reason === 'cancelled') return undefined
     console.error('[createLesson] exception:%s', reply.message)
     refusal.value = { code: reply.code, msg: reply.msg }
     return undefined

@@ -8,7 +8,6 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { AddinMessage } from '@/shared/addin-messages'
 import { useStore } from '@/store'
-import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount } from 'vue'
 import { useRouter } from 'vue-router'
 import { useExpiredLogin } from '../../common/use-expired-login'
@@ -30,8 +29,6 @@ export function useLeaving(host: LessonHost): LessonExit {
   /** From then on a reset or a route change would hit the next page. */
   let isUnmounted = false
   onBeforeUnmount(() => void (isUnmounted = true))
-  // The mouse's back button is pressed by accident too easily.
-  useEventListener(window, 'mouseup', event => event.button > 2 && event.preventDefault())
 
   /** Returns false if the page has gone meanwhile. */
   async function beforeExit(reason: LeaveReason): Promise<boolean> {

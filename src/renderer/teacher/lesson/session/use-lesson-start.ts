@@ -67,13 +67,15 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
     } catch (error) {
       console.error('[checkin] exception:%s', error)
     }
-    offerRetry(problem || t('index.networkerrtips'))
+    offerRetry(problem || t('index.networkerrtips'), init)
     return undefined
   }
 
   /** Returns the reason if the service refuses, and throws if the request fails. */
   async function checkIn(): Promise<string> {
     const reply = await whileInLesson(checkin(lessonId.value, lessonPageSource))
+    // The newer check-in goes on.
+    if (!reply.ok && reply.reason === 'cancelled') return new Promise(() => {})
     if (!reply.ok && reply.isNetworkError) throw reply
     if (!reply.ok) return reply.msg || tFamily('code', reply.code ?? '')
     // Lessons of older clients have no lesson socket.
@@ -89,11 +91,14 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
     const problem = await checkIn().catch(error => console.error('[checkin] exception:%s', error))
     if (!problem) return true
     socket.closews()
-    offerRetry(problem)
+    // The lesson goes on, so only its connection starts again.
+    offerRetry(problem, async () => {
+      if (await checkInAgain()) socket.initws()
+    })
     return false
   }
 
-  function offerRetry(message: string): void {
+  function offerRetry(message: string, retry: () => Promise<void>): void {
     visibleLoading.value = false
     confirm({
       data: {
@@ -103,7 +108,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
         cancelText: t('common.back'),
         showCancel: true,
       },
-      confirm: () => void init(),
+      confirm: () => void retry(),
       cancel: () => void exitToIndex(),
     })
   }
