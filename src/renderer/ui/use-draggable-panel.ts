@@ -24,6 +24,8 @@ export function useDraggablePanel(
 
   useDraggable(panel, {
     containerElement: document.documentElement,
+    // So that a text field in the panel can keep its presses to itself.
+    capture: false,
     onStart() {
       moved = false
       if (disabled?.()) return false

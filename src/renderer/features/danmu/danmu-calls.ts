@@ -57,5 +57,14 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     if (older.length === 0 && hasMore.value && pageNum <= known.size / pageSize + 1) await getDanmuList()
   }
 
-  return { hasMore, loaded, getDanmuList }
+  /** The danmu that came while the socket was closed, oldest first. */
+  async function getMissed(): Promise<ListedDanmu[]> {
+    const lessonId = state.lesson?.lessonId
+    if (!lessonId || !loaded.value) return []
+    const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum: 1, pageSize })
+    const known = new Set(listed().map(({ id }) => String(id)))
+    return (reply.data?.dataList ?? []).filter(({ id }) => !known.has(String(id))).toReversed()
+  }
+
+  return { hasMore, loaded, getDanmuList, getMissed }
 }

@@ -35,7 +35,11 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
     const { signal } = (shot = new AbortController())
     captureDisplay(displayId, signal).then(
       captured => (frame.value = captured),
-      error => signal.aborted || console.error('Capturing the screen failed:', error),
+      error => {
+        if (signal.aborted) return
+        console.error('Capturing the screen failed:', error)
+        shot = undefined
+      },
     )
     qiniuUploader.init()
     if (variant.hasCompanion)
@@ -61,6 +65,8 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
   /** The picture has left: clears the screen now and closes shortly after. The companion keeps the focus it took. */
   function finish(receiver: 'class' | 'companion'): void {
     reset()
+    // The other displays take part in the next shot, which may come before this one closes.
+    bridge.send('screenshot-select-screen', { displayId, isDone: true })
     cancelClose = after(variant.closeDelay, () => {
       if (receiver === 'class') handleClose()
       else bridge.send('close-screenshot', { isRestoreLesson: false })
@@ -86,7 +92,9 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
       reset()
     }),
     bridge.on('screenshot-select-screen', selected => {
-      if (selected.displayId !== displayId) selection.reset(ScreenShotState.DISABLE)
+      if (selected.displayId === displayId) return
+      if (selected.isDone) reset()
+      else selection.reset(ScreenShotState.DISABLE)
     }),
     bridge.on('message-from-process', ({ op }) => {
       if (op === 'hello' && variant.hasCompanion) hasPerm.value = true

@@ -68,7 +68,9 @@ export function useCourseware() {
     endshow()
     if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
     backToMainPage()
-    if (state.fullscreen && state.visibleLesson) await dispatchShared('setFullscreen', false)
+    if (!state.fullscreen || !state.visibleLesson) return
+    await bridge.invoke('teacher-lesson-exitscreen')
+    await dispatchShared('setFullscreen', false)
   }
 
   function openPDF({ name, content }: ChosenFile): void {

@@ -7,7 +7,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { danmuwndStates } from '@/shared/constants'
 import { useStore } from '@/store'
 import { refAutoReset, whenever } from '@vueuse/core'
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 
 export const danmuStatusText = (isOn: boolean) =>
   i18n.t('student.danmustatus', { desc: i18n.t(isOn ? 'student.open' : 'common.close') })
@@ -17,6 +17,8 @@ export function useDanmuSwitch() {
   const { lessonId } = useLessonSession()
   const toast = useToast()
   const pending = refAutoReset(false, 1000)
+  /** What the teacher has asked for here. */
+  let wanted: boolean | undefined
   const hasNew = refAutoReset(false, 5000)
   whenever(
     () => state.danmu,
@@ -27,16 +29,25 @@ export function useDanmuSwitch() {
   function handleTurnDanmu(): void {
     if (pending.value) return
     pending.value = true
-    const turnsOn = !state.danmuStatus
+    const turnsOn = (wanted = !state.danmuStatus)
     const title = danmuStatusText(turnsOn)
     dispatch('setSocketMsg', {
       op: turnsOn ? 'turnondanmu' : 'turnoffdanmu',
       lessonid: lessonId.value,
       event: { type: 'event', title, dt: Date.now() },
     })
-    if (turnsOn) void cleanWordcloud()
-    else toast({ message: title, type: 'success' })
   }
+
+  // Not before the service has taken it: the socket may be closed.
+  watch(
+    () => state.danmuStatus,
+    isOn => {
+      if (isOn !== wanted) return
+      wanted = undefined
+      if (isOn) void cleanWordcloud()
+      else toast({ message: danmuStatusText(false), type: 'success' })
+    },
+  )
 
   async function cleanWordcloud(): Promise<void> {
     const reply = await callService('POST', API.teacher.clean_danmu_wordcloud, { lessonId: lessonId.value })

@@ -36,7 +36,7 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   )
 
   function handleVisibleInteractiveStart(): void {
-    if (!mayStart()) return
+    if (!visibleInteractiveStart.value && !mayStart()) return
     visibleInteractiveStart.value = !visibleInteractiveStart.value
   }
 

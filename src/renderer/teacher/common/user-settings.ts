@@ -6,7 +6,7 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { localeOf, useI18n, type Locale } from '@/renderer/ui/i18n'
 import type { ToAddin } from '@/shared/addin-messages'
-import { AddinStatusMap } from '@/shared/constants'
+import { AddinStatusMap, RollcallModel, RollcallRange } from '@/shared/constants'
 import type { NormalSet, UserConfig } from '@/shared/records/settings'
 import type { User } from '@/shared/records/user'
 import { serverList as editions, serverTitle as titleOf } from '@/shared/service-constants'
@@ -51,10 +51,9 @@ export function useUserSettings() {
     const settings = Object.entries(normalSetOf(config)) as [keyof NormalSet, unknown][]
     const current = settings.filter(([key]) => state.normalSet[key] === before[key])
     dispatch('setNormalSet', Object.fromEntries(current))
-    if (config.random_type) dispatch('setRollcallModel', config.random_type)
-    if (typeof config.rollCallRangeState === 'number') {
-      dispatch('setRollcallRange', config.rollCallRangeState)
-    }
+    // Without a value of his own, the old one may be another teacher's.
+    dispatch('setRollcallModel', config.random_type || RollcallModel.NORMAL)
+    dispatch('setRollcallRange', config.rollCallRangeState ?? RollcallRange.SIGNIN)
   }
 
   /** The language that the service keeps for the teacher; undefined if signed out or offline. */

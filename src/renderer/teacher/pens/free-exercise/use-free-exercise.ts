@@ -82,11 +82,14 @@ export function useFreeExercise() {
     return ended
   }
 
+  async function showLastView(ended: Promise<boolean>): Promise<void> {
+    if (await ended) await reopenView()
+    else bridge.send('toggle-full-screen', false)
+  }
+
   /** The teacher ends the exercise, as opposed to another show taking its place. */
   async function handleClose(): Promise<void> {
-    if (signal.aborted) return
-    if (await closePage()) await reopenView()
-    else bridge.send('toggle-full-screen', false)
+    if (!signal.aborted) await showLastView(closePage())
   }
 
   const closeIfRunning = () => loadingStatus.value || closePage()
@@ -99,12 +102,23 @@ export function useFreeExercise() {
     controller.abort()
     await shouti()
   })
+  /** Another page has opened in its place, for example a post that the phone shows. The show's end closes that too. */
+  async function makeRoomFor(page: string): Promise<void> {
+    await showLastView(endExercise())
+    if (router.currentRoute.value.name === 'teacher') await router.push(page)
+  }
   onBeforeUnmount(() => {
     const staysInLesson = router.currentRoute.value.matched.some(({ name }) => name === 'teacher')
-    if (staysInLesson) void endExercise()
+    if (staysInLesson && !signal.aborted) void makeRoomFor(router.currentRoute.value.fullPath)
     controller.abort()
   })
-  onReady(init)
+  onReady(() => {
+    if (!router.options.history.state.forward) return init()
+    // Going back from the page that took its place must not start another exercise.
+    controller.abort()
+    void router.replace({ name: 'teacher', query: { id: lessonId.value } })
+    return undefined
+  })
 
   return { loadingStatus, problem, shouti, handleClose }
 }

@@ -1,3 +1,4 @@
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { Id } from '@/shared/records/id'
 import type { ListedPost } from '@/shared/records/responses'
 import { useStore } from '@/store'
@@ -35,12 +36,14 @@ export function usePostWall() {
     if (hasMore && !isPending) void load()
   }
 
-  // Not a watcher: two new posts in a row can both be announced as one unread post.
-  const stop = subscribe(({ type, payload: unread }) => {
-    if (type !== 'setUnread' || !unread) return
+  function loadNew(): void {
     if (isPending) isStale = true
     else void load()
-  })
+  }
+  // Not a watcher: two new posts in a row can both be announced as one unread post.
+  const stop = subscribe(({ type, payload: unread }) => type === 'setUnread' && unread && loadNew())
+  // What was posted while the socket was closed is not announced.
+  useLessonSession().onMessages({ hello: loadNew })
   onScopeDispose(() => {
     stop()
     isStale = false

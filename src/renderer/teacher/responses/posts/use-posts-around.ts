@@ -28,8 +28,9 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
     const load = ++loads
     const start = String(id)
     const later = (await fetchPosts({ start, direction: 0, include: true }))?.items ?? []
-    // The teacher may have stepped to another post meanwhile.
-    if (load !== loads || wanted !== id) return
+    if (load !== loads) return
+    // The teacher has stepped to another post meanwhile, and its neighbours are wanted too.
+    if (wanted !== id) return loadAround()
     const post = later.find(({ tougaoId }) => sameId(tougaoId, id))
     if (!post) return void (wanted = detail.value?.tougaoId ?? id)
 
