@@ -63,6 +63,8 @@ it('sums up a lesson after ten minutes, and sends the class the whole mind map',
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page, button, inviteCode } = client
   const phone = await rig.phone('王梓涵', { join: inviteCode })
+  // Opened later, it would have no clock.
+  await client.window('#/laser')
   await page.clock.install()
   const logo = await openCompanion(client, school)
   for (const text of said) await school.control('speech/say', { text, pace: 1 })

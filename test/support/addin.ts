@@ -106,6 +106,9 @@ export class AddinUnderTest {
   private relayed(field: string, value: unknown): Promise<unknown> {
     const text = JSON.stringify({ [field]: value }).slice(1, -1)
     const school = new School(this.client.service)
-    return waitFor(async () => JSON.stringify(await school.log()).includes(text), `a message with ${text}`)
+    return waitFor(
+      async () => JSON.stringify(await school.log(0, 'in')).includes(text),
+      `a message with ${text}`,
+    )
   }
 }

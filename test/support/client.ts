@@ -109,8 +109,8 @@ export class ClientUnderTest {
 
   /** The service's requests to that path so far, newest last. */
   async requests(path: string): Promise<RequestEntry[]> {
-    const log = (await (await fetch(`${this.service.address}/_control/log`)).json()) as RequestEntry[]
-    return log.filter(entry => entry.path === path)
+    const log = await fetch(`${this.service.address}/_control/log?path=${encodeURIComponent(path)}`)
+    return (await log.json()) as RequestEntry[]
   }
 
   /** The exit code, once the client has ended by itself. */

@@ -93,16 +93,16 @@ export class School {
     return connected.filter(one => !role || one.role === role).map(({ name }) => name)
   }
 
-  /** Requests and socket messages after entry number `since`. */
-  async log(since = 0): Promise<Entry[]> {
-    return Object.values(await this.console.get(`/_control/log?since=${since}`)).filter(
+  /** Requests and socket messages after entry number `since`, or those of one kind. */
+  async log(since = 0, kind = ''): Promise<Entry[]> {
+    return Object.values(await this.console.get(`/_control/log?since=${since}&kind=${kind}`)).filter(
       (entry): entry is Entry => typeof entry === 'object' && entry !== null && 'kind' in entry,
     )
   }
 
   /** The socket messages that the service has received. */
   async received(): Promise<OutgoingMessage[]> {
-    return (await this.log()).flatMap(entry =>
+    return (await this.log(0, 'in')).flatMap(entry =>
       entry.kind === 'in' ? [entry.message as OutgoingMessage] : [],
     )
   }

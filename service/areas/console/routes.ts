@@ -15,7 +15,15 @@ export const serviceState = ({ service, world }: Call) => ({
 
 /** Console calls, for developers and tests. Each applies to the edition of the request's host. */
 export function controlRoutes(routes: Router): void {
-  routes.open('GET', '/_control/log', ({ service, number }) => service.journal.read(number('since')))
+  routes.open('GET', '/_control/log', ({ service, number, text }) =>
+    service.journal
+      .read(number('since'))
+      .filter(
+        entry =>
+          (!text('kind') || entry.kind === text('kind')) &&
+          (!text('path') || ('path' in entry && entry.path === text('path'))),
+      ),
+  )
 
   routes.open('GET', '/_control/state', call =>
     mergeFields(call.service.areas.map(area => area.consoleState?.(call))),
