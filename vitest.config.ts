@@ -25,8 +25,7 @@ export default defineConfig({
         },
       },
       {
-        // Each journey starts the real client, which with its display keeps more than two cores busy. One more at a
-        // time makes all of them slower, and the whole run no shorter.
+        // Each journey starts the real client, which keeps two cores busy.
         extends: true,
         test: {
           name: 'journeys',
@@ -36,7 +35,7 @@ export default defineConfig({
           testTimeout: 6 * timeout,
           hookTimeout: 3 * timeout,
           sequence: { groupOrder: 1 }, // after the unit tests
-          maxWorkers: Math.max(1, Math.floor(availableParallelism() * 0.4)),
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
         },
       },
     ],

@@ -40,9 +40,12 @@ const onPath = name =>
 const hasLibrary = name =>
   spawnSync('/sbin/ldconfig', ['-p'], { encoding: 'utf8' }).stdout?.includes(name) ?? true
 
+const chromiumNames = ['chromium', 'google-chrome', 'chromium-browser']
+
 /** What Linux needs beside the packages: the Debian package, and a test for whether it is installed. */
 const systemNeeds = [
-  { deb: 'chromium', there: () => ['chromium', 'google-chrome', 'chromium-browser'].some(onPath) },
+  { deb: 'chromium', there: () => chromiumNames.some(onPath) },
+  { deb: 'chromium-headless-shell', there: () => onPath('chromium-headless-shell') || hasOtherChromium() },
   { deb: 'fontconfig', there: () => onPath('fc-list') },
   { deb: 'procps', there: () => onPath('pgrep') },
   { deb: 'fonts-noto-cjk', there: () => fontsForChinese() },
@@ -56,6 +59,9 @@ const systemNeeds = [
   { deb: 'libxt6', there: () => hasLibrary('libXt.so.6') },
   { deb: 'libxtst6', there: () => hasLibrary('libXtst.so.6') },
 ]
+
+/** Only Debian packs the headless shell. Another Chromium does its work too, and takes longer to start. */
+const hasOtherChromium = () => chromiumNames.some(onPath) && !existsSync('/usr/lib/chromium/chromium')
 
 function fontsForChinese() {
   const listed = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' })

@@ -59,7 +59,8 @@ it('exports the logs of a day into the chosen folder, without any credentials in
 }) => {
   const chosen = await rig.folder()
   const opened = await rig.fakeProgram('xdg-open')
-  const client = await rig.client()
+  // The headless shell writes no crash dumps.
+  const client = await rig.client({ env: { LUMORA_CHROMIUM: '' } })
   const { page } = client
 
   // In the morning with a password …

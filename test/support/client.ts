@@ -3,11 +3,13 @@ import { chromium, type Browser, type Locator, type Page } from 'playwright-core
 import {
   launchClient,
   untilUsable,
+  usesElectron,
   type LaunchedClient,
   type LaunchOptions,
   type RunningService,
 } from '../../scripts/launch'
 import type { RequestEntry } from '../../service/core/journal'
+import { findLightChromium } from './light-chromium'
 import { timeout, waitFor } from './waiting'
 
 export type StartOptions = Omit<LaunchOptions, 'service' | 'output'>
@@ -34,9 +36,13 @@ export class ClientUnderTest {
 
   async start(changed: Partial<StartOptions> = {}): Promise<void> {
     const options = { ...this.options, ...changed }
+    const headless = options.headless ?? !options.env?.['DISPLAY']
+    const needsDevices = options.args?.some(one => one.startsWith('--use-fake-device-for-media-stream'))
+    const browser = headless && !usesElectron && !needsDevices && { LUMORA_CHROMIUM: findLightChromium() }
     this.launched = await launchClient({
-      headless: !options.env?.['DISPLAY'],
       ...options,
+      headless,
+      env: { ...browser, ...options.env },
       service: this.service,
       profile: this.profile,
       output: line => this.output.push(line),

@@ -2,13 +2,13 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import { findChromium } from '@/shell/chromium/browser'
 import { freePort, launchService, type RunningService } from '../../scripts/launch'
 import { AddinUnderTest, type Show } from './addin'
 import { setup as buildIfChanged } from './built-client'
 import { ClientUnderTest, type StartOptions } from './client'
 import { startDisplay } from './display'
 import { attendLesson, enterLesson, seededLesson, type Lesson } from './lesson'
+import { findLightChromium } from './light-chromium'
 import { sitDownAt } from './person'
 import { School } from './school'
 import { captureScreen, type Screen } from './screen'
@@ -129,7 +129,7 @@ export class Rig {
   browser(): Promise<Browser> {
     if (process.platform !== 'linux') this.skip('needs the Chromium that is installed on Linux only')
     this.launchedBrowser ??= chromium
-      .launch({ executablePath: findChromium(), args: ['--no-sandbox'] })
+      .launch({ executablePath: findLightChromium(), args: ['--no-sandbox'] })
       .then(browser => {
         this.onStop(() => browser.close())
         return browser

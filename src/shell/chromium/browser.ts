@@ -162,6 +162,8 @@ export class Browser {
 }
 
 export function findChromium(): string {
+  const chosen = process.env['LUMORA_CHROMIUM']
+  if (chosen) return chosen
   // Debian's command is a script that takes a tenth of a second before it starts this.
   const debian = '/usr/lib/chromium/chromium'
   if (existsSync(debian)) return debian
@@ -218,6 +220,8 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
     `--app=${blankPage}`,
+    // For a Chromium that has no app windows. The others ignore it beside `--app`.
+    blankPage,
   ]
 }
 

@@ -34,9 +34,10 @@ export class HeadlessFrame implements WindowFrame {
 
   private resizePage(): void {
     if (!this.page || !this.bounds) return
-    const { x: left, y: top, width, height } = this.bounds
+    const { width, height } = this.bounds
     const { session, windowId } = this.page
-    session.tell('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
+    // Not the place: the headless shell draws no page that lies further out than the page is wide or high.
+    session.tell('Browser.setWindowBounds', { windowId, bounds: { width, height } })
   }
 
   contentOf = (bounds: Rectangle): Rectangle => bounds

@@ -1,0 +1,10 @@
+import { existsSync } from 'node:fs'
+import { findChromium } from '@/shell/chromium/browser'
+
+const headlessShell = '/usr/lib/chromium/chromium-headless-shell'
+
+/**
+ * Debian's Chromium without the browser around the pages, or else the whole one. It starts with a quarter of the
+ * CPU time, but gives pages no camera, microphone or screen.
+ */
+export const findLightChromium = () => (existsSync(headlessShell) ? headlessShell : findChromium())
