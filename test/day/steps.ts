@@ -1,5 +1,5 @@
 import { CardType } from '@/shared/records/student'
-import { useTile } from '../support/actions-bar'
+import { clickThere, useTile } from '../support/actions-bar'
 import type { Show } from '../support/addin'
 import { blackboardOf } from '../support/blackboard'
 import type { ClientUnderTest } from '../support/client'
@@ -36,7 +36,8 @@ export async function exchangeDanmu(
   screen: Screen,
 ): Promise<void> {
   await useTile(teacher, '课堂互动', '弹幕', screen)
-  await teacher.page.getByRole('switch', { name: '弹幕已关闭' }).click()
+  // Not with the page's own mouse: between its press and release, the real one's late moves would drag the panel.
+  await clickThere(teacher.page.getByRole('switch', { name: '弹幕已关闭' }), screen)
   const overlay = await teacher.window('#/danmulive')
   await overlay.getByText('老师已开启弹幕').waitFor()
   await student.page.getByPlaceholder('请输入(最多50个字)').fill('弹簧会停吗')

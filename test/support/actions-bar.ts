@@ -11,7 +11,7 @@ async function centreOf(target: Locator): Promise<[x: number, y: number]> {
 }
 
 /** With the real mouse. On a busy machine the window goes on letting clicks through for a moment. */
-async function clickThere(target: Locator, screen: Screen): Promise<void> {
+export async function clickThere(target: Locator, screen: Screen): Promise<void> {
   const centre = await centreOf(target)
   await screen.point(...centre)
   await sleep(300)
