@@ -24,11 +24,16 @@ export const studying: Behaviour = student => {
   student.on('sendinstr', ({ it: { task } }) => {
     if (!student.dice.chance(0.85)) return
     let hasStarted = false
+    let isAsking = false
     const stop = student.every([0, 2 * pause], async () => {
+      if (isAsking) return
       if (hasStarted && student.dice.chance(0.3)) return tasks.get(String(task))?.()
+      isAsking = true
       const question = hasStarted ? student.dice.pick(furtherQuestions) : await promptOf(task)
       hasStarted = true
-      return student.phone.post('/phone/calls/study-task', { taskId: task, question })
+      await student.phone
+        .post('/phone/calls/study-task', { taskId: task, question })
+        .finally(() => (isAsking = false))
     })
     tasks.set(String(task), stop)
   })
