@@ -56,7 +56,7 @@ it('hears the lesson, obeys, survives a lost connection and answers aloud', asyn
   await school.control('ai/reply', {
     text: '回复力与**位移**成正比，公式是$F=-kx+\\frac{a}{b}$。方向总是指向平衡位置。',
     length: 3,
-    delay: 400,
+    delay: 1000, // so that the reading begins well before the last sentence has come
   })
   const player = companion.locator('audio')
   const reading = companion.evaluate(
