@@ -5,6 +5,8 @@ const headlessShell = '/usr/lib/chromium/chromium-headless-shell'
 
 /**
  * Debian's Chromium without the browser around the pages, or else the whole one. It starts with a quarter of the
- * CPU time, but gives pages no camera, microphone or screen.
+ * CPU time, but gives pages no camera, microphone or screen. Only for journeys: the bench and the soak measure the
+ * whole one.
  */
-export const findLightChromium = () => (existsSync(headlessShell) ? headlessShell : findChromium())
+export const findLightChromium = () =>
+  process.env['VITEST'] && existsSync(headlessShell) ? headlessShell : findChromium()

@@ -29,11 +29,13 @@ export const studying: Behaviour = student => {
       if (isAsking) return
       if (hasStarted && student.dice.chance(0.3)) return tasks.get(String(task))?.()
       isAsking = true
-      const question = hasStarted ? student.dice.pick(furtherQuestions) : await promptOf(task)
-      hasStarted = true
-      await student.phone
-        .post('/phone/calls/study-task', { taskId: task, question })
-        .finally(() => (isAsking = false))
+      try {
+        const question = hasStarted ? student.dice.pick(furtherQuestions) : await promptOf(task)
+        hasStarted = true
+        await student.phone.post('/phone/calls/study-task', { taskId: task, question })
+      } finally {
+        isAsking = false
+      }
     })
     tasks.set(String(task), stop)
   })
