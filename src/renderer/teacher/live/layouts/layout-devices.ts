@@ -15,13 +15,12 @@ import { excludingWindows } from '../mixin/floating-camera'
 export function restoreSources(stored: LiveConfig): boolean {
   const { state, dispatch } = useStore()
   const current = state.live.varizadaConfig
-  /** It may have been plugged in or unplugged since. */
-  const available = (source: 'microphone' | 'camera') => ({
-    canEnable: current[source].canEnable,
-    enable: stored[source].enable && current[source].canEnable !== false,
-  })
-  const microphone = { ...stored.microphone, ...available('microphone') }
-  const camera = { ...stored.camera, ...available('camera'), deviceId: current.camera.deviceId }
+  // The devices may have been plugged in or unplugged since.
+  const microphone = { ...stored.microphone, canEnable: current.microphone.canEnable }
+  const camera = {
+    ...current.camera,
+    enable: stored.camera.enable && current.camera.canEnable !== false,
+  }
   // The computer's sound is not switched here, so its flag stays too.
   const screen = { ...current.screen, enable: stored.screen.enable }
 
@@ -31,7 +30,7 @@ export function restoreSources(stored: LiveConfig): boolean {
     screen: screen.enable !== current.screen.enable,
   }
   if (switches.microphone) {
-    if (microphone.enable) rtcEngine.value?.enableLocalAudio()
+    if (microphone.enable && microphone.canEnable !== false) rtcEngine.value?.enableLocalAudio()
     else rtcEngine.value?.disableLocalAudio()
   }
   if (switches.camera) {

@@ -3,7 +3,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
 import { toLiveDevice } from '@/renderer/features/live/engine/live-device'
 import { rtcEngine, varizadaLive, type VarizadaLive } from '@/renderer/features/live/engine/varizada-live'
-import { changeSource, liveConfig } from '@/renderer/features/live/source-config'
+import { changeSource, isLiving, liveConfig } from '@/renderer/features/live/source-config'
 import { i18n } from '@/renderer/ui/i18n'
 import { MediaDeviceState, MediaDeviceType, type CaptureRecord } from '@/shared/live-engine'
 import type { LiveDevice } from '@/shared/records/live'
@@ -76,7 +76,7 @@ export async function initMicrophones(
   const microphones = await engine.getAudioRecordingDevices()
   useStore().dispatch('live/setAudioDevices', microphones.map(toLiveDevice))
   if (!microphones.length) {
-    // One that is plugged in later starts switched off.
+    // During a live, one that is plugged in starts switched off.
     engine.getRtcEngine()?.disableLocalAudio()
     return { ...microphone, canEnable: false }
   }
@@ -141,8 +141,15 @@ export function updateDeviceList({ deviceType, ...device }: DeviceChange): void 
   const { microphone, camera } = liveConfig()
 
   if (deviceType === MediaDeviceType.kMediaDeviceTypeAudioRecording) {
-    if (isPlugged) dispatch('live/addAudioDevice', device)
-    if (isPlugged && !microphone.canEnable) changeSource('microphone', { canEnable: true, enable: false })
+    if (isPlugged) {
+      dispatch('live/addAudioDevice', device)
+      void noteDevicesInUse()
+    }
+    if (isPlugged && !microphone.canEnable) {
+      const enable = microphone.enable && !isLiving()
+      if (enable) rtcEngine.value?.enableLocalAudio()
+      changeSource('microphone', { canEnable: true, enable })
+    }
     if (isUnplugged) dispatch('live/deleteAudioDevice', deviceId)
     if (deviceState === MediaDeviceState.kMediaDeviceStateAudioDefaultInputDeviceChanged) {
       changeSource('microphone', { deviceId })
