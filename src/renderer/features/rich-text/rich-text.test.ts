@@ -2,7 +2,7 @@
 import type { RichTextCommand } from '@/renderer/common/bus-messages'
 import { EditorState, TextSelection } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { execCommand } from './commands'
 import { readHtml } from './schema'
 import { getTextAttrs } from './text-attrs'
@@ -39,6 +39,12 @@ it.for([
   ['<p><a href="javascript:steal()">a</a><script>steal()</script></p>', '<p>a</p>'],
 ])('reads and writes %s', ([html, expected]) => {
   expect(written(open(html!))).toBe(expected)
+})
+
+it('keeps the line breaks of a text that is written on', async () => {
+  const view = open('<p>first\nsecond</p>')
+  ;(view.dom.querySelector('p')!.firstChild as Text).appendData('.')
+  await vi.waitFor(() => expect(view.state.doc.textContent).toBe('first\nsecond.'))
 })
 
 const cases: { name: string; html: string; at?: number[]; send: RichTextCommand[]; expected: string }[] = [

@@ -21,10 +21,10 @@ const paragraph: NodeSpec = {
   attrs: { align: { default: '' }, height: { default: '' } },
   content: 'inline*',
   group: 'block',
+  whitespace: 'pre', // a business card's introduction has line breaks
   parseDOM: [
     {
       tag: 'p',
-      preserveWhitespace: 'full', // a business card's introduction has line breaks
       getAttrs(element) {
         const align = element.getAttribute('align') || element.style.textAlign
         return { align: /left|right|center|justify/.exec(align)?.[0] ?? '', height: centredHeight(element) }
