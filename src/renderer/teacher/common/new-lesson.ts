@@ -12,7 +12,7 @@ import { useStore } from '@/store'
 /** Creates a lesson. After the reply, the window's token refers to it. */
 export async function addLesson(lesson: NewLesson): Promise<CallResult<{ lessonId: Id }>> {
   const { dispatch } = useStore()
-  const reply = await callService('POST', API.index.add_lesson, lesson, { ...onlyEntry(), timeout: 15_000 })
+  const reply = await callService('POST', API.index.add_lesson, lesson, onlyEntry())
   if (!reply.ok) return reply
   const { lessonId } = reply.data
   if (session.Authorization) dispatch('setAuth', session.Authorization)

@@ -8,7 +8,7 @@ import { PlatformKeyById } from '@/shared/constants'
 import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { CheckinSource } from './lesson-entry'
 import { readLessonLink } from './lesson-link'
 
@@ -29,6 +29,8 @@ export function useLessonLink({ isReady, lessonId, enter, signIn }: Host): void 
   const { t, tFamily, locale } = useI18n()
   const confirm = useOwnConfirm()
   const toast = useToast()
+  const leaving = new AbortController()
+  onScopeDispose(() => leaving.abort())
 
   const ask = (message: string, answers: { confirm: () => void; cancel?: () => void }) =>
     confirm({
@@ -64,7 +66,10 @@ export function useLessonLink({ isReady, lessonId, enter, signIn }: Host): void 
     }
 
     const token = session.Authorization
-    const reply = await checkinByCode(wanted.code, CheckinSource.LINK, current ? {} : undefined)
+    const config = current ? { signal: leaving.signal } : undefined
+    const reply = await checkinByCode(wanted.code, CheckinSource.LINK, config)
+    // The page that has come in its place joins the link's lesson.
+    if (leaving.signal.aborted) return
     // Requests of the current lesson need its token until the user leaves it.
     if (current) session.Authorization = token
     dispatch('setDeepLinks', null)
