@@ -45,6 +45,8 @@ export function moveToExternalScreen(origin: Origin): void {
   const found = externalBounds(screen.getAllDisplays(), store.state.displays, inScaledUnits(origin))
   if (!found) return
   const { bounds, rescaled } = found
+  // The show enters it anew there. Otherwise the window would return to its last display when it leaves it.
+  main.setFullScreen(false)
   if (rescaled) {
     // Re-entering full screen makes the window pick up the new scale factor.
     setTimeout(() => {

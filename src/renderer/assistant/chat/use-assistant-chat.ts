@@ -59,10 +59,13 @@ export function useAssistantChat(title: string | undefined) {
     list => dispatch('assistant/setCommandPromptList', list),
   )
 
+  /** A message gets the service's number for its id once it has arrived there. */
+  const storedCount = () => msgList.value.filter(({ id }) => Number(id)).length
+
   const stopListening = eventBus.on('AI_ASSISTANT', ({ command, val }) => {
     if (command === 'Regenerate') messages.handleRegenerate(val.id)
     else if (command === 'Feedback') setFeedback(val)
-    else if (command === 'LoadPrevPage') void conversation.getPrevChatMessages(msgList.value.length)
+    else if (command === 'LoadPrevPage') void conversation.getPrevChatMessages(storedCount())
     else if (command === 'ChangeConversation') setCurrentConversation(val)
     else if (command === 'DeleteConversation') deleteConversation(val)
   })

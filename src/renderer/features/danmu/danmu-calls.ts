@@ -30,6 +30,8 @@ interface DanmuPages {
   add: (page: ListedDanmu[]) => void
 }
 
+const idsOf = (danmus: readonly Partial<ListedDanmu>[]) => new Set(danmus.map(({ id }) => String(id)))
+
 /** Loads the lesson's danmu page by page, one request at a time. */
 export function useDanmuPages({ listed, add }: DanmuPages) {
   const { state } = useStore()
@@ -51,7 +53,7 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     pageNum++
     hasMore.value = page.length >= pageSize
     // Each new danmu moves the pages by one, so a page can repeat what is listed, or hold nothing else.
-    const known = new Set(listed().map(({ id }) => String(id)))
+    const known = idsOf(listed())
     const older = page.filter(({ id }) => !known.has(String(id)))
     add(older)
     if (older.length === 0 && hasMore.value && pageNum <= known.size / pageSize + 1) await getDanmuList()
@@ -61,9 +63,18 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
   async function getMissed(): Promise<ListedDanmu[]> {
     const lessonId = state.lesson?.lessonId
     if (!lessonId || !loaded.value) return []
-    const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum: 1, pageSize })
-    const known = new Set(listed().map(({ id }) => String(id)))
-    return (reply.data?.dataList ?? []).filter(({ id }) => !known.has(String(id))).toReversed()
+    const before = idsOf(listed())
+    const missed: ListedDanmu[] = []
+    let isLast = false
+    for (let page = 1; !isLast; page++) {
+      const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum: page, pageSize })
+      const list = reply.data?.dataList ?? []
+      missed.push(...list)
+      isLast = before.size === 0 || list.length < pageSize || list.some(({ id }) => before.has(String(id)))
+    }
+    const known = idsOf(listed())
+    const isNew = ({ id }: ListedDanmu) => !known.has(String(id)) && known.add(String(id))
+    return missed.filter(isNew).toReversed()
   }
 
   return { hasMore, loaded, getDanmuList, getMissed }

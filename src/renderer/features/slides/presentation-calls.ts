@@ -120,8 +120,9 @@ export async function getPresentation(id: Id | undefined): Promise<void> {
   const request = ++requests
   const presentation = await fetchPresentation(id)
   const { state, dispatch } = useStore()
-  // A document of our own may have been opened meanwhile.
-  if (!presentation || !state.lesson || state.visibleLesson || request < shown) return
+  // A document of our own may have been opened meanwhile, and not only a window that offers one over the add-in's show.
+  const showsOwn = state.visibleLesson && !state.visibleAddin
+  if (!presentation || !state.lesson || showsOwn || request < shown) return
   shown = request
   dispatch('setPresentation', presentation)
 }

@@ -213,7 +213,7 @@ export function useSpeechRecognition({
 
   let isAwake = false
   let wakeUps = 0
-  /** Requests whose intent the service is working out. */
+  /** Counts the requests for an intent. The answer to the newest ends the thinking. */
   let thinking = 0
   let cancelWakeUpTimer = () => {}
   let cancelSentenceTimer = () => {}
@@ -250,7 +250,7 @@ export function useSpeechRecognition({
   async function recognizeIntent(text: string, closesWakeUp = true): Promise<void> {
     if (!isAwake || !text || recognizedInstructionSet.value.length) return
     tellLessonCommand(SpeechCommandKey.THINKING)
-    thinking++
+    const request = ++thinking
     const wakeUp = wakeUps
     isSendSubtitles.value = false
     const answer = callService('POST', API.get_intent_recognize, { text })
@@ -260,7 +260,7 @@ export function useSpeechRecognition({
     if (!reply.ok) console.error('recognizeIntent:', reply)
     // The teacher has not waited for it, and is asking again.
     else if (wakeUp === wakeUps) actOn(reply.data?.intent, text)
-    if (--thinking === 0) tellLessonCommand(SpeechCommandKey.END_THINKING)
+    if (request === thinking) tellLessonCommand(SpeechCommandKey.END_THINKING)
   }
 
   function actOn(title: string | undefined, text: string): void {

@@ -8,7 +8,6 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
-import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -26,7 +25,6 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { t } = useI18n()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
-  const toast = useToast()
   const visiblePublishAddress = ref(false)
   /** The outside tool keeps pushing while the teacher is away from the lesson, so its live can be ended later. */
   const pushLive = useLocalStorage<{ lessonId: Id; liveId: Id } | null>('PushUrlLive', null, {
@@ -98,11 +96,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   async function endPushUrlLive(): Promise<void> {
     const { liveId = '' } = pushLive.value ?? {}
     const reply = await whileInLesson(callService('POST', API.teacher.stop_live, { liveId }))
-    if (!reply.ok) {
-      console.error('endPushUrlLive:', reply.message)
-      if (reply.reason === 'signed-out') return
-      return toast({ message: reply.msg || t('index.networkerrtips'), type: 'error' })
-    }
+    if (!reply.ok) return console.error('endPushUrlLive:', reply.message)
     pushLive.value = null
     dispatch('setEnablePushUrlLive', false)
     await changeLesson({ type: LessonType['ON-CAMPUS'] })

@@ -29,7 +29,7 @@ export function useAddinPresentation(): void {
     keep(presentation)
     announce(op, id, datacompleted, lessonid)
     // Its upload has outlasted its show, and something else is being taught.
-    if (state.visibleLesson) return
+    if (state.visibleLesson && !state.visibleAddin) return
     if (isNew || state.lessonStatus < LessonAllStatus.canStartLesson) {
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     }

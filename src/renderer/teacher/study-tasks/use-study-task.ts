@@ -89,10 +89,11 @@ export function useStudyTask() {
 
   // Exchanges, and the task's end, may have been missed while the socket was closed.
   useLessonSession().onMessages({
-    hello() {
+    async hello() {
       if (isEnd.value) return
+      const pages = Math.max(1, Math.ceil(studentList.value.length / pageSize))
       pageIndex = 1
-      void fetchStudentList()
+      for (let read = 0; read < pages; read++) await fetchStudentList()
     },
   })
 

@@ -16,7 +16,8 @@ export function useShowAnnouncer() {
   onMessages({
     // What was sent while the socket was down is lost.
     hello({ presentation, slideid }) {
-      if (ended && slideid && sameId(presentation, ended.show.presentation)) {
+      // A full-screen show of our own has been announced in its place.
+      if (ended && !state.fullscreen && slideid && sameId(presentation, ended.show.presentation)) {
         const { lessonid, title } = ended.show
         dispatch('setSocketMsg', {
           op: 'showfinished',

@@ -109,7 +109,9 @@ export function useFreeExercise() {
   }
   onBeforeUnmount(() => {
     const staysInLesson = router.currentRoute.value.matched.some(({ name }) => name === 'teacher')
-    if (staysInLesson && !signal.aborted) void makeRoomFor(router.currentRoute.value.fullPath)
+    // A running exercise is in full screen until that is ended from outside, as when the projector is unplugged.
+    if (staysInLesson && !loadingStatus.value && !state.fullscreen) void endExercise()
+    else if (staysInLesson && !signal.aborted) void makeRoomFor(router.currentRoute.value.fullPath)
     controller.abort()
   })
   onReady(() => {

@@ -104,7 +104,7 @@ export class SlideSync {
 
   /** Asks for this slide's picture ahead of the others, if it has none. */
   hurry(slide: Slide): void {
-    if (this.needsPicture(slide)) this.askFor([slide])
+    if (slide.status === SlideStatus.PARSED) this.askFor([slide])
   }
 
   private needsPicture(slide: Slide): boolean {

@@ -42,9 +42,8 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
     endTiming()
   }
 
-  whenever(() => summary.value.isComplete || (problemID && answers.isWaiting(problemID)), complete, {
-    immediate: true,
-  })
+  whenever(() => summary.value.isComplete, complete, { immediate: true })
+  if (problemID && answers.isWaiting(problemID)) complete()
   whenever(() => Boolean(oProblem.value), askForTiming, { immediate: true })
   whenever(() => state.lessonStatus, endTiming)
   // The time may have been extended or ended while the socket was closed.
