@@ -1,10 +1,23 @@
 import { app } from '@/shell'
+import { mkdirSync } from 'node:fs'
 import { Recordings, type Recording } from '../director-recorder/recordings'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { answer, listen, notify } from './answer'
 
 const desktopFolder = () => `${app.getPath('home')}/Desktop`
+
+/** The chosen folder, unless it is on a drive that is gone. */
+function recordingFolder(): string {
+  const { location } = lumo.store.state.director.setting
+  try {
+    if (location) mkdirSync(location, { recursive: true })
+    return location || desktopFolder()
+  } catch (error) {
+    console.error('[recordingFolder] exception:%s', error)
+    return desktopFolder()
+  }
+}
 
 export function answerDirectorRecorder(): void {
   const recordings = new Recordings(transcoding =>
@@ -24,7 +37,7 @@ export function answerDirectorRecorder(): void {
   answer('director-recording-begin', ({ title, startTime, rtmpUrl }, win) => {
     const recordingId = ++lastId
     const recording = recordings.begin({
-      folder: lumo.store.state.director.setting.location || desktopFolder(),
+      folder: recordingFolder(),
       title,
       startTime,
       rtmpUrl,

@@ -1,5 +1,6 @@
 import { TranscodingStatus } from '@/shared/director-constants'
 import type { Transcoding } from '@/shared/records/director'
+import { rename, rm } from 'node:fs/promises'
 import { runFfmpeg, type Ffmpeg } from '../ffmpeg'
 import { startWebmPush } from '../recording/webm-push'
 import { getFilePath, mp4PathOf, RecordingFile, recordingName } from './recording-file'
@@ -54,15 +55,19 @@ export class Recordings {
   private async transcode(file: RecordingFile): Promise<void> {
     const originFilePath = file.path
     const path = mp4PathOf(originFilePath)
-    const args = ['-v', 'error', '-y', '-i', originFilePath, '-vcodec', 'copy', path]
+    // If the client exits meanwhile, no MP4 is left that can't be played.
+    const unfinishedPath = path.replace(/mp4$/, 'part.mp4')
+    const args = ['-v', 'error', '-y', '-i', originFilePath, '-vcodec', 'copy', unfinishedPath]
     console.log('originFilePath:', originFilePath, 'mp4FilePath:', path)
     console.log(`[${String(new Date())}] 转码开始 !`, 'commandLine: ffmpeg', args.join(' '))
     this.report({ status: TranscodingStatus.TRANSCODING, path })
     try {
       await file.saveMedia()
       await runFfmpeg(args)
+      await rename(unfinishedPath, path)
     } catch (error) {
       console.error('error: %s', (error as Error).message)
+      await rm(unfinishedPath, { force: true }).catch(() => {})
       this.failed.set(originFilePath, file)
       return this.report({ status: TranscodingStatus.FAIL, path, originFilePath })
     }

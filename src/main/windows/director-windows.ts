@@ -1,7 +1,7 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
 import { platformProfile } from '@/shared/platform'
 import { sameId } from '@/shared/records/id'
-import { app, powerMonitor, screen, type Display } from '@/shell'
+import { app, powerMonitor, powerSaveBlocker, screen, type Display } from '@/shell'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -108,8 +108,10 @@ const picture = windowModule<DirectorLessonOptions>({
       controls.show()
       notify(station, 'check-close')
     })
+    const awakeId = powerSaveBlocker.start('prevent-display-sleep')
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
     win.once('closed', () => {
+      powerSaveBlocker.stop(awakeId)
       if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
     })
     return subscribe(powerMonitor, {

@@ -27,7 +27,8 @@ export async function captureLessonWindow(): Promise<WindowCapture> {
     throw error
   })
 
-  const context = new AudioContext()
+  // Without an output device, the graph keeps running when the speaker is unplugged.
+  const context = new AudioContext({ sinkId: { type: 'none' } } as AudioContextOptions)
   const destination = context.createMediaStreamDestination()
   if (sound.getAudioTracks().length > 0) context.createMediaStreamSource(sound).connect(destination)
   // Without any input the track would deliver nothing, and the encoder would wait for it.

@@ -40,7 +40,12 @@ export function usePushAddress() {
 
   async function endLive(): Promise<void> {
     if (!live) return
-    const reply = await callService('POST', API.teacher.stop_live, { liveId: live.liveId, noPush: false })
+    const reply = await callService(
+      'POST',
+      API.teacher.stop_live,
+      { liveId: live.liveId, noPush: false },
+      { timeout: 10_000 },
+    )
     if (!reply.ok) return console.error('endLive:', reply.message)
     live = undefined
     dispatch('setLiveParams', { ...state.liveParams, liveId: '', rtmpUrl: '' })

@@ -25,7 +25,7 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
     isClosing.value = visibleLoading.value = true
     after(overlayTimeout, () => (visibleLoading.value = false))
     recording.stopRecording(true)
-    const reply = await callService('POST', API.director.end_director, { liveCasterId })
+    const reply = await callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
     if (!reply.ok) console.error('end director fail', reply)
     if (recording.isRecording.value) after(closeDelay, closeDirector)
     else closeDirector()
