@@ -19,6 +19,8 @@ function mix(context: AudioContext, streams: MediaStream[]): MediaStream {
 
 export interface Capture {
   stream: MediaStream
+  /** Undefined if it can't be opened. */
+  microphone: MediaStream | undefined
   /** Releases the screen and every device. */
   close: () => void
 }
@@ -35,14 +37,16 @@ export async function captureLesson(sourceId: string): Promise<Capture> {
     .filter(stream => stream !== undefined)
     .filter(stream => stream.getAudioTracks().length > 0)
 
-  const context = system && sounds.length > 0 ? new AudioContext() : undefined
+  // Without an output device, the graph keeps running when the speaker is unplugged.
+  const options = { sinkId: { type: 'none' } } as AudioContextOptions
+  const context = system && sounds.length > 0 ? new AudioContext(options) : undefined
   const audio = context ? mix(context, sounds) : microphone
   const stream = new MediaStream([...(audio?.getAudioTracks() ?? []), ...screen.getVideoTracks()])
   function close(): void {
     for (const track of [stream, ...sounds].flatMap(each => each.getTracks())) track.stop()
     void context?.close()
   }
-  if (audio) return { stream, close }
+  if (audio) return { stream, microphone, close }
   close()
   throw new Error('no sound to record')
 }

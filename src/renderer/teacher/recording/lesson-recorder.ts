@@ -70,6 +70,9 @@ export class LessonRecorder {
     const { lessonId, sourceId } = this.options
     const aborted = new Promise(resolve => signal.addEventListener('abort', resolve))
     const capture = await captureLesson(sourceId)
+    // An unplugged microphone ends its track. The next capture takes the one that is there then.
+    for (const track of capture.microphone?.getTracks() ?? [])
+      track.onended = () => signal.aborted || this.recover()
     let pushId: number | null = null
     const onFailure = (reason: keyof typeof maxRestarts) => {
       if (signal.aborted) return
