@@ -79,6 +79,8 @@ export function tencentMeetingMixin(host: Host) {
     if (!isFirst) return
     if (audio) void switchDevice('audio', true)
     if (video) void switchDevice('video', true)
+    // Chosen while the room was lost.
+    if (state.meeting.screen) void setScreenShare(state.meeting.screen)
   }
 
   function onExitRoom(reason: EngineEvents['onExitRoom'][0]): void {

@@ -220,6 +220,12 @@ export class SfuRoomClient extends Emitter<RoomEvents> {
     const settings = { ...reply, iceServers: [] }
     const transport = producing ? device.createSendTransport(settings) : device.createRecvTransport(settings)
     const transportId = transport.id
+    let hasConnected = false
+    transport.on('connectionstatechange', state => {
+      // After an outage that the socket has survived, pictures and sound would stay dead.
+      if (state === 'failed' && hasConnected) this.channel?.reopen()
+      hasConnected ||= state === 'connected'
+    })
     transport.on('connect', ({ dtlsParameters }, done, fail) => {
       this.request('connectWebRtcTransport', { transportId, dtlsParameters }).then(done, fail)
     })

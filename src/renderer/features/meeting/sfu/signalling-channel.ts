@@ -37,6 +37,11 @@ export class SignallingChannel {
     this.peer?.notify(method)
   }
 
+  /** For a connection that is dead although the socket looks open. */
+  reopen(): void {
+    this.socket?.close()
+  }
+
   /** No handler is called afterwards. */
   close(): void {
     clearTimeout(this.retryTimer)
