@@ -88,8 +88,12 @@ export function useLiveState(): void {
 
   function endLive({ timeline, event }: IncomingMessage<'endlive'>): void {
     if (isInteractive()) return
-    changes++
     if (timeline !== false) addNotice('LIVE_OFF', event)
+    stopLive()
+  }
+
+  function stopLive(): void {
+    changes++
     isLive.value = false
     cancelReset()
     // The player still has a few seconds in its buffer.
@@ -109,7 +113,9 @@ export function useLiveState(): void {
       // After a reconnect the live may be over, or go on at another address.
       if (!liveid) return resetLive()
       dispatch('student/setLiveId', liveid)
-      if (!interactive && !isInteractive()) await getLive(liveid)
+      // The lesson's type follows `interactive` only later.
+      const isGuest = state.lesson?.hasLiveCaster && checkin.isGuest
+      if (!interactive && !isGuest) await getLive(liveid)
     },
     startlive: startLive,
     updateliveurl({ url, type }) {
@@ -118,6 +124,8 @@ export function useLiveState(): void {
       setAddresses(url, type)
     },
     endlive: endLive,
+    // The live's own end may have been missed.
+    lessonfinished: stopLive,
     livestatus: changeLiveStatusTips,
   })
 }

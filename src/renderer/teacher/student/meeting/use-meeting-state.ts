@@ -84,7 +84,8 @@ export function useMeetingState(): void {
           cancelText: t('common.fou'),
           showCancel: true,
         },
-        confirm: () => change({ audio: true }),
+        // The meeting may have ended meanwhile.
+        confirm: () => void (state.student.hasJoined && change({ audio: true })),
       })
     },
 

@@ -15,6 +15,7 @@ import { devicesUnder } from './rights'
 const credentials = ['appId', 'token', 'channel', 'liveAppId', 'bizId', 'privateMapKey'] as const
 const maxRetries = 3
 const joinTimeout = 10_000
+const confirmationTimeout = 60_000
 
 /** Joins the meeting when the calling component mounts, and leaves it at the latest when that goes. */
 export function useStudentRoom() {
@@ -32,6 +33,7 @@ export function useStudentRoom() {
   let retryTime = 0
   /** This device's joins that the socket has yet to confirm; every reconnect of the engine is one. */
   let unconfirmedJoins = 0
+  let joinedAt = 0
   let exiting: Promise<void> | undefined
 
   async function joinMeeting(): Promise<void> {
@@ -69,6 +71,7 @@ export function useStudentRoom() {
 
   function onJoined(): void {
     unconfirmedJoins++
+    joinedAt = Date.now()
     dispatch('student/setJoinSuccess', true)
   }
 
@@ -104,8 +107,9 @@ export function useStudentRoom() {
   onMessages({
     userjoin({ uid }) {
       if (!isMe(uid) || !state.student.joinSuccess) return
-      // A join that this device has not made comes from another one.
-      if (unconfirmedJoins === 0) return dispatch('setIsBanned', true)
+      // A join that this device has not made comes from another one. A confirmation is lost if the socket is closed.
+      if (unconfirmedJoins === 0 || Date.now() - joinedAt > confirmationTimeout)
+        return dispatch('setIsBanned', true)
       unconfirmedJoins--
       dispatch('setIsLocalJoin', true)
     },
