@@ -37,7 +37,11 @@ export function answerCompanion(): void {
   })
 
   listen('send-msg-to-lecture-assistant', message => {
-    if (message.op && lectureAssistantWindow.win) lectureAssistantWindow.send('message-from-process', message)
+    const { win } = lectureAssistantWindow
+    if (!message.op || !win) return
+    // The list of commands was clicked, and what follows is typed here.
+    if (message.op === 'UseCommand') win.focus()
+    lectureAssistantWindow.send('message-from-process', message)
   })
   listen('send-msg-to-assistant-instruction', message => {
     if (message.op && instructionWindow.win) instructionWindow.send('message-from-process', message)

@@ -2,6 +2,7 @@ import type { CompanionOptions, InstructionRoute } from '@/shared/channels/compa
 import { screen, type BrowserWindow, type BrowserWindowConstructorOptions } from '@/shell'
 import { lumo } from '../lumo'
 import { commandListBounds, companionBounds, foldedCompanionBounds, taskListBounds } from './companion-bounds'
+import { focusSlideShow, isScreening } from './slide-show'
 import { mainDisplay, queueUntilReady, windowModule, type WindowModule } from './window-module'
 
 const look: BrowserWindowConstructorOptions = {
@@ -134,10 +135,16 @@ export const instructionWindow = Object.assign(instruction, {
 
 /** Its quick commands open again with it. */
 export function foldCompanion(): void {
+  const hadFocus = companion.win?.isFocused() || instruction.win?.isFocused()
   lectureAssistantWindow.setMinimize()
-  if (!instruction.win) return
-  instruction.destroy()
-  lumo.visibleInstruction = true
+  if (instruction.win) {
+    instruction.destroy()
+    lumo.visibleInstruction = true
+  }
+  if (!hadFocus) return
+  // The folded window would keep the keys that turn the slides.
+  if (isScreening()) focusSlideShow()
+  else if (lumo.store.state.fullscreen) lumo.main.win?.focus()
 }
 
 /** Closes the companion and what belongs to it. */

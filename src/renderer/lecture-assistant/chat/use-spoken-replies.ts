@@ -31,6 +31,12 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     tts.stopAudioPlay(record)
   }
 
+  /** Before the microphone listens: also a reply of which nothing has been heard yet. */
+  function silence(): void {
+    isSilenced = true
+    tts.stopAudioPlay()
+  }
+
   /** `isStream`: the text goes on. */
   function playMsg({
     id,
@@ -121,5 +127,5 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     }),
   )
 
-  return { ...tts, stopAudioPlay, handleToggleAudioPlay }
+  return { ...tts, stopAudioPlay, silence, handleToggleAudioPlay }
 }
