@@ -45,12 +45,13 @@ export function followScreenshotSetting(isInLesson: boolean): void {
 let isViewOpen = false
 
 /**
- * Escape ends a show in full screen, where another program often has the focus. At all other times it belongs to that
- * program, and to our own dialogs.
+ * Escape ends a pointer tool, or a show in full screen, where another program often has the focus. At all other times
+ * it belongs to that program, and to our own dialogs.
  */
 export function followFullScreen(): void {
-  const isShowing = isViewOpen && lumo.store.state.fullscreen && !lumo.main.isIntray
-  ;(isShowing ? hold : release)(fullScreenKeys)
+  const { fullscreen, laster } = lumo.store.state
+  const isShowing = isViewOpen && fullscreen && !lumo.main.isIntray
+  ;(laster.enable || isShowing ? hold : release)(fullScreenKeys)
 }
 
 export function holdEscape(isWanted: boolean): void {

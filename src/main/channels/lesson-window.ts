@@ -60,7 +60,7 @@ export function answerLessonWindow(): void {
   listen('fullscreen-register-esc', () => holdEscape(true))
   listen('fullscreen-unregister-esc', () => holdEscape(false))
   store.subscribe(({ type }) => {
-    if (type === 'setFullscreen' || type === 'reset') followFullScreen()
+    if (type === 'setFullscreen' || type === 'setLaster' || type === 'reset') followFullScreen()
   })
   listen('teacher-main-show', () => {
     main.show()
