@@ -45,7 +45,11 @@ export function registerAddin(server: PipeServer): void {
       console.error('[mutation sendAddinMsg] exception:%s', error)
     }
   })
-  server.on('disconnected', () => store.dispatch('setAddinStatus', AddinStatusMap.NO))
+  server.on('disconnected', () => {
+    store.dispatch('setAddinStatus', AddinStatusMap.NO)
+    // The next hello names the open files again.
+    store.dispatch('setAllPresentation', { currPath: '', list: [] })
+  })
   server.once('closed', () => {
     unsubscribe()
     store.dispatch('resetAddin')

@@ -265,7 +265,8 @@ class MainWindow {
     if (mode !== 'teacher') this.leaveFullScreen(win)
     win.setResizable(!fillsScreen(mode) || isMac())
     this.keepAwake(fillsScreen(mode))
-    if (mode === 'teacher') return this.resize(this.getMainWorkArea())
+    // A show may have begun before the window was told of its lesson.
+    if (mode === 'teacher') return isFullScreen(win) ? undefined : this.resize(this.getMainWorkArea())
     if (mode === 'login') {
       this.resize(homeSize)
       return win.center()

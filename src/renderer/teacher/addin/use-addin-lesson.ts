@@ -7,6 +7,7 @@ import { useStore } from '@/store'
 import { onBeforeUnmount } from 'vue'
 import { useRoute } from 'vue-router'
 import { endshow, tryFullscreen, updateLesson, updateUser } from '../common/addin/messages'
+import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 /** Tells the presentation add-in when the lesson starts, is left and ends. */
 export function useAddinLesson(): void {
@@ -47,6 +48,14 @@ export function useAddinLesson(): void {
   onMessages({
     forcequit(message) {
       if (state.visibleAddin) dispatch('sendAddinMsg', { ...message })
+    },
+  })
+
+  useAddinMessages({
+    // There will be no show, and the window needs its title bar.
+    showpresfailed() {
+      if (state.addinStatus === AddinStatusMap.QR && !state.visibleAddin)
+        dispatch('setAddinStatus', AddinStatusMap.STARTING)
     },
   })
 

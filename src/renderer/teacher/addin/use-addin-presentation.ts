@@ -2,7 +2,7 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { getPresentation } from '@/renderer/features/slides/presentation-calls'
 import type { ExePresentation, FromAddin } from '@/shared/addin-messages'
-import { LessonAllStatus } from '@/shared/constants'
+import { AddinStatusMap, LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
@@ -26,6 +26,9 @@ export function useAddinPresentation(): void {
   function onChange({ op, presentation, lessonid, datacompleted }: Change): void {
     const id = presentation.presentationId!
     const isNew = op === 'presentationcreated'
+    // An earlier show's upload must not replace the presentation that is on the screen.
+    const isOther = state.addinStatus === AddinStatusMap.SCREENING && !sameId(id, state.lesson?.presentation)
+    if (isOther && !isNew) return announce(op, id, datacompleted, lessonid)
     keep(presentation)
     announce(op, id, datacompleted, lessonid)
     // Its upload has outlasted its show, and something else is being taught.

@@ -56,6 +56,8 @@ export function useShowStart(signOut: () => Promise<void>) {
     const isWithout = type === SharedDesktopChoice.WITHOUT
     bridge.send('set-always-top', { alwaysOnTop: false })
     dispatch('sendAddinMsg', { op: 'endshow', ...currentShow(), ...(isWithout && { cleardataonly: true }) })
+    // Over a paused show, its end leaves the window alone.
+    if (type === SharedDesktopChoice.CLOSE) bridge.send('teacher-quit-lesson', { minimize: true })
     if (isWithout) {
       bridge.send('toggle-full-screen', false)
       dispatch('setAddinStatus', AddinStatusMap.QUIT)

@@ -21,7 +21,7 @@ import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 /** Follows the running slide show and passes it on to the class. `showAddinPPT` is set by the lesson's first show. */
 export function useSlideShow(showAddinPPT: Ref<boolean>): void {
-  const { lessonId, onLeave } = useLessonSession()
+  const { lessonId, onLeave, onMessages } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const route = useRoute()
@@ -135,6 +135,14 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     bridge.send('teacher-quit-lesson', { minimize: !showsOwnView })
   }
 
+  onMessages({
+    // Its record could not be read without a network.
+    hello() {
+      const id = state.lesson?.presentation
+      if (state.addinStatus === AddinStatusMap.SCREENING && !sameId(state.presentation?.id, id))
+        void getPresentation(id)
+    },
+  })
   useAddinMessages({
     showpresentation,
     slidenav: slideNavAddin,

@@ -71,6 +71,8 @@ export function useAddinLink(page: AddinPage = {}) {
     endlesson: () => page.endLesson?.(),
     showpresfailed({ isfinal, isreadonly }: { isfinal?: boolean; isreadonly?: boolean }) {
       if (!isfinal && !isreadonly) return
+      bridge.send('show-main-window')
+      setTimeout(() => settopwnd(), 120)
       const message = t('teacher.showpresfailed')
       confirm({ data: { title: t('teacher.tips'), message, confirmText: t('common.iknown') } })
     },
