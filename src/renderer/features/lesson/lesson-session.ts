@@ -104,12 +104,25 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     return (leaving ??= leaveSteps.run(reason))
   }
 
+  /** Clears the lesson from the shared state, unless another window has put one of its own there. */
+  function reset(): void {
+    if (!state.lesson || sameId(state.lesson.lessonId, lessonId.value)) dispatch('reset')
+  }
   onBeforeUnmount(() => {
     isActive = false
-    dispatch('reset')
+    reset()
   })
 
-  return { ...session, lessonId, checkin, socket, readyLesson, runLeaveSteps, runEndedSteps: endedSteps.run }
+  return {
+    ...session,
+    lessonId,
+    checkin,
+    socket,
+    readyLesson,
+    reset,
+    runLeaveSteps,
+    runEndedSteps: endedSteps.run,
+  }
 }
 
 export type LessonHost = ReturnType<typeof provideLessonSession>

@@ -123,6 +123,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   onBeforeUnmount(closews)
   // After a network change the old connection may be dead, which would take minutes to show.
   useEventListener(window, 'online', () => socket && initws())
+  // Until then it looks open, and would take what must not be lost.
+  useEventListener(window, 'offline', () => void (isAccepted = false))
   // Not a watcher: it would see only the last of two messages in one tick.
   onBeforeUnmount(
     store.subscribe(({ type, payload }) => {

@@ -63,11 +63,16 @@ export function useCourseware() {
     await renameLesson(coursewareTitle(file.name))
   }
 
+  /** Pages and the roll call would stay in front of the new document. */
+  function uncoverSlides(): void {
+    if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
+    backToMainPage()
+  }
+
   async function endCurrentShow(): Promise<void> {
     cancelTryFullscreen()
     endshow()
-    if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
-    backToMainPage()
+    uncoverSlides()
     if (!state.fullscreen || !state.visibleLesson) return
     await bridge.invoke('teacher-lesson-exitscreen')
     await dispatchShared('setFullscreen', false)
@@ -104,6 +109,7 @@ export function useCourseware() {
   }
 
   function handleOpenCollections(): void {
+    uncoverSlides()
     if (state.visibleCollection) return lessonCommand('handleVisibleCollections')?.()
     dispatch('setVisibleCollection', true)
     dispatch('setVisibleLesson', true)
@@ -111,6 +117,7 @@ export function useCourseware() {
   }
 
   function handleOpenWPS(): void {
+    uncoverSlides()
     if (state.visibleWPS) lessonCommand('handleVisibleFileSelector')?.()
     else dispatch('setVisibleWPS', true)
     reportTeacherClick('金山文档')
