@@ -46,13 +46,17 @@ export async function clearUserLoginCookies(): Promise<void> {
   )
 }
 
-/** On a computer that several teachers share, the next one must not find the last one signed in. */
-export async function signOutIfShared(): Promise<void> {
+/**
+ * On a computer that several teachers share, the next one must not find the last one signed in. Resolves to whether
+ * this is one.
+ */
+export async function signOutIfShared(): Promise<boolean> {
   const { normalSet, featureFlags } = lumo.store.state
-  if (!normalSet.shareddesktop && !featureFlags.prepackaged) return
+  if (!normalSet.shareddesktop && !featureFlags.prepackaged) return false
   lumo.store.dispatch('setSid', '')
   lumo.store.dispatch('setAuth', '')
   await clearUserLoginCookies()
+  return true
 }
 
 /** The `wpsdoc` session: the teacher's sign-in to the cloud document service, which is not ours to end. */

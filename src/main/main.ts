@@ -75,7 +75,7 @@ function answerApplication(): void {
   app.on('will-finish-launching', startCrashReports)
   app.on('web-contents-created', (_event, contents) => keepOnOwnPages(contents))
   app.on('ready', onReady)
-  app.on('second-instance', (_event, items) => onSecondStart(items))
+  app.on('second-instance', (_event, items) => void onSecondStart(items))
   app.on('activate', () => mainWindow.show())
   app.on('open-url', (event, link) => {
     event.preventDefault()
@@ -122,6 +122,15 @@ async function endLastSession(): Promise<void> {
   await signOutIfShared().catch(error => console.error('Signing out failed:', error))
 }
 
+/** The client stays for the add-in when it is closed. Then another teacher may be the one who opens it again. */
+async function endHiddenSession(): Promise<void> {
+  const { user, lesson } = store.state
+  if (!mainWindow.isIntray || !user || lesson) return
+  const isSignedOut = await signOutIfShared().catch(error => console.error('Signing out failed:', error))
+  // Its page still holds the token.
+  if (isSignedOut) mainWindow.win?.webContents.reload()
+}
+
 function registerWithSystem(): void {
   store.dispatch('setPlatform', platformProfile())
   store.dispatch('setConnectPaint')
@@ -131,7 +140,8 @@ function registerWithSystem(): void {
   if (app.isPackaged) for (const scheme of packageManifest.schemes) app.setAsDefaultProtocolClient(scheme)
 }
 
-function onSecondStart(items: string[]): void {
+async function onSecondStart(items: string[]): Promise<void> {
+  await endHiddenSession()
   mainWindow.show()
   if (isMac) return
   const { deepLink, relaunch } = readSecondStart(items)

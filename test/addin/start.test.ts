@@ -89,6 +89,19 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
   expect([client.route(), (await addin.state()).userName]).toEqual(['#/login?from=addin', undefined])
 })
 
+it('signs the last teacher out when the hidden client of a shared computer is opened again', async ({
+  signedIn: client,
+  rig,
+}) => {
+  await rig.addin(client)
+  await expect.poll(async () => (await client.state())['user']).toBeTruthy()
+  await client.dispatch('setNormalSet', { shareddesktop: true })
+  await expect.poll(client.state).toMatchObject({ normalSet: { shareddesktop: true } })
+  await client.send('win-close', {})
+  await client.startAgain()
+  await expect.poll(client.route).toContain('#/login')
+})
+
 it('opens the settings, whose changes reach the add-in', async ({ signedIn: client, rig }) => {
   const addin = await rig.addin(client)
   await addin.until(state => state.linked)

@@ -84,6 +84,12 @@ class MainWindow {
       followFullScreen()
     })
     let isEndingLive = false
+    /** Unless a second start has brought the window back meanwhile. */
+    const closeHidden = (stay: () => void) => {
+      if (win.isDestroyed()) return
+      if (win.isVisible() && !lumo.willQuitApp) stay()
+      else win.close()
+    }
     win.on('close', event => {
       if (this.staysInBackground()) {
         event.preventDefault()
@@ -95,12 +101,12 @@ class MainWindow {
         // A request that the page makes while it closes does not get out before the client exits.
         event.preventDefault()
         win.hide()
-        void hangUp().then(() => win.isDestroyed() || win.close())
+        void hangUp().then(() => closeHidden(() => this.mode === 'teacher' && rejoin()))
       } else if (isBroadcasting() && !isEndingLive) {
         isEndingLive = true
         event.preventDefault()
         win.hide()
-        void endLive(win).then(() => win.isDestroyed() || win.close())
+        void endLive(win).then(() => closeHidden(() => (isEndingLive = false)))
       }
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))
