@@ -2,7 +2,7 @@ import type { CompanionOptions, InstructionRoute } from '@/shared/channels/compa
 import { screen, type BrowserWindow, type BrowserWindowConstructorOptions } from '@/shell'
 import { lumo } from '../lumo'
 import { commandListBounds, companionBounds, foldedCompanionBounds, taskListBounds } from './companion-bounds'
-import { focusSlideShow, isScreening } from './slide-show'
+import { isScreening } from './slide-show'
 import { mainDisplay, queueUntilReady, windowModule, type WindowModule } from './window-module'
 
 const look: BrowserWindowConstructorOptions = {
@@ -107,6 +107,7 @@ const instruction: QueuedWindow = queueUntilReady(
   windowModule({
     name: 'instruction',
     key: 'instruction',
+    closesOnCrash: true,
     level: 'screen-saver',
     appears: 'inactive',
     devTools: 'CommandOrControl+Shift+I',
@@ -143,8 +144,7 @@ export function foldCompanion(): void {
   }
   if (!hadFocus) return
   // The folded window would keep the keys that turn the slides.
-  if (isScreening()) focusSlideShow()
-  else if (lumo.store.state.fullscreen) lumo.main.win?.focus()
+  if (isScreening() || lumo.store.state.fullscreen) lumo.main.win?.focus()
 }
 
 /** Closes the companion and what belongs to it. */

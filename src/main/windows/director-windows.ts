@@ -100,6 +100,10 @@ const picture = windowModule<DirectorLessonOptions>({
     })
     win.on('enter-full-screen', () => notify(win, 'director-fullscreen-changed', true))
     win.on('leave-full-screen', () => notify(win, 'director-fullscreen-changed', false))
+    // The station's next start then reaches a page again.
+    win.webContents.on('render-process-gone', () =>
+      setTimeout(() => lumo.willQuitApp || win.isDestroyed() || win.webContents.reload(), 1000),
+    )
     // With it the recording would end, so the station asks first, as it does for its own window.
     win.on('close', event => {
       const station = controls.win

@@ -44,6 +44,7 @@ export function followDisplays(main: MainWindow): () => void {
 
   function onChanged(_event: unknown, { bounds }: Display, metrics: string[]): void {
     if (!main.win) return
+    if (metrics.includes('bounds')) whenSettled(() => lumo.danmuliveWin?.resetPostion())
     if (!isScreening()) {
       if (!metrics.includes('bounds')) return
       changedInFullScreen ||= isFullScreen(main.win)
@@ -67,7 +68,10 @@ export function followDisplays(main: MainWindow): () => void {
   }
 }
 
-/** The actions bar is at the window's bottom edge, which a lower resolution would put out of reach. */
+/**
+ * The actions bar is at the window's bottom edge, which a lower resolution would put out of reach. A window that the
+ * teacher can't resize grows again with its display.
+ */
 function keepLessonOnDisplay(main: MainWindow): void {
   const { win } = main
   if (!win || !lumo.store.state.lesson || win.isMinimized()) return
@@ -76,9 +80,11 @@ function keepLessonOnDisplay(main: MainWindow): void {
   if (isFullScreen(win)) {
     // macOS resizes a full-screen window itself.
     if (platformProfile() !== 'darwin') main.setBounds(bounds)
-  } else if (own.x + own.width > bounds.x + bounds.width || own.y + own.height > bounds.y + bounds.height) {
-    main.setBounds(workArea)
+    return
   }
+  const isOutside =
+    own.x + own.width > bounds.x + bounds.width || own.y + own.height > bounds.y + bounds.height
+  if (isOutside || !win.isResizable()) main.setBounds(workArea)
 }
 
 /** The removed display may have been the one the class was looking at. */

@@ -3,7 +3,7 @@ import { platformProfile } from '@/shared/platform'
 import { screen, type BrowserWindow, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { laserBounds } from './laser-bounds'
-import { focusSlideShow } from './slide-show'
+import { focusSlideShow, isScreening } from './slide-show'
 import { mainDisplay, windowModule } from './window-module'
 
 const isMac = () => platformProfile() === 'darwin'
@@ -67,6 +67,12 @@ function resize(win: BrowserWindow, size: LaserSize): void {
   if (!isFolded) move = false
 }
 
+/** There it passes the keys on to the add-in's show. */
+function focusMainWindow(): void {
+  const { win } = lumo.main
+  if (win?.isVisible() && !win.isFocused()) win.focus()
+}
+
 /**
  * The window of the laser pointer, the spotlight and the magnifier. It never lets clicks through: while no tool is
  * on, it shrinks to its button.
@@ -94,6 +100,7 @@ export const laserWin = {
   toggleWinSize(size: LaserSize, { retry = true } = {}): void {
     try {
       if (overlay.win) resize(overlay.win, size)
+      if (isMac() && size.isSmall && isScreening()) focusMainWindow()
     } catch (error) {
       console.error('toggleWinSize error:', error)
       if (retry) laserWin.toggleWinSize(size, { retry: false })

@@ -24,6 +24,7 @@ let loadingView: BrowserWindow | undefined
 export const settingsWindow = windowModule<SettingWindow>({
   name: 'setting',
   key: 'settingWin',
+  closesOnCrash: true,
   replaced: true,
   appears: 'at once',
   window({ router = '' }) {

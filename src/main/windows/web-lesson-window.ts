@@ -8,6 +8,7 @@ import { windowModule } from './window-module'
 export const webLessonWindow = windowModule<{ lessonId: Id }>({
   name: 'oldwebview',
   key: 'oldwebview',
+  closesOnCrash: true,
   appears: 'at once',
   replaced: true,
   window: () => ({
