@@ -13,7 +13,7 @@ import { useStore } from '@/store'
 import { getCurrentScope, onScopeDispose, shallowRef } from 'vue'
 import { useUserSettings } from '../common/user-settings'
 
-const retryDelays = [1000, 2000, 4000]
+const retryDelays = [1000, 2000, 4000, 8000, 8000]
 
 /** Loads the signed-in user and publishes it to the store, the main process and the add-in. */
 export function useHomeUser() {
@@ -38,7 +38,9 @@ export function useHomeUser() {
       try {
         return await fetchRemoteUserInfo()
       } catch (failure) {
-        if (!page.active || !state.user || !(failure as CallFailure).isTemporary) throw failure
+        // A new sign-in has a token, and no user yet.
+        const isKnown = state.user !== null || session.Authorization !== ''
+        if (!page.active || !isKnown || !(failure as CallFailure).isTemporary) throw failure
         await sleep(delay)
       }
     }

@@ -63,5 +63,5 @@ export function useQuizStatistics(quizId: string) {
   watch(isEnd, ended => ended && finish())
   void getPaperResult()
 
-  return { statistics, collected, elapsed, duration, collectQuiz }
+  return { statistics, collected, elapsed, duration, getPaperResult, collectQuiz }
 }

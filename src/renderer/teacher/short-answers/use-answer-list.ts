@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import type { AnswerPage } from '@/shared/endpoints/short-answers'
 import type { Id } from '@/shared/records/id'
@@ -53,5 +54,6 @@ export function useAnswerList(problemId: Id) {
   }
 
   void loadMore()
+  useLessonSession().onMessages({ hello: () => void (loading.value && loadMore()) })
   return { list, loading, loadMore }
 }

@@ -35,7 +35,7 @@ export function useRoster({ onFirstLoad, onUnavailable }: Options) {
   async function load(): Promise<void> {
     if (loading.value || allStudents.value.length > 0) return
     loading.value = true
-    const reply = await callService('GET', API.teacher.get_all_students)
+    const reply = await callService('GET', API.teacher.get_all_students, undefined, { timeout: 10_000 })
     if (!scope.active) return
     loading.value = false
     if (!reply.ok) {

@@ -27,6 +27,7 @@ const batchSize = 10
 const startDelay = 5000
 /** A picture that has not come after this time is asked for again. */
 const pictureTimeout = 60_000
+const resendDelay = 10_000
 /** The pause before slides that came as SVG are drawn. */
 const svgDelay = 100
 
@@ -59,6 +60,8 @@ export class SlideSync {
   private startTimer?: ReturnType<typeof setTimeout>
   /** Runs while all pictures that are missing have been asked for. */
   private repeatTimer?: ReturnType<typeof setTimeout>
+  /** Runs after the service could not be told of slides. */
+  private resendTimer?: ReturnType<typeof setTimeout>
 
   constructor(
     { title, width, height, total, uploadSlides }: BaseInfo,
@@ -121,6 +124,7 @@ export class SlideSync {
     this.lifetime.abort()
     clearTimeout(this.startTimer)
     clearTimeout(this.repeatTimer)
+    clearTimeout(this.resendTimer)
   }
 
   private inTurn(op: string, task: () => Promise<void>): void {
@@ -200,8 +204,11 @@ export class SlideSync {
   }
 
   private async sendPictures(): Promise<void> {
-    if (unsentSlides(this.presentation).length > 0)
-      await updateSlides(this.presentation, { signal: this.signal })
+    clearTimeout(this.resendTimer)
+    if (unsentSlides(this.presentation).length === 0) return
+    if (await updateSlides(this.presentation, { signal: this.signal })) return
+    // The class would get a question as it was before it was corrected.
+    this.resendTimer = setTimeout(() => this.inTurn('resend', () => this.sendPictures()), resendDelay)
   }
 
   private async onChange(change: DocumentChange): Promise<void> {

@@ -35,7 +35,13 @@ export function useGroupList(isShortAnswer: boolean, { withIndividuals = false }
 
   async function getGroupList(): Promise<void> {
     const classroom_id = state.lesson?.classroomId ?? ''
-    const { data } = await callService('GET', API.teacher.get_classroom_group_list, { classroom_id })
+    // The dialog opens after it, and until then covers the slides.
+    const { data } = await callService(
+      'GET',
+      API.teacher.get_classroom_group_list,
+      { classroom_id },
+      { timeout: 5000 },
+    )
     if (data?.length) {
       groupList.value = withIndividuals ? [individuals, ...data] : data
       const { groupid } = state.subjectiveAnswerType

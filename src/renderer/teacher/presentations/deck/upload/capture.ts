@@ -7,7 +7,11 @@ import { pictureOf } from '../slide/box-style'
 /** A picture or a font that has not arrived by then is left out. */
 const loadTimeout = 10_000
 
-const settled = (loads: Promise<unknown>[]) => Promise.race([Promise.allSettled(loads), sleep(loadTimeout)])
+/** Resolves to whether everything has loaded. */
+async function settled(loads: Promise<unknown>[]): Promise<boolean> {
+  const results = await Promise.race([Promise.allSettled(loads), sleep(loadTimeout)])
+  return results?.every(({ status }) => status === 'fulfilled') ?? false
+}
 
 /** Resolves when each of the shapes' pictures has loaded or failed. */
 export async function loadPictures({ Slides }: CollectionDeck): Promise<void> {
@@ -17,12 +21,13 @@ export async function loadPictures({ Slides }: CollectionDeck): Promise<void> {
   await settled([...urls].map(load))
 }
 
-/** A JPEG of a slide box that is laid out in the page. */
-export async function captureBox(box: HTMLElement): Promise<Blob> {
+/** A JPEG of a slide box that is laid out in the page. `onMissing` is called if one of its pictures has not loaded. */
+export async function captureBox(box: HTMLElement, onMissing: () => void): Promise<Blob> {
   // Reading the size lays the box out, which starts the loading of its fonts.
   const { offsetWidth: width, offsetHeight: height } = box
   if (!width || !height) throw new Error('The frame is not laid out.')
-  await settled([document.fonts.ready, ...[...box.querySelectorAll('img')].map(image => image.decode())])
+  const images = [...box.querySelectorAll('img')].map(image => image.decode())
+  if (!(await settled([document.fonts.ready, ...images]))) onMissing()
   const canvas = await snapdom.toCanvas(box, {
     width,
     height,
