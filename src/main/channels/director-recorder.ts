@@ -1,5 +1,5 @@
 import { app } from '@/shell'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { Recordings, type Recording } from '../director-recorder/recordings'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -11,7 +11,7 @@ const desktopFolder = () => `${app.getPath('home')}/Desktop`
 function recordingFolder(): string {
   const { location } = lumo.store.state.director.setting
   try {
-    if (location) mkdirSync(location, { recursive: true })
+    if (location && !existsSync(location)) mkdirSync(location, { recursive: true })
     return location || desktopFolder()
   } catch (error) {
     console.error('[recordingFolder] exception:%s', error)

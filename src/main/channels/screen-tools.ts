@@ -3,7 +3,6 @@ import { desktopCapturer } from '@/shell'
 import { lumo } from '../lumo'
 import { laserWin } from '../windows/laser-window'
 import { screenshotWin } from '../windows/screenshot-windows'
-import { isScreening } from '../windows/slide-show'
 import { answer, listen } from './answer'
 
 /** Channels for the screenshot, the pointer tools and screen capture. */
@@ -19,12 +18,7 @@ export function answerScreenTools(): void {
 
   listen('open-laser', () => laserWin.show())
   listen('close-laser', () => laserWin.hide())
-  listen('toggle-laser', (size = {}) => {
-    laserWin.toggleWinSize(size)
-    const { win } = lumo.main
-    const returnsFocus = platformProfile() === 'darwin' && size.isSmall && isScreening()
-    if (returnsFocus && win?.isVisible() && !win.isFocused()) win.focus()
-  })
+  listen('toggle-laser', (size = {}) => laserWin.toggleWinSize(size))
   listen('endshow-laser', () => {
     if (platformProfile() === 'win32') lumo.main.send('endshow')
   })

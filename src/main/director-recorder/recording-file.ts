@@ -81,7 +81,8 @@ export class RecordingFile {
   }
 
   private async open(): Promise<FileHandle> {
-    await mkdir(dirname(this.path), { recursive: true })
+    // Windows refuses a drive's root. If the folder is missing, opening the file reports that.
+    await mkdir(dirname(this.path), { recursive: true }).catch(() => {})
     const handle = await open(this.path, this.isCreated ? 'a' : 'ax')
     this.isCreated = true
     return handle

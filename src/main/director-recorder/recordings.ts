@@ -56,8 +56,8 @@ export class Recordings {
     const originFilePath = file.path
     const path = mp4PathOf(originFilePath)
     // If the client exits meanwhile, no MP4 is left that can't be played.
-    const unfinishedPath = path.replace(/mp4$/, 'part.mp4')
-    const args = ['-v', 'error', '-y', '-i', originFilePath, '-vcodec', 'copy', unfinishedPath]
+    const unfinishedPath = `${path}.part`
+    const args = ['-v', 'error', '-y', '-i', originFilePath, '-vcodec', 'copy', '-f', 'mp4', unfinishedPath]
     console.log('originFilePath:', originFilePath, 'mp4FilePath:', path)
     console.log(`[${String(new Date())}] 转码开始 !`, 'commandLine: ffmpeg', args.join(' '))
     this.report({ status: TranscodingStatus.TRANSCODING, path })

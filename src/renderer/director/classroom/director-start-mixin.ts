@@ -27,7 +27,7 @@ function useLessonCheck(): () => Promise<void> {
 
   async function checkLesson(): Promise<void> {
     if (!linkedId()) return
-    const { data } = await callService('GET', API.index.classroom_on_lesson, undefined, { timeout: 3000 })
+    const { data } = await callService('GET', API.index.classroom_on_lesson, undefined, { timeout: 10_000 })
     const running = data?.onLessonClassrooms.find(({ classroomId }) => sameId(classroomId, linkedId()))
     if (data) dispatch('director/setHasLesson', Boolean(running?.lessonId))
   }

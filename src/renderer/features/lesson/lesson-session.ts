@@ -104,13 +104,9 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     return (leaving ??= leaveSteps.run(reason))
   }
 
-  /** Clears the lesson from the shared state, unless another window has put one of its own there. */
-  function reset(): void {
-    if (!state.lesson || sameId(state.lesson.lessonId, lessonId.value)) dispatch('reset')
-  }
   onBeforeUnmount(() => {
     isActive = false
-    reset()
+    dispatch('reset')
   })
 
   return {
@@ -119,7 +115,6 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     checkin,
     socket,
     readyLesson,
-    reset,
     runLeaveSteps,
     runEndedSteps: endedSteps.run,
   }

@@ -17,6 +17,12 @@ function mix(context: AudioContext, streams: MediaStream[]): MediaStream {
   return destination.stream
 }
 
+export async function hasMicrophone(): Promise<boolean> {
+  const found = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => undefined)
+  for (const track of found?.getTracks() ?? []) track.stop()
+  return found !== undefined
+}
+
 export interface Capture {
   stream: MediaStream
   /** Undefined if it can't be opened. */

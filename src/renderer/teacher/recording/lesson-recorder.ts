@@ -2,7 +2,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
 import { recordWebm } from '@/renderer/features/recording/record-webm'
 import type { Id } from '@/shared/records/id'
-import { captureLesson } from './capture'
+import { captureLesson, hasMicrophone } from './capture'
 
 const restartDelay = 3000
 /** Both kinds of failure count in the same `rePushTimes`. */
@@ -70,9 +70,9 @@ export class LessonRecorder {
     const { lessonId, sourceId } = this.options
     const aborted = new Promise(resolve => signal.addEventListener('abort', resolve))
     const capture = await captureLesson(sourceId)
-    // An unplugged microphone ends its track. The next capture takes the one that is there then.
+    // An unplugged microphone ends its track. If there is another, the next capture takes that.
     for (const track of capture.microphone?.getTracks() ?? [])
-      track.onended = () => signal.aborted || this.recover()
+      track.onended = () => void hasMicrophone().then(found => found && !signal.aborted && this.recover())
     let pushId: number | null = null
     const onFailure = (reason: keyof typeof maxRestarts) => {
       if (signal.aborted) return

@@ -35,7 +35,7 @@ export function useLeaving(host: LessonHost): LessonExit {
     await host.runLeaveSteps(reason)
     if (isUnmounted) return false
     socket.closews()
-    host.reset()
+    dispatch('reset')
     return true
   }
 

@@ -17,9 +17,9 @@ function pathOfShow(): string {
 
 /**
  * Notes what the teacher's screen shows. The returned function opens that again, once its presentation is back in the
- * store. A cloud document stays closed: only its own page can open one.
+ * store, `inWindow` without its full screen. A cloud document stays closed: only its own page can open one.
  */
-export function rememberView(): () => Promise<void> {
+export function rememberView(): (options?: { inWindow?: boolean }) => Promise<void> {
   const { state, dispatch } = useStore()
   const { visibleAddin, fullscreen, pdfURL } = state
   const path = visibleAddin && pathOfShow()
@@ -31,12 +31,12 @@ export function rememberView(): () => Promise<void> {
       .then(reply => reply.blob())
       .catch(error => console.error('The PDF could not be kept:', error))
 
-  return async function reopenView() {
+  return async function reopenView({ inWindow = false } = {}) {
     const content = await pdf
     const hasView = Boolean(deck ?? content)
     // A show that goes on keeps the window as it is.
     if (!hasView || !fullscreen) bridge.send('toggle-full-screen', false)
-    if (path && !hasView) tryFullscreen(path)
+    if (path && !hasView && !inWindow) tryFullscreen(path)
     if (!hasView) return
     if (deck) {
       dispatch('setCollection', deck)
@@ -45,7 +45,7 @@ export function rememberView(): () => Promise<void> {
       dispatch('setPdfURL', { ...pdfURL!, url: URL.createObjectURL(content!), resume: true })
     }
     dispatch('setVisibleLesson', true)
-    if (!fullscreen) return
+    if (!fullscreen || inWindow) return
     await bridge.invoke('teacher-lesson-fullscreen')
     await dispatchShared('setFullscreen', true)
   }

@@ -110,7 +110,8 @@ export function useFreeExercise() {
   onBeforeUnmount(() => {
     const staysInLesson = router.currentRoute.value.matched.some(({ name }) => name === 'teacher')
     // A running exercise is in full screen until that is ended from outside, as when the projector is unplugged.
-    if (staysInLesson && !loadingStatus.value && !state.fullscreen) void endExercise()
+    if (staysInLesson && !loadingStatus.value && !state.fullscreen)
+      void endExercise().then(isBack => (isBack ? reopenView({ inWindow: true }) : undefined))
     else if (staysInLesson && !signal.aborted) void makeRoomFor(router.currentRoute.value.fullPath)
     controller.abort()
   })
