@@ -51,7 +51,6 @@ export const installerConfig = (output: string, processor: string = process.arch
     signtoolOptions: {
       signingHashAlgorithms: ['sha256'],
       publisherName: maker.certificateSubject,
-      certificateSubjectName: maker.certificateSubject,
       timeStampServer: maker.timestampServers[0],
       rfc3161TimeStampServer: maker.timestampServers[1],
     },

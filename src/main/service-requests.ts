@@ -30,8 +30,13 @@ export function prepareServiceRequests(): void {
   const { webRequest } = session.defaultSession
   const cors = new ServiceCors()
   const sockets = serviceHosts.map(host => `wss://${host}/*`)
+  const player = `${deployment.videoSites.youtube}/embed/`
+  const urls = [...anyPathOf(serviceHosts), ...sockets, `${player}*`]
   // Electron keeps only one listener for each event.
-  webRequest.onBeforeSendHeaders({ urls: [...anyPathOf(serviceHosts), ...sockets] }, (request, callback) => {
+  webRequest.onBeforeSendHeaders({ urls }, (request, callback) => {
+    // It plays only for a site that names itself.
+    if (request.url.startsWith(player))
+      return callback({ requestHeaders: { ...request.requestHeaders, Referer: deployment.webSite } })
     const requestHeaders = cors.onRequest(request.id, request.requestHeaders)
     // The service gives its images only to its own site.
     if (request.resourceType === 'image') requestHeaders['Referer'] = deployment.webSite

@@ -1,6 +1,7 @@
 import { platformProfile } from '@/shared/platform'
 import { lumo } from '../lumo'
 import { danmulive } from '../windows/danmu-window'
+import { overFullScreen } from '../windows/overlays'
 import { listen } from './answer'
 
 export function answerDanmuWindow(): void {
@@ -8,7 +9,7 @@ export function answerDanmuWindow(): void {
 
   listen('open-danmu-live', options => {
     danmulive.show(options)
-    if (platformProfile() === 'darwin') danmulive.win?.setVisibleOnAllWorkspaces(true)
+    if (platformProfile() === 'darwin') danmulive.win?.setVisibleOnAllWorkspaces(true, overFullScreen)
   })
   // Not `close`: a window that is still closing would swallow the next request to open it.
   listen('close-danmu-live', () => danmulive.destroy())

@@ -2,7 +2,6 @@ import { BrowserWindow } from '@/shell'
 import { handleLiveEnded } from '../live/end-live'
 import { startLivePush, type LivePush } from '../live/live-push'
 import { subscribe } from '../subscribe'
-import { nativeHandle } from '../windows/native-handle'
 import { listen, notify } from './answer'
 
 export function answerLivePush(): void {
@@ -37,7 +36,8 @@ export function answerLivePush(): void {
   const excluded = new WeakSet<BrowserWindow>()
   listen('live-exclude-windows', ids => {
     for (const win of BrowserWindow.getAllWindows()) {
-      const isListed = ids.includes(nativeHandle(win))
+      // On macOS the native handle is another number.
+      const isListed = ids.includes(Number(win.getMediaSourceId().split(':')[1]))
       if (isListed === excluded.has(win)) continue
       win.setContentProtection(isListed)
       if (isListed) excluded.add(win)

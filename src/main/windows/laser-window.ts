@@ -3,6 +3,7 @@ import { platformProfile } from '@/shared/platform'
 import { screen, type BrowserWindow, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { laserBounds } from './laser-bounds'
+import { overFullScreen } from './overlays'
 import { focusSlideShow, isScreening } from './slide-show'
 import { mainDisplay, windowModule } from './window-module'
 
@@ -88,8 +89,8 @@ export const laserWin = {
     overlay.show({ show: true })
     if (!isMac()) return
     // Brings the window to the workspace that the teacher looks at.
-    overlay.win?.setVisibleOnAllWorkspaces(false)
-    overlay.win?.setVisibleOnAllWorkspaces(true)
+    overlay.win?.setVisibleOnAllWorkspaces(false, overFullScreen)
+    overlay.win?.setVisibleOnAllWorkspaces(true, overFullScreen)
   },
 
   hide(): void {

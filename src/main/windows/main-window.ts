@@ -76,7 +76,14 @@ class MainWindow {
   }
 
   private initEvent(win: BrowserWindow): void {
-    win.once('ready-to-show', () => this.onReadyToShow(win))
+    let isReady = false
+    const onReady = () => {
+      if (!isReady && !win.isDestroyed()) this.onReadyToShow(win)
+      isReady = true
+    }
+    win.once('ready-to-show', onReady)
+    // Electron omits that for a window that is shown before its first paint, as the add-in's requests can do.
+    win.webContents.once('did-finish-load', () => setTimeout(onReady, 500))
     win.on('show', () => {
       this.isIntray = false
       this.keepAwake(fillsScreen(this.mode))
@@ -224,16 +231,17 @@ class MainWindow {
   }
 
   private enterBackground(win: BrowserWindow): void {
+    if (isMac() && isFullScreen(win)) {
+      setFullScreen(win, false)
+      // Hidden before it has left its full-screen space, macOS would bring it back.
+      setTimeout(() => win.isDestroyed() || this.enterBackground(win), 1000)
+      return
+    }
     this.isIntray = true
     this.keepAwake(false)
     followFullScreen()
     if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
     console.log('Lumora enter the background')
-    if (isMac() && isFullScreen(win)) {
-      setFullScreen(win, false)
-      // macOS brings the window back when it has left its full-screen space.
-      setTimeout(() => this.isIntray && this.hide(), 1000)
-    }
     win.hide()
   }
 

@@ -15,11 +15,14 @@ export function raiseOverlays(): void {
   raiseOverlay('liveAvatarWin', 50)
 }
 
+/** For `setVisibleOnAllWorkspaces`: also above our own full screen. Without the second, the client hides for a moment. */
+export const overFullScreen = { visibleOnFullScreen: true, skipTransformProcessType: true }
+
 /** A window in full screen has a workspace of its own on macOS; the overlays follow it there. */
 export function bringOverlaysToWorkspace(): void {
   const overlays = (['danmulive', 'laser'] as const).map(key => lumo.windows[key])
-  for (const win of overlays) win?.setVisibleOnAllWorkspaces(false)
+  for (const win of overlays) win?.setVisibleOnAllWorkspaces(false, overFullScreen)
   setTimeout(() => {
-    for (const win of overlays) if (!win?.isDestroyed()) win?.setVisibleOnAllWorkspaces(true)
+    for (const win of overlays) if (!win?.isDestroyed()) win?.setVisibleOnAllWorkspaces(true, overFullScreen)
   }, 500)
 }

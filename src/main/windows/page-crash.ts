@@ -17,11 +17,18 @@ export function recoverFromCrash(win: BrowserWindow, details: { reason: string }
   if (lumo.willQuitApp) return
   const wasVisible = !win.isDestroyed() && win.isVisible()
   setTimeout(() => {
-    if (!wasVisible) return reload(win)
-    app.relaunch({ args: [...relaunchArguments(process.argv), crashRestartFlag] })
-    lumo.store.flush()
-    app.exit(0)
+    if (wasVisible) void relaunch()
+    else reload(win)
   }, 3000)
+}
+
+async function relaunch(): Promise<void> {
+  // An update that waits for the lesson's end would be installed as this process exits.
+  const { cancelDownload } = await import('../updates/updater')
+  cancelDownload()
+  app.relaunch({ args: [...relaunchArguments(process.argv), crashRestartFlag] })
+  lumo.store.flush()
+  app.exit(0)
 }
 
 /** The new page knows nothing of what the old one had taken from the other programs. */

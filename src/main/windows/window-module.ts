@@ -78,7 +78,9 @@ export function mainDisplay(): Display {
 export function openWindow(options: BrowserWindowConstructorOptions, key?: WindowKey): BrowserWindow {
   // A kind can add preferences, but not weaken the common ones.
   const preferences = { ...options.webPreferences, ...webPreferences() }
-  const win = new BrowserWindow({ icon: logo(), ...options, webPreferences: preferences })
+  // Otherwise macOS takes the first click while PowerPoint has the focus.
+  const common = { icon: logo(), acceptFirstMouse: true }
+  const win = new BrowserWindow({ ...common, ...options, webPreferences: preferences })
   if (key) {
     lumo.windows[key] = win
     win.once('closed', () => {
