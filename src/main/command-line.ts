@@ -38,7 +38,8 @@ function readMessage(text: string): FromMacAddin {
 export function readSecondStart(items: readonly string[]): { deepLink: string | null; relaunch: boolean } {
   return {
     deepLink: items.find(isDeepLink) ?? null,
-    relaunch: items.some(item => item.includes('--relaunch=addin')),
+    // Any web page can write a link.
+    relaunch: items.some(item => !isDeepLink(item) && item.includes('--relaunch=addin')),
   }
 }
 

@@ -30,6 +30,8 @@ async function load(output: string, configuration: Configuration): Promise<Types
   const page = window as unknown as { MathJax: Typesetter & { startup: { promise: Promise<void> } } }
   const start = {
     ...configuration,
+    // A relative link in a formula would lead the window to another of our pages.
+    options: { safeOptions: { allow: { URLs: 'none' } } },
     loader: {
       // `ui/safe` drops script addresses from formulas.
       load: ['input/tex', 'ui/safe', `output/${output}`],

@@ -74,8 +74,11 @@ export function useLessons({ showLoading, refresh }: Page) {
 
   /** After a check-in by code or link. Returns false if the lesson can't be entered. */
   function enterCheckedIn(lesson: JoinedLesson, source: CheckinSource): boolean {
-    if (!isOldLesson(lesson)) void classOpeningHandle(lesson, lesson.role || Roles.STUDENT, source)
-    else if (!lesson.is_teacher) indexIpc.openWebview({ lessonId: lesson.lesson_id })
+    if (!isOldLesson(lesson)) {
+      // The record is stored in the clear, and the lesson page gets a token of its own.
+      const { lessonToken: _, ...entry } = lesson
+      void classOpeningHandle(entry, entry.role || Roles.STUDENT, source)
+    } else if (!lesson.is_teacher) indexIpc.openWebview({ lessonId: lesson.lesson_id })
     else {
       notSupportJoin()
       return false
