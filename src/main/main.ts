@@ -76,14 +76,16 @@ function answerApplication(): void {
   app.on('web-contents-created', (_event, contents) => keepOnOwnPages(contents))
   app.on('ready', onReady)
   app.on('second-instance', (_event, items) => void onSecondStart(items))
-  app.on('activate', () => mainWindow.show())
+  app.on('activate', () => void endHiddenSession().then(() => mainWindow.show()))
   app.on('open-url', (event, link) => {
     event.preventDefault()
     startLink = link
-    store.dispatch('setDeepLinks', link)
     console.log('deeplinkingUrl:', link)
-    // It may be hidden or minimised, and the link opens a lesson in it.
-    if (lumo.appShowTime) mainWindow.show()
+    void endHiddenSession().then(() => {
+      store.dispatch('setDeepLinks', link)
+      // It may be hidden or minimised, and the link opens a lesson in it.
+      if (lumo.appShowTime) mainWindow.show()
+    })
   })
   app.on('window-all-closed', () => {
     console.log('window-all-closed', platformProfile())

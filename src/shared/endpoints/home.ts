@@ -2,8 +2,8 @@ import type { Id } from '../records/id'
 import type { OnLessonClassroom } from '../records/lesson'
 
 export interface Endpoints {
-  'GET /api/v3/classroom/on-lesson': { reply: { onLessonClassrooms: OnLessonClassroom[] } }
-  'GET /v/course_meta/on_lesson_courses': { reply: { on_lessons: OldLesson[] } }
+  'GET /api/v3/classroom/on-lesson': { reply: { onLessonClassrooms?: OnLessonClassroom[] | null } | null }
+  'GET /v/course_meta/on_lesson_courses': { reply: { on_lessons?: OldLesson[] | null } | null }
   'GET /c27/online_courseware/lmr/system_message/': {
     request: Client
     reply: { jump_link: string; has_message: boolean; results: SystemMessage[] }

@@ -27,9 +27,10 @@ function useLessonCheck(): () => Promise<void> {
 
   async function checkLesson(): Promise<void> {
     if (!linkedId()) return
-    const { data } = await callService('GET', API.index.classroom_on_lesson, undefined, { timeout: 10_000 })
-    const running = data?.onLessonClassrooms.find(({ classroomId }) => sameId(classroomId, linkedId()))
-    if (data) dispatch('director/setHasLesson', Boolean(running?.lessonId))
+    const reply = await callService('GET', API.index.classroom_on_lesson, undefined, { timeout: 10_000 })
+    const lessons = reply.data?.onLessonClassrooms ?? []
+    const running = lessons.find(({ classroomId }) => sameId(classroomId, linkedId()))
+    if (reply.ok) dispatch('director/setHasLesson', Boolean(running?.lessonId))
   }
 
   dispatch('director/setHasLesson', false)

@@ -34,7 +34,7 @@ export async function fetchAllOnLessonClassrooms(
 /** Current-version lessons only. Rejects with a `CallFailure`. */
 export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
   const reply = await callService('GET', API.index.classroom_on_lesson, undefined, listConfig)
-  return unwrap(reply).onLessonClassrooms.map(entry => ({ ...entry, version: 5 }))
+  return (unwrap(reply)?.onLessonClassrooms ?? []).map(entry => ({ ...entry, version: 5 }))
 }
 
 /** The lessons that the signed-in teacher has opened and can resume. */
@@ -45,7 +45,7 @@ export async function fetchTeachingClassrooms(): Promise<OnLessonClassroom[]> {
 
 async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
   const reply = await callService('GET', API.index.on_lesson_courses, undefined, listConfig)
-  return unwrap(reply).on_lessons.map(({ classroom, ...lesson }) => ({
+  return (unwrap(reply)?.on_lessons ?? []).map(({ classroom, ...lesson }) => ({
     classroomId: classroom.id,
     classroomName: classroom.name,
     courseId: classroom.course.id,
@@ -61,8 +61,9 @@ async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
 /** The teacher's scheduled lessons; undefined if the request fails. */
 export async function fetchReservationList(): Promise<Reservation[] | undefined> {
   const reply = await callService('GET', API.index.reservation_list, undefined, listConfig)
-  if (!reply.ok) console.error('fetch appointment list error:', reply.message)
-  return reply.data?.reservationList
+  if (reply.ok) return reply.data?.reservationList ?? []
+  console.error('fetch appointment list error:', reply.message)
+  return undefined
 }
 
 /** Undefined if the service refuses, an empty record if the request fails. */

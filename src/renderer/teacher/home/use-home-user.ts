@@ -32,8 +32,10 @@ export function useHomeUser() {
   }
   onScopeDispose(publish)
 
+  let hadFailure = false
   /** A short failure of the service does not lead a known teacher to the login page. */
   async function fetchPatiently(): Promise<User> {
+    hadFailure = false
     for (const delay of retryDelays) {
       try {
         return await fetchRemoteUserInfo()
@@ -41,16 +43,17 @@ export function useHomeUser() {
         // A new sign-in has a token, and no user yet.
         const isKnown = state.user !== null || session.Authorization !== ''
         if (!page.active || !isKnown || !(failure as CallFailure).isTemporary) throw failure
+        hadFailure = true
         await sleep(delay)
       }
     }
     return fetchRemoteUserInfo()
   }
 
-  /** Rejects when signed out. */
-  async function fetchUserInfo(): Promise<void> {
+  /** Resolves to whether the service has failed before it answered. Rejects when signed out. */
+  async function fetchUserInfo(): Promise<boolean> {
     const user = await fetchPatiently()
-    if (!page.active) return
+    if (!page.active) return false
     userInfo.value = user
     session.userId = user.id
     localStorage.setItem('user', JSON.stringify(user))
@@ -58,6 +61,7 @@ export function useHomeUser() {
     unpublished = user
     after(1000, publish)
     void getAIAgents(user)
+    return hadFailure
   }
 
   /** While the service is slow, shows the user cached in the store. */

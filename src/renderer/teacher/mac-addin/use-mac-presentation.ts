@@ -56,7 +56,8 @@ export function useMacPresentation(onSlideKnown: () => void) {
   /** The record for the service and the lesson's pages, which keep their notes on a problem in it. */
   function toSlide({ problem, shapes, coverLocalPath: _, ...slide }: AddinSlide): Slide {
     const formatted = formatProblem(problem)
-    const before = state.presentation?.slides.find(({ id }) => id && sameId(id, slide.id))?.problem
+    const before =
+      formatted && state.presentation?.slides.find(({ id }) => id && sameId(id, slide.id))?.problem
     const { isPublished, isFinished, isLimit, result } = before ?? {}
     const notes = { isPublished, isFinished, isLimit, result, problemId: slide.id || undefined }
     return {

@@ -14,7 +14,9 @@ vi.mock('@/renderer/common/bridge', () => ({
     },
   },
 }))
-vi.mock('./capture', () => ({ captureLesson: async () => ({ close() {} }) }))
+vi.mock('./capture', () => ({
+  captureLesson: async () => ({ microphone: { getTracks: () => [] }, close() {} }),
+}))
 vi.mock('@/renderer/features/recording/record-webm', () => ({ recordWebm: () => ({ async stop() {} }) }))
 
 beforeEach(() => vi.useFakeTimers())

@@ -54,6 +54,14 @@ export class LessonRecorder {
     this.rePushStream()
   }
 
+  /** The recording goes on in silence until there is a microphone again, and then starts anew with that. */
+  private async replaceMicrophone(signal: AbortSignal): Promise<void> {
+    const change = () =>
+      new Promise(done => navigator.mediaDevices.addEventListener('devicechange', done, { once: true }))
+    while (!signal.aborted && !(await hasMicrophone())) await change()
+    if (!signal.aborted) this.recover()
+  }
+
   private endAttempt(): void {
     clearTimeout(this.rePushTimer)
     this.attempt.abort()
@@ -70,9 +78,10 @@ export class LessonRecorder {
     const { lessonId, sourceId } = this.options
     const aborted = new Promise(resolve => signal.addEventListener('abort', resolve))
     const capture = await captureLesson(sourceId)
-    // An unplugged microphone ends its track. If there is another, the next capture takes that.
+    // Its track ends when it is unplugged.
     for (const track of capture.microphone?.getTracks() ?? [])
-      track.onended = () => void hasMicrophone().then(found => found && !signal.aborted && this.recover())
+      track.onended = () => void this.replaceMicrophone(signal)
+    if (!capture.microphone) void this.replaceMicrophone(signal)
     let pushId: number | null = null
     const onFailure = (reason: keyof typeof maxRestarts) => {
       if (signal.aborted) return
