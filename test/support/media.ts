@@ -129,7 +129,12 @@ export async function watchCaptures(page: Page): Promise<() => Promise<string[]>
     return opened
   })
   return () =>
-    tracks.evaluate(all => all.filter(track => track.readyState === 'live').map(track => track.kind))
+    tracks.evaluate(all => {
+      const live = all.filter(track => track.readyState === 'live')
+      // The others are let go: their handlers would keep a lesson's page in memory.
+      all.splice(0, Infinity, ...live)
+      return live.map(track => track.kind)
+    })
 }
 
 /** Who is in the SFU's rooms, with what they send and receive. */
