@@ -1,6 +1,6 @@
 // Steps of a teacher's video live, in Chinese.
 import type { Locator, Page } from 'playwright-core'
-import { useTile } from './actions-bar'
+import { clickThere, useTile } from './actions-bar'
 import type { ClientUnderTest } from './client'
 import { receivedFrame } from './live'
 import { cameraArgs } from './media'
@@ -37,7 +37,8 @@ export async function readyVideoDialog({ page }: ClientUnderTest): Promise<Locat
 export async function openVideoDialog(client: ClientUnderTest, screen?: Screen): Promise<Locator> {
   await useTile(client, '课堂互动', '开启直播', screen)
   await startingCapture(client.page, async () => {
-    await client.button('视频直播').click()
+    const option = client.button('视频直播')
+    await (screen ? clickThere(option, screen) : option.click())
     await readyVideoDialog(client)
   })
   return readyVideoDialog(client)
