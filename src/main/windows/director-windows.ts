@@ -1,5 +1,5 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { sameId } from '@/shared/records/id'
 import { app, powerMonitor, powerSaveBlocker, screen, type Display } from '@/shell'
 import { notify } from '../channels/answer'
@@ -67,7 +67,7 @@ export const directorWindow = Object.assign(controls, {
 
 function placeLesson(wantsExternal = false) {
   const external = wantsExternal ? externalDisplay()?.bounds : undefined
-  const titleBar = platformProfile() === 'darwin' ? 23 : 0
+  const titleBar = isMac() ? 23 : 0
   return lessonBounds(screen.getPrimaryDisplay().workArea, external, titleBar)
 }
 
@@ -104,13 +104,8 @@ const picture = windowModule<DirectorLessonOptions>({
     win.webContents.on('render-process-gone', () =>
       setTimeout(() => lumo.willQuitApp || win.isDestroyed() || win.webContents.reload(), 1000),
     )
-    // With it the recording would end, so the station asks first, as it does for its own window.
     win.on('close', event => {
-      const station = controls.win
-      if (lumo.willQuitApp || hasCrashed || !station || station.isDestroyed()) return
-      event.preventDefault()
-      controls.show()
-      notify(station, 'check-close')
+      if (askToEndDirector()) event.preventDefault()
     })
     const awakeId = powerSaveBlocker.start('prevent-display-sleep')
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
@@ -134,6 +129,15 @@ export const directorLessonWindow = Object.assign(picture, {
   },
   getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
 })
+
+/** What is on air, and its recording, end with either window, so the station asks first. */
+export function askToEndDirector(): boolean {
+  const station = controls.win
+  if (!picture.win || !station || station.isDestroyed() || lumo.willQuitApp || hasCrashed) return false
+  controls.show()
+  notify(station, 'check-close')
+  return true
+}
 
 /** Goes on with a quit that the director window has held up. */
 export function resumeQuit(): void {

@@ -68,7 +68,12 @@ export class DirectorRecorder {
   /** Starts again from the capture, into a new file: a new ffmpeg needs the stream's header. */
   rePushStream(recordingId: number): Promise<void> {
     return this.inTurn('rePushStream', async () => {
-      if (this.take?.recordingId !== recordingId || this.rePushTimes >= maxRestarts) return
+      if (this.take?.recordingId !== recordingId) return
+      if (this.rePushTimes >= maxRestarts) {
+        // The file goes on, but the station must not show that it is on air.
+        this.activeStatus = false
+        return
+      }
       await this.endTake()
       const timer = setTimeout(() => void this.inTurn('initRecorder', restart), restartDelay)
       this.rePushTimer = timer

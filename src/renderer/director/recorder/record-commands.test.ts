@@ -63,7 +63,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('restarts a failed push after 3 s into a new file, and records on after the sixth failure', async () => {
+it('restarts a failed push after 3 s into a new file, and after the sixth failure records on and reports it', async () => {
   await command('start')
   await command('start')
   await failPush(2999)
@@ -71,7 +71,8 @@ it('restarts a failed push after 3 s into a new file, and records on after the s
   await vi.advanceTimersByTimeAsync(1)
   for (let failure = 2; failure <= 6; failure++) await failPush(3000)
   expect(main.events.slice(-2)).toEqual(['end 5', 'begin 6'])
-  expect(state.director.recordSourceActive).toBe(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(state.director.recordSourceActive).toBe(false)
 
   await command('end')
   expect(main.events.at(-1)).toBe('end 6')
