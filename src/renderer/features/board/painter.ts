@@ -75,22 +75,29 @@ export function paintStroke(context: Context, stroke: BoardStroke): void {
 
 /**
  * Replays a pen stroke as it was written, one segment per frame; an eraser stroke is painted at once. Stops when
- * the signal is aborted, which the caller does when it clears or repaints the canvas.
+ * the signal is aborted, which the caller does when it clears or repaints the canvas. The returned function paints the
+ * rest at once.
  */
-export function animateStroke(context: Context, stroke: BoardStroke, signal: AbortSignal): void {
-  if (stroke.action === 'erase') return paintStroke(context, stroke)
-  const marks = marksOn(context, stroke)
+export function animateStroke(context: Context, stroke: BoardStroke, signal: AbortSignal): () => void {
+  const marks = stroke.action === 'erase' ? [] : marksOn(context, stroke)
   const [first] = marks
   if (first && marks.length === 1) {
     context.fillStyle = inkOf(stroke)
-    return context.fillRect(first.x, first.y, first.w, first.h)
+    context.fillRect(first.x, first.y, first.w, first.h)
   }
-  function paintSegment(end: number): void {
-    if (signal.aborted || end >= marks.length) return
+  if (stroke.action === 'erase') paintStroke(context, stroke)
+
+  let end = 1
+  function paintSegment(): boolean {
+    if (signal.aborted || end >= marks.length) return false
     strokeLine(context, inkOf(stroke), marks[end]!.w, marks.slice(end - 1, end + 1))
-    if (end + 1 < marks.length) requestAnimationFrame(() => paintSegment(end + 1))
+    return ++end < marks.length
   }
-  paintSegment(1)
+  const animate = () => void (paintSegment() && requestAnimationFrame(animate))
+  animate()
+  return () => {
+    while (paintSegment());
+  }
 }
 
 const retryDelays = [500, 1500, 3000]

@@ -39,8 +39,7 @@ export function useCardSelection(): void {
     const current = followed ?? student.currSlide
     const isWatching = current && current.index === student.slideIndex && isSlideOrBoard(current)
     if (!isWatching || !(isSlideOrBoard(card) || card.type === CardType.PROBLEM)) return
-    if (card.type === CardType.SLIDE && card.index !== student.slideIndex)
-      dispatch('student/setIsAutoJump', true)
+    if (card.index !== student.slideIndex) dispatch('student/setIsAutoJump', card.type === CardType.SLIDE)
     followed = card
     dispatch('student/setSlideIndex', card.index)
     dispatch('student/setCannotbeclosedMsg', null)

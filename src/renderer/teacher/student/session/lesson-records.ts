@@ -1,6 +1,7 @@
 /** Reads what the timeline's entries refer to. Whatever can't be read is logged and counts as empty. */
 import { API } from '@/renderer/common/api'
 import { callService, type CallResult } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import type { LessonTags } from '@/shared/endpoints/presentations'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Slide } from '@/shared/records/presentation'
@@ -59,10 +60,21 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id) {
     return old ? { ...slide, question: old.question, store: old.store } : formatPresentation(slide)
   }
 
+  /** Nothing else asks again for one that is missing altogether, and its problems could not be answered. */
+  async function readPresentation(id: Id) {
+    const read = () => callService('GET', API.student.get_presentation, { presentation_id: id }, config)
+    let reply = await read()
+    for (const delay of [1000, 3000]) {
+      if (reply.ok || !reply.isTemporary || presentationMap.has(String(id))) break
+      await sleep(delay)
+      reply = await read()
+    }
+    return reply
+  }
+
   /** A failed read leaves the earlier copy. */
   async function getPresentation(id: Id): Promise<void> {
-    const call = callService('GET', API.student.get_presentation, { presentation_id: id }, config)
-    const record = await dataOf('getPresentation', call)
+    const record = await dataOf('getPresentation', readPresentation(id))
     if (!record) return
     const before = presentationMap.get(String(id))?.slides
     const slides = listOf(record.slides).map((slide, n) => formatUpdatePresentation(slide, n, before))

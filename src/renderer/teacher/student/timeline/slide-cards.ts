@@ -48,6 +48,9 @@ export function slideCards(
   /** The slide that the teacher has turned to before its picture was uploaded. */
   let awaited: TimelineEntry<'slide'> | undefined
 
+  /** The class screen shows something that came after `dt`. */
+  const hasMovedOn = (dt: number) => Number(list.showing.value?.time) > dt
+
   function hideAnimationMask(): void {
     if (masked?.animation === 1) list.update(masked, { animation: 0 })
     masked = undefined
@@ -62,7 +65,8 @@ export function slideCards(
   function addPPT(event: TimelineEntry<'slide'>, from: Origin): void {
     const { sid, si, pres, dt, step, total } = event
     // The replay that brings its picture announces it, or the student would stay behind.
-    const origin = awaited && signatureOf(awaited) === signatureOf(event) ? 'live' : from
+    const isAwaited = awaited && signatureOf(awaited) === signatureOf(event) && !hasMovedOn(dt)
+    const origin = isAwaited ? 'live' : from
     const presentation = presentationMap.get(String(pres))
     const slide = getSlideData(presentation?.slides, si, sid)
     if (origin === 'live') awaited = slide?.cover ? undefined : event
@@ -99,15 +103,15 @@ export function slideCards(
       return (list.showing.value = earlier.at(-1)!)
     }
 
-    const shown = list.showing.value
+    // The picture of an earlier slide has come late.
+    const later = origin === 'replay' && hasMovedOn(dt) ? list.showing.value : undefined
     let card: TimelineCard
     if (!(total > 0)) card = append(0)
     else if (step === -1 || step === total) card = completeAnimation()
     else if (step >= 0 && step < total) card = masked = append(existing ? 0 : 1)
     else return
 
-    // The picture of an earlier slide has come late; the class has moved on.
-    if (origin === 'replay' && Number(shown?.time) > dt) list.showing.value = shown
+    if (later) list.showing.value = later
     if (origin !== 'live') return
     dispatch('student/setActivityNum', state.student.activityNum + 1)
     dispatch('student/setCannotbeclosedMsg', card)
@@ -131,6 +135,7 @@ export function slideCards(
     if (!card) {
       const { problemType, result, bullets, options, submit, score, body, pollingCount } = problem
       const size = sizeOf(presentation)
+      const later = origin === 'replay' && hasMovedOn(dt) ? list.showing.value : undefined
       problemMap.set(String(problemID), { ...slide, problem, Width: size.Width, Height: size.Height })
       hideAnimationMask()
       card = list.append(problemID, {
@@ -155,6 +160,7 @@ export function slideCards(
         ...size,
         ...(problemType === ProblemType.Polling && { pollingCount }),
       })
+      if (later) list.showing.value = later
     }
     if (origin !== 'live') return
     awaited = undefined

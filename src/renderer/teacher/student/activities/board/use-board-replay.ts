@@ -33,6 +33,8 @@ export function useBoardReplay(
   /** Aborted by a repaint: stops the animations and a repaint that still waits for its picture. */
   let painting = new AbortController()
   onScopeDispose(() => painting.abort())
+  /** Finish the last strokes that were animated. An eraser must not come before what it erases. */
+  let running: (() => void)[] = []
 
   /** The strokes are painted even if the picture fails to load, with those that were written in the meantime. */
   async function restore(context: CanvasRenderingContext2D, { url }: BoardEntry): Promise<void> {
@@ -57,8 +59,9 @@ export function useBoardReplay(
   function simulationDrawing(context: CanvasRenderingContext2D, strokes: Stroke[]): void {
     for (const stroke of strokes) {
       const isLive = stroke === strokes.at(-1) && stroke.dt === state.student.boardMsg?.dt
-      if (isLive) animateStroke(context, stroke, painting.signal)
-      else paintStroke(context, stroke)
+      if (stroke.action === 'erase') running.splice(0).forEach(finish => finish())
+      if (!isLive) paintStroke(context, stroke)
+      else running = [...running.slice(-9), animateStroke(context, stroke, painting.signal)]
     }
   }
 
