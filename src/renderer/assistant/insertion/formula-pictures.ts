@@ -7,7 +7,8 @@ export interface PlacedFormula extends FormulaPicture {
 
 /** Dollar signs in code and in the addresses of pictures begin no formula. */
 const skipped = /```[\s\S]*?(?:```|$)|`[^`\n]+`|!\[[^\n]*?\]\([^\n]*?\)/
-const formula = /\$\$[\s\S]*?\$\$|\$[^$]+\$|\\\[.*?\\\]|\\\(.*?\\\)|\\begin\{[^}]*\}[\s\S]*?\\end\{[^}]*\}/
+const formula =
+  /\$\$[\s\S]*?\$\$|\$[^$]+\$|\\\[[\s\S]*?\\\]|\\\(.*?\\\)|\\begin\{([^}]*)\}[\s\S]*?\\end\{\1\}/
 const skippedOrFormula = new RegExp(`${skipped.source}|${formula.source}`, 'g')
 
 /**

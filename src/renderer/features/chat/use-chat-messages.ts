@@ -1,5 +1,7 @@
+import { ulid } from '@/renderer/common/ulid'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
+import { MessageRole } from '@/shared/ai-constants'
 import type { SendMessageRequest } from '@/shared/endpoints/ai-agents'
 import type { AIAgent, ChatMessage } from '@/shared/records/ai'
 import { sameId, type Id } from '@/shared/records/id'
@@ -42,6 +44,11 @@ export function useChatMessages(
     const message = t('AI.ServeErrorTip')
     streamingError.value = message
     toast({ type: 'error', message })
+    // The question stays in view, to be copied.
+    const { content, template_id } = early.messageInfo
+    const templateId = Number(template_id) || 0
+    msgList.value.push({ id: ulid(), role: MessageRole.USER, content, templateId, dt: Date.now() })
+    early = undefined
   }
 
   const openConversation = () => whileOpening(selectFirstAgent())

@@ -12,6 +12,8 @@ describe('normalizeLatexDelimiters', () => {
     ['\\begin{equation*}x\\end{equation*}', '\\begin{equation*}x\\end{equation*}'],
     ['$$\nx^2\n$$', '$$\nx^2\n$$'],
     ['$5 or $ 6', '$5 or$ 6'],
+    ['`${a} ${b}` ```\n$ cd $a\n```', '`${a} ${b}` ```\n$ cd $a\n```'],
+    ['\\[\\begin{align}x&=1\\end{align}\\]', '$$\\begin{align}x&=1\\end{align}$$'],
     ['', ''],
   ])('%j', ([text, expected]) => expect(normalizeLatexDelimiters(text!)).toBe(expected))
 })
@@ -20,7 +22,8 @@ const textOf = (html: string) => new DOMParser().parseFromString(html, 'text/htm
 
 describe('renderMarkdown', () => {
   it('typesets formulas, also in a paragraph and without their environment', () => {
-    for (const text of ['$x$', 'a $$ x + y $$ b', '$$\nx\n$$', '$$a&=b\\\\c&=d$$', '$$\\ce{H2O}$$']) {
+    const matrix = '$$A&=\\begin{pmatrix}1&2\\end{pmatrix}\\\\&=B$$'
+    for (const text of ['$x$', 'a $$ x + y $$ b', '$$\nx\n$$', '$$a&=b\\\\c&=d$$', matrix, '$$\\ce{H2O}$$']) {
       const html = renderMarkdown(text)
       expect(html, text).toContain('katex')
       expect(html, text).not.toContain('#cc0000')

@@ -16,8 +16,8 @@ message.renderer.rules['fence'] = (tokens, index) => {
   return codeCard(content, info.trim().split(/\s+/, 1)[0]!, message.utils.escapeHtml)
 }
 
-/** For the text that goes into a presentation: formulas and HTML stay text. */
-const plain = new MarkdownIt().use(cjkFriendly)
+/** For the text that goes into a presentation: line breaks count there too, formulas and HTML stay text. */
+const plain = new MarkdownIt({ breaks: true }).use(cjkFriendly)
 
 const renderers = { message, plain }
 

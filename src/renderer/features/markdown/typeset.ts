@@ -14,8 +14,9 @@ const needsEnvironment: [marks: RegExp, name: string][] = [
 
 /** A formula that has an error shows as its source, in red unless it is still being written. */
 export function typeset(tex: string, displayMode: boolean, { isUnfinished = false } = {}): string {
-  const [, name] = needsEnvironment.find(([marks]) => displayMode && marks.test(tex)) ?? []
-  const source = name && !tex.includes('\\begin{') ? `\\begin{${name}}${tex}\\end{${name}}` : tex
+  const outside = tex.replace(/\\begin\{([^}]*)\}[\s\S]*?\\end\{\1\}/g, '')
+  const [, name] = needsEnvironment.find(([marks]) => displayMode && marks.test(outside)) ?? []
+  const source = name ? `\\begin{${name}}${tex}\\end{${name}}` : tex
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
   const markup = katex.renderToString(source, { ...options, displayMode, errorColor })
   return displayMode ? `<span class="formula-block">${markup}</span>` : markup
