@@ -31,19 +31,19 @@ export class MicrophoneRecorder {
     } = {},
   ) {}
 
-  /** Opens the default microphone. Rejects with the platform's error. */
-  async start(): Promise<void> {
+  /** Opens a microphone, by default the system's. Rejects with the platform's error. */
+  async start(deviceId?: string): Promise<void> {
     if (this.isRecording) return
     this.destroy()
     const context = (this.context = new AudioContext())
     await context.audioWorklet.addModule(processorUrl)
-    await this.open(context)
+    await this.open(context, deviceId)
   }
 
-  /** Takes another microphone, once `start` was called. */
+  /** Takes another microphone. Access to them may have been refused before. */
   async changeMicrophone(deviceId = 'default'): Promise<void> {
     const { context } = this
-    if (!context) throw new Error('The microphone was never started')
+    if (!context) return this.start(deviceId)
     this.stop()
     this.closeProcessor()
     await this.open(context, deviceId)

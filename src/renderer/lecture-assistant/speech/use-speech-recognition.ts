@@ -102,6 +102,7 @@ export function useSpeechRecognition({
     // The lesson page needs no access to the transcription.
     const { metingJoinUrl: wssURL, ...data } = created
     tellLesson({ op: 'SpeechTask', data })
+    lastSaved = 0
     if (!wssURL) return
     const { tingwuTaskId, taskId, fileIndex } = data
     transcriber?.destroy()
@@ -127,8 +128,12 @@ export function useSpeechRecognition({
 
   const sentenceOf = (index: number) => (current.index === index ? current : beginSentence(index))
 
+  /** The service may number the sentences of each transcription from 1, and a task has several. */
+  let lastSaved = 0
+
   async function saveSentence(ended: TranscribedSentence, fileIndex?: number): Promise<void> {
-    const { index: contentIndex, result: content = '' } = ended
+    const { index, result: content = '' } = ended
+    const contentIndex = (lastSaved = Math.max(index, lastSaved + 1))
     sentence.value = content
     sentences.value = [...sentences.value, ended].slice(-maxSentences)
     tellLesson({ op: 'SentenceEnd', data: {} })
