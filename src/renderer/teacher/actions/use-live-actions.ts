@@ -1,3 +1,4 @@
+import { useToast } from '@/renderer/ui/use-toast'
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
@@ -23,6 +24,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
   const { lessonId, showLoading, whileInLesson, onReady } = useLessonSession()
   const { t } = useI18n()
+  const toast = useToast()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
   const visiblePublishAddress = ref(false)
@@ -96,7 +98,10 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   async function endPushUrlLive(): Promise<void> {
     const { liveId = '' } = pushLive.value ?? {}
     const reply = await whileInLesson(callService('POST', API.teacher.stop_live, { liveId }))
-    if (!reply.ok) return console.error('endPushUrlLive:', reply.message)
+    if (!reply.ok) {
+      console.error('endPushUrlLive:', reply.message)
+      return toast({ message: reply.msg || t('index.networkerrtips'), type: 'error' })
+    }
     pushLive.value = null
     dispatch('setEnablePushUrlLive', false)
     await changeLesson({ type: LessonType['ON-CAMPUS'] })

@@ -9,9 +9,9 @@ import { useEngineEvent } from './use-engine-event'
 
 /** By the key under which `normalSet` stores the choice. */
 const kinds = {
-  speaker: { list: 'speakerList', shown: 'speakerDeviceId', setDevice: 'setCurrentSpeakerDevice' },
-  microphone: { list: 'micList', shown: 'micDeviceId', setDevice: 'setCurrentMicDevice' },
-  video: { list: 'cameraList', shown: 'cameraDeviceId', setDevice: 'setCurrentCameraDevice' },
+  speaker: { shown: 'speakerDeviceId', setDevice: 'setCurrentSpeakerDevice' },
+  microphone: { shown: 'micDeviceId', setDevice: 'setCurrentMicDevice' },
+  video: { shown: 'cameraDeviceId', setDevice: 'setCurrentCameraDevice' },
 } as const
 type Kind = keyof typeof kinds
 
@@ -30,15 +30,6 @@ export function useDeviceSettings() {
   function changNormalSet(changes: Partial<NormalSet>): void {
     dispatch('setNormalSet', changes)
     indexIpc.updateNormalSet(changes)
-  }
-
-  async function initDevices(): Promise<void> {
-    await devices.initDevices()
-    for (const kind of Object.keys(kinds) as Kind[]) {
-      const { list, shown } = kinds[kind]
-      const stored = state.normalSet[kind]
-      if (devices[list].some(({ deviceId }) => deviceId === stored)) devices[shown] = stored
-    }
   }
 
   function chooseDevice(kind: Kind, deviceId: string): void {
@@ -62,5 +53,5 @@ export function useDeviceSettings() {
   // In a lesson, nobody else reports a plugged or pulled device before the meeting has started.
   useEngineEvent('onDeviceChange', () => state.lesson && void devices.updateDeviceList())
 
-  return { devices, volumes, initDevices, chooseDevice, changeVolume }
+  return { devices, volumes, initDevices: devices.initDevices, chooseDevice, changeVolume }
 }

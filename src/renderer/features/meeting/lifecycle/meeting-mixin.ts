@@ -115,6 +115,11 @@ export function meetingMixin({ onJoined, onLost }: MeetingHooks = {}) {
   }
   // Synchronous, because leaving ends the share in the tick in which this component goes.
   watch(() => state.localSharing, followSharing, { flush: 'sync' })
+  // Without the document, the programs that are shared would cover the meeting's bar.
+  watch(
+    () => state.visibleLesson,
+    isVisible => isVisible || !state.localSharing || state.visibleAddin || followSharing(true),
+  )
   // The picker chooses the floating layout before it is known whether the share starts.
   watch(
     () => state.meeting.screen,

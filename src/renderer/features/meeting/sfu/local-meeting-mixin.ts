@@ -1,3 +1,4 @@
+import { foldedLayout } from '../layouts/layout-choice'
 import { bridge } from '@/renderer/common/bridge'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -168,7 +169,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     const shareName = speakerOf(uid)?.name ?? ''
     dispatch('changeMeeting', { otherscreen: available, shareName })
     if (isNew) dispatch('setMeetingLayout', MeetingMode.SPEAKER)
-    else if (!available && !state.localSharing) dispatch('setMeetingLayout', MeetingMode.DEFAULT)
+    else if (!available && !state.localSharing) dispatch('setMeetingLayout', foldedLayout(state))
     void nextTick(joinRemoteScreenSharingLocal)
   }
 

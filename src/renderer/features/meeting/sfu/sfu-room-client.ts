@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { deployment } from '@/shared/deployment'
 import {
   sfuPath,
@@ -60,12 +61,14 @@ export class SfuRoomClient extends Emitter<RoomEvents> {
   join(): void {
     if (this.closed || this.channel) return
     const choice = useDeviceChoice()
-    this.scope.run(() =>
+    this.scope.run(() => {
       watch(
         () => choice.video,
         () => this.producers.followCameraChoice(),
-      ),
-    )
+      )
+      // After a network change the old connection may be dead, which would take minutes to show.
+      useEventListener(window, 'online', () => this.channel?.reopen())
+    })
     this.channel = new SignallingChannel(signallingUrl(this.options), {
       onOpen: () => this.onOpen(),
       onDisconnected: () => this.closeTransports(),

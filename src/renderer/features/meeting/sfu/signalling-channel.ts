@@ -39,7 +39,11 @@ export class SignallingChannel {
 
   /** For a connection that is dead although the socket looks open. */
   reopen(): void {
-    this.socket?.close()
+    if (!this.peer) return
+    // Nobody confirms the end of a dead connection, so it is not waited for.
+    this.close()
+    this.connect(0)
+    this.handlers.onDisconnected()
   }
 
   /** No handler is called afterwards. */

@@ -4,6 +4,11 @@ import { usePictureRules, type SizeLimit } from '@/renderer/features/picture-upl
 
 export const newPictureLimit: SizeLimit = { mebibytes: 5, message: 'live.ImageTooLarge' }
 
+const running = new Set<Promise<void>>()
+
+/** Until then a saved layout lacks the pictures that are still on their way. */
+export const uploadsSettled = (): Promise<unknown> => Promise.allSettled(running)
+
 /** Checks and uploads the pictures of the live canvas. An upload outlives its component. */
 export function useLiveUpload(limit?: SizeLimit) {
   const { check, retryUpload } = usePictureRules(limit)
@@ -13,9 +18,12 @@ export function useLiveUpload(limit?: SizeLimit) {
     retryUpload(async () => ((await qiniuUploader.getToken()) ? uploadPicture(file) : undefined))
 
   /** Uploads a picture that is on the canvas under its local key, and gives it its address. */
-  async function uploadLocalPicture(file: File, key: string): Promise<void> {
-    const newUrl = await upload(file)
-    if (newUrl) eventBus.emit('LIVE_SETTING', { command: 'UpdateImageUrl', val: { oUrl: key, newUrl } })
+  function uploadLocalPicture(file: File, key: string): void {
+    const upload_ = upload(file).then(newUrl => {
+      if (newUrl) eventBus.emit('LIVE_SETTING', { command: 'UpdateImageUrl', val: { oUrl: key, newUrl } })
+    })
+    running.add(upload_)
+    void upload_.finally(() => running.delete(upload_))
   }
 
   return { check, upload, uploadLocalPicture }

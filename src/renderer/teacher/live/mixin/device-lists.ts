@@ -17,6 +17,33 @@ export function listDisplays(): Promise<CaptureRecord[]> {
   })
 }
 
+const storeDisplays = (displays: CaptureRecord[]) =>
+  useStore().dispatch(
+    'live/setDisplays',
+    displays.map(({ capture_id, window_name, app_name }, index) => ({
+      captureId: capture_id,
+      windowName: window_name,
+      appName: app_name,
+      name: `${i18n.t('live.Desktop')}${index + 1}`,
+    })),
+  )
+
+/** A display was plugged in or unplugged. If it was the one in the live, the first takes its place. */
+export async function refreshDisplays(): Promise<void> {
+  const displays = await listDisplays()
+  const [first] = displays
+  if (!first) return
+  const isThere = (id: unknown) => displays.some(({ capture_id }) => capture_id === id)
+  const { captureId, enable } = liveConfig().screen
+  const isGone = useStore().state.live.displays?.some(
+    display => display.captureId === captureId && !isThere(captureId),
+  )
+  storeDisplays(displays)
+  if (!isGone) return
+  if (enable) varizadaLive.value?.setScreenShare(first.capture_id)
+  changeSource('screen', { captureId: first.capture_id })
+}
+
 /** Lists the displays and starts capturing the first. Returns the settings that are then in force. */
 export async function initScreenRecord(
   engine: VarizadaLive,
@@ -28,15 +55,7 @@ export async function initScreenRecord(
   const wantsSound = bridge.platform === 'win32' || screen.enableSystemAudio
   const enableSystemAudio = wantsSound && engine.getRtcEngine()?.enableAudioInternalRecording() === 0
   if (screen.enable) engine.setScreenShare(first.capture_id)
-  useStore().dispatch(
-    'live/setDisplays',
-    displays.map(({ capture_id, window_name, app_name }, index) => ({
-      captureId: capture_id,
-      windowName: window_name,
-      appName: app_name,
-      name: `${i18n.t('live.Desktop')}${index + 1}`,
-    })),
-  )
+  storeDisplays(displays)
   // An id that was stored earlier may name a display or a window that is gone.
   return { ...screen, enableSystemAudio, captureId: first.capture_id }
 }

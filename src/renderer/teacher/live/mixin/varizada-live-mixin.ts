@@ -5,7 +5,7 @@ import { LiveCanvasLayout } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useLivePictures } from '../layouts/use-live-pictures'
-import { initSpeakers } from './device-lists'
+import { initSpeakers, refreshDisplays } from './device-lists'
 import { useDispatcher, type DispatcherHost } from './use-dispatcher'
 import { changePreview, previewCurrentLayout, useSources } from './use-sources'
 
@@ -35,6 +35,11 @@ export function varizadaLiveMixin(host: LiveHost) {
     if (host.previewDelay !== undefined) cancelPreview = after(host.previewDelay, previewCurrentLayout)
   }
   watch(() => state.live.currSlide, debouncePreview)
+
+  watch(
+    () => state.displays,
+    () => isReady.value && void refreshDisplays(),
+  )
 
   /** Takes the window's engine, or creates it. An engine that comes after the view has gone is destroyed. */
   async function initVarizadaEngine({ appId, appToken }: { appId?: string; appToken?: string } = {}) {
