@@ -34,11 +34,11 @@ export function lessonSocketUrl(): string {
 }
 
 /** What the class would miss for good, so it is sent once the socket is open again. */
-const boardOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', 'boardclear'])
+const lastingOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', 'boardclear', 'sendremark'])
 
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`; a message sent while the socket is
- * closed is lost, unless it changes a blackboard. Incoming messages are validated here, so handlers can trust their types.
+ * closed is lost, unless its op is a lasting one. Incoming messages are validated here, so handlers can trust their types.
  */
 export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const store = useStore()
@@ -92,7 +92,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
 
   function sendMsg(message: OutgoingMessage): void {
     const isOpen = socket?.readyState === WebSocket.OPEN
-    if (boardOps.has(message.op) && !(isOpen && isAccepted)) return void unsent.push(message)
+    if (lastingOps.has(message.op) && !(isOpen && isAccepted)) return void unsent.push(message)
     if (!socket || !isOpen) return
     const frame = JSON.stringify(message)
     socket.send(frame)

@@ -5,7 +5,7 @@ import { ProblemType } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { computed, watch } from 'vue'
-import { useRoute } from 'vue-router'
+import { useRoute, useRouter } from 'vue-router'
 import { findProblem, useCurrentProblem } from './current-problem'
 import { askProblemInfo, collectAnswers } from './problem-calls'
 import { usePenGuard } from './use-pen-guard'
@@ -19,6 +19,7 @@ export function useProblemControl() {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const route = useRoute()
+  const router = useRouter()
   const dpPresentationCheckProblemsPublishedNotFinished = usePenGuard()
   const current = useCurrentProblem()
   const { problem, problemId, isProblemPublished } = current
@@ -41,7 +42,10 @@ export function useProblemControl() {
     if (isResult(route.name)) return
     if (type === ProblemType.ShortAnswer) {
       const page = state.lesson?.digitalPen ? 'subject-digital-pen' : 'subjectiveresult'
-      return dispatch('setRouterInfo', { path: `/${page}/${id}` })
+      const path = `/${page}/${id}`
+      // Going back from there would otherwise lead to the other problem's answers.
+      if (route.name === page) return void router.replace(path)
+      return dispatch('setRouterInfo', { path })
     }
     const query = { type: type ?? '', blank }
     dispatch('setRouterInfo', { path: `/objectiveresult/${id}`, query })

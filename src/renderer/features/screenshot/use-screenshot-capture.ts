@@ -38,7 +38,8 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
       error => {
         if (signal.aborted) return
         console.error('Capturing the screen failed:', error)
-        shot = undefined
+        // Without a picture the window would only take the clicks, as on a Mac that forbids recording the screen.
+        handleClose()
       },
     )
     qiniuUploader.init()

@@ -66,7 +66,7 @@ export const useSlideNavigation = createSharedComposable(() => {
   }
 
   /** All build steps of the current slide are shown. A waiting repeat would take the class back to the first. */
-  function slideBuilt(): void {
+  function slideBuilt(isRepeat = false): void {
     const position = currentPosition()
     const presentation = presentationId.value
     if (!presentation || !position?.sid) return
@@ -74,16 +74,10 @@ export const useSlideNavigation = createSharedComposable(() => {
     sendRepeat = undefined
     const { si: to, sid: slideid, clickCount: total = 0 } = position
     const lessonid = lessonId.value
-    dispatch('setSocketMsg', {
-      op: 'slidenav',
-      lessonid,
-      presentation,
-      to,
-      slideid,
-      step: -1,
-      total,
-      im: false,
-    })
+    const message = { op: 'slidenav', lessonid, presentation, to, slideid, step: -1, total } as const
+    // The answer to this one also names the problems that were sent while the socket was down.
+    if (isRepeat) dispatch('setSocketMsg', { ...message, im: true })
+    dispatch('setSocketMsg', { ...message, im: false })
   }
 
   function remember({ si, sid }: SlidePosition): void {
@@ -169,7 +163,7 @@ export const useSlideNavigation = createSharedComposable(() => {
     })
     if (!state.fullscreen) return
     if (!classHas.slideid || !sameId(classHas.presentation, presentation)) showProsentation()
-    else if (state.step === position.clickCount) slideBuilt()
+    else if (state.step === position.clickCount) slideBuilt(true)
     else slideNav(position)
   }
 

@@ -2,7 +2,8 @@ import { bridge } from '@/renderer/common/bridge'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
-import { onScopeDispose, watch } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { onScopeDispose, ref, watch } from 'vue'
 
 /** The next view may mount before the previous one has unmounted. */
 let openViews = 0
@@ -40,6 +41,16 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
       if (hasBigCode) setMeetingLayout(MeetingMode.DEFAULT)
       dispatch('setQRCode', hasBigCode ? QRCodeSize.BIG : QRCodeSize.SMALL)
     },
+  )
+
+  // A video or the QR code can fill the screen within the show. Escape then closes only that.
+  const isVideoFull = ref(false)
+  useEventListener(document, 'fullscreenchange', () => {
+    isVideoFull.value = document.fullscreenElement !== null
+  })
+  watch(
+    () => isVideoFull.value || state.QRFullScreen,
+    isTaken => bridge.send(isTaken ? 'fullscreen-unregister-esc' : 'fullscreen-register-esc'),
   )
 
   openViews++

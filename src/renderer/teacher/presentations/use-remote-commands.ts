@@ -4,6 +4,7 @@ import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { useSlideNavigation } from '@/renderer/features/slides/slide-navigation'
 import { LessonAllStatus } from '@/shared/constants'
 import { useStore } from '@/store'
+import { tryFullscreen } from '../common/addin/messages'
 
 /** Lets the teacher's phone drive the show. */
 export function useRemoteCommands(): void {
@@ -15,9 +16,11 @@ export function useRemoteCommands(): void {
     if (handleEnter && state.lessonStatus >= LessonAllStatus.canStartLesson) return handleEnter()
     if (state.QRFullScreen) dispatch('setQRFullScreen', false)
     // Outside full screen the class would get the first slide and no other.
-    const handleFullscreen = currentSource()?.handleFullscreen
-    if (handleFullscreen && !state.fullscreen) handleFullscreen()
-    else showProsentation()
+    const source = currentSource()
+    if (source?.handleFullscreen && !state.fullscreen) source.handleFullscreen()
+    else if (source || handleEnter) showProsentation()
+    // Nothing is on the screen that could be announced, but PowerPoint may have a file open.
+    else tryFullscreen()
   }
 
   useLessonSession().onMessages({

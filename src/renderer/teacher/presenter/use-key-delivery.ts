@@ -80,7 +80,8 @@ export function useKeyDelivery(): void {
   useEventListener(document, 'keydown', function mapKeyCode(event) {
     if (isForSomethingElse(event)) return
     const key = event.keyCode
-    if (key === escape && state.visibleAddin) currentSource()?.endshow()
+    // The full-screen QR code closes first.
+    if (key === escape && state.visibleAddin && !state.QRFullScreen) currentSource()?.endshow()
     // Otherwise the key would also scroll a list, or press the button that was clicked last.
     if ((key === enter || upDownCode.includes(key)) && hostFor(key)) event.preventDefault()
     dispatch('setKeyCode', key)

@@ -31,7 +31,8 @@ export function useShowAnnouncer() {
       const knowsShow = slideid && sameId(presentation, show.presentation)
       if (!knowsShow) dispatch('setSocketMsg', show)
       if (!slide) return
-      if (!knowsShow || !sameId(slideid, slide.slideid)) dispatch('setSocketMsg', { ...slide, im: true })
+      // The answer also names the problems that were sent meanwhile.
+      dispatch('setSocketMsg', { ...slide, im: true })
       // Students follow the repeat, and the hello does not tell whether that has arrived.
       if (!slide.im) dispatch('setSocketMsg', slide)
     },

@@ -1,11 +1,14 @@
+import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useRoute, useRouter } from 'vue-router'
+import { settopwnd } from '../../common/addin/messages'
 
 /** The messages that apply to whichever page is on the class screen. */
 export function useClassScreenMessages(): void {
-  const { dispatch } = useStore()
+  const { state, dispatch } = useStore()
   const { lessonId, onMessages } = useLessonSession()
   const { after } = useTimers()
   const router = useRouter()
@@ -19,7 +22,23 @@ export function useClassScreenMessages(): void {
     if (name !== 'teacher') cancelBack = after(500, () => route.name === name && router.back())
   }
 
+  /** The end of PowerPoint's show has minimised the window. */
+  function showWindow(): void {
+    if (state.addinStatus !== AddinStatusMap.QUIT) return
+    bridge.send('show-main-window')
+    after(120, () => settopwnd())
+  }
+
   onMessages({
+    deprive: showWindow,
+    showpost: showWindow,
+    showdanmu: showWindow,
+    showwordcloud: showWindow,
+    showsproblem: showWindow,
+    showproblemremark: showWindow,
+    postproblemresult: showWindow,
+    postquizresult: showWindow,
+    callwakeup: showWindow,
     displayname: ({ hide }) => dispatch('setAnonymous', hide),
     closemask({ type, lessonid = lessonId.value }) {
       if (type === 'call') dispatch('setVisibleRollcall', false)

@@ -35,6 +35,8 @@ export interface SyncOptions {
   post: (message: ToDocumentPage) => void
   /** The service has answered the request to create the presentation, or the request has failed. */
   onCreated: (failure?: CallFailure) => void
+  /** Slides have got their videos and problems. */
+  onParsed: () => void
   /** Slides were added, removed or moved. */
   onChanged: () => void
 }
@@ -144,6 +146,7 @@ export class SlideSync {
 
   private async onParsed(entries: ParsedSlide[], isNamedFirst: boolean): Promise<void> {
     entries.forEach(entry => this.takeContent(entry))
+    this.options.onParsed()
     const isFirst = isNamedFirst || entries.some(({ index }) => index === 1)
     if (isFirst || this.pending) this.askForMore()
     if (isFirst && this.isLong && this.store.state.fullscreen) this.allowStart()

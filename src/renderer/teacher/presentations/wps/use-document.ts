@@ -33,6 +33,13 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
           post({ op: 'presentationready' })
           reportTeacherClick('金山文档开课')
         },
+        onParsed() {
+          const slide = slides.value[pageIndex]
+          if (!state.slide || !slide) return
+          // A copy: the slide itself was changed in place, which nobody would notice.
+          dispatch('setSlide', { ...slide })
+          sync.value?.hurry(slide)
+        },
         onChanged: () => setCurrent(Math.max(Math.min(pageIndex, slides.value.length - 1), 0)),
       })
     }
