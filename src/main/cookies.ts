@@ -53,9 +53,11 @@ export async function clearUserLoginCookies(): Promise<void> {
 export async function signOutIfShared(): Promise<boolean> {
   const { normalSet, featureFlags } = lumo.store.state
   if (!normalSet.shareddesktop && !featureFlags.prepackaged) return false
-  lumo.store.dispatch('setSid', '')
+  lumo.store.dispatch('setUser', null)
   lumo.store.dispatch('setAuth', '')
   await clearUserLoginCookies()
+  // Only now: a question of the add-in may have copied it from the cookies once more.
+  lumo.store.dispatch('setSid', '')
   return true
 }
 

@@ -1,6 +1,6 @@
 import { deployment } from '@/shared/deployment'
 import { packageManifest } from '@/shared/manifest'
-import { platformProfile } from '@/shared/platform'
+import { isMac, platformProfile } from '@/shared/platform'
 import { app, Menu } from '@/shell'
 import { createMasterStore } from '@/store/master'
 import { release } from 'node:os'
@@ -24,7 +24,6 @@ import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
 import { mainWindow } from './windows/main-window'
 
-const isMac = platformProfile() === 'darwin'
 const after = (milliseconds: number, step: () => unknown) => setTimeout(step, milliseconds)
 
 const store = createMasterStore({ file: join(app.getPath('userData'), 'store.json') })
@@ -33,7 +32,7 @@ createLumo({ ...launch, store, main: mainWindow })
 Menu.setApplicationMenu(null)
 
 /** The deep link that started the client. Stored after the main window is created, which resets the store. */
-let startLink = isMac ? null : readSecondStart(process.argv).deepLink
+let startLink = isMac() ? null : readSecondStart(process.argv).deepLink
 
 const isOnlyInstance = app.requestSingleInstanceLock()
 if (isOnlyInstance) {
@@ -56,8 +55,7 @@ function preparePlatform(): void {
   const { variant, featureFlags } = deployment
   const flags = { blackBoard: variant === 'board', prepackaged: variant === 'prepackaged' }
   store.dispatch('setFeatureFlags', { ...featureFlags, ...deviceFlags(), ...flags })
-  if (isMac) {
-    initMenu()
+  if (isMac()) {
     const ops = launch.addinQueue.map(({ op }) => op)
     after(3000, () => console.log('Launch messages:', ops.join(', ')))
   } else if (lumo.from === 'addin') {
@@ -89,7 +87,7 @@ function answerApplication(): void {
   })
   app.on('window-all-closed', () => {
     console.log('window-all-closed', platformProfile())
-    if (!isMac) app.quit()
+    if (!isMac()) app.quit()
   })
   app.on('render-process-gone', (_event, _contents, details) => {
     console.error('Renderer process crashed:', details)
@@ -99,6 +97,8 @@ function answerApplication(): void {
 }
 
 function onReady(): void {
+  // Electron loads a menu of its own until then.
+  if (isMac()) initMenu()
   store.unlock(systemKeyring())
   answerStoreMessages()
   // Pages use these while they load; a message without a handler would be lost.
@@ -136,7 +136,7 @@ async function endHiddenSession(): Promise<void> {
 function registerWithSystem(): void {
   store.dispatch('setPlatform', platformProfile())
   store.dispatch('setConnectPaint')
-  if (isMac) startMacAddinBridge()
+  if (isMac()) startMacAddinBridge()
   else getDefaultServer().catch(error => console.error('Lumora Default Server:', error))
   // Run from its source, the client would take the links away from the installed one.
   if (app.isPackaged) for (const scheme of packageManifest.schemes) app.setAsDefaultProtocolClient(scheme)
@@ -145,7 +145,7 @@ function registerWithSystem(): void {
 async function onSecondStart(items: string[]): Promise<void> {
   await endHiddenSession()
   mainWindow.show()
-  if (isMac) return
+  if (isMac()) return
   const { deepLink, relaunch } = readSecondStart(items)
   store.dispatch('setDeepLinks', deepLink)
   console.log('second-instance argv:', items)

@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { app, globalShortcut } from '@/shell'
 import { closeNamedPipeServer } from './addin/router'
 import { killAllFfmpeg } from './ffmpeg'
@@ -18,7 +18,7 @@ export function handleQuit(): void {
     }
     lumo.willQuitApp = true
     closeNamedPipeServer()
-    if (platformProfile() === 'darwin') closeConnection()
+    if (isMac()) closeConnection()
     globalShortcut.unregisterAll()
     if (lumo.addiohook) lumo.systemEventHook?.clearHook()
   })

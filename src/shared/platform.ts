@@ -12,3 +12,5 @@ export function platformProfile(
   const wanted = env['LUMORA_PLATFORM'] ?? system
   return wanted === 'darwin' ? 'darwin' : 'win32'
 }
+
+export const isMac = (): boolean => platformProfile() === 'darwin'

@@ -1,5 +1,5 @@
 import type { FromAddin, FromMacAddin, ToAddin } from '@/shared/addin-messages'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { Id } from '@/shared/records/id'
 import { lumo } from '../lumo'
 import { macAddinEvents } from '../mac-addin/assistant-bridge'
@@ -14,7 +14,7 @@ export function sendAssistantPermission(userid: Id | undefined, permission: bool
     permission,
     showbtns: Boolean(lumo.AICourseShowReference),
   }
-  if (platformProfile() === 'darwin') macAddinEvents.emit('prepare-assistant-permission', message)
+  if (isMac()) macAddinEvents.emit('prepare-assistant-permission', message)
   else lumo.store.dispatch('sendAddinMsg', message)
 }
 

@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { net } from '@/shell'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
@@ -10,7 +10,7 @@ import { documentsFolder } from '../mac-addin/places'
 /** On macOS PowerPoint reads only inside its own container. */
 function pictureFolder(): string {
   const container = documentsFolder()
-  return platformProfile() === 'darwin' && existsSync(container) ? container : tmpdir()
+  return isMac() && existsSync(container) ? container : tmpdir()
 }
 
 export async function savePicture(ending: string, content: Uint8Array): Promise<string> {

@@ -1,11 +1,10 @@
 import type { ToAddin } from '@/shared/addin-messages'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { lumo } from '../lumo'
 import { macAddinEvents } from '../mac-addin/assistant-bridge'
 import { aiAssistantWindow, assistantToolbarWindow } from '../windows/assistant-windows'
 import { listen } from './answer'
 
-const isMac = () => platformProfile() === 'darwin'
 const sendToAddin = (message: ToAddin) => lumo.store.dispatch('sendAddinMsg', message)
 
 /** Channels of the lesson-prep assistant and its toolbar. */

@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { lumo } from '../lumo'
 import { danmulive } from '../windows/danmu-window'
 import { overFullScreen } from '../windows/overlays'
@@ -9,7 +9,7 @@ export function answerDanmuWindow(): void {
 
   listen('open-danmu-live', options => {
     danmulive.show(options)
-    if (platformProfile() === 'darwin') danmulive.win?.setVisibleOnAllWorkspaces(true, overFullScreen)
+    if (isMac()) danmulive.win?.setVisibleOnAllWorkspaces(true, overFullScreen)
   })
   // Not `close`: a window that is still closing would swallow the next request to open it.
   listen('close-danmu-live', () => danmulive.destroy())

@@ -5,7 +5,7 @@ import { followFullScreen, followScreenshotSetting, holdEscape } from '../shortc
 import { closeCompanion } from '../windows/companion-windows'
 import { livePresetWindow } from '../windows/live-windows'
 import { moveToExternalScreen } from '../windows/external-screen'
-import { setFullScreen } from '../windows/full-screen'
+import { isFullScreen, setFullScreen } from '../windows/full-screen'
 import { laserWin } from '../windows/laser-window'
 import { screenshotWin } from '../windows/screenshot-windows'
 import { settingsWindow } from '../windows/settings-window'
@@ -67,11 +67,7 @@ export function answerLessonWindow(): void {
     main.setFullScreen(true)
     main.checkWinFullscreen()
   })
-  listen('mac-main-show', () => {
-    main.show()
-    main.win?.setSimpleFullScreen(true)
-    main.win?.webContents.focus()
-  })
+  listen('mac-main-show', coverMacSlideShow)
   listen('mac-show-finished', endMacSlideShow)
   listen('move-external-screen', moveToExternalScreen)
 }
@@ -104,10 +100,25 @@ function enterFullScreen(flag: boolean): true {
   return true
 }
 
+/** In a full-screen space of its own the window would have black behind it instead of the slides. */
+function coverMacSlideShow(): void {
+  const { main } = lumo
+  const { win } = main
+  if (!win) return
+  if (isFullScreen(win)) {
+    win.once('leave-full-screen', coverMacSlideShow)
+    return main.setFullScreen(false)
+  }
+  main.show()
+  win.setSimpleFullScreen(true)
+  win.webContents.focus()
+}
+
 /** macOS forgets a minimised window's place unless it has just been in simple full screen. */
 function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void {
   const { win } = lumo.main
   if (!win) return
+  win.off('leave-full-screen', coverMacSlideShow)
   setFullScreen(win, false)
   win.setSimpleFullScreen(false)
   win.setAlwaysOnTop(false)

@@ -1,11 +1,11 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { systemPreferences } from '@/shell'
 import { answer } from './answer'
 
 /** The system's permissions for screen capture, camera and microphone. */
 export function answerPermissions(): void {
   answer('check-screen-permission', () => ({
-    result: platformProfile() === 'darwin' ? systemPreferences.getMediaAccessStatus('screen') : 'granted',
+    result: isMac() ? systemPreferences.getMediaAccessStatus('screen') : 'granted',
   }))
   answer(
     'check-media-access-permission',

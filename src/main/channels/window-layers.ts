@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { lumo } from '../lumo'
 import { raiseOverlays } from '../windows/overlays'
 import { listen } from './answer'
@@ -20,7 +20,7 @@ export function answerWindowLayers(): void {
     const { win } = lumo.main
     if (!win) return
     if (focus) {
-      if (platformProfile() === 'darwin') win.show()
+      if (isMac()) win.show()
       win.focus()
     } else {
       win.setAlwaysOnTop(true, 'pop-up-menu')

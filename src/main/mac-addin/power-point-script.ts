@@ -37,21 +37,27 @@ const attempt = (name: string, script: string): Promise<unknown> =>
 
 const start = (name: string, script: string): void => void attempt(name, script)
 
-/** The last call of each macro. */
+/** The last call of each queue. */
 const calls = new Map<string, Promise<unknown>>()
+/** Each macro has a queue of its own, but a saved problem holds the remark too. */
+const queueOf = (macro: string): string => (macro === 'SetProblem' ? 'SetRemark' : macro)
 
 export const powerPointScript = {
   /**
    * Runs a macro, after earlier calls of the same one: scripts that run side by side end in any order, and an older
    * text would replace a newer one. Pass an empty list for a macro that takes parameters but gets none.
+   *
+   * A remark comes with every key, faster than PowerPoint runs macros, so one that is out of date is skipped.
    */
   macro(name: string, parameters?: readonly Parameter[]): void {
     const script = macroScript(name, parameters)
-    const earlier = calls.get(name) ?? Promise.resolve()
-    calls.set(
-      name,
-      earlier.then(() => attempt(name, script)),
-    )
+    const queue = queueOf(name)
+    const earlier = calls.get(queue) ?? Promise.resolve()
+    const call: Promise<unknown> = earlier.then(() => {
+      const isOutdated = name === 'SetRemark' && calls.get(queue) !== call
+      return isOutdated ? undefined : attempt(name, script)
+    })
+    calls.set(queue, call)
   },
 
   /** The heartbeat. Resolves to false if PowerPoint is not running. */

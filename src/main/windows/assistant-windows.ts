@@ -1,6 +1,6 @@
 import { AssistantLayout } from '@/shared/ai-constants'
 import type { FromAddin } from '@/shared/addin-messages'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { screen } from '@/shell'
 import { lumo } from '../lumo'
 import { isPPTMinimized } from '../platform/minimized-window'
@@ -12,7 +12,6 @@ import { queueUntilReady, windowModule, type WindowModule } from './window-modul
 type Presentation = Omit<FromAddin<'prepassistantwnd'>, 'op'>
 
 const title = '智能备课助手'
-const isMac = () => platformProfile() === 'darwin'
 
 /** The presentation that the assistant was last opened for. */
 let presentation: Presentation = {}

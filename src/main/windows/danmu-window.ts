@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { powerMonitor } from '@/shell'
 import { subscribe } from '../subscribe'
 import { windowModule, type WindowModule } from './window-module'
@@ -24,8 +24,15 @@ const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
     // Windows limits a new window to the work area and scales it by the primary display.
     overlay.resetPosition()
     win.setIgnoreMouseEvents(true)
-    if (platformProfile() !== 'darwin') return
-    return subscribe(powerMonitor, { suspend: overlay.close, 'lock-screen': overlay.close })
+    if (!isMac()) return
+    const hide = () => win.hide()
+    const show = () => win.showInactive()
+    return subscribe(powerMonitor, {
+      suspend: hide,
+      'lock-screen': hide,
+      resume: show,
+      'unlock-screen': show,
+    })
   },
 })
 

@@ -1,5 +1,5 @@
 import { LessonAllStatus } from '@/shared/constants'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -29,7 +29,7 @@ export function followDisplays(main: MainWindow): () => void {
       main.setBounds(coversShow ? bounds : workArea)
       main.center()
       // On macOS it covers the show without a space of its own.
-      if (coversShow && platformProfile() !== 'darwin') main.setFullScreen(true)
+      if (coversShow && !isMac()) main.setFullScreen(true)
       storeDisplays()
     })
   }
@@ -79,7 +79,7 @@ function keepLessonOnDisplay(main: MainWindow): void {
   const { bounds, workArea } = screen.getDisplayMatching(own)
   if (isFullScreen(win)) {
     // macOS resizes a full-screen window itself.
-    if (platformProfile() !== 'darwin') main.setBounds(bounds)
+    if (!isMac()) main.setBounds(bounds)
     return
   }
   const isOutside =

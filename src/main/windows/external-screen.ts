@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { Display as SavedDisplay } from '@/shared/records/system'
 import { screen, type Rectangle } from '@/shell'
 import { lumo } from '../lumo'
@@ -35,7 +35,7 @@ export function externalBounds(
 
 /** The add-in on Windows counts physical pixels. */
 function inScaledUnits(origin: Origin): Origin {
-  if (platformProfile() === 'darwin') return origin
+  if (isMac()) return origin
   const { x, y } = screen.screenToDipPoint({ x: origin.left, y: origin.top })
   return { left: Math.round(x), top: Math.round(y) }
 }

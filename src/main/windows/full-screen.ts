@@ -1,10 +1,8 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { BrowserWindow } from '@/shell'
 
 /** On Windows `win.isFullScreen()` stays false for a transparent window, so we keep track ourselves. */
 const fullScreenWindows = new WeakSet<BrowserWindow>()
-
-const isMac = () => platformProfile() === 'darwin'
 
 /** On macOS the user can enter and leave full screen without us, and Electron's answer is right. */
 export const isFullScreen = (win: BrowserWindow): boolean =>

@@ -1,5 +1,5 @@
 import type { LaserSize } from '@/shared/channels/screen-tools'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { screen, type BrowserWindow, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { laserBounds } from './laser-bounds'
@@ -7,7 +7,6 @@ import { overFullScreen } from './overlays'
 import { focusSlideShow, isScreening } from './slide-show'
 import { mainDisplay, windowModule } from './window-module'
 
-const isMac = () => platformProfile() === 'darwin'
 const areaOf = (display: Display) => (isMac() ? display.workArea : display.bounds)
 
 /** The window has moved since it last covered the display. */

@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { Rectangle } from '@/shell'
 import { AddinLink, lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -12,7 +12,7 @@ let oBounds: Rectangle | null = null
 
 /** On macOS the slide show's keys reach us only through the main window. */
 function returnFocus(): void {
-  if (platformProfile() === 'darwin' && isScreening()) lumo.windows.main?.focus()
+  if (isMac() && isScreening()) lumo.windows.main?.focus()
 }
 
 function onBlur(): void {
@@ -25,6 +25,8 @@ const avatar = windowModule({
   name: 'liveAvatarWin',
   key: 'liveAvatarWin',
   closesOnCrash: true,
+  // The lesson window takes the keys that turn the slides.
+  appears: 'inactive',
   bounds: ({ bounds }) => avatarBounds(bounds),
   window: () => ({
     minWidth: foldedSize.width,

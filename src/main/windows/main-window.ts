@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { Notices, PayloadOf } from '@/shared/channels'
 import { app, powerMonitor, powerSaveBlocker, screen, type BrowserWindow, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
@@ -9,6 +9,8 @@ import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { followFullScreen } from '../shortcuts'
 import { subscribe } from '../subscribe'
+import { closeCompanion, lectureAssistantWindow } from './companion-windows'
+import { askToEndDirector } from './director-windows'
 import { followDisplays } from './displays'
 import { isFullScreen, setFullScreen } from './full-screen'
 import { raiseOverlay, bringOverlaysToWorkspace } from './overlays'
@@ -35,7 +37,6 @@ const within = (room: Size, { width, height }: Size): Size => ({
 const addinReturnTime = 180_000
 
 const fillsScreen = (mode: RouteMode) => mode === 'teacher' || mode === 'student'
-const isMac = () => platformProfile() === 'darwin'
 
 /** The window that lives as long as the client. Without it, its operations do nothing. */
 class MainWindow {
@@ -104,6 +105,9 @@ class MainWindow {
         // A window that looks closed must not keep the camera and the microphone on.
         if (isInMeeting()) this.hangUpUntilShown(win)
         else if (isBroadcasting()) void endLive(win)
+        this.closeCompanionUntilShown(win)
+      } else if (askToEndDirector()) {
+        event.preventDefault()
       } else if (isInMeeting()) {
         // A request that the page makes while it closes does not get out before the client exits.
         event.preventDefault()
@@ -171,6 +175,8 @@ class MainWindow {
 
   private followPower(): () => void {
     return subscribe(powerMonitor, {
+      // macOS waits for every program to end, and gives up if one only hides its window.
+      shutdown: () => (lumo.willQuitApp = true),
       suspend: () => console.log('系统挂起'),
       resume: () => {
         console.log('系统恢复')
@@ -248,6 +254,15 @@ class MainWindow {
   private hangUpUntilShown(win: BrowserWindow): void {
     const left = hangUp()
     win.once('show', () => void left.then(() => this.mode === 'teacher' && rejoin()))
+  }
+
+  private closeCompanionUntilShown(win: BrowserWindow): void {
+    if (!lectureAssistantWindow.win) return
+    closeCompanion()
+    win.once('show', () => {
+      if (this.mode === 'teacher' && lumo.store.state.lesson?.lessonCompanionState)
+        lectureAssistantWindow.show({ fold: true })
+    })
   }
 
   /** The add-in has closed: quits after a delay, unless it reconnects or the window is shown. */

@@ -20,7 +20,8 @@ export const overFullScreen = { visibleOnFullScreen: true, skipTransformProcessT
 
 /** A window in full screen has a workspace of its own on macOS; the overlays follow it there. */
 export function bringOverlaysToWorkspace(): void {
-  const overlays = (['danmulive', 'laser'] as const).map(key => lumo.windows[key])
+  const keys = ['danmulive', 'laser', 'liveAvatarWin', 'lecture-assistant', 'instruction'] as const
+  const overlays = keys.map(key => lumo.windows[key])
   for (const win of overlays) win?.setVisibleOnAllWorkspaces(false, overFullScreen)
   setTimeout(() => {
     for (const win of overlays) if (!win?.isDestroyed()) win?.setVisibleOnAllWorkspaces(true, overFullScreen)

@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { app, type BrowserWindow } from '@/shell'
 import { copyFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -44,7 +44,7 @@ function reload(win: BrowserWindow): void {
 async function copyCrashDumps(): Promise<void> {
   const folder = lumo.logFilePath
   if (!folder) return console.error('No log folder for the crash dumps')
-  const source = join(folder, platformProfile() === 'darwin' ? 'completed' : 'reports')
+  const source = join(folder, isMac() ? 'completed' : 'reports')
   try {
     const entries = await readdir(source, { withFileTypes: true })
     const dumps = entries.filter(entry => entry.isFile()).map(entry => entry.name)

@@ -1,6 +1,6 @@
 import type { Notices, PayloadOf } from '@/shared/channels'
 import type { OnDisplay } from '@/shared/channels/screen-tools'
-import { platformProfile } from '@/shared/platform'
+import { isMac, platformProfile } from '@/shared/platform'
 import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -26,7 +26,8 @@ function captureWindow({ id: displayId }: Display) {
     window: () => ({
       ...boundsOf(displayId),
       useContentSize: true,
-      ...(platformProfile() === 'win32' && { fullscreen: true }),
+      // On macOS only a window that can't go into full screen itself may lie above one that has.
+      ...(platformProfile() === 'win32' ? { fullscreen: true } : { fullscreenable: false }),
       frame: false,
       transparent: true,
       backgroundColor: '#00000000',
@@ -36,7 +37,7 @@ function captureWindow({ id: displayId }: Display) {
       minimizable: false,
       maximizable: false,
       enableLargerThanScreen: true,
-      skipTaskbar: platformProfile() !== 'darwin',
+      skipTaskbar: !isMac(),
     }),
     address: () => ({ page: 'screenshot', query: { displayId } }),
     // By Alt+F4, or because its page has crashed: the shot ends on every display.

@@ -1,5 +1,5 @@
 import type { SettingWindow } from '@/shared/channels/settings'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { BrowserWindow } from '@/shell'
 import { lumo } from '../lumo'
 import { loadPage } from '../pages'
@@ -14,8 +14,6 @@ const sizes: Record<string, [width: number, height: number]> = {
   setting: [680, 490],
   help: [640, 560],
 }
-
-const isMac = () => platformProfile() === 'darwin'
 
 /** The spinner that covers the window until its page has rendered. */
 let loadingView: BrowserWindow | undefined

@@ -1,5 +1,5 @@
 import { sameId, type Id } from '@/shared/records/id'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { screen } from '@/shell'
 import { lumo } from '../lumo'
 import { windowModule } from './window-module'
@@ -16,7 +16,7 @@ export const webLessonWindow = windowModule<{ lessonId: Id }>({
     title: 'Lumora',
     frame: false,
     transparent: true,
-    resizable: platformProfile() === 'darwin',
+    resizable: isMac(),
   }),
   address: ({ lessonId = '' }) => ({ page: 'teacher', route: 'studentv2', query: { lessonid: lessonId } }),
   initEvent() {

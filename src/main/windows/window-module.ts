@@ -1,5 +1,5 @@
 import type { Notices, PayloadOf } from '@/shared/channels'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import {
   app,
   BrowserWindow,
@@ -14,6 +14,7 @@ import { notify } from '../channels/answer'
 import { lumo, type WindowKey } from '../lumo'
 import { loadPage, webPreferences, type PageAddress } from '../pages'
 import { nativeHandle } from './native-handle'
+import { overFullScreen } from './overlays'
 
 /** One kind of window. There is at most one window of it, and the module stays when that closes. */
 export interface WindowModule<Options extends object = object> {
@@ -66,7 +67,7 @@ export interface WindowKind<Options extends object> {
   initEvent?(win: BrowserWindow, options: Partial<Options>): (() => void) | void
 }
 
-const logo = () => join(app.getAppPath(), 'static', platformProfile() === 'darwin' ? 'logo.icns' : 'logo.ico')
+const logo = () => join(app.getAppPath(), 'static', isMac() ? 'logo.icns' : 'logo.ico')
 
 /** The display that holds the main window. */
 export function mainDisplay(): Display {
@@ -102,6 +103,7 @@ export function windowModule<Options extends object = object>(
     const opened = openWindow({ ...own, show: atOnce && own.show !== false }, kind.key)
     win = opened
     if (kind.level) opened.setAlwaysOnTop(true, kind.level)
+    if (kind.level === 'screen-saver' && isMac()) opened.setVisibleOnAllWorkspaces(true, overFullScreen)
     const undo = [kind.initEvent?.(opened, options), kind.devTools && offerDevTools(opened, kind.devTools)]
     opened.once('closed', () => {
       if (win === opened) win = undefined

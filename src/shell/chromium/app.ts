@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { App, ProcessMetric, RelaunchOptions } from 'electron'
 import { spawn } from 'node:child_process'
 import type { EventEmitter } from 'node:events'
@@ -96,7 +96,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   /** macOS delivers a deep link as an event; other systems put it on the command line. */
   private openLink(argv: string[]): void {
     const link = argv.find(item => /^[a-z]+:\/\//.test(item))
-    if (link && platformProfile() === 'darwin') this.emit('open-url', preventable(), link)
+    if (link && isMac()) this.emit('open-url', preventable(), link)
   }
 
   hasSingleInstanceLock(): boolean {

@@ -108,7 +108,8 @@ function readBlank({ Num, Score, Answers, ...flags }: ReceivedBlank): Blank {
   return {
     Num,
     Score: Number(Score),
-    Answers,
+    // The editor shows a field for each answer, so one for the first.
+    Answers: Answers?.length ? Answers : [''],
     // A flag that the add-in left out stays out.
     ...(FuzzyMatch !== undefined && { FuzzyMatch: isTrue(FuzzyMatch) }),
     ...(CaseSensitive !== undefined && { CaseSensitive: isTrue(CaseSensitive) }),
