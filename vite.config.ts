@@ -8,6 +8,7 @@ import type { InlineConfig, Plugin } from 'vite'
 import { iconsPlugin } from './scripts/icons.ts'
 import { copyPlugin, nativeModules, runtimeFiles } from './scripts/libraries.ts'
 import { libraryCreditsPlugin, mainPackagesPlugin } from './scripts/library-credits.ts'
+import { standIns } from './scripts/stand-ins.ts'
 
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)
@@ -143,9 +144,6 @@ function standInTargets(folder: string): BuildTarget[] {
     { name: `${name}-pages`, sources, config: standInPagesConfig(`${folder}/pages`, `out/${name}-pages`) },
   ]
 }
-
-/** The service, and each program in `stand-ins`. */
-const standIns = ['service', 'stand-ins/addin', 'stand-ins/clicker', 'stand-ins/osascript', 'stand-ins/pens']
 
 export const buildTargets = (options: { developer: boolean }): BuildTarget[] => [
   { name: 'pages', sources: ['src/renderer', 'src/store'], config: pagesConfig(options) },

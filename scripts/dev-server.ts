@@ -9,6 +9,7 @@ import { contentPolicy, pageEntries, pagesConfig } from '../vite.config'
 import { buildAll } from './build'
 import { freePort } from './launch'
 import { copyPackageFiles, runtimeFiles } from './libraries'
+import { standIns } from './stand-ins'
 import { snapshotBuild } from './snapshot'
 
 /** Replacing a plain module in place would duplicate its state and its injection keys. */
@@ -72,8 +73,8 @@ function devPage(html: string, page: string, origin: string): string {
 
 /** The main process and the service keep running the code that they were started with. */
 function reportEditsThatNeedRestart({ watcher }: ViteDevServer): void {
-  const folders = ['src/main', 'src/preload', 'src/shared', 'src/shell', 'src/store', 'service'].map(folder =>
-    resolve(folder),
+  const folders = ['src/main', 'src/preload', 'src/shared', 'src/shell', 'src/store', ...standIns].map(
+    folder => resolve(folder),
   )
   watcher.add(folders).on('change', file => {
     const isOutsidePages = folders.some(folder => file.startsWith(folder)) || file.endsWith('index.html')

@@ -3,13 +3,13 @@
  * A snapshot consists of hard links and is removed once the process that made it has ended.
  */
 import { programFiles } from '../src/shared/manifest'
+import { standInOutputs } from './stand-ins'
 import { existsSync, linkSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const snapshots = join(root, '.cache/snapshots')
-const standIns = ['service', 'service-pages', 'addin', 'addin-pages', 'clicker', 'osascript', 'pens']
 
 /** Returns a new folder that is laid out like the project's root, with the current build in it. */
 export function snapshotBuild(): string {
@@ -22,7 +22,7 @@ export function snapshotBuild(): string {
     }
   }
   const folder = mkdtempSync(join(snapshots, `${process.pid}-`))
-  for (const path of [...programFiles, ...standIns.map(name => `out/${name}`)]) {
+  for (const path of [...programFiles, ...standInOutputs]) {
     if (existsSync(join(root, path))) link(join(root, path), join(folder, path))
   }
   return folder
