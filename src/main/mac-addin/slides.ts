@@ -100,11 +100,12 @@ function setShowpresasync(text: string): void {
     failed.clear()
     toWindows({ op: 'switchpresentation', pptSlideId, coverLocalPath, title })
   } else {
-    // A comparison that still runs would take edits from just before the show for known.
+    // A comparison that still runs would take changes from just before the show for known.
     slides.forEach((slide, at) => {
       const known = slidesNow().find(({ pptSlideId: id }) => sameId(id, slide.pptSlideId))
-      if (!slide.coverLocalPath && known?.coverLocalPath) changeSlide(slide, at + 1)
+      if (!known || (!slide.coverLocalPath && known.coverLocalPath)) changeSlide(slide, at + 1)
     })
+    if (slidesNow().some(({ id }) => !id)) toWindows({ op: 'presadd' })
     if (slidesNow().some(({ update }) => update)) toWindows({ op: 'presupdate' })
   }
   store.dispatch('setLessonStatus', LessonAllStatus.canStartLesson)

@@ -130,7 +130,7 @@ export const directorLessonWindow = Object.assign(picture, {
   getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
 })
 
-/** What is on air, and its recording, end with either window, so the station asks first. */
+/** Closing the main window or the lesson's would end what is on air, so the station asks first. Returns whether it does. */
 export function askToEndDirector(): boolean {
   const station = controls.win
   if (!picture.win || !station || station.isDestroyed() || lumo.willQuitApp || hasCrashed) return false

@@ -65,7 +65,8 @@ class MainWindow {
         hasShadow: false,
         maximizable: false,
         // Its page holds the lesson's socket, also while the window is hidden or covered.
-        webPreferences: { backgroundThrottling: false },
+        // A video that fills the screen during a show would otherwise replace the bounds that the show goes back to.
+        webPreferences: { backgroundThrottling: false, disableHtmlFullscreenWindowResize: true },
       },
       'main',
     )
@@ -176,7 +177,11 @@ class MainWindow {
   private followPower(): () => void {
     return subscribe(powerMonitor, {
       // macOS waits for every program to end, and gives up if one only hides its window.
-      shutdown: () => (lumo.willQuitApp = true),
+      shutdown: () => {
+        lumo.willQuitApp = true
+        // Another program may have called it off.
+        setTimeout(() => (lumo.willQuitApp = false), 60_000)
+      },
       suspend: () => console.log('系统挂起'),
       resume: () => {
         console.log('系统恢复')
@@ -195,7 +200,8 @@ class MainWindow {
     if (!win) return this.create()
     this.clearWaitCloseApp()
     if (win.isMinimized()) win.restore()
-    if (!win.isVisible()) win.show()
+    // On Windows that also shows a hidden window, but without the event that brings it out of the background.
+    if (this.isIntray || !win.isVisible()) win.show()
     if (!win.isFocused()) win.focus()
     // It has the focus after another window has closed, and can still be behind another program's.
     else win.moveTop()
@@ -290,6 +296,8 @@ class MainWindow {
     const { win } = this
     if (!win) return
     this.mode = mode
+    // Windows ignores the new size of a minimised window.
+    if (win.isMinimized()) win.once('restore', () => this.mode === mode && this.router(mode))
     // The last page can be left while one of its documents fills the screen.
     if (mode !== 'teacher') this.leaveFullScreen(win)
     win.setResizable(!fillsScreen(mode) || isMac())

@@ -18,10 +18,18 @@ export function raiseOverlays(): void {
 /** For `setVisibleOnAllWorkspaces`: also above our own full screen. Without the second, the client hides for a moment. */
 export const overFullScreen = { visibleOnFullScreen: true, skipTransformProcessType: true }
 
+const overlayKeys = [
+  'danmulive',
+  'laser',
+  'liveAvatarWin',
+  'livePreview',
+  'lecture-assistant',
+  'instruction',
+] as const
+
 /** A window in full screen has a workspace of its own on macOS; the overlays follow it there. */
 export function bringOverlaysToWorkspace(): void {
-  const keys = ['danmulive', 'laser', 'liveAvatarWin', 'lecture-assistant', 'instruction'] as const
-  const overlays = keys.map(key => lumo.windows[key])
+  const overlays = overlayKeys.map(key => lumo.windows[key])
   for (const win of overlays) win?.setVisibleOnAllWorkspaces(false, overFullScreen)
   setTimeout(() => {
     for (const win of overlays) if (!win?.isDestroyed()) win?.setVisibleOnAllWorkspaces(true, overFullScreen)

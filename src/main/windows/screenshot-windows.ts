@@ -1,6 +1,6 @@
 import type { Notices, PayloadOf } from '@/shared/channels'
 import type { OnDisplay } from '@/shared/channels/screen-tools'
-import { isMac, platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -27,7 +27,7 @@ function captureWindow({ id: displayId }: Display) {
       ...boundsOf(displayId),
       useContentSize: true,
       // On macOS only a window that can't go into full screen itself may lie above one that has.
-      ...(platformProfile() === 'win32' ? { fullscreen: true } : { fullscreenable: false }),
+      ...(isMac() ? { fullscreenable: false } : { fullscreen: true }),
       frame: false,
       transparent: true,
       backgroundColor: '#00000000',

@@ -103,6 +103,7 @@ export function windowModule<Options extends object = object>(
     const opened = openWindow({ ...own, show: atOnce && own.show !== false }, kind.key)
     win = opened
     if (kind.level) opened.setAlwaysOnTop(true, kind.level)
+    // Otherwise macOS leaves it behind when the teacher or a slide show changes to another workspace.
     if (kind.level === 'screen-saver' && isMac()) opened.setVisibleOnAllWorkspaces(true, overFullScreen)
     const undo = [kind.initEvent?.(opened, options), kind.devTools && offerDevTools(opened, kind.devTools)]
     opened.once('closed', () => {

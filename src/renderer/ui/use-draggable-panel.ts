@@ -1,5 +1,6 @@
 import { useDraggable, useEventListener } from '@vueuse/core'
 import { reactive, type Ref } from 'vue'
+import { scrollsByTouch } from './scrolls-by-touch'
 
 /** A press that moves no more pixels than this is a click. */
 const threshold = 5
@@ -26,9 +27,9 @@ export function useDraggablePanel(
     containerElement: document.documentElement,
     // So that a text field in the panel can keep its presses to itself.
     capture: false,
-    onStart() {
+    onStart(_position, event) {
       moved = false
-      if (disabled?.()) return false
+      if (disabled?.() || scrollsByTouch(event, panel.value!)) return false
       const { left, top } = panel.value!.getBoundingClientRect()
       Object.assign(home, { x: left - offset.x, y: top - offset.y })
       return undefined

@@ -4,7 +4,7 @@ import { PreviewStatus, USE } from '@/shared/director-constants'
 import type { DirectorMember, DirectorShape, DirectorSlide } from '@/shared/records/director'
 import { useStore, type ReadOnly } from '@/store'
 import { watch } from 'vue'
-import { cardOfMember, fetchBusinessCard, getBusinessCardFromLocal } from '../common/business-cards'
+import { cardFor } from '../common/business-cards'
 import { bindMember, fillPanel, findShape, frameOf, unbindFrame } from '../common/scheme'
 import { useEditor } from '../editor/session/use-editor'
 
@@ -44,10 +44,7 @@ export function businessCardPreviewMixin(): void {
       findShape(draft, frame.id)!.tags = { type: USE.USER, uid, preview: true }
     })
 
-    const card =
-      (await fetchBusinessCard(program.liveCasterId, member)) ??
-      getBusinessCardFromLocal(uid) ??
-      cardOfMember(member)
+    const card = await cardFor(program.liveCasterId, member)
     // By now the teacher may be on another slide, or the frame may show somebody else.
     editSlide(slide, draft => fillPanel(draft, frameOf(draft, uid)?.association, card))
   }

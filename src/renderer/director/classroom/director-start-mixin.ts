@@ -116,7 +116,7 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   function goOnAir(programId: number, lessonId: string): void {
     // The index is stored, but a lesson window always opens on the first slide.
     dispatch('director/setScreenActiveIndex', 0)
-    // It starts from these while the service is slow, and typed texts have stayed in this window so far.
+    // The lesson window shows these until the service answers. Typed texts have changed only this window's copy.
     dispatch('director/setSlides', [...state.director.slides])
     void router.push({ name: 'station', params: { id: programId }, query: { lessonId } })
     const externalDisplay = state.director.setting.enableExternalDisplay

@@ -20,8 +20,14 @@ export async function fetchBusinessCard(
   return card
 }
 
+/** The card as the service has it, else as this window knows it, else only the name. */
+export const cardFor = async (liveCasterId: number, member: ReadOnly<DirectorMember>) =>
+  (await fetchBusinessCard(liveCasterId, member)) ??
+  getBusinessCardFromLocal(member.identityId) ??
+  cardOfMember(member)
+
 /** A member without a card stands in for one, so that only the name is filled in. */
-export const cardOfMember = ({ identityId, name, avatar }: ReadOnly<DirectorMember>): BusinessCardPair => ({
+const cardOfMember = ({ identityId, name, avatar }: ReadOnly<DirectorMember>): BusinessCardPair => ({
   identityId,
   zh: { name, avatar },
   en: { name, avatar },

@@ -79,14 +79,16 @@ export function paintStroke(context: Context, stroke: BoardStroke): void {
  * rest at once.
  */
 export function animateStroke(context: Context, stroke: BoardStroke, signal: AbortSignal): () => void {
-  const marks = stroke.action === 'erase' ? [] : marksOn(context, stroke)
+  if (stroke.action === 'erase') {
+    paintStroke(context, stroke)
+    return () => {}
+  }
+  const marks = marksOn(context, stroke)
   const [first] = marks
   if (first && marks.length === 1) {
     context.fillStyle = inkOf(stroke)
     context.fillRect(first.x, first.y, first.w, first.h)
   }
-  if (stroke.action === 'erase') paintStroke(context, stroke)
-
   let end = 1
   function paintSegment(): boolean {
     if (signal.aborted || end >= marks.length) return false

@@ -37,8 +37,8 @@ export function lessonSocketUrl(): string {
 const lastingOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', 'boardclear', 'sendremark'])
 
 /**
- * The page's connection to its lesson. To send, dispatch `setSocketMsg`; a message sent while the socket is
- * closed is lost, unless its op is a lasting one. Incoming messages are validated here, so handlers can trust their types.
+ * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, only messages of
+ * `lastingOps` are kept; all others are lost. Incoming messages are validated here, so handlers can trust their types.
  */
 export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const store = useStore()

@@ -1,3 +1,4 @@
+import { scrollsByTouch } from '@/renderer/ui/scrolls-by-touch'
 import { clamp, useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref, type Ref } from 'vue'
 
@@ -16,7 +17,8 @@ export function useCardPosition(card: Readonly<Ref<HTMLElement | null>>) {
     const isOnControl = (event.target as Element).closest('button')
     // The scroll bar lies outside its element's client area.
     const isOnScrollBar = event.offsetX > ((event.target as Element).clientWidth || Infinity)
-    press = event.button === 0 && !isOnControl && !isOnScrollBar ? event : undefined
+    const isForList = isOnScrollBar || scrollsByTouch(event, card.value!)
+    press = event.button === 0 && !isOnControl && !isForList ? event : undefined
     isDragging = false
   })
   useEventListener(['pointerup', 'pointercancel'], () => (press = undefined))

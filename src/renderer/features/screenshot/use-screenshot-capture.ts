@@ -1,6 +1,8 @@
 import { bridge } from '@/renderer/common/bridge'
 import { qiniuUploader } from '@/renderer/common/qiniu-uploader'
 import { useTimers } from '@/renderer/common/use-timers'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
 import { AddinStatusMap, ScreenShotState } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useEventListener, useWindowSize } from '@vueuse/core'
@@ -13,6 +15,8 @@ import type { ScreenshotVariant } from './variants'
 export function useScreenshotCapture(displayId: string, variant: ScreenshotVariant) {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
+  const { t } = useI18n()
+  const toast = useToast()
   const display = reactive(useWindowSize())
   const selection = useScreenshotRect(display)
   const { status } = selection
@@ -38,8 +42,11 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
       error => {
         if (signal.aborted) return
         console.error('Capturing the screen failed:', error)
-        // Without a picture the window would only take the clicks, as on a Mac that forbids recording the screen.
-        handleClose()
+        // Without a picture the window would only take the clicks.
+        if (bridge.platform !== 'darwin') return handleClose()
+        // The system forbids recording the screen.
+        toast({ message: t('meeting.nopermissiontoshare'), type: 'warning', duration: 3000 })
+        cancelClose = after(3000, handleClose)
       },
     )
     qiniuUploader.init()

@@ -128,7 +128,7 @@ export function useSpeechRecognition({
 
   const sentenceOf = (index: number) => (current.index === index ? current : beginSentence(index))
 
-  /** The service may number the sentences of each transcription from 1, and a task has several. */
+  /** The last saved sentence's number in the task. Each of the task's transcriptions may count from 1 again. */
   let lastSaved = 0
 
   async function saveSentence(ended: TranscribedSentence, fileIndex?: number): Promise<void> {

@@ -51,10 +51,10 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
   watch(
     () => isVideoFull.value || state.QRFullScreen,
     isTaken => bridge.send(isTaken ? 'fullscreen-unregister-esc' : 'fullscreen-register-esc'),
+    { immediate: true },
   )
 
   openViews++
-  bridge.send('fullscreen-register-esc')
   onScopeDispose(() => --openViews === 0 && bridge.send('fullscreen-unregister-esc'))
 
   return { handleFullscreen, handleExitFullscreen, setMeetingLayout }

@@ -12,15 +12,15 @@ export function useRemoteCommands(): void {
   const { showProsentation } = useSlideNavigation()
 
   function tryShowpresentation(): void {
-    const handleEnter = lessonCommand('handleEnter')
-    if (handleEnter && state.lessonStatus >= LessonAllStatus.canStartLesson) return handleEnter()
-    if (state.QRFullScreen) dispatch('setQRFullScreen', false)
-    // Outside full screen the class would get the first slide and no other.
     const source = currentSource()
-    if (source?.handleFullscreen && !state.fullscreen) source.handleFullscreen()
-    else if (source || handleEnter) showProsentation()
+    const handleEnter = lessonCommand('handleEnter')
+    if (source && handleEnter && state.lessonStatus >= LessonAllStatus.canStartLesson) return handleEnter()
+    if (state.QRFullScreen) dispatch('setQRFullScreen', false)
     // Nothing is on the screen that could be announced, but PowerPoint may have a file open.
-    else tryFullscreen()
+    if (!source) tryFullscreen()
+    // Outside full screen the class would get the first slide and no other.
+    else if (source.handleFullscreen && !state.fullscreen) source.handleFullscreen()
+    else showProsentation()
   }
 
   useLessonSession().onMessages({

@@ -3,7 +3,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import type { DirectorMember, DirectorShape, DirectorSlide } from '@/shared/records/director'
 import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { cardOfMember, fetchBusinessCard } from '../../common/business-cards'
+import { cardFor } from '../../common/business-cards'
 import { ToolbarPanel, USE } from '@/shared/director-constants'
 import { applyCard, bindMember, bindShare, frameOf, showsShare, unbindFrame } from '../../common/scheme'
 import { useEditor } from '../session/use-editor'
@@ -34,9 +34,9 @@ export function useFrameBinding(frame: () => DirectorShape) {
     if (frameOf(shown, member.identityId)) return refuse('director.CannotRepeatedly')
     editor.editSlide(shown, slide => bindMember(slide, id, member))
     if (!association) return
-    const card = await fetchBusinessCard(state.director.program!.liveCasterId, member)
+    const card = await cardFor(state.director.program!.liveCasterId, member)
     // Another slide may be shown by now.
-    editor.editSlide(shown, slide => applyCard(slide, member.identityId, card ?? cardOfMember(member)))
+    editor.editSlide(shown, slide => applyCard(slide, member.identityId, card))
   }
 
   function dropShare(shown: DirectorSlide): void {

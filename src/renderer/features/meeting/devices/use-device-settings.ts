@@ -53,5 +53,5 @@ export function useDeviceSettings() {
   // In a lesson, nobody else reports a plugged or pulled device before the meeting has started.
   useEngineEvent('onDeviceChange', () => state.lesson && void devices.updateDeviceList())
 
-  return { devices, volumes, initDevices: devices.initDevices, chooseDevice, changeVolume }
+  return { devices, volumes, chooseDevice, changeVolume }
 }

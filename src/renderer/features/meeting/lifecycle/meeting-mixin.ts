@@ -118,7 +118,9 @@ export function meetingMixin({ onJoined, onLost }: MeetingHooks = {}) {
   // Without the document, the programs that are shared would cover the meeting's bar.
   watch(
     () => state.visibleLesson,
-    isVisible => isVisible || !state.localSharing || state.visibleAddin || followSharing(true),
+    isVisible => {
+      if (!isVisible && state.localSharing && !state.visibleAddin) followSharing(true)
+    },
   )
   // The picker chooses the floating layout before it is known whether the share starts.
   watch(

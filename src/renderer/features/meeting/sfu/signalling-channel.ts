@@ -37,13 +37,13 @@ export class SignallingChannel {
     this.peer?.notify(method)
   }
 
-  /** For a connection that is dead although the socket looks open. */
+  /** At once, also if the socket only looks open or waits for its next attempt. */
   reopen(): void {
-    if (!this.peer) return
+    const wasOpen = this.peer !== undefined
     // Nobody confirms the end of a dead connection, so it is not waited for.
     this.close()
     this.connect(0)
-    this.handlers.onDisconnected()
+    if (wasOpen) this.handlers.onDisconnected()
   }
 
   /** No handler is called afterwards. */

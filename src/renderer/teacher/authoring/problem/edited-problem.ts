@@ -108,7 +108,7 @@ function readBlank({ Num, Score, Answers, ...flags }: ReceivedBlank): Blank {
   return {
     Num,
     Score: Number(Score),
-    // The editor shows a field for each answer, so one for the first.
+    // The editor has one field for each answer, so without any there would be nowhere to type.
     Answers: Answers?.length ? Answers : [''],
     // A flag that the add-in left out stays out.
     ...(FuzzyMatch !== undefined && { FuzzyMatch: isTrue(FuzzyMatch) }),

@@ -39,6 +39,7 @@ export function useClassScreenMessages(): void {
     postproblemresult: showWindow,
     postquizresult: showWindow,
     callwakeup: showWindow,
+    tryzoomqrcode: ({ qrcode }) => void (qrcode === 99 && showWindow()),
     displayname: ({ hide }) => dispatch('setAnonymous', hide),
     closemask({ type, lessonid = lessonId.value }) {
       if (type === 'call') dispatch('setVisibleRollcall', false)

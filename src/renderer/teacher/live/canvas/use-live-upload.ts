@@ -19,11 +19,11 @@ export function useLiveUpload(limit?: SizeLimit) {
 
   /** Uploads a picture that is on the canvas under its local key, and gives it its address. */
   function uploadLocalPicture(file: File, key: string): void {
-    const upload_ = upload(file).then(newUrl => {
+    const uploading = upload(file).then(newUrl => {
       if (newUrl) eventBus.emit('LIVE_SETTING', { command: 'UpdateImageUrl', val: { oUrl: key, newUrl } })
     })
-    running.add(upload_)
-    void upload_.finally(() => running.delete(upload_))
+    running.add(uploading)
+    void uploading.finally(() => running.delete(uploading))
   }
 
   return { check, upload, uploadLocalPicture }

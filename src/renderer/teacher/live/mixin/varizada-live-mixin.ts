@@ -1,7 +1,7 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { ensureVarizadaLive, rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { isLiving, liveConfig } from '@/renderer/features/live/source-config'
-import { LiveCanvasLayout } from '@/shared/constants'
+import { LiveCanvasLayout, LiveMediaType } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useLivePictures } from '../layouts/use-live-pictures'
@@ -38,7 +38,9 @@ export function varizadaLiveMixin(host: LiveHost) {
 
   watch(
     () => state.displays,
-    () => isReady.value && void refreshDisplays(),
+    () => {
+      if (state.live.liveParams.streamType !== LiveMediaType.AUDIO) void refreshDisplays()
+    },
   )
 
   /** Takes the window's engine, or creates it. An engine that comes after the view has gone is destroyed. */

@@ -35,8 +35,8 @@ export interface SyncOptions {
   post: (message: ToDocumentPage) => void
   /** The service has answered the request to create the presentation, or the request has failed. */
   onCreated: (failure?: CallFailure) => void
-  /** Slides have got their videos and problems. */
-  onParsed: () => void
+  /** These slides have got their videos and problems. */
+  onParsed: (slides: Slide[]) => void
   /** Slides were added, removed or moved. */
   onChanged: () => void
 }
@@ -146,13 +146,13 @@ export class SlideSync {
 
   private async onParsed(entries: ParsedSlide[], isNamedFirst: boolean): Promise<void> {
     entries.forEach(entry => this.takeContent(entry))
-    this.options.onParsed()
+    const parsed = entries.flatMap(({ index }) => this.slides[index] ?? [])
+    this.options.onParsed(parsed)
     const isFirst = isNamedFirst || entries.some(({ index }) => index === 1)
     if (isFirst || this.pending) this.askForMore()
     if (isFirst && this.isLong && this.store.state.fullscreen) this.allowStart()
 
     // The service may have got a slide's picture before its problem was known, or an edit has changed that.
-    const parsed = entries.flatMap(({ index }) => this.slides[index] ?? [])
     for (const slide of parsed) {
       if (slide.key && (slide.problem || slide.shapes?.length)) slide.status = SlideStatus.UPLOADED
     }

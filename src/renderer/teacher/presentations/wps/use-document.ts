@@ -33,9 +33,9 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
           post({ op: 'presentationready' })
           reportTeacherClick('金山文档开课')
         },
-        onParsed() {
+        onParsed(parsed) {
           const slide = slides.value[pageIndex]
-          if (!state.slide || !slide) return
+          if (!state.slide || !slide || !parsed.includes(slide)) return
           // A copy: the slide itself was changed in place, which nobody would notice.
           dispatch('setSlide', { ...slide })
           sync.value?.hurry(slide)

@@ -1,5 +1,5 @@
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { ListedPost } from '@/shared/records/responses'
 import { useStore } from '@/store'
 import { onScopeDispose, ref, shallowRef } from 'vue'
@@ -20,7 +20,7 @@ export function usePostWall() {
   async function load(): Promise<void> {
     isPending = true
     isStale = false
-    const page = await fetchPosts({ start })
+    const page = await fetchPosts({ start, include: start !== -1 })
     isPending = false
     if (page) {
       const known = new Set(list.value.map(({ tougaoId }) => String(tougaoId)))
@@ -28,6 +28,12 @@ export function usePostWall() {
       start = page.items.at(-1)?.tougaoId ?? start
       hasMore = page.responseNum >= pageSize
       loading.value = false
+      // The reply begins with the post at `start`, unless that was withdrawn. Then the one before takes its place.
+      if (start !== -1 && page.items.length === 0) {
+        const at = list.value.findIndex(({ tougaoId }) => sameId(tougaoId, start))
+        start = list.value[at - 1]?.tougaoId ?? -1
+        isStale = true
+      }
     }
     if (isStale) await load()
   }

@@ -60,7 +60,7 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id) {
     return old ? { ...slide, question: old.question, store: old.store } : formatPresentation(slide)
   }
 
-  /** Nothing else asks again for one that is missing altogether, and its problems could not be answered. */
+  /** Without the presentation its problems can't be answered, and it is next asked for only at another slide. */
   async function readPresentation(id: Id) {
     const read = () => callService('GET', API.student.get_presentation, { presentation_id: id }, config)
     let reply = await read()

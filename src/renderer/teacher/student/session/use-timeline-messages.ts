@@ -116,7 +116,8 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
         if (presentation && !lesson.presentationMap.has(String(presentation))) {
           await whileInLesson(getPresentation(presentation))
         }
-        if (timeline.setTimeline(readEntries(list))) selectLastCard()
+        // Whoever watches the slides follows the next one anyway, and others would lose what they have filled in.
+        if (timeline.setTimeline(readEntries(list)) && !lesson.openCard.value) selectLastCard()
         dispatch('student/setHasPPT', true)
       })
     },

@@ -93,7 +93,6 @@ export function slideCards(
     const append = (animation: SlideCard['animation']) =>
       list.append(subject, { type: CardType.SLIDE, ...fields, animation })
     preload(slide.cover, origin)
-    hideAnimationMask()
 
     function completeAnimation(): TimelineCard {
       if (!existing) return append(2)
@@ -105,6 +104,7 @@ export function slideCards(
 
     // The picture of an earlier slide has come late.
     const later = origin === 'replay' && hasMovedOn(dt) ? list.showing.value : undefined
+    if (!later) hideAnimationMask()
     let card: TimelineCard
     if (!(total > 0)) card = append(0)
     else if (step === -1 || step === total) card = completeAnimation()
@@ -137,7 +137,7 @@ export function slideCards(
       const size = sizeOf(presentation)
       const later = origin === 'replay' && hasMovedOn(dt) ? list.showing.value : undefined
       problemMap.set(String(problemID), { ...slide, problem, Width: size.Width, Height: size.Height })
-      hideAnimationMask()
+      if (!later) hideAnimationMask()
       card = list.append(problemID, {
         type: CardType.PROBLEM,
         sid,

@@ -33,13 +33,14 @@ export function useBoardReplay(
   /** Aborted by a repaint: stops the animations and a repaint that still waits for its picture. */
   let painting = new AbortController()
   onScopeDispose(() => painting.abort())
-  /** Finish the last strokes that were animated. An eraser must not come before what it erases. */
+  /** Finish the strokes that were animated. An eraser must not come before what it erases. */
   let running: (() => void)[] = []
 
   /** The strokes are painted even if the picture fails to load, with those that were written in the meantime. */
   async function restore(context: CanvasRenderingContext2D, { url }: BoardEntry): Promise<void> {
     if (awaited?.context === context && awaited.url === url) return
     painting.abort()
+    running = []
     const { signal } = (painting = new AbortController())
     painted = undefined
     awaited = url ? { context, url } : undefined
@@ -61,7 +62,7 @@ export function useBoardReplay(
       const isLive = stroke === strokes.at(-1) && stroke.dt === state.student.boardMsg?.dt
       if (stroke.action === 'erase') running.splice(0).forEach(finish => finish())
       if (!isLive) paintStroke(context, stroke)
-      else running = [...running.slice(-9), animateStroke(context, stroke, painting.signal)]
+      else running.push(animateStroke(context, stroke, painting.signal))
     }
   }
 
