@@ -240,7 +240,7 @@ const received = {
   /** For the sender: whose devices were switched. For a student: that the teacher has switched a device. */
   controldevice: {
     students: optional(array(unknown)),
-    uid: optional(id),
+    uid: optional(unknown),
     type: optional(oneOf('audio', 'video')),
     value: optional(boolean),
   },
@@ -335,7 +335,7 @@ const received = {
   sendpost: { post: object({ postid: id }) },
   unreadpost: { number: optional(number) },
   showwordcloud: { cat: string },
-  emoji: { slideid: id, emoji: number, count: number },
+  emoji: { slideid: id, emoji: numeric, count: numeric },
   displayemoji: {},
 
   // Roll call

@@ -29,7 +29,7 @@ export function startAssistantBridge(): void {
     if (action) macro('TextsOfSelectedShapes', [action])
   })
   macAddinEvents.on('assistant-insert-text', ({ text }) => {
-    if (text) macro('InsertTextbox', [JSON.stringify(text)])
+    if (text) macro('InsertTextbox', [text])
   })
   macAddinEvents.on('disable-ai-assistant-toolbar', () => showButtons(false))
   macAddinEvents.on('enable-ai-assistant-toolbar', () => showButtons(true))

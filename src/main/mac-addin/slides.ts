@@ -100,10 +100,13 @@ function setShowpresasync(text: string): void {
     failed.clear()
     toWindows({ op: 'switchpresentation', pptSlideId, coverLocalPath, title })
   } else {
-    // A comparison that still runs would take changes from just before the show for known.
+    // The add-in may be comparing slides just now. It then takes what was changed right before the show for known, and
+    // never reports it.
     slides.forEach((slide, at) => {
-      const known = slidesNow().find(({ pptSlideId: id }) => sameId(id, slide.pptSlideId))
-      if (!known || (!slide.coverLocalPath && known.coverLocalPath)) changeSlide(slide, at + 1)
+      const pptSlideId = slide.pptSlideId ?? at + 1
+      const known = slidesNow().find(({ pptSlideId: id }) => sameId(id, pptSlideId))
+      const isEdited = !slide.coverLocalPath && known?.coverLocalPath
+      if (!known || isEdited) changeSlide({ ...slide, pptSlideId }, at + 1)
     })
     if (slidesNow().some(({ id }) => !id)) toWindows({ op: 'presadd' })
     if (slidesNow().some(({ update }) => update)) toWindows({ op: 'presupdate' })

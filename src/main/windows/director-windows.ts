@@ -130,7 +130,10 @@ export const directorLessonWindow = Object.assign(picture, {
   getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
 })
 
-/** Closing the main window or the lesson's would end what is on air, so the station asks first. Returns whether it does. */
+/**
+ * Closing the main window or the lesson's would end what is on air, so the station asks first. Returns true if the
+ * window has to stay open for that.
+ */
 export function askToEndDirector(): boolean {
   const station = controls.win
   if (!picture.win || !station || station.isDestroyed() || lumo.willQuitApp || hasCrashed) return false

@@ -64,9 +64,13 @@ class MainWindow {
         backgroundColor: '#00000000',
         hasShadow: false,
         maximizable: false,
-        // Its page holds the lesson's socket, also while the window is hidden or covered.
-        // A video that fills the screen during a show would otherwise replace the bounds that the show goes back to.
-        webPreferences: { backgroundThrottling: false, disableHtmlFullscreenWindowResize: true },
+        webPreferences: {
+          // Its page holds the lesson's socket, also while the window is hidden or covered.
+          backgroundThrottling: false,
+          // A video's full screen only fills the window. If it resized the window during a show, Electron would forget
+          // the size from before the show.
+          disableHtmlFullscreenWindowResize: true,
+        },
       },
       'main',
     )
@@ -297,7 +301,7 @@ class MainWindow {
     if (!win) return
     this.mode = mode
     // Windows ignores the new size of a minimised window.
-    if (win.isMinimized()) win.once('restore', () => this.mode === mode && this.router(mode))
+    if (!isMac() && win.isMinimized()) win.once('restore', () => this.mode === mode && this.router(mode))
     // The last page can be left while one of its documents fills the screen.
     if (mode !== 'teacher') this.leaveFullScreen(win)
     win.setResizable(!fillsScreen(mode) || isMac())

@@ -120,6 +120,7 @@ function failureOf(error: unknown): CallResult<unknown> {
   if (error instanceof Error) return new CallFailure('unreachable')
   // `request` rejects with the response itself for code 401, and for a 2xx status other than 200.
   const { status, data } = error as AxiosResponse<ApiResponse | undefined>
-  if (status === 201) return openEnvelope(data) // the service has created a record
+  // The service has created a record, and may reply with that alone.
+  if (status === 201) return { ok: true, data: data?.data ?? data }
   return data?.code === 401 ? new CallFailure('signed-out') : new CallFailure('bad-response', { status })
 }

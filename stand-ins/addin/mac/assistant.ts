@@ -14,7 +14,7 @@ export function assistantMacros({ state, post }: MacAddin): Record<string, Comma
     TextsOfSelectedShapes: ([action]) =>
       void post({ op: 'textsofselectedshapes', action: String(action), texts: state.selectedText ?? '' }),
     InsertTextbox([text]) {
-      const html = htmlOf(JSON.parse(JSON.parse(String(text)) as string) as TreeNode)
+      const html = htmlOf(JSON.parse(String(text)) as TreeNode)
       const missing = pictureFiles(html).find(path => !/^https?:/.test(path) && !existsSync(path))
       if (missing) throw new Error(`There is no picture at ${missing}.`)
       state.textBoxes.push({ slide: state.slide, html })

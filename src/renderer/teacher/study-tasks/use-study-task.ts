@@ -141,7 +141,7 @@ export function useStudyTask() {
     more: () => void (hasMore.value && !isLoading && fetchStudentList()),
     /** The page changes once the lesson's socket reports the end. */
     async handleEndTask(): Promise<void> {
-      const reply = await callService('POST', API.teacher.stop_ai_task, { taskId: taskId.value })
+      const reply = await callService('POST', API.teacher.stop_ai_task, { taskId: Number(taskId.value) })
       if (!reply.ok) console.error('stopAITask:', reply.message)
     },
   }

@@ -5,6 +5,7 @@ import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useRoute, useRouter } from 'vue-router'
 import { settopwnd } from '../../common/addin/messages'
+import { fullScreen } from '../waiting-room/use-qr-display'
 
 /** The messages that apply to whichever page is on the class screen. */
 export function useClassScreenMessages(): void {
@@ -39,7 +40,9 @@ export function useClassScreenMessages(): void {
     postproblemresult: showWindow,
     postquizresult: showWindow,
     callwakeup: showWindow,
-    tryzoomqrcode: ({ qrcode }) => void (qrcode === 99 && showWindow()),
+    tryzoomqrcode({ qrcode }) {
+      if (qrcode === fullScreen) showWindow()
+    },
     displayname: ({ hide }) => dispatch('setAnonymous', hide),
     closemask({ type, lessonid = lessonId.value }) {
       if (type === 'call') dispatch('setVisibleRollcall', false)

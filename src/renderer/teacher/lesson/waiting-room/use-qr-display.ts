@@ -11,7 +11,7 @@ const sizes: Partial<Record<number, QRCodeSize>> = {
   101: QRCodeSize.SMALL,
   102: QRCodeSize.BIG,
 }
-const fullScreen = 99
+export const fullScreen = 99
 
 /** The size of the QR code: the teacher's phone can change it, and changes are announced on the socket. */
 export function useQrDisplay(): void {

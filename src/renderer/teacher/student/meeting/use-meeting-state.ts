@@ -10,6 +10,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { InteractiveStatus, LessonType } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Meeting } from '@/shared/records/meeting'
+import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { bansMicrophone, devicesUnder } from './rights'
 
@@ -69,7 +70,9 @@ export function useMeetingState(): void {
     userleave: user => void (isMe(user.uid) || userLeave(user)),
     changedevice: ({ uid, type, value }) => void (isMe(uid) || updateSpeaker(uid, { [type]: value })),
     controldevice({ uid, type, value }) {
-      if (!type || value === undefined || (uid !== undefined && !isMe(uid))) return
+      // One student or several; without any, all.
+      const isForMe = uid === undefined || [uid].flat().some(one => isMe(one as Id))
+      if (!type || value === undefined || !isForMe) return
       change({ [type]: value, forceMute: true })
       after(3000, () => change({ forceMute: false }))
     },

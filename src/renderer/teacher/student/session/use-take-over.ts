@@ -5,6 +5,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { IncomingMessage } from '@/shared/lesson-messages'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 
@@ -19,6 +20,7 @@ export function useTakeOver(): void {
   const toast = useToast()
   /** The presenter's name. */
   let addinname = ''
+  let presenter: Id | undefined
   let hasAsked = false
 
   async function becomeAddin(): Promise<void> {
@@ -36,6 +38,7 @@ export function useTakeOver(): void {
   function detectLesson({ addinuid, addinversion = 5, ...reply }: IncomingMessage<'detectlesson'>): void {
     if (!state.student.observerMode) return
     addinname = reply.addinname ?? ''
+    presenter = addinuid
     if (!addinuid || (isMe(addinuid) && addinversion <= 5)) return void becomeAddin()
     if (isMe(addinuid)) return deprive()
     confirm({
@@ -53,8 +56,9 @@ export function useTakeOver(): void {
   }
 
   function receiveDepriveaction({ action, name, userid }: IncomingMessage<'depriveaction'>): void {
-    // The answer to somebody else's request must not make a second presenter.
-    if (!hasAsked || !action || (userid !== undefined && !isMe(userid))) return
+    // The answer to somebody else's request must not make a second presenter. The service names the asker or the sender.
+    const isForMe = userid === undefined || isMe(userid) || sameId(userid, presenter)
+    if (!hasAsked || !action || !isForMe) return
     hasAsked = false
     if (action === 'agree' || action === 'self') {
       toast({ message: t('teacher.deprivectrl'), type: 'success', duration: 2000 })

@@ -16,7 +16,7 @@ const readEntries = (list: TimelineEntry[] = []) => list.flatMap(entry => readEn
 
 /**
  * Keeps the timeline current from the socket's messages. `selectLastCard` runs when the history has been
- * built, and when a presentation starts.
+ * built, and when a presentation starts while no card is open.
  */
 export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: () => void): void {
   const { state, dispatch } = useStore()
@@ -116,8 +116,13 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
         if (presentation && !lesson.presentationMap.has(String(presentation))) {
           await whileInLesson(getPresentation(presentation))
         }
-        // Whoever watches the slides follows the next one anyway, and others would lose what they have filled in.
-        if (timeline.setTimeline(readEntries(list)) && !lesson.openCard.value) selectLastCard()
+        const before = timeline.showing.value
+        const hasNew = timeline.setTimeline(readEntries(list))
+        const card = timeline.showing.value
+        if (!lesson.openCard.value) {
+          if (hasNew) selectLastCard()
+          // An open card stays, because its student may be answering. Only whoever watches the slides follows.
+        } else if (card && card !== before) dispatch('student/setCannotbeclosedMsg', card)
         dispatch('student/setHasPPT', true)
       })
     },

@@ -33,7 +33,7 @@ export function useBoardReplay(
   /** Aborted by a repaint: stops the animations and a repaint that still waits for its picture. */
   let painting = new AbortController()
   onScopeDispose(() => painting.abort())
-  /** Finish the strokes that were animated. An eraser must not come before what it erases. */
+  /** Each paints the rest of an animated stroke. Called before an eraser stroke, or that would come too early. */
   let running: (() => void)[] = []
 
   /** The strokes are painted even if the picture fails to load, with those that were written in the meantime. */
