@@ -23,6 +23,8 @@ export function answerDirectorRecorder(): void {
   const recordings = new Recordings(transcoding =>
     lumo.store.dispatch('director/setSetting', { transcoding }),
   )
+  const { transcoding } = lumo.store.state.director.setting
+  if (transcoding) void recordings.resume(transcoding)
   const running = new Map<number, { recording: Recording; subscriptions: (() => void)[] }>()
   let lastId = 0
 

@@ -1,5 +1,6 @@
 import { TranscodingStatus } from '@/shared/director-constants'
 import type { Transcoding } from '@/shared/records/director'
+import { existsSync } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { runFfmpeg, type Ffmpeg } from '../ffmpeg'
 import { startWebmPush } from '../recording/webm-push'
@@ -42,6 +43,14 @@ export class Recordings {
         await Promise.all([push?.stop(), file.isEmpty || this.transcode(file)])
       },
     }
+  }
+
+  /** Transcodes the last recording again, if the client's exit has interrupted that. */
+  async resume({ status, path }: Transcoding): Promise<void> {
+    const recorded = path.replace(/\.mp4$/, '.webm')
+    if (status !== TranscodingStatus.TRANSCODING || existsSync(path) || !existsSync(recorded)) return
+    this.paths.add(recorded)
+    await this.transcode(new RecordingFile(recorded))
   }
 
   /** Rejects for any path but that of a recording whose transcoding has failed. */

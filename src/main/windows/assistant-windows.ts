@@ -71,8 +71,11 @@ export const aiAssistantWindow = Object.assign(panel, {
   /** Opens the window for this presentation, or for the last one. */
   open(shown: Presentation = {}): void {
     const known = Object.entries(shown).filter(([, value]) => value)
-    // The handle of another presentation's window says nothing about this one.
-    if (shown.prespath && shown.prespath !== presentation.prespath) presentation = {}
+    if (shown.prespath && shown.prespath !== presentation.prespath) {
+      // Each presentation has a conversation of its own.
+      if (presentation.prespath) panel.destroy()
+      presentation = {}
+    }
     presentation = { ...presentation, ...Object.fromEntries(known) }
     panel.show(shown)
     whenHandleIsKnown(panel.win!, handle => {

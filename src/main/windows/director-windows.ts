@@ -59,9 +59,14 @@ export const directorWindow = Object.assign(controls, {
   /** Makes room for the lesson window, unless that goes to an external display. */
   setMiniSize(wantsExternal: boolean): void {
     const { win } = controls
-    if (!win || (wantsExternal && externalDisplay())) return
+    if (!win) return
+    const { workArea } = screen.getPrimaryDisplay()
+    const external = wantsExternal ? externalDisplay() : undefined
+    // There the lesson window would cover it.
+    const isCovered = external && screen.getDisplayMatching(win.getBounds()).id === external.id
+    if (external && !isCovered) return
     win.unmaximize()
-    win.setBounds({ x: 0, y: 0, width: stripWidth, height: screen.getPrimaryDisplay().workArea.height })
+    win.setBounds(external ? workArea : { x: 0, y: 0, width: stripWidth, height: workArea.height })
   },
 })
 

@@ -11,6 +11,21 @@ interface DragOptions {
   onDrop?: () => void
 }
 
+type Area = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
+
+/** For a panel whose home has moved, for example with the window's corner. */
+export function keepWithin(area: Area, panel: HTMLElement, offset: { x: number; y: number }): void {
+  const { left, top, right, bottom, width } = panel.getBoundingClientRect()
+  if (!width) return
+  offset.x += Math.max(0, area.left - left) - Math.max(0, right - area.right)
+  offset.y += Math.max(0, area.top - top) - Math.max(0, bottom - area.bottom)
+}
+
+export function keepInWindow(panel: HTMLElement | null, offset: { x: number; y: number }): void {
+  const area = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
+  if (panel) keepWithin(area, panel, offset)
+}
+
 /**
  * Lets a floating panel be dragged by any point, its buttons included, within the window. Returns the offset
  * from its home position, for the panel to `translate` by.

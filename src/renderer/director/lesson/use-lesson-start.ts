@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { builtinSeminarTemplate } from '@/shared/builtin-seminar-template'
 import { sameId, type Id } from '@/shared/records/id'
@@ -10,6 +11,7 @@ import { onBeforeUnmount, ref } from 'vue'
 import { logged } from '../common/programs-mixin'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
+const entryDelays = [1000, 2000, 4000, 8000]
 const unlinked = { classroomId: 0, classroomName: '', courseId: 0, courseName: '' }
 
 /** Loads the scheme and takes the window into the lesson. Resolves with false if the check-in request fails. */
@@ -33,11 +35,12 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
     }
   }
 
-  async function enterLesson(): Promise<void> {
+  /** Resolves to whether the lesson could be read. Rejects if the check-in fails. */
+  async function enterLesson(): Promise<boolean> {
     const authorization = await host.checkin()
     if (authorization) dispatch('setAuth', authorization)
     const lesson = await host.getLesson()
-    if (!lesson) return
+    if (!lesson) return false
     await dispatchShared('setLesson', lesson)
     host.initws()
     if (lesson.title) document.title = lesson.title
@@ -45,6 +48,16 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
     storeIdentity(lesson)
     host.setLessonType(true)
     void host.joinMeeting()
+    return true
+  }
+
+  /** Nobody can repair the entry by hand, so a lost request is sent again. */
+  async function enterPatiently(): Promise<void> {
+    for (const delay of entryDelays) {
+      if (await enterLesson().catch(() => false)) return
+      await sleep(delay)
+    }
+    await enterLesson()
   }
 
   async function readClassroom(classroomId: Id): Promise<void> {
@@ -70,7 +83,7 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
   useEventListener(window, 'pagehide', leave)
 
   void loadProgram()
-  return enterLesson().then(
+  return enterPatiently().then(
     () => true,
     (error: Error) => {
       console.error('[checkin] exception:%s', error.message)

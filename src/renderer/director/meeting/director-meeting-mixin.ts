@@ -23,7 +23,8 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const heartbeat = page === 'lesson' ? meetingHeartbeatMixin({ isStudent: true }) : undefined
-  let hasJoined = false
+  /** The window is in the lesson, and so belongs in its meeting. */
+  let isWanted = false
   /** The last configuration. The store's record may hold the other window's. */
   let own: MeetingConfig = {}
   const meetUid = () => `${identityId.value ?? speakers.localId()}${directorSuffixes[page]}`
@@ -41,9 +42,12 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
   })
 
   async function joinMeeting(): Promise<void> {
+    isWanted = true
     const reply = await calls.getMeeting(meetUid())
-    if (!reply) return
+    if (!reply || !isWanted) return
     const config = (own = { ...own, ...reply })
+    // The request has failed, and there is no earlier configuration to go on with.
+    if (!config.provider) return void after(rejoinDelay, () => void (isWanted && joinMeeting()))
     if (config.provider === 2) dispatch('setMeetingSDK', 'tencent')
     dispatch('setLocal', meetUid())
     dispatch('setSpeakers', [])
@@ -55,9 +59,8 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
 
   /** After a long outage. A programme needs its cameras back without anybody's help. */
   function onLost(): void {
-    if (!hasJoined) return
     after(rejoinDelay, () => {
-      if (!hasJoined) return
+      if (!isWanted) return
       stopTencentMeeting()
       void joinMeeting()
     })
@@ -82,7 +85,6 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
   }
 
   async function joinedMeeting({ audio = false, video = false }): Promise<void> {
-    hasJoined = true
     const reply = await calls.postJoin({ audio, video })
     if (reply.ok) after(500, () => void getSpeakers())
     if (reply.ok || reply.reason === 'refused') heartbeat?.autoReport()
@@ -94,7 +96,7 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
   }
 
   function exitInteractive(): void {
-    hasJoined = false
+    isWanted = false
     heartbeat?.stopReport()
     dispatch('changeMeeting', { otherscreen: false, screen: 0 })
     dispatch('setShareInfo', null)

@@ -205,7 +205,7 @@ export function useSpeechRecognition({
 
   /** For the input panel. A wake-up that still runs would send the question before it is complete. */
   function startSpeechInput(): Promise<void> {
-    if (isAwake) closeWakeUp('END_COMMAND')
+    endWakeUp()
     return startSpeechInputByWakeUp()
   }
 
@@ -224,13 +224,17 @@ export function useSpeechRecognition({
   let cancelSentenceTimer = () => {}
 
   function enableWakeUp(): void {
-    if (!isAwake) {
-      wakeUps++
-      void startSpeechInputByWakeUp()
-    }
+    if (!isAwake) wakeUps++
+    // Each time, or a repeated wake word would be taken for the question.
+    void startSpeechInputByWakeUp()
     isAwake = true
     cancelWakeUpTimer()
     cancelWakeUpTimer = timers.after(wakeUpWindow, () => closeWakeUp('TIMEOUT'))
+  }
+
+  /** The teacher goes on in the chat, which has a microphone button of its own. */
+  function endWakeUp(): void {
+    if (isAwake) closeWakeUp('END_COMMAND')
   }
 
   function closeWakeUp(reason: WakeUpEnd): void {
@@ -297,6 +301,7 @@ export function useSpeechRecognition({
     endSpeechInput,
     endSpeechInputByWakeUp,
     enableWakeUp,
+    endWakeUp,
     closeWakeUp,
     stopTask,
     newTask,

@@ -20,7 +20,7 @@ import type { BoardSurface } from './use-board-surface'
 /** The lesson's boards: which one is shown, and what the class is told about them. */
 export function useBoards(surface: BoardSurface) {
   const { state, dispatch } = useStore()
-  const { lessonId, onLeave } = useLessonSession()
+  const { lessonId, onLeave, onMessages } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
   const { after } = useTimers()
@@ -120,6 +120,9 @@ export function useBoards(surface: BoardSurface) {
     if (!reply.ok) console.error('新建白板失败 error:', reply.message)
     else if (!isGone) newBoard(reply.data.boardId)
   }
+
+  // Nothing can be written before there is a board, and the first may have been asked for without a network.
+  onMessages({ hello: () => (boardId.value || state.boards.length > 0 ? undefined : createBoard()) })
 
   function newBoard(id: Id): void {
     const size = surface.size()

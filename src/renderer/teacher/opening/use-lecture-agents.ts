@@ -21,6 +21,9 @@ export function useLectureAgents(place: () => { classroomId: Id | undefined; uni
       if (!sameId(place().classroomId, classroomId)) return
       const byDefault = (one: LectureAgent) => Number(one.toggle)
       lectureAgents.value = agents.toSorted((one, other) => byDefault(other) - byDefault(one))
+      const [first] = lectureAgents.value
+      agentId.value = first?.id
+      isCompanionOn.value = Boolean(first?.toggle)
     },
     { immediate: true },
   )

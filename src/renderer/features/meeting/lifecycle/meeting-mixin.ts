@@ -27,10 +27,12 @@ export interface MeetingHooks {
   onJoined?: () => void
   /** The engine has given up reconnecting. */
   onLost?: () => void
+  /** The account has entered the room on another device. */
+  onKicked?: () => void
 }
 
 /** The half of the meeting that is the same for every engine. The engines call it. */
-export function meetingMixin({ onJoined, onLost }: MeetingHooks = {}) {
+export function meetingMixin({ onJoined, onLost, onKicked }: MeetingHooks = {}) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const { after } = useTimers()
@@ -47,7 +49,12 @@ export function meetingMixin({ onJoined, onLost }: MeetingHooks = {}) {
     joinUser({ ...localRecord, role: state.role === Roles.TEACHER ? 'lecturer' : 'student' }, 'ws')
     onJoined?.()
     const reply = await postJoin({ audio, video })
-    if (!isInRoom || (!reply.ok && reply.reason !== 'refused')) return
+    if (!isInRoom) return
+    if (!reply.ok && reply.reason !== 'refused') {
+      // Otherwise the service would not count this participant.
+      if (reply.isTemporary) after(3000, () => void (isInRoom && joinedMeeting(localRecord)))
+      return
+    }
     if (reply.ok) after(500, () => void getSpeakers())
     autoReport()
     if (isStudent()) await getMembers(true)
@@ -136,6 +143,7 @@ export function meetingMixin({ onJoined, onLost }: MeetingHooks = {}) {
     updateMeetingStatus: (change: DeviceChange) => updateMeetingStatus(change, after),
     joinedMeeting,
     onLost,
+    onKicked,
     leavedChanel,
     stopFollowing,
     getMembers,

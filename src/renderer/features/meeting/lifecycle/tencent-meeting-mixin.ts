@@ -20,8 +20,9 @@ import { speakerOf } from './speakers'
 type Device = 'audio' | 'video'
 type Listeners = { [Name in keyof EngineEvents]?: (...args: EngineEvents[Name]) => void }
 
-type Host = Omit<MeetingLifecycle, 'stopFollowing' | 'getMembers' | 'forceMute' | 'onLost'> & {
+type Host = Omit<MeetingLifecycle, 'stopFollowing' | 'getMembers' | 'forceMute' | 'onLost' | 'onKicked'> & {
   onLost?: () => void
+  onKicked?: () => void
   /** For a page that draws a shared screen by itself. */
   showShare?: (sharer: Id) => void
 }
@@ -90,6 +91,7 @@ export function tencentMeetingMixin(host: Host) {
     void host.leavedChanel()
     dispatch('setIsLocalJoin', false)
     if (reason === 'failed') host.onLost?.()
+    if (reason === 'kicked') host.onKicked?.()
   }
 
   async function switchDevice(type: Device, wanted: boolean): Promise<void> {

@@ -83,7 +83,8 @@ export function localMeetingMixin(host: MeetingLifecycle) {
       dispatch('changeMeeting', { screen: 0 })
       onExitRoomLocal()
       toast({ type: 'error', message: t(`meeting.${EngineError.enterRoom}`) })
-      if (closeCode !== finalCloseCode) host.onLost?.()
+      if (closeCode === finalCloseCode) host.onKicked?.()
+      else host.onLost?.()
     })
     // Events that are still on their way must not change the state of whatever comes after the meeting.
     stopped.addEventListener('abort', () => {

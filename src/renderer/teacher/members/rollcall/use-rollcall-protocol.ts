@@ -10,6 +10,9 @@ import { useThrottleFn, whenever } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { withDetails } from './students'
 
+/** After this time, the request for a pick must have been lost. */
+const longestPick = 3000
+
 interface Options {
   currentList: () => RollcallStudent[]
   onRolling: () => void
@@ -26,6 +29,8 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
   const checkinCount = ref(0)
   const isRolling = computed(() => state.rollcallStatus === RollcallStatus.rolling)
   let isClosed = false
+  /** When the pick was asked for. */
+  let askedAt = 0
 
   const envelope = () => ({ lessonid: lessonId.value, msgid: Date.now() })
 
@@ -44,6 +49,7 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
   }
 
   function beginRolling(): void {
+    askedAt = 0
     dispatch('setSocketMsg', { op: 'callstarted', ...envelope() })
     onRolling()
     devices.started()
@@ -60,9 +66,11 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
 
   const start = () => dispatch('setRollcallStatus', RollcallStatus.rolling)
 
-  /** Asks the service for its pick. The shuffle goes on until that arrives. */
+  /** Asks the service for its pick. The shuffle goes on until that arrives, and an impatient press must not ask twice. */
   function stop(): void {
-    if (isRolling.value) dispatch('setSocketMsg', { op: 'callpause', ...envelope() })
+    if (!isRolling.value || Date.now() - askedAt < longestPick) return
+    askedAt = Date.now()
+    dispatch('setSocketMsg', { op: 'callpause', ...envelope() })
   }
 
   const toggle = useThrottleFn(() => (isRolling.value ? stop() : start()), 500, false)

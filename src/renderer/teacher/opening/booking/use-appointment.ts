@@ -181,6 +181,7 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
     meetingBindId,
     meetingTitlePlaceholder,
     busy,
+    isLoaded,
     canSubmit,
     confirmSubmit,
   }

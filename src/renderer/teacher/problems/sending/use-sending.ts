@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
 import { askProblemInfo, setProblem } from '@/renderer/features/problems/problem-calls'
@@ -18,6 +19,12 @@ export function useSending(isExtension: boolean) {
 
   // The limits and groupings on offer were chosen for this problem. After a reload there is none.
   watch(current.problemId, id => sameId(id, problemId) || goBack(), { immediate: true })
+
+  // The service's reply may be late or lost.
+  watch(current.isProblemPublished, isSent => isSent && !isExtension && goBack())
+  useLessonSession().onMessages({
+    extendtime: ({ problem }) => void (isExtension && sameId(problem.prob, problemId) && goBack()),
+  })
 
   function publish(limit: number, groupid: Id, signal?: AbortSignal) {
     const groupId = groupid ? String(groupid) : undefined

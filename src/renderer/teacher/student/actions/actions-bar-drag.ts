@@ -1,5 +1,5 @@
 import { positionOf } from '@/renderer/features/actions-bar/placement'
-import { useDraggablePanel } from '@/renderer/ui/use-draggable-panel'
+import { keepInWindow, useDraggablePanel } from '@/renderer/ui/use-draggable-panel'
 import { useStore } from '@/store'
 import { useWindowSize } from '@vueuse/core'
 import { computed, watch, type Ref } from 'vue'
@@ -15,13 +15,8 @@ export function actionsBarDrag(bar: Readonly<Ref<HTMLElement | null>>) {
     Object.assign(offset, { x: 0, y: 0 })
   }
 
-  /** The bar's home moves with the window's corner and with the side panel. */
-  function checkBounds(): void {
-    const { left = 0, top = 0, right = 0 } = bar.value?.getBoundingClientRect() ?? {}
-    offset.x += Math.max(0, -left) - Math.max(0, right - width.value)
-    offset.y += Math.max(0, -top)
-  }
-
+  // The bar's home moves with the window's corner and with the side panel.
+  const checkBounds = () => keepInWindow(bar.value, offset)
   watch([width, height, () => state.student.rightType], checkBounds, { flush: 'post' })
   watch(() => state.student.hasJoined, resetMoveOffset)
 

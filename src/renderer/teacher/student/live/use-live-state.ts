@@ -64,7 +64,11 @@ export function useLiveState(): void {
   async function getLive(id: Id): Promise<void> {
     const change = changes
     const reply = await whileInLesson(callService('GET', API.student.get_live_info, { live_id: id }))
-    if (!reply.ok) return console.error('[getLive] exception:%s', reply.message)
+    if (!reply.ok) {
+      console.error('[getLive] exception:%s', reply.message)
+      if (reply.isTemporary) after(3000, () => void (change === changes && getLive(id)))
+      return
+    }
     if (!reply.data || change !== changes) return
     cancelReset()
     // Still the same live, in the definition that the student has chosen.
@@ -122,6 +126,8 @@ export function useLiveState(): void {
       if (!url) return
       changes++
       setAddresses(url, type)
+      // They belong to the old address.
+      clearDefinitions()
     },
     endlive: endLive,
     // The live's own end may have been missed.

@@ -22,12 +22,16 @@ const pages: Partial<Record<CardType, string>> = {
 /** Dialogs that the student has opened. They have a route too, so the next card's would close them. */
 const dialogs = ['stusharingOptions', 'bind-txmeet']
 
-/** Undefined for a card without a page: a message, or a grouping that has no place for the student. */
+/** Undefined for a card without a page, which is a message. */
 function pathOf(card?: TimelineCard): string | undefined {
-  if (!card || (card.type === CardType.GROUP && !card.href)) return undefined
+  if (!card) return undefined
   const prefix = 'pageURL' in card ? card.pageURL : pages[card.type]
   return prefix && prefix + card.index
 }
+
+/** A grouping that has no place for the student yet is opened only by the student. */
+const opensByItself = (card?: TimelineCard): boolean =>
+  Boolean(pathOf(card)) && !(card?.type === CardType.GROUP && !card.href)
 
 /** Keeps the route on the selected card, and `currSlide` on the card that the class is `showing`. */
 export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
@@ -76,7 +80,7 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
       const card = showing.value
       dispatch('student/setCurrSlide', card)
       // The first slide of a lesson: there is no page yet that the student could want to keep.
-      if (card && state.student.isRendered && !pathOf(selected.value))
+      if (card && state.student.isRendered && !opensByItself(selected.value))
         dispatch('student/setSlideIndex', card.index)
     }),
   )
@@ -86,8 +90,8 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
     const before = selected.value
     after(1000, () => {
       dispatch('student/setIsRendered', true)
-      const card = state.student.cards.findLast(pathOf)
-      if (!card || (selected.value !== before && pathOf(selected.value))) return
+      const card = state.student.cards.findLast(opensByItself)
+      if (!card || (selected.value !== before && opensByItself(selected.value))) return
       if (card !== selected.value) dispatch('student/setSlideIndex', card.index)
       else if (card !== openCard.value) handleViewDetail(card)
     })

@@ -131,7 +131,12 @@ export function slideCards(
     preload(cover, origin)
 
     let card = list.find(CardType.PROBLEM, problemID)
-    if (card && !card.cover) list.update(card, { cover, src: cover })
+    if (card && !card.cover) {
+      list.update(card, { cover, src: cover })
+      // The peer review and the analysis show the question from there.
+      const entry = problemMap.get(String(problemID))
+      if (entry) entry.cover = cover
+    }
     if (!card) {
       const { problemType, result, bullets, options, submit, score, body, pollingCount } = problem
       const size = sizeOf(presentation)

@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -14,6 +15,7 @@ export function useReview() {
   const { t } = useI18n()
   const toast = useToast()
   const confirm = useOwnConfirm()
+  const { after } = useTimers()
   const { card, updateCard } = useCard(CardType.REVIEW)
 
   const detail = ref<ReviewDetail>()
@@ -41,7 +43,11 @@ export function useReview() {
     const reply = await callService('POST', API.student.get_problem_review_detail, {
       problemId: card.value.prob,
     })
-    if (!reply.ok) return console.error('[getGroupReview] exception:%s', reply.message)
+    if (!reply.ok) {
+      console.error('[getGroupReview] exception:%s', reply.message)
+      if (reply.isTemporary) after(3000, () => void getGroupReview())
+      return
+    }
     detail.value = reply.data
     const held = entry.value?.reviewScore ?? -1
     score.value = held > 0 ? String(held / 100) : ''
