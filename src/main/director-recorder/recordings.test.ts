@@ -77,3 +77,13 @@ it('refuses a file that it did not write, and a push address that is not RTMP', 
   expect(() => record(root, { rtmpUrl: `${root}/out.flv` })).toThrow()
   expect(readdirSync(root)).toEqual(['other.webm'])
 })
+
+it('finishes after a restart what the exit has interrupted', async () => {
+  const path = `${root}/a.mp4`
+  await recordings.resume({ status: 1, path })
+  writeFileSync(`${root}/a.webm`, clip)
+  await recordings.resume({ status: 1, path })
+  await recordings.resume({ status: 1, path })
+  expect(reports.map(({ status }) => status)).toEqual([1, 2])
+  expect(readdirSync(root)).toEqual(['a.mp4', 'a.webm'])
+})

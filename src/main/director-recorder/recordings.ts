@@ -45,10 +45,12 @@ export class Recordings {
     }
   }
 
-  /** Transcodes the last recording again, if the client's exit has interrupted that. */
+  /** Transcodes the last recording again, if that has failed or the client's exit has interrupted it. */
   async resume({ status, path }: Transcoding): Promise<void> {
     const recorded = path.replace(/\.mp4$/, '.webm')
-    if (status !== TranscodingStatus.TRANSCODING || existsSync(path) || !existsSync(recorded)) return
+    // ffmpeg ends before the client does, which can count as a failure.
+    const isOpen = status === TranscodingStatus.TRANSCODING || status === TranscodingStatus.FAIL
+    if (!isOpen || existsSync(path) || !existsSync(recorded)) return
     this.paths.add(recorded)
     await this.transcode(new RecordingFile(recorded))
   }

@@ -1,6 +1,5 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { sleep } from '@/renderer/common/common-utils'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { builtinSeminarTemplate } from '@/shared/builtin-seminar-template'
 import { sameId, type Id } from '@/shared/records/id'
@@ -9,9 +8,9 @@ import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, ref } from 'vue'
 import { logged } from '../common/programs-mixin'
+import { enterPatiently } from '../meeting/enter-patiently'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
-const entryDelays = [1000, 2000, 4000, 8000]
 const unlinked = { classroomId: 0, classroomName: '', courseId: 0, courseName: '' }
 
 /** Loads the scheme and takes the window into the lesson. Resolves with false if the check-in request fails. */
@@ -51,15 +50,6 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
     return true
   }
 
-  /** Nobody can repair the entry by hand, so a lost request is sent again. */
-  async function enterPatiently(): Promise<void> {
-    for (const delay of entryDelays) {
-      if (await enterLesson().catch(() => false)) return
-      await sleep(delay)
-    }
-    await enterLesson()
-  }
-
   async function readClassroom(classroomId: Id): Promise<void> {
     const classroom = await host.getClassroom(classroomId)
     if (classroom) dispatch('setClassroom', classroom)
@@ -83,7 +73,7 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
   useEventListener(window, 'pagehide', leave)
 
   void loadProgram()
-  return enterPatiently().then(
+  return enterPatiently(enterLesson).then(
     () => true,
     (error: Error) => {
       console.error('[checkin] exception:%s', error.message)

@@ -84,10 +84,13 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
     })
   }
 
-  async function joinedMeeting({ audio = false, video = false }): Promise<void> {
+  async function joinedMeeting(devices: { audio?: boolean; video?: boolean }): Promise<void> {
+    const { audio = false, video = false } = devices
     const reply = await calls.postJoin({ audio, video })
+    if (!isWanted) return
     if (reply.ok) after(500, () => void getSpeakers())
     if (reply.ok || reply.reason === 'refused') heartbeat?.autoReport()
+    else if (reply.isTemporary) after(3000, () => void (isWanted && joinedMeeting(devices)))
   }
 
   async function getSpeakers(): Promise<void> {

@@ -2,6 +2,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { trtcEngine } from '@/renderer/features/meeting/engine/trtc-engine'
 import { ref, watch } from 'vue'
+import { enterPatiently } from '../meeting/enter-patiently'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
 const muteDelay = 3000
@@ -21,20 +22,20 @@ export function useStationLesson(lessonId: string) {
   // The meeting is joined again with a new engine after a long outage.
   watch(trtcEngine, engine => engine || muteRemoteAudio())
 
-  async function joinLesson(): Promise<void> {
-    try {
-      await checkin()
-      const lesson = await getLesson()
-      if (!lesson) return
-      await dispatchShared('setLesson', lesson)
-      initws()
-      setLessonType(true)
-      muteRemoteAudio()
-      await Promise.all([joinMeeting(), getClassRoomMembers()])
-    } catch (error) {
-      console.error('[station] joining the lesson failed:', error)
-    }
+  async function enterLesson(): Promise<boolean> {
+    await checkin()
+    const lesson = await getLesson()
+    if (!lesson) return false
+    await dispatchShared('setLesson', lesson)
+    initws()
+    setLessonType(true)
+    muteRemoteAudio()
+    await Promise.all([joinMeeting(), getClassRoomMembers()])
+    return true
   }
+
+  const joinLesson = () =>
+    enterPatiently(enterLesson).catch(error => console.error('[station] joining the lesson failed:', error))
 
   return { joinLesson }
 }

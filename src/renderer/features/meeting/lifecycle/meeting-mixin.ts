@@ -52,7 +52,11 @@ export function meetingMixin({ onJoined, onLost, onKicked }: MeetingHooks = {}) 
     if (!isInRoom) return
     if (!reply.ok && reply.reason !== 'refused') {
       // Otherwise the service would not count this participant.
-      if (reply.isTemporary) after(3000, () => void (isInRoom && joinedMeeting(localRecord)))
+      const retry = () => {
+        const { audio, video } = state.meeting
+        if (isInRoom) void joinedMeeting({ ...localRecord, audio, video })
+      }
+      if (reply.isTemporary) after(3000, retry)
       return
     }
     if (reply.ok) after(500, () => void getSpeakers())

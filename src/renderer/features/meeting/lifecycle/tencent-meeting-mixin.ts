@@ -88,10 +88,10 @@ export function tencentMeetingMixin(host: Host) {
     room = undefined
     dispatch('changeMeeting', { screen: 0 })
     endLocalShare()
+    if (reason === 'kicked') host.onKicked?.()
     void host.leavedChanel()
     dispatch('setIsLocalJoin', false)
     if (reason === 'failed') host.onLost?.()
-    if (reason === 'kicked') host.onKicked?.()
   }
 
   async function switchDevice(type: Device, wanted: boolean): Promise<void> {

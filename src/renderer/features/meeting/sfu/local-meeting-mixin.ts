@@ -81,10 +81,10 @@ export function localMeetingMixin(host: MeetingLifecycle) {
       stopLocalMeeting()
       // Or the share would start again by itself when the room is back.
       dispatch('changeMeeting', { screen: 0 })
+      if (closeCode === finalCloseCode) host.onKicked?.()
       onExitRoomLocal()
       toast({ type: 'error', message: t(`meeting.${EngineError.enterRoom}`) })
-      if (closeCode === finalCloseCode) host.onKicked?.()
-      else host.onLost?.()
+      if (closeCode !== finalCloseCode) host.onLost?.()
     })
     // Events that are still on their way must not change the state of whatever comes after the meeting.
     stopped.addEventListener('abort', () => {

@@ -7,6 +7,9 @@ import { expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { useSending } from './use-sending'
 
+vi.mock('@/renderer/features/lesson/lesson-session', () => ({
+  useLessonSession: () => ({ onMessages() {} }),
+}))
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
 const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
 

@@ -71,7 +71,7 @@ export function useMeetingState(): void {
     changedevice: ({ uid, type, value }) => void (isMe(uid) || updateSpeaker(uid, { [type]: value })),
     controldevice({ uid, type, value }) {
       // One student or several; without any, all.
-      const isForMe = uid === undefined || [uid].flat().some(one => isMe(one as Id))
+      const isForMe = !uid || [uid].flat().some(one => isMe(one as Id))
       if (!type || value === undefined || !isForMe) return
       change({ [type]: value, forceMute: true })
       after(3000, () => change({ forceMute: false }))

@@ -122,7 +122,10 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
         if (!lesson.openCard.value) {
           if (hasNew) selectLastCard()
           // An open card stays, because its student may be answering. Only whoever watches the slides follows.
-        } else if (card && card !== before) dispatch('student/setCannotbeclosedMsg', card)
+        } else if (card && card !== before) {
+          dispatch('student/setActivityNum', state.student.activityNum + 1)
+          dispatch('student/setCannotbeclosedMsg', card)
+        }
         dispatch('student/setHasPPT', true)
       })
     },
