@@ -47,9 +47,10 @@ it.for(providers)('failing devices and a final close over $name', async ({ provi
 
   const { connections } = await sfuState(rig.service)
   await school.control('sfu/kick')
-  await expect.poll(() => teacher.requests('/api/v3/lesson/meeting/leave')).not.toEqual([])
+  // The account is in the meeting elsewhere: it must stay in it, and this client does not force its way back.
+  await page.getByText('你已从其他端进入互动').waitFor()
   await expect.poll(captures).toEqual([])
-  // A retry would have been made before the leave.
+  expect(await teacher.requests('/api/v3/lesson/meeting/leave')).toEqual([])
   expect(await sfuState(rig.service)).toEqual({ connections, peers: [] })
   expect(teacher.output.join('\n')).not.toContain('eyJ')
 })

@@ -11,8 +11,9 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'lumora-store-'))
   file = join(folder, 'profile', 'store.json')
 })
-afterEach(() => {
-  rmSync(folder, { recursive: true, maxRetries: 5 })
+afterEach(async () => {
+  // A store may still be writing into it.
+  await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }))
   vi.restoreAllMocks()
 })
 
