@@ -72,8 +72,8 @@ export const aiAssistantWindow = Object.assign(panel, {
   open(shown: Presentation = {}): void {
     const known = Object.entries(shown).filter(([, value]) => value)
     if (shown.prespath && shown.prespath !== presentation.prespath) {
-      // Saving it under another name changes a presentation's path, but not its window.
-      const isRenamed = Boolean(shown.ppthwnd) && String(shown.ppthwnd) === String(presentation.ppthwnd)
+      // Saving it under another name changes a presentation's path, but not its window. On macOS none is named.
+      const isRenamed = !shown.ppthwnd || String(shown.ppthwnd) === String(presentation.ppthwnd)
       // Each presentation has a conversation of its own.
       if (presentation.prespath && !isRenamed) panel.destroy()
       presentation = {}

@@ -67,9 +67,9 @@ class MainWindow {
         webPreferences: {
           // Its page holds the lesson's socket, also while the window is hidden or covered.
           backgroundThrottling: false,
-          // A video's full screen only fills the window. If it resized the window during a show, Electron would forget
-          // the size from before the show.
-          disableHtmlFullscreenWindowResize: true,
+          // On Windows a video's full screen only fills the window. If it resized the window during a show, Electron
+          // would forget the size from before the show.
+          disableHtmlFullscreenWindowResize: !isMac(),
         },
       },
       'main',
