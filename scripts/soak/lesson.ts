@@ -38,9 +38,14 @@ async function refreshHome({ teacher }: Stage): Promise<void> {
 }
 
 export async function joinLesson(student: ClientUnderTest, inviteCode: string): Promise<void> {
-  await student.button('加入课堂').click()
-  await student.page.locator('.join-class input').fill(inviteCode)
-  await student.page.keyboard.press('Enter')
+  const dialog = student.page.locator('dialog.join-class')
+  if (!(await dialog.isVisible())) await student.button('加入课堂').click()
+  await dialog.locator('input').fill(inviteCode)
+  // A refused call only shows a message.
+  await pressUntil(
+    async () => student.route().startsWith('#/student'),
+    () => student.page.keyboard.press('Enter'),
+  )
   await waitForTimeline(student)
 }
 

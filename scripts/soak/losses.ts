@@ -63,12 +63,14 @@ async function checkStrokes(stage: Stage, lesson: RunningLesson): Promise<void> 
   const own = lesson.strokes.filter(({ page }) => page === teacher.page)
   if (own.length === 0) return
   const board = await openBoard(stage)
-  await teacher.page.waitForTimeout(1000)
   const middles = own.map(({ x, y }) => [x + strokeLength / 2, y] as const)
-  const shown = await inkAt(board.locator('canvas'), ...middles)
-  const lost = shown.filter(colour => !colour).length
-  if (lost > 0)
-    results.problem(check, `${lesson.title}: the teacher's board misses ${lost} of ${shown.length}`)
+  let lost = own.length
+  // The board's picture may be on its way while calls hang.
+  for (let second = 0; second < 20 && lost > 0; second++) {
+    await teacher.page.waitForTimeout(1000)
+    lost = (await inkAt(board.locator('canvas'), ...middles)).filter(colour => !colour).length
+  }
+  if (lost > 0) results.problem(check, `${lesson.title}: the teacher's board misses ${lost} of ${own.length}`)
   await teacher.button('关闭', board).click()
   await board.waitFor({ state: 'detached' })
 }
