@@ -10,10 +10,11 @@ async function centreOf(target: Locator): Promise<[x: number, y: number]> {
   return [x + width / 2, y + height / 2]
 }
 
-/** With the real mouse. On a busy machine the window goes on letting clicks through for a moment. */
+/** With the real mouse. The page lets clicks through until it has seen the pointer, and the window for a moment longer. */
 export async function clickThere(target: Locator, screen: Screen): Promise<void> {
   const centre = await centreOf(target)
   await screen.point(...centre)
+  await waitFor(() => target.evaluate(element => element.matches(':hover')), 'the pointer on the button')
   await sleep(300)
   await screen.click(...centre)
 }
