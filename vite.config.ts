@@ -119,7 +119,12 @@ export function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'):
       rolldownOptions: {
         checks,
         external: ['electron', 'bufferutil', 'utf-8-validate', ...builtins],
-        output: { format, entryFileNames: format === 'cjs' ? '[name].cjs' : '[name].js' },
+        output: {
+          format,
+          entryFileNames: format === 'cjs' ? '[name].cjs' : '[name].js',
+          // Node reads every source map as it starts, and the sources are two thirds of them.
+          sourcemapExcludeSources: true,
+        },
       },
     },
     logLevel: 'warn',

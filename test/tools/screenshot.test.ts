@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
-import { useRealFocus } from '../support/real-focus'
+import { untilFocused, useRealFocus } from '../support/real-focus'
 import { ended, frozen } from '../support/screenshot'
 import { showPdf } from '../support/slides'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
@@ -131,6 +131,7 @@ it('crops on one of several displays at its own pixel ratio, and follows display
   }
 
   const one = await shoot()
+  await untilFocused(one)
   await screen.press('Escape')
   await ended(one)
 
@@ -215,6 +216,7 @@ it('closes by Escape or with a PDF’s show, and also runs as a route of the mai
   await showPdf(inLesson)
   await screen.press('Ctrl+Alt+A')
   const shot = await frozen(inLesson)
+  await untilFocused(shot)
   await screen.press('Escape')
   await ended(shot)
   expect((await inLesson.state())['fullscreen']).toBe(true)

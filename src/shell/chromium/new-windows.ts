@@ -35,9 +35,9 @@ export class NewWindows {
     return new Promise(found => this.expected.push({ width, found }))
   }
 
-  /** Temporarily hides the browser's capture picker and its sharing notice. */
+  /** Hides the browser's capture picker and its sharing notice. On a busy machine they take seconds to appear. */
   hideCapturePrompts(): void {
-    this.hidePromptsUntil = Date.now() + 3000
+    this.hidePromptsUntil = Date.now() + 10_000
   }
 
   /** Returns true if the event was for a window that is still being opened. */
