@@ -12,7 +12,7 @@ import { causeFaults, faults } from './soak/faults'
 import { checkLeftovers, checkProcesses, footprintOf } from './soak/leftovers'
 import { endLesson, endMeeting, startLesson } from './soak/lesson'
 import { checkRecordings, checks } from './soak/losses'
-import { checkMemory, memoryOf } from './soak/memory'
+import { checkMemory, memoryOf, type LessonMemory } from './soak/memory'
 import { attempt, restart } from './soak/recovery'
 import { Results } from './soak/results'
 import { checkSecrets, collectSecrets } from './soak/secrets'
@@ -53,10 +53,12 @@ async function teach(stage: Stage, number: number): Promise<void> {
 
 async function teachAll(stage: Stage): Promise<void> {
   const before = await footprintOf(stage.teacher)
-  const memory: number[] = []
+  const memory: LessonMemory[] = []
+  const client = () => stage.teacher.launched.process.pid!
   // Two at least, because the second one shows what the first has left behind.
   const goesOn = (number: number) => !stage.isOver && (number <= 2 || Date.now() < end - 2 * lastSteps)
   for (let number = 1; goesOn(number); number++) {
+    const startedWith = client()
     try {
       await teach(stage, number)
       // The first lesson loads what later ones use too, with its timers.
@@ -65,7 +67,8 @@ async function teachAll(stage: Stage): Promise<void> {
         Object.assign(before, { intervals, resources })
       }
       await checkLeftovers(stage, before)
-      memory.push(await memoryOf(stage.teacher))
+      const size = await memoryOf(stage.teacher)
+      memory.push({ size, client: client(), isPartial: client() !== startedWith })
     } catch (error) {
       results.problem('Every lesson begins and ends', `lesson ${number}: ${error}`)
       await stage.screen.screenshot(`.cache/soak/lesson-${number}.png`)

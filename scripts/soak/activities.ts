@@ -5,7 +5,7 @@ import { clickBar, useTile } from '../../test/support/actions-bar'
 import { slideNumbers } from '../../test/support/addin'
 import { drawLine } from '../../test/support/ink'
 import { chooseFromMore, openCard } from '../../test/support/student'
-import { openVideoDialog } from '../../test/support/video-live'
+import { openVideoDialog, readyVideoDialog } from '../../test/support/video-live'
 import { waitFor } from '../../test/support/waiting'
 import type { RunningLesson, Stage } from './stage'
 
@@ -125,7 +125,12 @@ export const live: Activity = async ({ teacher, screen }) => {
   const { page, button } = teacher
   const running = page.getByText('视频直播中').first()
   if (!(await running.isVisible())) {
-    const dialog = await openVideoDialog(teacher, screen)
+    const dialog = page.getByRole('dialog', { name: '视频直播' })
+    await pressUntil(
+      () => dialog.isVisible(),
+      () => openVideoDialog(teacher, screen),
+    )
+    await readyVideoDialog(teacher)
     await pressUntil(
       () => running.isVisible(),
       () => button('开启直播', dialog).click(),

@@ -5,7 +5,7 @@ import type { RunningLesson, Stage } from './stage'
 
 type Fault = (stage: Stage, lesson: RunningLesson) => unknown
 
-/** Only in the first lesson, after which the memory is measured for the first time: it would start anew. */
+/** Once, early in the first lesson. Later it would cut the comparison of the client's memory short. */
 const teacherKilled = "teacher's page killed"
 const studentKilled = "student's page killed"
 
@@ -27,11 +27,11 @@ export const faults: Record<string, Fault> = {
 export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]): () => Promise<void> {
   const { faultDice: dice, results } = stage
   const stopped = new AbortController()
-  const possible = kinds.filter(kind => lesson.isFirst || kind !== teacherKilled)
-  let waiting: string[] = []
+  const possible = kinds.filter(kind => kind !== teacherKilled)
+  let waiting = kinds.filter(kind => lesson.isFirst && kind === teacherKilled)
 
   async function run(): Promise<void> {
-    while (possible.length > 0) {
+    while (waiting.length + possible.length > 0) {
       do await sleep(dice.between([15_000, 40_000]), undefined, { signal: stopped.signal })
       while (lesson.isSpared)
       if (waiting.length === 0) waiting = possible

@@ -20,11 +20,31 @@ export async function memoryOf(client: ClientUnderTest): Promise<number> {
   return pages.reduce((sum, size) => sum + size, main)
 }
 
-/** Takes the sizes after each lesson, in MB. */
-export function checkMemory(sizes: number[], results: Results): void {
-  const check = 'Memory after the last lesson is at most 1.2 times that after the first'
-  const [first = 0, last = 0] = [sizes[0], sizes.at(-1)]
-  results.expect(check, `${sizes.map(Math.round).join(', ')} MB`)
-  if (sizes.length < 2) results.problem(check, 'there were not two lessons to compare')
-  else if (last > 1.2 * first) results.problem(check, `${(last / first).toFixed(2)} times`)
+/** What a client took after a lesson. */
+export interface LessonMemory {
+  /** In MB. */
+  size: number
+  /** The main process's id. */
+  client: number
+  /** The client started in the middle of the lesson, so it has not loaded all that a lesson uses. */
+  isPartial: boolean
+}
+
+/** A new client begins with little memory, so only lessons of the same one are compared. */
+export function checkMemory(lessons: LessonMemory[], results: Results): void {
+  const check = 'Memory after the last lesson is at most 1.2 times that after the first, in each client'
+  const clients = [...new Set(lessons.map(({ client }) => client))].map(client =>
+    lessons.filter(lesson => lesson.client === client),
+  )
+  const sizesOf = (some: LessonMemory[]) => some.map(({ size }) => Math.round(size)).join(', ')
+  results.expect(check, `${clients.map(sizesOf).join('; a new client: ')} MB`)
+
+  const comparable = clients
+    .map(some => some.filter(({ isPartial }) => !isPartial))
+    .filter(some => some.length >= 2)
+  if (comparable.length === 0) results.problem(check, 'no client taught two whole lessons')
+  for (const some of comparable) {
+    const growth = some.at(-1)!.size / some[0]!.size
+    if (growth > 1.2) results.problem(check, `${growth.toFixed(2)} times`)
+  }
 }

@@ -28,6 +28,7 @@ export async function attempt(
     try {
       if (attempt === maxAttempts) {
         lesson.recording.gaps += 90
+        results.count(`steps that needed a new client: ${name}`)
         await restart(stage)
       }
       await getReady(stage, lesson)
