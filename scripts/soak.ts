@@ -12,6 +12,7 @@ import { causeFaults, faults } from './soak/faults'
 import { checkLeftovers, checkProcesses, footprintOf } from './soak/leftovers'
 import { endLesson, endMeeting, startLesson } from './soak/lesson'
 import { checkRecordings, checks } from './soak/losses'
+import { mainProcessOf } from './soak/main-process'
 import { checkMemory, memoryOf, type LessonMemory } from './soak/memory'
 import { attempt, restart } from './soak/recovery'
 import { Results } from './soak/results'
@@ -54,7 +55,7 @@ async function teach(stage: Stage, number: number): Promise<void> {
 async function teachAll(stage: Stage): Promise<void> {
   const before = await footprintOf(stage.teacher)
   const memory: LessonMemory[] = []
-  const client = () => stage.teacher.launched.process.pid!
+  const client = () => mainProcessOf(stage.teacher)
   // Two at least, because the second one shows what the first has left behind.
   const goesOn = (number: number) => !stage.isOver && (number <= 2 || Date.now() < end - 2 * lastSteps)
   for (let number = 1; goesOn(number); number++) {

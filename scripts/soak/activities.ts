@@ -149,8 +149,11 @@ export const live: Activity = async ({ teacher, screen }) => {
 /** It stays open, and has to close with the lesson. */
 const companion: Activity = async ({ teacher, screen, rig }, { lessonId }) => {
   const { page } = teacher
-  await useTile(teacher, '课堂互动', 'AIVesko', screen)
-  await page.getByText('老师，请试麦').waitFor()
+  // Only its start asks for a test of the microphone. It may have started before a fault.
+  if ((await page.locator('.lecture-float-layer').count()) === 0) {
+    await useTile(teacher, '课堂互动', 'AIVesko', screen)
+    await page.getByText('老师，请试麦').waitFor()
+  }
   await pressUntil(
     () => page.getByText('我在听，请说话').isVisible(),
     // Refused until it listens.

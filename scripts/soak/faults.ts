@@ -1,6 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientUnderTest } from '../../test/support/client'
+import { mainProcessOf, runningProcesses } from './main-process'
 import type { RunningLesson, Stage } from './stage'
 
 type Fault = (stage: Stage, lesson: RunningLesson) => unknown
@@ -62,16 +63,17 @@ async function crash({ page }: ClientUnderTest): Promise<void> {
 }
 
 /** The process ids of the ffmpegs that the client runs. */
-export function ffmpegOf({ launched }: ClientUnderTest): number[] {
-  return readdirSync('/proc')
-    .filter(name => /^\d+$/.test(name))
-    .map(Number)
-    .filter(pid => {
-      try {
-        const [, name, parent] = /\((.*)\) \S+ (\d+)/s.exec(readFileSync(`/proc/${pid}/stat`, 'utf8'))!
-        return name === 'ffmpeg' && Number(parent) === launched.process.pid
-      } catch {
-        return false // it has just ended
-      }
-    })
+export function ffmpegOf(client: ClientUnderTest): number[] {
+  const main = mainProcessOf(client)
+  return runningProcesses()
+    .filter(({ pid, command }) => /^\S*ffmpeg /.test(command) && parentOf(pid) === main)
+    .map(({ pid }) => pid)
+}
+
+function parentOf(pid: number): number | undefined {
+  try {
+    return Number(/^PPid:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))![1])
+  } catch {
+    return undefined // it has just ended
+  }
 }

@@ -1,10 +1,9 @@
-import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../../test/support/client'
 import { watchCaptures } from '../../test/support/media'
 import { waitFor } from '../../test/support/waiting'
 import { ffmpegOf } from './faults'
-import { inMainProcess } from './main-process'
+import { inMainProcess, runningProcesses } from './main-process'
 import type { Stage } from './stage'
 
 /** What a client has running and open while it shows its home page. */
@@ -115,15 +114,7 @@ export async function checkProcesses({ teacher, student, addin, results }: Stage
 }
 
 /** Command lines of all processes that name one of the folders, such as a client's profile. */
-function processesOf(folders: string[]): string[] {
-  return readdirSync('/proc')
-    .filter(name => /^\d+$/.test(name) && Number(name) !== process.pid)
-    .flatMap(pid => {
-      try {
-        return readFileSync(`/proc/${pid}/cmdline`, 'utf8').replaceAll('\0', ' ')
-      } catch {
-        return [] // it has just ended
-      }
-    })
+const processesOf = (folders: string[]) =>
+  runningProcesses()
+    .map(({ command }) => command)
     .filter(command => folders.some(folder => command.includes(folder)))
-}

@@ -1,6 +1,6 @@
 import { clickBar, useTile } from '../../test/support/actions-bar'
 import type { ClientUnderTest } from '../../test/support/client'
-import { enterLesson, waitForTimeline } from '../../test/support/lesson'
+import { waitForTimeline } from '../../test/support/lesson'
 import { stateInPage } from '../../test/support/page-store'
 import { waitFor } from '../../test/support/waiting'
 import { pressUntil } from './activities'
@@ -106,14 +106,27 @@ export async function endMeeting({ teacher, screen }: Stage, lesson: RunningLess
   await teacher.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
 }
 
+/** The client has an open lesson socket. */
+export const isPresenting = async ({ rig }: Stage, { lessonId }: RunningLesson) =>
+  (await rig.school.connected(lessonId, 'addin')).length > 0
+
+/** From anywhere, by the lesson's card on the home page. A refused call can hide the card or turn the teacher away. */
+export const enterAgain = (stage: Stage, lesson: RunningLesson) =>
+  pressUntil(
+    () => isPresenting(stage, lesson),
+    async () => {
+      await refreshHome(stage)
+      const card = stage.teacher.page.getByRole('listitem').filter({ hasText: lesson.classroom })
+      await card.first().click({ timeout: 5000 })
+    },
+  )
+
 /** Ends the lesson from the bar. If the service refuses it, the client goes home and the teacher tries again. */
-export async function endLesson(
-  { teacher, student, screen, rig }: Stage,
-  lesson: RunningLesson,
-): Promise<void> {
+export async function endLesson(stage: Stage, lesson: RunningLesson): Promise<void> {
+  const { teacher, student, screen, rig } = stage
   const hasEnded = async () => (await rig.school.lesson(lesson.lessonId)).endedAt !== null
   while (!(await hasEnded())) {
-    if (teacher.route().startsWith('#/index')) await enterLesson(teacher, lesson.inviteCode)
+    if (teacher.route().startsWith('#/index')) await enterAgain(stage, lesson)
     const confirm = teacher.button('结束授课', teacher.page.locator('dialog'))
     await pressUntil(
       () => confirm.isVisible(),

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { ClientUnderTest } from '../../test/support/client'
 import { processMemory } from '../bench/measure'
-import { inMainProcess } from './main-process'
+import { inMainProcess, mainProcessOf } from './main-process'
 import type { Results } from './results'
 
 /** The main process and all pages, after a garbage collection in each: proportional set sizes in MB. */
@@ -14,7 +14,7 @@ export async function memoryOf(client: ClientUnderTest): Promise<number> {
     await devtools.detach()
   }
   await inMainProcess(client, '0')
-  const rollup = await readFile(`/proc/${client.launched.process.pid}/smaps_rollup`, 'utf8')
+  const rollup = await readFile(`/proc/${mainProcessOf(client)}/smaps_rollup`, 'utf8')
   const main = Number(/^Pss:\s+(\d+)/m.exec(rollup)![1]) / 1024
   const pages = await processMemory(context.browser()!, 'renderer')
   return pages.reduce((sum, size) => sum + size, main)

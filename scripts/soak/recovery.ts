@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientUnderTest } from '../../test/support/client'
-import { enterLesson } from '../../test/support/lesson'
 import { waitFor } from '../../test/support/waiting'
 import type { Activity } from './activities'
 import { watchPage } from './leftovers'
-import { joinLesson } from './lesson'
+import { enterAgain, isPresenting, joinLesson } from './lesson'
+import { mainProcessOf } from './main-process'
 import type { RunningLesson, Stage } from './stage'
 
 const stepsWork = 'Every step works, at the latest when it is repeated'
@@ -64,24 +64,29 @@ export async function restart({ teacher, addin, results }: Stage): Promise<void>
   results.count("restarts of the teacher's client")
   // It would start the client again.
   await addin.stop()
-  await teacher.kill()
+  const browser = teacher.page.context().browser()!
+  try {
+    process.kill(mainProcessOf(teacher), 'SIGKILL')
+  } catch {
+    // It has ended by itself.
+  }
+  await waitFor(() => !browser.isConnected(), 'the end of the old client')
   await teacher.start()
   await watchPage(teacher.page)
   await addin.start()
 }
 
 async function getReady(stage: Stage, lesson: RunningLesson): Promise<void> {
-  const { teacher, student, addin, rig, results } = stage
+  const { teacher, student, addin, results } = stage
   await reconnect(student)
   if (!student.route().startsWith('#/student')) await joinLesson(student, lesson.inviteCode)
 
   await reconnect(teacher)
-  const isPresenting = async () => (await rig.school.connected(lesson.lessonId, 'addin')).length > 0
   // A cut socket reconnects by itself, and a relaunched client may open the lesson again.
-  for (let second = 0; second < 8 && !(await isPresenting()); second++) await sleep(1000)
-  if (!(await isPresenting())) {
+  for (let second = 0; second < 8 && !(await isPresenting(stage, lesson)); second++) await sleep(1000)
+  if (!(await isPresenting(stage, lesson))) {
     results.say(`back into the lesson from ${teacher.route()}`)
-    await enterLesson(teacher, lesson.inviteCode)
+    await enterAgain(stage, lesson)
   }
   await addin.state().catch(() => addin.start())
   const { show } = await addin.until(state => state.lessonId === lesson.lessonId)

@@ -59,7 +59,11 @@ export async function setStage(rig: Rig, { seed, students, results }: Options): 
   // Before the screen, so that the student's window is not in the teacher's way.
   const student = await rig.signedIn({ as: people.student })
   const screen = await rig.screen('1366x768')
-  const teacher = await rig.signedIn({ as: people.teacher, args: await cameraArgs('red'), env: inspectable })
+  const teacher = await rig.signedIn({
+    as: people.teacher,
+    args: await cameraArgs('red'),
+    env: await inspectable(),
+  })
   const addin = await rig.addin(teacher)
   return {
     rig,
