@@ -9,12 +9,18 @@ import { hosts } from '../../service/core/address'
 import { deck as addinDeck } from '../../stand-ins/addin/deck/deck'
 import { expect, it } from '../support/fixtures'
 import { streamsIn } from '../support/media'
-import { beginRecordedLesson, bookFreeMeeting, playbackOf, recordingOf } from '../support/recorded-lesson'
+import {
+  agreeToRecording,
+  beginRecordedLesson,
+  bookFreeMeeting,
+  playbackOf,
+  recordingOf,
+} from '../support/recorded-lesson'
 import { isRequest } from '../support/school'
 
 const run = promisify(execFile)
 
-it('records a booked meeting lesson, through a killed ffmpeg and a restart of the client', async ({
+it('records a booked meeting lesson, through a killed ffmpeg, a restart and a change of computers', async ({
   rig,
   school,
 }) => {
@@ -44,10 +50,18 @@ it('records a booked meeting lesson, through a killed ffmpeg and a restart of th
   const stored = await client.page.evaluate<string>('JSON.stringify(localStorage)')
   expect(stored + client.output.join('')).not.toContain('Signature=')
 
-  await school.push(lessonId, { op: 'endtencentinteractive' })
-  await client.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
+  const other = await rig.signedIn()
+  await other.page.getByRole('listitem').filter({ hasText: classroom }).first().click()
+  await expect.poll(client.route).toContain('#/index')
   await expect.poll(ffmpegs).toEqual([])
   expect(await streamsIn(await recordingOf(client, lessonId, 2))).toEqual(['aac', 'h264,1280'])
+
+  await agreeToRecording(other)
+  await hasArrived(3)
+  await school.push(lessonId, { op: 'endtencentinteractive' })
+  await other.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
+  await expect.poll(ffmpegs).toEqual([])
+  expect(await streamsIn(await recordingOf(other, lessonId, 3))).toEqual(['aac', 'h264,1280'])
 })
 
 it('uploads the original file through failed parts, and again only when it has changed', async ({

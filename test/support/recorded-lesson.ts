@@ -38,16 +38,17 @@ export async function bookFreeMeeting(school: School): Promise<string> {
 }
 
 /** Begins that lesson from the home page, and waits until the client records its screen. */
-export async function beginRecordedLesson(
-  { page, button, service }: ClientUnderTest,
-  title: string,
-): Promise<LessonState> {
-  await page.locator('.begin').first().click()
+export async function beginRecordedLesson(client: ClientUnderTest, title: string): Promise<LessonState> {
+  await client.page.locator('.begin').first().click()
+  await agreeToRecording(client)
+  return (await new School(client.service).lessons()).findLast(lesson => lesson.title === title)!
+}
+
+export async function agreeToRecording({ page, button }: ClientUnderTest): Promise<void> {
   const question = page.getByText('当前为腾讯会议免费版账号')
   const onWeakComputer = button('仍要录制')
   await question.or(onWeakComputer).waitFor()
   if (await onWeakComputer.isVisible()) await onWeakComputer.click()
   await button('确认').click()
   await page.getByText('屏幕录制中').waitFor({ state: 'attached' })
-  return (await new School(service).lessons()).findLast(lesson => lesson.title === title)!
 }
