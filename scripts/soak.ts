@@ -59,8 +59,8 @@ async function teachAll(stage: Stage): Promise<void> {
   // Two at least, because the second one shows what the first has left behind.
   const goesOn = (number: number) => !stage.isOver && (number <= 2 || Date.now() < end - 2 * lastSteps)
   for (let number = 1; goesOn(number); number++) {
-    const startedWith = client()
     try {
+      const startedWith = client()
       await teach(stage, number)
       // The first lesson loads what later ones use too, with its timers.
       if (number === 1) {
@@ -68,7 +68,7 @@ async function teachAll(stage: Stage): Promise<void> {
         Object.assign(before, { intervals, resources })
       }
       await checkLeftovers(stage, before)
-      const size = await memoryOf(stage.teacher)
+      const size = await memoryOf(stage)
       memory.push({ size, client: client(), isPartial: client() !== startedWith })
     } catch (error) {
       results.problem('Every lesson begins and ends', `lesson ${number}: ${error}`)

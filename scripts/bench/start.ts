@@ -27,7 +27,7 @@ export async function measure({ folder, service }: Bench): Promise<Figure[]> {
     },
     {
       what: 'Script that the first page loads, compressed',
-      measured: `${Math.round(await firstPageSize(client))} KB`,
+      measured: `${(await firstPageSize(client)).toFixed(1)} KB`,
       wanted: 'at most 250 KB',
     },
   ]

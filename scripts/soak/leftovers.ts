@@ -42,11 +42,19 @@ export async function footprintOf(client: ClientUnderTest): Promise<Footprint> {
   }
 }
 
-/** Runs in the main process. Chromium opens connections to the pages' server in advance, and closes them when it likes. */
+/**
+ * Runs in the main process. Chromium opens connections to the pages' server in advance, and closes them when it likes.
+ * The standard streams and the launcher's channel are pipes only if we have started the client, not the add-in.
+ */
 function ownResources(): string[] {
   const handles = (process as unknown as { _getActiveHandles(): { server?: object }[] })._getActiveHandles()
   let accepted = handles.filter(({ server }) => server).length
-  return process.getActiveResourcesInfo().filter(name => name !== 'TCPSocketWrap' || accepted-- <= 0)
+  const streams = [process.stdout, process.stderr].filter(({ constructor }) => constructor.name === 'Socket')
+  let given = streams.length + Number(process.connected)
+  return process
+    .getActiveResourcesInfo()
+    .filter(name => name !== 'TCPSocketWrap' || accepted-- <= 0)
+    .filter(name => name !== 'PipeWrap' || given-- <= 0)
 }
 
 async function watchIntervals(page: Page): Promise<() => Promise<number>> {

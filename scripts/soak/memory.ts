@@ -1,23 +1,29 @@
 import { readFile } from 'node:fs/promises'
-import type { ClientUnderTest } from '../../test/support/client'
 import { processMemory } from '../bench/measure'
 import { inMainProcess, mainProcessOf } from './main-process'
 import type { Results } from './results'
+import type { Stage } from './stage'
 
 /** The main process and all pages, after a garbage collection in each: proportional set sizes in MB. */
-export async function memoryOf(client: ClientUnderTest): Promise<number> {
+export async function memoryOf({ teacher: client, results }: Stage): Promise<number> {
   const context = client.page.context()
+  let heaps = 0
   for (const page of context.pages()) {
     const devtools = await context.newCDPSession(page)
     // Twice, because the first may only queue finalizers.
     for (let time = 0; time < 2; time++) await devtools.send('HeapProfiler.collectGarbage')
+    heaps += (await devtools.send('Runtime.getHeapUsage')).usedSize / 1024 / 1024
     await devtools.detach()
   }
   await inMainProcess(client, '0')
   const rollup = await readFile(`/proc/${mainProcessOf(client)}/smaps_rollup`, 'utf8')
   const main = Number(/^Pss:\s+(\d+)/m.exec(rollup)![1]) / 1024
-  const pages = await processMemory(context.browser()!, 'renderer')
-  return pages.reduce((sum, size) => sum + size, main)
+  const renderers = await processMemory(context.browser()!, 'renderer')
+  const pages = renderers.reduce((sum, size) => sum + size, 0)
+  const parts = { 'main process': main, pages, 'their objects': heaps }
+  const figures = Object.entries(parts).map(([name, size]) => `${name} ${size.toFixed(1)} MB`)
+  results.say(figures.join(', '))
+  return main + pages
 }
 
 /** What a client took after a lesson. */

@@ -2,8 +2,10 @@ import { ProblemType } from '@/shared/constants'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { maxChoices, optionLabels, type SlideProblem } from '@/shared/records/problem'
 import { findSlide } from '../presentations/presentations'
+import type { Id } from '@/shared/records/id'
 import type { Dice } from '../simulated-class/dice'
 import type { Behaviour } from '../simulated-class/student'
+import { sentProblemsOf } from './problems'
 
 /**
  * Every student answers each problem after some seconds, most of them correctly. The console call may set
@@ -15,7 +17,11 @@ export const answering: Behaviour = student => {
   const sketch = new URL(`/sketches/${student.person.id}.svg`, student.person.avatar).href
   const skill = dice.between([0.45, 0.9])
 
-  student.on('unlockproblem', ({ problem: { prob } }) => {
+  const seen = new Set<string>()
+
+  function answer(prob: Id): void {
+    if (seen.has(String(prob))) return
+    seen.add(String(prob))
     // A phone is not given the solution, so a believable student has to peek.
     const problem = findSlide(lesson, prob)?.slide.problem
     if (!problem?.problemType) return
@@ -25,6 +31,17 @@ export const answering: Behaviour = student => {
       const record: AnswerRecord = { problemId: prob, problemType, dt: Date.now(), result }
       return phone.post('/api/v3/lesson/problem/answer', record)
     })
+  }
+
+  student.on('unlockproblem', ({ problem: { prob } }) => answer(prob))
+  let wasConnected = false
+  student.on('hello', () => {
+    // After a lost connection, a phone finds in the timeline what was sent meanwhile.
+    for (const prob of sentProblemsOf(lesson).keys()) {
+      if (wasConnected) answer(prob)
+      else seen.add(String(prob))
+    }
+    wasConnected = true
   })
 }
 
