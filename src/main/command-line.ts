@@ -5,10 +5,6 @@ import type { LaunchSource } from './lumo'
 
 const isDeepLink = (item: string) => packageManifest.schemes.some(scheme => item.startsWith(`${scheme}://`))
 
-/** Marks the start that follows a crash of the main window's page. */
-export const crashRestartFlag = '--after-page-crash'
-export const isCrashRestart = (items: readonly string[]): boolean => items.includes(crashRestartFlag)
-
 export interface Launch {
   from: LaunchSource
   /** Messages that the macOS add-in passed on the command line. */
@@ -48,7 +44,6 @@ export function readSecondStart(items: readonly string[]): { deepLink: string | 
  * hidden, and a message or a link in the command line has been handled already.
  */
 export function relaunchArguments(argv: readonly string[]): string[] {
-  const isHandled = (item: string) =>
-    /^(from|op)=/.test(item) || isDeepLink(item) || item === crashRestartFlag
+  const isHandled = (item: string) => /^(from|op)=/.test(item) || isDeepLink(item)
   return argv.slice(1).filter(item => !isHandled(item))
 }

@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { initNamedPipeServer } from './addin/router'
 import { lazyRegisterModule, registerIndexIPC, registerTeacherIPC } from './channels/registrar'
 import { answerStoreMessages } from './channels/store'
-import { isCrashRestart, readCommandLine, readSecondStart } from './command-line'
+import { readCommandLine, readSecondStart } from './command-line'
 import { signOutIfShared } from './cookies'
 import { reportError, startCrashReports } from './crash-reports'
 import { getDefaultServer } from './default-server'
@@ -23,6 +23,7 @@ import { handleQuit } from './quit'
 import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
 import { mainWindow } from './windows/main-window'
+import { followsCrash } from './windows/page-crash'
 
 const after = (milliseconds: number, step: () => unknown) => setTimeout(step, milliseconds)
 
@@ -120,14 +121,14 @@ function onReady(): void {
  * client that restarts itself in front of the teacher keeps the session: a lesson may be running.
  */
 async function endLastSession(): Promise<void> {
-  if (isCrashRestart(process.argv)) return
+  if (followsCrash()) return
   await signOutIfShared().catch(error => console.error('Signing out failed:', error))
 }
 
 /** The client stays for the add-in when it is closed. Then another teacher may be the one who opens it again. */
 async function endHiddenSession(): Promise<void> {
   const { user, lesson } = store.state
-  if (!mainWindow.isIntray || !user || lesson) return
+  if (!mainWindow.isIntray || !user || lesson || followsCrash()) return
   const isSignedOut = await signOutIfShared().catch(error => console.error('Signing out failed:', error))
   // Its page still holds the token.
   if (isSignedOut) mainWindow.win?.webContents.reload()

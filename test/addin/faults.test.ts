@@ -1,6 +1,8 @@
 import { encodeFrame } from '@/shared/addin-frames'
+import { crash } from '../support/crash'
 import { expect, it } from '../support/fixtures'
 import { expectUnwritten } from '../support/secrets'
+import { waitFor } from '../support/waiting'
 
 it('goes on when the add-in loses its link, dies, or has to start the client again', async ({
   inShow,
@@ -32,6 +34,17 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
   const sid = await addin.goTo(6)
   const student = await (await school.checkIn('Priya Nair', inShow.inviteCode)).connect('student')
   await expect.poll(() => JSON.stringify(student.messages)).toContain(`"sid":"${sid}"`)
+})
+
+it('comes back to the same teacher after its page has crashed on a shared computer', async ({ inShow }) => {
+  await inShow.dispatch('setNormalSet', { shareddesktop: true })
+  await expect.poll(inShow.state).toMatchObject({ normalSet: { shareddesktop: true } })
+  const browser = inShow.page.context().browser()!
+  await crash(inShow.page)
+  await waitFor(() => !browser.isConnected(), 'the end of the crashed client')
+  await inShow.reattach()
+  await inShow.page.locator('.teacher-index').waitFor()
+  await inShow.addin.until(state => state.userName && state.lessonId === inShow.lessonId)
 })
 
 it('survives hostile frames, keeps the order of a flood, and writes no secret down', async ({

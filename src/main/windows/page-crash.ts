@@ -1,8 +1,9 @@
 import { isMac } from '@/shared/platform'
 import { app, type BrowserWindow } from '@/shell'
+import { statSync, writeFileSync } from 'node:fs'
 import { copyFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { crashRestartFlag, relaunchArguments } from '../command-line'
+import { relaunchArguments } from '../command-line'
 import { lumo } from '../lumo'
 import { holdEscape } from '../shortcuts'
 
@@ -22,11 +23,23 @@ export function recoverFromCrash(win: BrowserWindow, details: { reason: string }
   }, 3000)
 }
 
+const crashMark = () => join(app.getPath('userData'), 'page-crash')
+
+/**
+ * The client has just ended because its page crashed, so the same teacher is waiting for it. A file tells, not the
+ * command line: the add-in may start the client again before it has relaunched itself.
+ */
+export function followsCrash(): boolean {
+  const age = Date.now() - (statSync(crashMark(), { throwIfNoEntry: false })?.mtimeMs ?? 0)
+  return age >= 0 && age < 60_000
+}
+
 async function relaunch(): Promise<void> {
   // An update that waits for the lesson's end would be installed as this process exits.
   const { cancelDownload } = await import('../updates/updater')
   cancelDownload()
-  app.relaunch({ args: [...relaunchArguments(process.argv), crashRestartFlag] })
+  writeFileSync(crashMark(), '')
+  app.relaunch({ args: relaunchArguments(process.argv) })
   lumo.store.flush()
   app.exit(0)
 }

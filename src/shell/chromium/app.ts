@@ -88,8 +88,10 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   requestSingleInstanceLock(additionalData: Record<string, unknown> = {}): boolean {
     const mine: SecondInstance = { argv: process.argv, workingDirectory: process.cwd(), additionalData }
     return this.lock.take(this.getPath('userData'), mine, second => {
-      this.emit('second-instance', {}, second.argv, second.workingDirectory, second.additionalData)
-      this.openLink(second.argv)
+      void this.whenReady().then(() => {
+        this.emit('second-instance', {}, second.argv, second.workingDirectory, second.additionalData)
+        this.openLink(second.argv)
+      })
     })
   }
 
