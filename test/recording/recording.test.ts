@@ -7,6 +7,8 @@ import { promisify } from 'node:util'
 import type { Route } from 'playwright-core'
 import { hosts } from '../../service/core/address'
 import { deck as addinDeck } from '../../stand-ins/addin/deck/deck'
+import { pressBar } from '../support/actions-bar'
+import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { streamsIn } from '../support/media'
 import {
@@ -33,6 +35,7 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
       () => [],
     )
 
+  await school.fail('/api/v3/lesson/meeting/tencent/meeting-info', { status: 503 })
   const { id: lessonId, classroom } = await beginRecordedLesson(client, title)
   const pushes = async () => (await playbackOf(school, lessonId)).pushes
   const hasArrived = (push: number) =>
@@ -43,25 +46,35 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
   process.kill((await ffmpegs())[0]!, 'SIGTERM')
   await hasArrived(1)
 
+  const enterAgain = ({ page }: ClientUnderTest) =>
+    page.getByRole('listitem').filter({ hasText: classroom }).first().click()
   await client.restart()
-  await client.page.getByRole('listitem').filter({ hasText: classroom }).first().click()
+  await enterAgain(client)
   await hasArrived(2)
+
+  // The lesson goes on if the service refuses to end it.
+  await school.fail('/api/v3/lesson/end', { status: 500 })
+  await pressBar(client, '结束授课')
+  await client.button('结束授课', client.page.locator('dialog')).click()
+  await expect.poll(client.route).toContain('#/index')
+  await enterAgain(client)
+  await hasArrived(3)
   expect(await client.requests('/api/v3/lesson/meeting/create-oss-live-channel')).toHaveLength(1)
   const stored = await client.page.evaluate<string>('JSON.stringify(localStorage)')
   expect(stored + client.output.join('')).not.toContain('Signature=')
 
   const other = await rig.signedIn()
-  await other.page.getByRole('listitem').filter({ hasText: classroom }).first().click()
+  await enterAgain(other)
   await expect.poll(client.route).toContain('#/index')
   await expect.poll(ffmpegs).toEqual([])
-  expect(await streamsIn(await recordingOf(client, lessonId, 2))).toEqual(['aac', 'h264,1280'])
+  expect(await streamsIn(await recordingOf(client, lessonId, 3))).toEqual(['aac', 'h264,1280'])
 
   await agreeToRecording(other)
-  await hasArrived(3)
+  await hasArrived(4)
   await school.push(lessonId, { op: 'endtencentinteractive' })
   await other.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
   await expect.poll(ffmpegs).toEqual([])
-  expect(await streamsIn(await recordingOf(other, lessonId, 3))).toEqual(['aac', 'h264,1280'])
+  expect(await streamsIn(await recordingOf(other, lessonId, 4))).toEqual(['aac', 'h264,1280'])
 })
 
 it('uploads the original file through failed parts, and again only when it has changed', async ({

@@ -22,7 +22,7 @@ async function getOSSPushUrl(request: PushUrlRequest): Promise<string | undefine
 
 /** Runs the lesson's recorder by the commands of the bus topic `TXMEET_RECORDER`. */
 export function useLessonRecorder() {
-  const { lessonId, onLeave, whileInLesson } = useLessonSession()
+  const { lessonId, onLeave, onEnded, whileInLesson } = useLessonSession()
   const { state } = useStore()
   const { t } = useI18n()
   const toast = useToast()
@@ -95,8 +95,10 @@ export function useLessonRecorder() {
   })
   onLeave(async reason => {
     await stopRecorder()
-    if (reason === 'end' || reason === 'finished') await forgetRecording()
+    if (reason === 'finished') await forgetRecording()
   })
+  // An end that the service refuses leaves a lesson whose recording can go on.
+  onEnded(forgetRecording)
   onScopeDispose(() => {
     unsubscribe()
     void stopRecorder()

@@ -16,7 +16,7 @@ import { readStored, writeStored } from './stored'
 /** The service can't fetch a free account's meeting afterwards, so a booked lesson offers to record the screen. */
 export function useRecordingQuestion() {
   const { state } = useStore()
-  const { lessonId, whileInLesson } = useLessonSession()
+  const { lessonId, whileInLesson, untilAnswered } = useLessonSession()
   const { t } = useI18n()
   const confirm = useOwnConfirm()
   const router = useRouter()
@@ -76,7 +76,7 @@ export function useRecordingQuestion() {
     if (sameId(readStored('LessonReservationRecorder')?.lessonId, lessonId.value)) return
     isAsked = true
     try {
-      const { data } = await whileInLesson(
+      const { data } = await untilAnswered(() =>
         callService('GET', API.get_meet_invitation, { lessonId: lessonId.value }),
       )
       if (data && isFreeAccount(data) && (await checkSystemConfig())) await offerRecording()
