@@ -109,7 +109,7 @@ class MainWindow {
         this.enterBackground(win)
         // A window that looks closed must not keep the camera and the microphone on.
         if (isInMeeting()) this.hangUpUntilShown(win)
-        else if (isBroadcasting()) void endLive(win)
+        else void endLive(win)
         this.closeCompanionUntilShown(win)
       } else if (askToEndDirector()) {
         event.preventDefault()

@@ -87,7 +87,6 @@ export function useEndLive() {
     const liveId = runningId()
     if (!liveId) return
     if (await tellService(liveId)) return finish(liveId)
-    closeLiveWindows()
     toast({ message: t('index.networkerrtips'), type: 'error' })
   }
 
