@@ -199,7 +199,10 @@ it('moves to another lesson by a link only after asking, and takes nothing along
   await expect.poll(client.route).toContain('/index')
 })
 
-it('shows the history although the statuses can’t be read', async ({ rig, school }) => {
+it('enters although the lesson can’t be read at first, and shows the history without the statuses', async ({
+  rig,
+  school,
+}) => {
   const { phone, show, line } = await presentAsTeacher(school, slides)
   const { data } = await phone.get<{ paper: { paperId: number }[] }>('/api/v3/lesson/quiz/list')
   await phone.post('/api/v3/lesson/quiz/publish', { paperId: data.paper[0]!.paperId })
@@ -207,6 +210,7 @@ it('shows the history although the statuses can’t be read', async ({ rig, scho
   await line.next('slidenav')
   await school.fail('/api/v3/lesson/quiz/status', { status: 500 })
   await school.fail('/api/v3/lesson/tag/lesson', { status: 500 })
+  await school.fail('/api/v3/lesson/basic-info', { status: 503 })
   expect(await typesOf(await rig.asStudent())).toEqual([1, 1, CardType.QUIZ, CardType.SLIDE])
 })
 

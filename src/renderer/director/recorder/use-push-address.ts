@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 
@@ -40,13 +41,15 @@ export function usePushAddress() {
 
   async function endLive(): Promise<void> {
     if (!live) return
-    const reply = await callService(
-      'POST',
-      API.teacher.stop_live,
-      { liveId: live.liveId, noPush: false },
-      { timeout: 10_000 },
-    )
-    if (!reply.ok) return console.error('endLive:', reply.message)
+    const fields = { liveId: live.liveId, noPush: false }
+    const stop = () => callService('POST', API.teacher.stop_live, fields, { timeout: 10_000 })
+    const reply = await stop()
+    if (!reply.ok) {
+      console.error('endLive:', reply.message)
+      // The next push, which may start meanwhile, has another live.
+      if (reply.isTemporary) void untilAnswered(stop)
+      return
+    }
     live = undefined
     dispatch('setLiveParams', { ...state.liveParams, liveId: '', rtmpUrl: '' })
   }

@@ -104,8 +104,9 @@ export function useAgentConversation({
       ...owner,
     })
     if (selection !== current) return
-    if (reply.ok) conversations.value.push(...reply.data.results)
-    else console.error('getConversations:', reply.message)
+    // A new conversation would hide the one that is there.
+    if (!reply.ok) return console.error('getConversations:', reply.message)
+    conversations.value.push(...reply.data.results)
 
     const conversation = conversations.value.find(({ name }) => name === String(title))
     if (!conversation) return createConversation()

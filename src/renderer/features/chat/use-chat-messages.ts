@@ -44,11 +44,14 @@ export function useChatMessages(
     const message = t('AI.ServeErrorTip')
     streamingError.value = message
     toast({ type: 'error', message })
-    // The question stays in view, to be copied.
-    const { content, template_id } = early.messageInfo
+    keepInView(early)
+    early = undefined
+  }
+
+  /** A question that is not sent can still be copied. */
+  function keepInView({ messageInfo: { content, template_id } }: SendMessageRequest): void {
     const templateId = Number(template_id) || 0
     msgList.value.push({ id: ulid(), role: MessageRole.USER, content, templateId, dt: Date.now() })
-    early = undefined
   }
 
   const openConversation = () => whileOpening(selectFirstAgent())
@@ -60,6 +63,7 @@ export function useChatMessages(
     // The conversation could not be opened: try again.
     if (openings === 0) void (currAgent.value ? changeAgent(currAgent.value) : openConversation())
     streamingError.value = ''
+    if (early) keepInView(early)
     early = request
   }
 

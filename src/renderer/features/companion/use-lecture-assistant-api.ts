@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { SummaryTaskState } from '@/shared/ai-constants'
 import type { LectureAssistantState } from '@/shared/constants'
 import type { AIAgent, LessonSummary } from '@/shared/records/ai'
@@ -12,8 +13,12 @@ declare global {
   }
 }
 
+/** How often the companion was switched on or off. */
+let choices = 0
+
 /** Calls about the current lesson's companion. None rejects: a failure is logged and resolves to nothing. */
 export function useLectureAssistantApi() {
+  const { untilAnswered } = useLessonSession()
   const taskState = ref<{ state: SummaryTaskState; msg?: string }>()
   const summary = shallowRef<LessonSummary>()
 
@@ -39,10 +44,18 @@ export function useLectureAssistantApi() {
     return reply.data ?? undefined
   }
 
-  /** Tells the service whether the companion may listen. Resolves to false if that failed. */
+  /**
+   * Tells the service whether the companion may listen, which also counts when the lesson is entered again. Resolves to
+   * false if it refuses, and not at all if a newer choice has come first.
+   */
   async function toggleLectureAssistant(permission: LectureAssistantState): Promise<boolean> {
+    const choice = ++choices
     const fields = { lessonCompanionPermission: permission }
-    const reply = await callService('POST', API.toggle_lecture_assistant, fields)
+    const reply = await untilAnswered(() =>
+      choice === choices
+        ? callService('POST', API.toggle_lecture_assistant, fields)
+        : new Promise<never>(() => {}),
+    )
     if (!reply.ok) console.log('toggleLectureAssistant:', reply)
     return reply.ok
   }

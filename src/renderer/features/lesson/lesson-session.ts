@@ -1,3 +1,5 @@
+import type { CallResult } from '@/renderer/common/call-service'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { LessonCheckin } from '@/shared/endpoints/lessons'
 import { sameId, type Id } from '@/shared/records/id'
@@ -39,6 +41,8 @@ export interface LessonSession {
   onEnded: (step: Step) => void
   /** Settles as `work` does, but never once leaving has begun, so that the code after an `await` is skipped. */
   whileInLesson: <T>(work: Promise<T>) => Promise<T>
+  /** The same for a call that is made again as long as the network or the service fails. */
+  untilAnswered: <Data>(call: () => Promise<CallResult<Data>>) => Promise<CallResult<Data>>
   visibleLoading: Ref<boolean>
   /** The overlay's text; empty for the default. */
   loadingMessage: Ref<string>
@@ -72,6 +76,14 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
   const loadingMessage = ref('')
   let cancelHide = () => {}
 
+  const whileInLesson = <T>(work: Promise<T>) =>
+    new Promise<T>((resolve, reject) => {
+      work.then(
+        value => isActive && resolve(value),
+        error => isActive && reject(error),
+      )
+    })
+
   const session: LessonSession = {
     lessonId,
     checkin,
@@ -80,13 +92,8 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     onReady: step => void whenever(readyLesson, lesson => step(lesson), { immediate: true }),
     onLeave: leaveSteps.add,
     onEnded: endedSteps.add,
-    whileInLesson: work =>
-      new Promise((resolve, reject) => {
-        work.then(
-          value => isActive && resolve(value),
-          error => isActive && reject(error),
-        )
-      }),
+    whileInLesson,
+    untilAnswered: call => untilAnswered(call, whileInLesson),
     visibleLoading,
     loadingMessage,
     showLoading(timeout, message = '') {

@@ -6,6 +6,7 @@ import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { SoundChunk } from './microphone-recorder'
 import { SpeechTranscriberClient, type TranscribedSentence } from './speech-transcriber-client'
@@ -130,6 +131,8 @@ export function useSpeechRecognition({
 
   /** The last saved sentence's number in the task. Each of the task's transcriptions may count from 1 again. */
   let lastSaved = 0
+  /** The class summary is made of the sentences. After an outage they go out one by one. */
+  let saving = Promise.resolve()
 
   async function saveSentence(ended: TranscribedSentence, fileIndex?: number): Promise<void> {
     const { index, result: content = '' } = ended
@@ -137,8 +140,12 @@ export function useSpeechRecognition({
     sentence.value = content
     sentences.value = [...sentences.value, ended].slice(-maxSentences)
     tellLesson({ op: 'SentenceEnd', data: {} })
-    const reply = await callService('POST', API.save_speech_text, { fileIndex, contentIndex, content })
-    if (!reply.ok) console.error('saveSentence:', reply)
+    const save = () => callService('POST', API.save_speech_text, { fileIndex, contentIndex, content })
+    saving = saving.then(async () => {
+      const reply = await untilAnswered(save)
+      if (!reply.ok) console.error('saveSentence:', reply)
+    })
+    await saving
   }
 
   /** A new summary is wanted, so what follows belongs to a new task. */

@@ -216,6 +216,8 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     const current = run
     const reply = await callService('GET', API.get_ai_problems_result, { id })
     if (current !== run) return
+    // The questions are there, and making them again would take minutes.
+    if (!reply.ok && reply.isTemporary) return schedulePoll(id)
     if (!reply.ok && reply.isNetworkError) return parseAgain()
     if (!reply.data) return
     cancelPoll()

@@ -96,7 +96,8 @@ export function useQuestionPage(link: PresentationLink) {
     const id = api.idOf(path)
     Object.assign(generation, { pptId: id, localPath: path })
     const status = await api.getHistoryStatus(id)
-    if (!status || !isCurrent()) return
+    if (!isCurrent()) return
+    if (!status) return tips.commonError(t('AI.ServiceOrNetworkError'))
     const { user_state: ofUser, task_state: ofTask } = status
     const { NONE, NOTSTARTED, RUNNING, FAILED } = AITaskStatus
     const isOtherTask = (ofUser === NOTSTARTED || ofUser === RUNNING) && ofTask !== ofUser

@@ -24,6 +24,11 @@ export function useSignedIn(isForAddin: () => boolean): () => Promise<void> {
   return async () => {
     bridge.send('signed-in')
     if (!isForAddin()) return void (await router.push('/index'))
-    await returnToAddin().catch(error => console.error('[routerChange] exception:%s', error))
+    await returnToAddin().catch(async error => {
+      console.error('[routerChange] exception:%s', error)
+      // The home page is more patient, and tells the add-in too.
+      await router.replace('/index')
+      indexIpc.closeLoginWin()
+    })
   }
 }

@@ -1,7 +1,9 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
-import { checkin, getClassroom, getLesson } from '@/renderer/features/lesson/lesson-calls'
+import { checkin, getClassroom } from '@/renderer/features/lesson/lesson-calls'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -17,7 +19,7 @@ const needsDynamicCode = 50070
 
 /** Checks in, reads the lesson, opens the socket and says hello on every connect. */
 export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome: () => void): void {
-  const { lessonId, socket, whileInLesson } = host
+  const { lessonId, socket, whileInLesson, untilAnswered } = host
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const { after } = useTimers()
@@ -33,7 +35,7 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
   }
 
   async function checkIn(): Promise<boolean> {
-    const reply = await whileInLesson(checkin(lessonId.value, source))
+    const reply = await untilAnswered(() => checkin(lessonId.value, source))
     if (!reply.ok) {
       console.error('[checkin] exception:%s', reply.message)
       if (reply.code === lessonEnded) refuse(t('student.lessonend'))
@@ -51,7 +53,7 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
 
   async function initLesson(): Promise<void> {
     if (!(await checkIn())) return
-    const record = await whileInLesson(getLesson())
+    const { data: record } = await untilAnswered(() => callService('GET', API.teacher.get_lesson))
     if (!record) return console.error('[getLesson] the lesson could not be read')
     const lesson = { ...record, clone }
     await whileInLesson(dispatchShared('setLesson', lesson))
