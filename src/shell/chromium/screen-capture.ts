@@ -30,6 +30,7 @@ declare const navigator: { mediaDevices?: { getUserMedia: GetMedia; getDisplayMe
 declare const AudioContext: new () => {
   createConstantSource(): { offset: { value: number }; connect<T>(to: T): T; start(): void }
   createMediaStreamDestination(): { stream: Stream }
+  close(): Promise<void>
 }
 declare const DOMException: new (message: string, name: string) => Error
 declare const MediaStream: new (tracks: Track[]) => Stream
@@ -85,7 +86,14 @@ export function captureSources(
     nothing.offset.value = 0
     const { stream } = nothing.connect(context.createMediaStreamDestination())
     nothing.start()
-    return stream.getAudioTracks()[0]!
+    const track = stream.getAudioTracks()[0]!
+    const stop = track.stop.bind(track)
+    track.stop = () => {
+      stop()
+      // It would run for as long as the page lives.
+      void context.close()
+    }
+    return track
   }
 
   async function capture(wanted: NonNullable<Part['mandatory']>): Promise<Track> {
