@@ -14,7 +14,7 @@ import { askToEndDirector } from './director-windows'
 import { followDisplays } from './displays'
 import { isFullScreen, setFullScreen } from './full-screen'
 import { raiseOverlay, bringOverlaysToWorkspace } from './overlays'
-import { recoverFromCrash } from './page-crash'
+import { forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
 import { offerDevTools, openWindow } from './window-module'
 
@@ -91,6 +91,7 @@ class MainWindow {
     // Electron omits that for a window that is shown before its first paint, as the add-in's requests can do.
     win.webContents.once('did-finish-load', () => setTimeout(onReady, 500))
     win.on('show', () => {
+      forgetCrash()
       this.isIntray = false
       this.keepAwake(fillsScreen(this.mode))
       this.clearWaitCloseApp()

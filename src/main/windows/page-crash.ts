@@ -1,7 +1,8 @@
 import { isMac } from '@/shared/platform'
 import { app, type BrowserWindow } from '@/shell'
-import { statSync, writeFileSync } from 'node:fs'
+import { rmSync, statSync, writeFileSync } from 'node:fs'
 import { copyFile, readdir } from 'node:fs/promises'
+import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { relaunchArguments } from '../command-line'
 import { lumo } from '../lumo'
@@ -31,14 +32,21 @@ const crashMark = () => join(app.getPath('userData'), 'page-crash')
  */
 export function followsCrash(): boolean {
   const age = Date.now() - (statSync(crashMark(), { throwIfNoEntry: false })?.mtimeMs ?? 0)
-  return age >= 0 && age < 60_000
+  return age < Math.min(60, uptime()) * 1000
 }
+
+/** For when the teacher sees the window again. */
+export const forgetCrash = () => rmSync(crashMark(), { force: true })
 
 async function relaunch(): Promise<void> {
   // An update that waits for the lesson's end would be installed as this process exits.
   const { cancelDownload } = await import('../updates/updater')
   cancelDownload()
-  writeFileSync(crashMark(), '')
+  try {
+    writeFileSync(crashMark(), '')
+  } catch (error) {
+    console.error('The crash is not noted:', String(error))
+  }
   app.relaunch({ args: relaunchArguments(process.argv) })
   lumo.store.flush()
   app.exit(0)

@@ -1,19 +1,20 @@
 import type { CallResult } from './call-service'
 import { sleep } from './common-utils'
 
-const retryDelay = 3000
+/** After a longer outage a class must not call all at once. */
+const longestPause = 15_000
 
 /**
- * Makes a call again and again as long as the network or the service fails. `during` passes each step's result on, and
- * can end it all by never settling.
+ * Makes a call again as long as the network or the service fails, with growing pauses. `during` wraps each step; if that
+ * never settles, the repetition ends.
  */
 export async function untilAnswered<Data>(
   call: () => Promise<CallResult<Data>>,
   during = <T>(step: Promise<T>): Promise<T> => step,
 ): Promise<CallResult<Data>> {
-  for (;;) {
+  for (let pause = 3000; ; pause = Math.min(2 * pause, longestPause)) {
     const reply = await during(call())
     if (reply.ok || !reply.isTemporary) return reply
-    await during(sleep(retryDelay))
+    await during(sleep(pause))
   }
 }

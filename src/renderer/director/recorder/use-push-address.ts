@@ -41,17 +41,19 @@ export function usePushAddress() {
 
   async function endLive(): Promise<void> {
     if (!live) return
-    const fields = { liveId: live.liveId, noPush: false }
+    const ended = live
+    const fields = { liveId: ended.liveId, noPush: false }
     const stop = () => callService('POST', API.teacher.stop_live, fields, { timeout: 10_000 })
-    const reply = await stop()
-    if (!reply.ok) {
-      console.error('endLive:', reply.message)
-      // The next push, which may start meanwhile, has another live.
-      if (reply.isTemporary) void untilAnswered(stop)
-      return
+    const forget = () => {
+      // The next push has another one.
+      if (live !== ended) return
+      live = undefined
+      dispatch('setLiveParams', { ...state.liveParams, liveId: '', rtmpUrl: '' })
     }
-    live = undefined
-    dispatch('setLiveParams', { ...state.liveParams, liveId: '', rtmpUrl: '' })
+    const reply = await stop()
+    if (reply.ok) return forget()
+    console.error('endLive:', reply.message)
+    if (reply.isTemporary) void untilAnswered(stop).then(({ ok }) => ok && forget())
   }
 
   return { getLiveURL, endLive }

@@ -131,8 +131,6 @@ export function useSpeechRecognition({
 
   /** The last saved sentence's number in the task. Each of the task's transcriptions may count from 1 again. */
   let lastSaved = 0
-  /** The class summary is made of the sentences. After an outage they go out one by one. */
-  let saving = Promise.resolve()
 
   async function saveSentence(ended: TranscribedSentence, fileIndex?: number): Promise<void> {
     const { index, result: content = '' } = ended
@@ -140,12 +138,11 @@ export function useSpeechRecognition({
     sentence.value = content
     sentences.value = [...sentences.value, ended].slice(-maxSentences)
     tellLesson({ op: 'SentenceEnd', data: {} })
-    const save = () => callService('POST', API.save_speech_text, { fileIndex, contentIndex, content })
-    saving = saving.then(async () => {
-      const reply = await untilAnswered(save)
-      if (!reply.ok) console.error('saveSentence:', reply)
-    })
-    await saving
+    // The class summary is made of them.
+    const reply = await untilAnswered(() =>
+      callService('POST', API.save_speech_text, { fileIndex, contentIndex, content }),
+    )
+    if (!reply.ok) console.error('saveSentence:', reply)
   }
 
   /** A new summary is wanted, so what follows belongs to a new task. */

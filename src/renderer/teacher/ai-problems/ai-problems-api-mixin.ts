@@ -2,9 +2,9 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { sleep, storageAvailable } from '@/renderer/common/common-utils'
 import { trackReporter } from '@/renderer/common/track-reporter'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import { i18n } from '@/renderer/ui/i18n'
-import { useToast } from '@/renderer/ui/use-toast'
 import { questionRefusal, type CoursewareProgress, type ServiceQuestion } from '@/shared/records/questions'
 import { AITaskStatus, CoursewareParseStatus, TypeingStatus } from '@/shared/service-constants'
 import { useStore } from '@/store'
@@ -48,7 +48,6 @@ const typingInterval = 100
 /** Has the service make questions from the slides' text, and receives them as cards. */
 export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void) {
   const { state } = useStore()
-  const toast = useToast()
   const { after } = useTimers()
 
   const generation = reactive({
@@ -135,7 +134,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     const reply = await callService('GET', API.get_ai_problems_status, { id })
     if (current !== run) return null
     if (!reply.ok || !reply.data) {
-      toast({ message: i18n.t('live.NetworkAnomaly'), type: 'error', duration: 3000 })
+      tips.commonError(i18n.t('live.NetworkAnomaly'))
       return null
     }
     const { user_state, task_state, group_count } = reply.data
@@ -214,10 +213,9 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
   async function getProblemsResult(id: string | undefined): Promise<void> {
     if (!id) return
     const current = run
-    const reply = await callService('GET', API.get_ai_problems_result, { id })
-    if (current !== run) return
     // The questions are there, and making them again would take minutes.
-    if (!reply.ok && reply.isTemporary) return schedulePoll(id)
+    const reply = await untilAnswered(() => callService('GET', API.get_ai_problems_result, { id }))
+    if (current !== run) return
     if (!reply.ok && reply.isNetworkError) return parseAgain()
     if (!reply.data) return
     cancelPoll()

@@ -96,8 +96,7 @@ export function useQuestionPage(link: PresentationLink) {
     const id = api.idOf(path)
     Object.assign(generation, { pptId: id, localPath: path })
     const status = await api.getHistoryStatus(id)
-    if (!isCurrent()) return
-    if (!status) return tips.commonError(t('AI.ServiceOrNetworkError'))
+    if (!status || !isCurrent()) return
     const { user_state: ofUser, task_state: ofTask } = status
     const { NONE, NOTSTARTED, RUNNING, FAILED } = AITaskStatus
     const isOtherTask = (ofUser === NOTSTARTED || ofUser === RUNNING) && ofTask !== ofUser

@@ -36,11 +36,10 @@ export function useClosing(options: {
 
   async function handleCloseLectureAssistant(): Promise<void> {
     visibleCloseConfirm.value = false
-    const told = api.toggleLectureAssistant(LectureAssistantState.CLOSED)
+    void api.toggleLectureAssistant(LectureAssistantState.CLOSED)
     bridge.send('close-lecture-assistant')
     onClosed()
     void changeLesson({ lessonCompanionState: LectureAssistantState.CLOSED })
-    await told
     await api.stopSpeechTask(task.value?.taskId)
   }
 

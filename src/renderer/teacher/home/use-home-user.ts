@@ -77,16 +77,13 @@ export function useHomeUser() {
   return { userInfo, fetchUserInfo, getAIAgents, showKnownUser, forgetUser }
 }
 
-async function getAIAgents(user: User): Promise<void> {
-  const uid = user.id
+async function getAIAgents({ id: uid }: User): Promise<void> {
   const agents = await fetchAgents()
   // Somebody else may have signed in meanwhile.
   if (!sameId(session.userId, uid)) return
   useStore().dispatch('setAgents', agents ?? [])
   const showReference = localStorage.getItem(`${AI_ASSISTANT_TOOLBAR_DISABLE_KEY}_${uid}`) === null
   bridge.send('ai-agents', { uid, agents: agents ?? [], ...(agents && { showReference }) })
-  // Until then the add-in hides its assistant.
-  if (!agents) setTimeout(() => void getAIAgents(user), 10_000)
 }
 
 /** Undefined if the request fails; a refusal means that the user has none. */
