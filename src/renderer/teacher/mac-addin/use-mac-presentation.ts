@@ -3,6 +3,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import * as calls from '@/renderer/features/slides/presentation-calls'
+import { orderAfter, slideOperations } from '@/renderer/features/slides/slide-operations'
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SlideStatus } from '@/shared/constants'
 import type { AddinSlide, AddinState } from '@/shared/records/addin'
@@ -12,7 +13,6 @@ import { useStore } from '@/store'
 import { ref, watch } from 'vue'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
 import { formatProblem, formatShapes } from './format-problem'
-import { orderAfter, slideOperations } from './slide-operations'
 
 const recheckDelay = 10_000
 

@@ -8,7 +8,7 @@ import { ref, shallowRef, watch } from 'vue'
 /** Outlasts the page, so that reopening it cannot send a second request. */
 let isCollecting = false
 
-/** Follows a quiz until it is collected. */
+/** Follows a quiz until its final result is there. */
 export function useQuizStatistics(quizId: string) {
   const { state } = useStore()
   const isEnd = () => state.quizStatusMap[quizId]?.isEnd ?? false
@@ -19,14 +19,8 @@ export function useQuizStatistics(quizId: string) {
   const elapsed = ref(0)
   const duration = ref(0)
 
-  const running = { immediate: !collected.value }
-  const poll = useIntervalFn(getPaperResult, 3000, running)
-  const clock = useIntervalFn(() => elapsed.value++, 1000, running)
-
-  function endTimers(): void {
-    poll.pause()
-    clock.pause()
-  }
+  const poll = useIntervalFn(getPaperResult, 3000)
+  const clock = useIntervalFn(() => elapsed.value++, 1000, { immediate: !collected.value })
 
   async function getPaperResult(): Promise<void> {
     const { data } = await callService('GET', API.teacher.quiz_statistics, { quiz_id: quizId })
@@ -38,8 +32,9 @@ export function useQuizStatistics(quizId: string) {
     if (data.quizFinished) {
       collected.value = true
       duration.value = (data.quizDeadline - data.publishTime) / 1000
+      poll.pause()
+      clock.pause()
     }
-    if (collected.value) endTimers()
     statistics.value = data
   }
 
@@ -56,7 +51,7 @@ export function useQuizStatistics(quizId: string) {
 
   function finish(): void {
     collected.value = true
-    endTimers()
+    clock.pause()
     void getPaperResult()
   }
 

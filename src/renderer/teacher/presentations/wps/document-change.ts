@@ -1,5 +1,5 @@
 import { sleep } from '@/renderer/common/common-utils'
-import { changeSlides } from '@/renderer/features/slides/presentation-calls'
+import type { SlideChange } from '@/renderer/features/slides/presentation-calls'
 import type { DocumentChange } from '@/shared/cloud-document'
 import { SlideStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
@@ -18,39 +18,42 @@ export const newSlide = (index: number): Slide => ({
   step: -1,
 })
 
-/** Applies an edit of the document to the presentation, here and on the service. A failed call is not repeated. */
+/** Has the service make a change too. */
+type Send = (change: SlideChange) => Promise<unknown>
+
+/** Applies an edit of the document to the presentation, here and on the service. */
 export async function applyChange(
   presentation: Presentation,
   change: DocumentChange,
-  signal: AbortSignal,
+  send: Send,
 ): Promise<void> {
-  await removeSlides(presentation, change, signal)
-  await addSlides(presentation, change, signal)
+  await removeSlides(presentation, change, send)
+  await addSlides(presentation, change, send)
   await sleep(100)
-  await moveSlides(presentation, change, signal)
+  await moveSlides(presentation, change, send)
 }
 
 const isNamed = ({ operations }: DocumentChange, type: string, { WPSSlideId }: Pick<Slide, 'WPSSlideId'>) =>
   operations.some(({ Type, SlideId }) => Type === type && sameId(SlideId, WPSSlideId))
 
-const serverIds = (slides: Slide[]): Id[] => slides.flatMap(({ id }) => id || [])
+export const serverIds = (slides: Slide[]): Id[] => slides.flatMap(({ id }) => id || [])
 
 function setSlides(presentation: Presentation, slides: Slide[]): void {
   presentation.slides = slides
   slides.forEach((slide, index) => (slide.index = index))
 }
 
-async function removeSlides(presentation: Presentation, change: DocumentChange, signal: AbortSignal) {
+async function removeSlides(presentation: Presentation, change: DocumentChange, send: Send) {
   const removed = presentation.slides.filter(slide => isNamed(change, 'remove', slide))
   setSlides(
     presentation,
     presentation.slides.filter(slide => !removed.includes(slide)),
   )
   const data = serverIds(removed)
-  if (data.length > 0) await changeSlides(presentation, [{ op: 'delete', data }], { signal })
+  if (data.length > 0) await send({ op: 'delete', data })
 }
 
-async function addSlides(presentation: Presentation, change: DocumentChange, signal: AbortSignal) {
+async function addSlides(presentation: Presentation, change: DocumentChange, send: Send) {
   const slides = [...presentation.slides]
   /** The new slides by the id of the slide that they follow; 0 is the front. */
   const groups = new Map<Id, Slide[]>()
@@ -63,16 +66,15 @@ async function addSlides(presentation: Presentation, change: DocumentChange, sig
     groups.set(prevId, [...(groups.get(prevId) ?? []), slide])
   })
   setSlides(presentation, slides)
-  for (const [prevId, data] of groups)
-    await changeSlides(presentation, [{ op: 'add', prevId, data }], { signal })
+  for (const [prevId, data] of groups) await send({ op: 'add', prevId, data })
 }
 
-async function moveSlides(presentation: Presentation, { WPSSlides }: DocumentChange, signal: AbortSignal) {
+async function moveSlides(presentation: Presentation, { WPSSlides }: DocumentChange, send: Send) {
   const { slides } = presentation
   const ordered = WPSSlides.flatMap(
     entry => slides.find(slide => sameId(slide.WPSSlideId, entry.WPSSlideId)) ?? [],
   )
   if (ordered.length !== slides.length || ordered.every((slide, index) => slide === slides[index])) return
   setSlides(presentation, ordered)
-  await changeSlides(presentation, [{ op: 'sequence', data: serverIds(ordered) }], { signal })
+  await send({ op: 'sequence', data: serverIds(ordered) })
 }

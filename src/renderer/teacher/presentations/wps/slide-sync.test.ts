@@ -90,6 +90,20 @@ it.for([
   expect(state.lessonStatus).toBe(LessonAllStatus.qr)
 })
 
+it('has the service add a slide later if that fails at first', async () => {
+  const { sync, parse } = await open([...'ab'])
+  parse()
+  await vi.runAllTimersAsync()
+  const failure = { ok: false, message: 'timeout' } as never
+  vi.mocked(callService).mockResolvedValueOnce(failure).mockResolvedValueOnce(failure)
+  sync.handle({ op: 'changeslides', data: change('aXb') })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([operations, state.lessonStatus]).toEqual([[], LessonAllStatus.qr])
+  await vi.runAllTimersAsync()
+  expect(operations).toEqual([add('s0', 'X')])
+  expect(state.presentation!.slides.map(({ id }) => id)).toEqual(['s0', 'X', 's1'])
+})
+
 it('lets a long document start after five seconds, and asks for its pictures in tens as they are parsed', async () => {
   const { sync, post, parse } = await open(Array.from({ length: 31 }, (_, n) => `w${n}`))
   await vi.advanceTimersByTimeAsync(4999)

@@ -1,7 +1,14 @@
 import type { CallFailure } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { createPresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import {
+  changeSlides,
+  createPresentation,
+  unsentSlides,
+  updateSlides,
+  type SlideChange,
+} from '@/renderer/features/slides/presentation-calls'
+import { orderAfter, slideOperations } from '@/renderer/features/slides/slide-operations'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import type {
   BaseInfo,
@@ -14,11 +21,11 @@ import type {
   UploadedSlide,
 } from '@/shared/cloud-document'
 import { LessonAllStatus, SlideStatus, wpsQuickStartSlideCount } from '@/shared/constants'
-import { sameId } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { mediaShapeType, type Presentation, type Slide, type SlideShape } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { shallowReactive } from 'vue'
-import { applyChange, newSlide } from './document-change'
+import { applyChange, newSlide, serverIds } from './document-change'
 import { boxOf, problemFromTags, tagOf } from './problem-tags'
 import { svgToJpeg } from './svg-picture'
 
@@ -56,6 +63,8 @@ export class SlideSync {
   private readonly askedAt = new WeakMap<Slide, number>()
   /** The service's ids of slides that were deleted. */
   private readonly deleted = new Set<string>()
+  /** The ids of the slides that the service has, in its order. */
+  private known: Id[] = []
   private queue = Promise.resolve()
   /** More pictures were wanted while no slide was parsed yet. */
   private pending = false
@@ -185,6 +194,7 @@ export class SlideSync {
     const { signal } = this
     const ok = await createPresentation(this.presentation, { signal, onFailure: reply => (failure = reply) })
     if (signal.aborted) return
+    this.known = serverIds(this.slides)
     if (ok && this.isLong) this.startTimer = setTimeout(() => this.allowStart(), startDelay)
     else if (ok) this.allowStart()
     this.options.onCreated(failure)
@@ -208,10 +218,31 @@ export class SlideSync {
 
   private async sendPictures(): Promise<void> {
     clearTimeout(this.resendTimer)
-    if (unsentSlides(this.presentation).length === 0) return
-    if (await updateSlides(this.presentation, { signal: this.signal })) return
+    const { presentation, signal } = this
+    if (!presentation.id) return
+    const hasSlides = await this.sendMissedChanges()
+    const hasPictures =
+      unsentSlides(presentation).length === 0 || (await updateSlides(presentation, { signal }))
+    if (hasSlides && hasPictures) return
     // The class would get a question as it was before it was corrected.
     this.resendTimer = setTimeout(() => this.inTurn('resend', () => this.sendPictures()), resendDelay)
+  }
+
+  private async change(...changes: SlideChange[]): Promise<boolean> {
+    const ok = await changeSlides(this.presentation, changes, { signal: this.signal })
+    if (ok) this.known = orderAfter(changes, this.known)
+    return ok
+  }
+
+  /** Resolves to whether the service now has the document's slides in their order. */
+  private async sendMissedChanges(): Promise<boolean> {
+    const operations = slideOperations(this.slides, this.known)
+    if (operations.length > 0 && !(await this.change(...operations))) return false
+    const data = serverIds(this.slides)
+    const isInOrder = data.every((id, position) => sameId(id, this.known[position]))
+    if (!isInOrder && !(await this.change({ op: 'sequence', data }))) return false
+    if (operations.length > 0 || !isInOrder) this.publish()
+    return true
   }
 
   private async onChange(change: DocumentChange): Promise<void> {
@@ -222,15 +253,20 @@ export class SlideSync {
     } finally {
       if (!this.signal.aborted) dispatch('setLessonStatus', LessonAllStatus.qr)
     }
+    await this.sendPictures()
   }
 
   private async followChange(change: DocumentChange): Promise<void> {
     const before = this.slides
-    await applyChange(this.presentation, change, this.signal)
+    await applyChange(this.presentation, change, one => this.change(one))
     for (const { id } of before) {
       if (id && !this.slides.some(slide => sameId(slide.id, id))) this.deleted.add(String(id))
     }
-    if (this.signal.aborted || !this.presentation.id) return
+    if (this.presentation.id) this.publish()
+  }
+
+  private publish(): void {
+    if (this.signal.aborted) return
     const { state, dispatch } = this.store
     dispatch('setPresentation', { ...this.presentation })
     const sid = this.slides[(state.lesson?.si ?? 0) - 1]?.slideId

@@ -11,7 +11,7 @@ import { useRouter } from 'vue-router'
 /** Tells the class that a result is on the screen and when it closes, and leaves the page when it is over. */
 export function useResultSharing(problemid: string) {
   const { state, dispatch } = useStore()
-  const { lessonId, checkin, onMessages } = useLessonSession()
+  const { lessonId, checkin, onMessages, untilAnswered } = useLessonSession()
   const showAnswer = computed(
     () => state.currentProblemShowResult ?? Boolean(state.normalSet.problem_show_answer),
   )
@@ -19,7 +19,7 @@ export function useResultSharing(problemid: string) {
   let isClosing = false
 
   async function announce(): Promise<void> {
-    const reply = await callService('GET', API.index.user_config, {})
+    const reply = await untilAnswered(() => callService('GET', API.index.user_config, {}))
     // The echo of a late announcement would open the page again.
     if (!reply.ok || isClosing) return
     const problem_show_answer = Boolean(reply.data.problem_show_answer)

@@ -1,6 +1,6 @@
 import { sameId, type Id } from '@/shared/records/id'
 import type { Slide } from '@/shared/records/presentation'
-import type { SlideChange } from '@/renderer/features/slides/presentation-calls'
+import type { SlideChange } from './presentation-calls'
 
 /**
  * What the service has to do so that it has exactly these slides, apart from their order. `known` are the ids of those
