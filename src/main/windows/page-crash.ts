@@ -1,7 +1,7 @@
 import { isMac } from '@/shared/platform'
 import { app, type BrowserWindow } from '@/shell'
-import { rmSync, statSync, writeFileSync } from 'node:fs'
-import { copyFile, readdir } from 'node:fs/promises'
+import { statSync, writeFileSync } from 'node:fs'
+import { copyFile, readdir, rm } from 'node:fs/promises'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { relaunchArguments } from '../command-line'
@@ -32,11 +32,11 @@ const crashMark = () => join(app.getPath('userData'), 'page-crash')
  */
 export function followsCrash(): boolean {
   const age = Date.now() - (statSync(crashMark(), { throwIfNoEntry: false })?.mtimeMs ?? 0)
-  return age < Math.min(60, uptime()) * 1000
+  return Math.abs(age) < Math.min(60, uptime()) * 1000
 }
 
 /** For when the teacher sees the window again. */
-export const forgetCrash = () => rmSync(crashMark(), { force: true })
+export const forgetCrash = () => void rm(crashMark(), { force: true }).catch(() => {})
 
 async function relaunch(): Promise<void> {
   // An update that waits for the lesson's end would be installed as this process exits.

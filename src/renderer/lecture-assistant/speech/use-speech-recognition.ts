@@ -5,8 +5,8 @@ import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
-import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { SoundChunk } from './microphone-recorder'
 import { SpeechTranscriberClient, type TranscribedSentence } from './speech-transcriber-client'
@@ -131,6 +131,9 @@ export function useSpeechRecognition({
 
   /** The last saved sentence's number in the task. Each of the task's transcriptions may count from 1 again. */
   let lastSaved = 0
+  /** The class summary is made of them. */
+  const unsaved: { fileIndex?: number; contentIndex: number; content: string }[] = []
+  let isSaving = false
 
   async function saveSentence(ended: TranscribedSentence, fileIndex?: number): Promise<void> {
     const { index, result: content = '' } = ended
@@ -138,11 +141,23 @@ export function useSpeechRecognition({
     sentence.value = content
     sentences.value = [...sentences.value, ended].slice(-maxSentences)
     tellLesson({ op: 'SentenceEnd', data: {} })
-    // The class summary is made of them.
-    const reply = await untilAnswered(() =>
-      callService('POST', API.save_speech_text, { fileIndex, contentIndex, content }),
-    )
-    if (!reply.ok) console.error('saveSentence:', reply)
+    unsaved.push({ fileIndex, contentIndex, content })
+    await saveSentences()
+  }
+
+  /** One after the other. One that fails goes to the end, so that it never holds up the others. */
+  async function saveSentences(): Promise<void> {
+    if (isSaving) return
+    isSaving = true
+    for (let text = unsaved.shift(); text; text = unsaved.shift()) {
+      const reply = await callService('POST', API.save_speech_text, text, { timeout: 10_000 })
+      if (reply.ok) continue
+      console.error('saveSentence:', reply)
+      if (!reply.isTemporary) continue
+      unsaved.push(text)
+      await sleep(3000)
+    }
+    isSaving = false
   }
 
   /** A new summary is wanted, so what follows belongs to a new task. */

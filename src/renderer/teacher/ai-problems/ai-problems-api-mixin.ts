@@ -5,6 +5,7 @@ import { trackReporter } from '@/renderer/common/track-reporter'
 import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import { i18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
 import { questionRefusal, type CoursewareProgress, type ServiceQuestion } from '@/shared/records/questions'
 import { AITaskStatus, CoursewareParseStatus, TypeingStatus } from '@/shared/service-constants'
 import { useStore } from '@/store'
@@ -48,6 +49,7 @@ const typingInterval = 100
 /** Has the service make questions from the slides' text, and receives them as cards. */
 export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void) {
   const { state } = useStore()
+  const toast = useToast()
   const { after } = useTimers()
 
   const generation = reactive({
@@ -134,6 +136,8 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     const reply = await callService('GET', API.get_ai_problems_status, { id })
     if (current !== run) return null
     if (!reply.ok || !reply.data) {
+      toast({ message: i18n.t('live.NetworkAnomaly'), type: 'error', duration: 3000 })
+      // The page would look as if it were working.
       tips.commonError(i18n.t('live.NetworkAnomaly'))
       return null
     }
@@ -214,8 +218,13 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     if (!id) return
     const current = run
     // The questions are there, and making them again would take minutes.
-    const reply = await untilAnswered(() => callService('GET', API.get_ai_problems_result, { id }))
-    if (current !== run) return
+    const reply = await untilAnswered(
+      () => callService('GET', API.get_ai_problems_result, { id }),
+      async step => {
+        const result = await step
+        return current === run ? result : new Promise<never>(() => {})
+      },
+    )
     if (!reply.ok && reply.isNetworkError) return parseAgain()
     if (!reply.data) return
     cancelPoll()

@@ -14,9 +14,12 @@ await connectStore(inMemoryPage(createMasterStore()).bridge)
 const { state, dispatch } = useStore()
 
 let operations: SlideOperation[]
+/** The slides that the service says it has. */
+let stored: { id: string }[] = []
 
 /** The service calls the slides of a new presentation "s0", "s1" and so on, and an added one by its cover. */
-function answer(_method: string, _path: string, body: { slides?: object[]; operations?: SlideOperation[] }) {
+function answer(method: string, _path: string, body: { slides?: object[]; operations?: SlideOperation[] }) {
+  if (method === 'GET') return { slides: stored }
   if (!body.operations) return { id: '7', slides: body.slides!.map((_, n) => `s${n}:${n + 1}`) }
   operations.push(...body.operations)
   return body.operations.map(({ op, data }) => (op === 'add' ? { data: data.map(({ cover }) => cover) } : {}))
@@ -90,7 +93,7 @@ it.for([
   expect(state.lessonStatus).toBe(LessonAllStatus.qr)
 })
 
-it('has the service add a slide later if that fails at first', async () => {
+it('has the service add a slide later if that fails, and delete what a lost reply has left there', async () => {
   const { sync, parse } = await open([...'ab'])
   parse()
   await vi.runAllTimersAsync()
@@ -99,8 +102,9 @@ it('has the service add a slide later if that fails at first', async () => {
   sync.handle({ op: 'changeslides', data: change('aXb') })
   await vi.advanceTimersByTimeAsync(5000)
   expect([operations, state.lessonStatus]).toEqual([[], LessonAllStatus.qr])
+  stored = [{ id: 's0' }, { id: 'unknown' }, { id: 's1' }]
   await vi.runAllTimersAsync()
-  expect(operations).toEqual([add('s0', 'X')])
+  expect(operations).toEqual([{ op: 'delete', data: ['unknown'] }, add('s0', 'X')])
   expect(state.presentation!.slides.map(({ id }) => id)).toEqual(['s0', 'X', 's1'])
 })
 

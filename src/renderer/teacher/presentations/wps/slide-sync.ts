@@ -4,6 +4,7 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import {
   changeSlides,
   createPresentation,
+  fetchPresentation,
   unsentSlides,
   updateSlides,
   type SlideChange,
@@ -65,6 +66,8 @@ export class SlideSync {
   private readonly deleted = new Set<string>()
   /** The ids of the slides that the service has, in its order. */
   private known: Id[] = []
+  /** A change has failed. The service may have made it all the same. */
+  private isUnsure = false
   private queue = Promise.resolve()
   /** More pictures were wanted while no slide was parsed yet. */
   private pending = false
@@ -231,11 +234,18 @@ export class SlideSync {
   private async change(...changes: SlideChange[]): Promise<boolean> {
     const ok = await changeSlides(this.presentation, changes, { signal: this.signal })
     if (ok) this.known = orderAfter(changes, this.known)
+    else this.isUnsure = true
     return ok
   }
 
   /** Resolves to whether the service now has the document's slides in their order. */
   private async sendMissedChanges(): Promise<boolean> {
+    if (this.isUnsure) {
+      const stored = await fetchPresentation(this.presentation.id, { signal: this.signal })
+      if (!stored) return false
+      this.known = serverIds(stored.slides)
+      this.isUnsure = false
+    }
     const operations = slideOperations(this.slides, this.known)
     if (operations.length > 0 && !(await this.change(...operations))) return false
     const data = serverIds(this.slides)
