@@ -3,7 +3,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import * as calls from '@/renderer/features/slides/presentation-calls'
-import { orderAfter, slideOperations } from '@/renderer/features/slides/slide-operations'
+import { ServiceSlides } from '@/renderer/features/slides/service-slides'
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SlideStatus } from '@/shared/constants'
 import type { AddinSlide, AddinState } from '@/shared/records/addin'
@@ -20,8 +20,7 @@ const recheckDelay = 10_000
 interface Deck {
   id: Id
   pageSetup: NonNullable<AddinState['pageSetup']>
-  /** The ids of the slides that the service has, in its order. */
-  known: Id[]
+  service: ServiceSlides
   slides: AddinSlide[]
 }
 
@@ -43,8 +42,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
   const entries = (): AddinSlide[] => JSON.parse(JSON.stringify(state.addin.slides ?? [])) as AddinSlide[]
   const isShown = () => deck !== undefined && sameId(state.presentation?.id, deck.id)
   /** False while the list already holds the slides of another presentation, which the service does not know yet. */
-  const isOurs = (slides: readonly Readonly<AddinSlide>[]) =>
-    slides.some(({ id }) => deck?.known.some(known => sameId(known, id)))
+  const isOurs = (slides: readonly Readonly<AddinSlide>[]) => Boolean(deck?.service.hasAny(slides))
 
   /** Undefined while the service does not know the presentation that shows. */
   const currentDeck = () => (isOurs(state.addin.slides ?? []) ? deck : undefined)
@@ -106,8 +104,8 @@ export function useMacPresentation(onSlideKnown: () => void) {
       after(recheckDelay / 2, () => inTurn('createPresentation', createPresentation))
       return
     }
-    const known = presentation.slides.flatMap(({ id }) => id ?? [])
-    deck = { id: presentation.id!, pageSetup: { ...pageSetup }, known, slides: sent }
+    const service = new ServiceSlides(presentation.slides)
+    deck = { id: presentation.id!, pageSetup: { ...pageSetup }, service, slides: sent }
     decks.push(deck)
     isMacAddinLesson.value = true
     await keepIds(presentation.slides, sent)
@@ -148,22 +146,16 @@ export function useMacPresentation(onSlideKnown: () => void) {
     const sent = entries()
     if (!deck || !isOurs(sent) || !isShown()) return
     const slides = sent.map(toSlide)
-    const operations = slideOperations(slides, deck.known)
-    if (operations.length > 0) {
-      if (!(await calls.changeSlides(record(slides, deck.pageSetup), operations))) return retry()
-      deck.known = orderAfter(operations, deck.known)
-      const added = [...slides.keys()].filter(n => !sent[n]!.id)
+    const ok = await deck.service.follow(record(slides, deck.pageSetup))
+    // They may have got their ids even if the order is not sent yet.
+    const added = [...slides.keys()].filter(n => !sent[n]!.id && slides[n]!.id)
+    if (added.length > 0) {
       await keepIds(
         added.map(n => slides[n]!),
         added.map(n => sent[n]!),
       )
     }
-    const order = slides.map(({ id }) => id!)
-    if (order.some((id, n) => !sameId(id, deck!.known[n]))) {
-      const sequence = { op: 'sequence', data: order } as const
-      if (!(await calls.changeSlides(record(slides, deck.pageSetup), [sequence]))) return retry()
-      deck.known = order
-    }
+    if (!ok) return retry()
     storePresentation()
     checkHasUpdateSlides()
   }

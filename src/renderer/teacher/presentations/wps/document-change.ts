@@ -1,5 +1,6 @@
 import { sleep } from '@/renderer/common/common-utils'
 import type { SlideChange } from '@/renderer/features/slides/presentation-calls'
+import { serverIds } from '@/renderer/features/slides/service-slides'
 import type { DocumentChange } from '@/shared/cloud-document'
 import { SlideStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
@@ -35,8 +36,6 @@ export async function applyChange(
 
 const isNamed = ({ operations }: DocumentChange, type: string, { WPSSlideId }: Pick<Slide, 'WPSSlideId'>) =>
   operations.some(({ Type, SlideId }) => Type === type && sameId(SlideId, WPSSlideId))
-
-export const serverIds = (slides: Slide[]): Id[] => slides.flatMap(({ id }) => id || [])
 
 function setSlides(presentation: Presentation, slides: Slide[]): void {
   presentation.slides = slides

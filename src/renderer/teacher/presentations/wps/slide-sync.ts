@@ -1,15 +1,8 @@
 import type { CallFailure } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import {
-  changeSlides,
-  createPresentation,
-  fetchPresentation,
-  unsentSlides,
-  updateSlides,
-  type SlideChange,
-} from '@/renderer/features/slides/presentation-calls'
-import { orderAfter, slideOperations } from '@/renderer/features/slides/slide-operations'
+import { createPresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import { ServiceSlides } from '@/renderer/features/slides/service-slides'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import type {
   BaseInfo,
@@ -22,11 +15,11 @@ import type {
   UploadedSlide,
 } from '@/shared/cloud-document'
 import { LessonAllStatus, SlideStatus, wpsQuickStartSlideCount } from '@/shared/constants'
-import { sameId, type Id } from '@/shared/records/id'
+import { sameId } from '@/shared/records/id'
 import { mediaShapeType, type Presentation, type Slide, type SlideShape } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { shallowReactive } from 'vue'
-import { applyChange, newSlide, serverIds } from './document-change'
+import { applyChange, newSlide } from './document-change'
 import { boxOf, problemFromTags, tagOf } from './problem-tags'
 import { svgToJpeg } from './svg-picture'
 
@@ -64,10 +57,7 @@ export class SlideSync {
   private readonly askedAt = new WeakMap<Slide, number>()
   /** The service's ids of slides that were deleted. */
   private readonly deleted = new Set<string>()
-  /** The ids of the slides that the service has, in its order. */
-  private known: Id[] = []
-  /** A change has failed. The service may have made it all the same. */
-  private isUnsure = false
+  private serviceSlides = new ServiceSlides([])
   private queue = Promise.resolve()
   /** More pictures were wanted while no slide was parsed yet. */
   private pending = false
@@ -197,7 +187,7 @@ export class SlideSync {
     const { signal } = this
     const ok = await createPresentation(this.presentation, { signal, onFailure: reply => (failure = reply) })
     if (signal.aborted) return
-    this.known = serverIds(this.slides)
+    this.serviceSlides = new ServiceSlides(this.slides, signal)
     if (ok && this.isLong) this.startTimer = setTimeout(() => this.allowStart(), startDelay)
     else if (ok) this.allowStart()
     this.options.onCreated(failure)
@@ -231,28 +221,12 @@ export class SlideSync {
     this.resendTimer = setTimeout(() => this.inTurn('resend', () => this.sendPictures()), resendDelay)
   }
 
-  private async change(...changes: SlideChange[]): Promise<boolean> {
-    const ok = await changeSlides(this.presentation, changes, { signal: this.signal })
-    if (ok) this.known = orderAfter(changes, this.known)
-    else this.isUnsure = true
-    return ok
-  }
-
   /** Resolves to whether the service now has the document's slides in their order. */
   private async sendMissedChanges(): Promise<boolean> {
-    if (this.isUnsure) {
-      const stored = await fetchPresentation(this.presentation.id, { signal: this.signal })
-      if (!stored) return false
-      this.known = serverIds(stored.slides)
-      this.isUnsure = false
-    }
-    const operations = slideOperations(this.slides, this.known)
-    if (operations.length > 0 && !(await this.change(...operations))) return false
-    const data = serverIds(this.slides)
-    const isInOrder = data.every((id, position) => sameId(id, this.known[position]))
-    if (!isInOrder && !(await this.change({ op: 'sequence', data }))) return false
-    if (operations.length > 0 || !isInOrder) this.publish()
-    return true
+    if (this.serviceSlides.isEqualTo(this.slides)) return true
+    const ok = await this.serviceSlides.follow(this.presentation)
+    if (ok) this.publish()
+    return ok
   }
 
   private async onChange(change: DocumentChange): Promise<void> {
@@ -268,7 +242,7 @@ export class SlideSync {
 
   private async followChange(change: DocumentChange): Promise<void> {
     const before = this.slides
-    await applyChange(this.presentation, change, one => this.change(one))
+    await applyChange(this.presentation, change, one => this.serviceSlides.change(this.presentation, one))
     for (const { id } of before) {
       if (id && !this.slides.some(slide => sameId(slide.id, id))) this.deleted.add(String(id))
     }

@@ -1,0 +1,54 @@
+import { sameId, type Id } from '@/shared/records/id'
+import type { Presentation, Slide } from '@/shared/records/presentation'
+import { changeSlides, fetchPresentation, type SlideChange } from './presentation-calls'
+import { orderAfter, slideOperations } from './slide-operations'
+
+/** What the service has of one presentation's slides, and the calls that change it. */
+export class ServiceSlides {
+  /** Their ids in the service's order. */
+  private ids: Id[]
+  /** A change has failed. The service may have made it all the same. */
+  private isUnsure = false
+
+  constructor(
+    slides: readonly Slide[],
+    private readonly signal?: AbortSignal,
+  ) {
+    this.ids = serverIds(slides)
+  }
+
+  hasAny(slides: readonly { id?: Id }[]): boolean {
+    return slides.some(({ id }) => this.ids.some(own => sameId(own, id)))
+  }
+
+  /** Whether the service surely has these slides in this order. */
+  isEqualTo(slides: readonly Slide[]): boolean {
+    const isSame = ({ id }: Slide, position: number) => sameId(id, this.ids[position])
+    return !this.isUnsure && slides.length === this.ids.length && slides.every(isSame)
+  }
+
+  async change(presentation: Presentation, ...changes: SlideChange[]): Promise<boolean> {
+    const ok = await changeSlides(presentation, changes, { signal: this.signal })
+    if (ok) this.ids = orderAfter(changes, this.ids)
+    else this.isUnsure = true
+    return ok
+  }
+
+  /** Adds, deletes and moves the service's slides until they are the presentation's. Slides that are new get their ids. */
+  async follow(presentation: Presentation): Promise<boolean> {
+    const { slides } = presentation
+    if (this.isUnsure) {
+      const stored = await fetchPresentation(presentation.id, { signal: this.signal })
+      if (!stored) return false
+      this.ids = serverIds(stored.slides)
+      this.isUnsure = false
+    }
+    const operations = slideOperations(slides, this.ids)
+    if (operations.length > 0 && !(await this.change(presentation, ...operations))) return false
+    const data = serverIds(slides)
+    const isInOrder = data.every((id, position) => sameId(id, this.ids[position]))
+    return isInOrder || this.change(presentation, { op: 'sequence', data })
+  }
+}
+
+export const serverIds = (slides: readonly { id?: Id }[]): Id[] => slides.flatMap(({ id }) => id || [])
