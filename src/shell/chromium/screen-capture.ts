@@ -67,9 +67,9 @@ export function captureSources(
     const { audio, video } = constraints
     if (!isDesktop(audio) && !isDesktop(video)) return usual(constraints)
     const tracks: Track[] = []
+    if (isDesktop(video)) tracks.push(await capture(video?.mandatory ?? {}))
     // Chromium can't capture desktop audio on Linux; the recorder gets silence in its place.
     if (isDesktop(audio)) tracks.push(silence())
-    if (isDesktop(video)) tracks.push(await capture(video?.mandatory ?? {}))
     return new MediaStream(tracks)
   }
 

@@ -53,7 +53,7 @@ export function usePushAddress() {
     const reply = await stop()
     if (reply.ok) return forget()
     console.error('endLive:', reply.message)
-    if (reply.isTemporary) void untilAnswered(stop).then(({ ok }) => ok && forget())
+    if (reply.isTemporary) void untilAnswered(stop).then(forget)
   }
 
   return { getLiveURL, endLive }

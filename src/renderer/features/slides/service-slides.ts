@@ -1,6 +1,6 @@
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation, Slide } from '@/shared/records/presentation'
-import { changeSlides, fetchPresentation, type SlideChange } from './presentation-calls'
+import { announce, changeSlides, fetchPresentation, type SlideChange } from './presentation-calls'
 import { orderAfter, slideOperations } from './slide-operations'
 
 /** What the service has of one presentation's slides, and the calls that change it. */
@@ -37,7 +37,8 @@ export class ServiceSlides {
   /** Adds, deletes and moves the service's slides until they are the presentation's. Slides that are new get their ids. */
   async follow(presentation: Presentation): Promise<boolean> {
     const { slides } = presentation
-    if (this.isUnsure) {
+    const wasUnsure = this.isUnsure
+    if (wasUnsure) {
       const stored = await fetchPresentation(presentation.id, { signal: this.signal })
       if (!stored) return false
       this.ids = serverIds(stored.slides)
@@ -47,7 +48,10 @@ export class ServiceSlides {
     if (operations.length > 0 && !(await this.change(presentation, ...operations))) return false
     const data = serverIds(slides)
     const isInOrder = data.every((id, position) => sameId(id, this.ids[position]))
-    return isInOrder || this.change(presentation, { op: 'sequence', data })
+    if (!isInOrder) return this.change(presentation, { op: 'sequence', data })
+    // A change whose reply was lost has not been announced to the class.
+    if (wasUnsure && operations.length === 0) announce('presentationupdated', presentation, true)
+    return true
   }
 }
 

@@ -32,7 +32,10 @@ beforeEach(() => {
     Promise.resolve({ ok: true, data: answer(...call) })) as never)
   dispatch('setLessonStatus', LessonAllStatus.waiting)
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  dispatch('setLesson', null)
+})
 
 /** Opens a document whose slides have these ids. */
 async function open(ids: string[]) {
@@ -106,6 +109,22 @@ it('has the service add a slide later if that fails, and delete what a lost repl
   await vi.runAllTimersAsync()
   expect(operations).toEqual([{ op: 'delete', data: ['unknown'] }, add('s0', 'X')])
   expect(state.presentation!.slides.map(({ id }) => id)).toEqual(['s0', 'X', 's1'])
+})
+
+it('tells the class of a change that the service has made although its reply was lost', async () => {
+  const { sync, parse } = await open([...'ab'])
+  parse()
+  await vi.runAllTimersAsync()
+  dispatch('setLesson', { lessonId: 1 })
+  dispatch('setSocketMsg', null)
+  vi.mocked(callService).mockResolvedValueOnce({ ok: false, message: 'timeout' } as never)
+  stored = [{ id: 's1' }]
+  sync.handle({ op: 'changeslides', data: change('b', 'a') })
+  await vi.runAllTimersAsync()
+  expect([operations, state.socketMsg]).toMatchObject([
+    [],
+    { op: 'presentationupdated', datacompleted: true },
+  ])
 })
 
 it('lets a long document start after five seconds, and asks for its pictures in tens as they are parsed', async () => {

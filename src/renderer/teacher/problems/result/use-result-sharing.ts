@@ -19,7 +19,9 @@ export function useResultSharing(problemid: string) {
   let isClosing = false
 
   async function announce(): Promise<void> {
-    const reply = await untilAnswered(() => callService('GET', API.index.user_config, {}))
+    const reply = await untilAnswered(() =>
+      isClosing ? new Promise<never>(() => {}) : callService('GET', API.index.user_config, {}),
+    )
     // The echo of a late announcement would open the page again.
     if (!reply.ok || isClosing) return
     const problem_show_answer = Boolean(reply.data.problem_show_answer)
@@ -42,6 +44,8 @@ export function useResultSharing(problemid: string) {
   else goBack()
 
   onMessages({
+    // While the socket was closed, the class could not be told.
+    hello: () => void announce(),
     closeproblemresult({ problemid: closed = problemid }) {
       if (sameId(closed, problemid)) goBack()
     },
