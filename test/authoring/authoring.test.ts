@@ -282,6 +282,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
   await addin.press('courses')
   const courses = await client.window('#/mooc')
   await courses.frameLocator('iframe').getByText('音叉 440 Hz').waitFor({ state: 'attached' })
+  await school.fail('/', { host, times: 2, status: 503 })
   const paperPage = await start('upload-paper', '期中')
   await paperPage.getByText('试卷已上传至试卷库').waitFor()
   const { data } = await phone.get<LibraryLevel>('/v/quiz/own_papers')

@@ -3,6 +3,7 @@ import type { FromMacAddin } from '@/shared/addin-messages'
 import { LibsUploadStatus } from '@/shared/constants'
 import type { AddinLibs, LibsDeck, LibsShape, LibsSlide } from '@/shared/records/addin'
 import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { lumo } from '../lumo'
 import type { AddinImageUploader } from './image-uploader'
 import { exportedFile } from './places'
@@ -10,6 +11,9 @@ import { powerPointScript } from './power-point-script'
 import { checkShapeSize } from './shape-size'
 
 type Kind = 'collection' | 'paper'
+
+/** The pause before a picture is sent again. */
+const retryDelay = 5000
 
 const macros = { collection: 'UploadCollection_Slide', paper: 'UploadPaper_Slide' }
 
@@ -50,12 +54,19 @@ const keep = (kind: Kind, record: LibsDeck, changes: Partial<AddinLibs> = {}) =>
 
 // ── Pictures
 
-/** Undefined if there is no such picture. Throws if it cannot be stored, which ends the upload. */
+/**
+ * Undefined if there is no such picture. The storage may be out of reach for a while, so it goes on trying. Throws once
+ * the upload has been cancelled.
+ */
 async function store(localPath: string | undefined): Promise<string | undefined> {
-  if (!qiniuUploader2 || !localPath || !(await exportedFile(localPath))) return undefined
-  const image = await qiniuUploader2.uploadImage(localPath, randomUUID())
-  if (!image) throw new Error('a picture could not be stored')
-  return image.qiniuDomain + image.key
+  while (qiniuUploader2 && localPath && (await exportedFile(localPath))) {
+    const image = await qiniuUploader2.uploadImage(localPath, randomUUID())
+    if (image) return image.qiniuDomain + image.key
+    await sleep(retryDelay)
+    if (!isAwaited() || libsNow().status === LibsUploadStatus.CANCEL)
+      throw new Error('a picture could not be stored')
+  }
+  return undefined
 }
 
 async function uploadShapeImage(shape: LibsShape): Promise<void> {
