@@ -140,6 +140,7 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   await school.fail('/api/web_lesson/collection_info/', { status: 500 })
   await card(physics).dblclick()
   await page.getByText('课件加载失败').waitFor()
+  await school.fail('/api/v3/lesson/presentation/new', { status: 500 })
   await showDeck(client, physics)
   const first = await presentationId(client)
   await school.push(client.lessonId, { op: 'navtoslide', to: 10 })
@@ -159,7 +160,8 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   await expect
     .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
     .toMatchObject({ presentation: first, slideindex: 10 })
-  expect(await client.requests('/api/v3/lesson/presentation/new')).toHaveLength(2)
+  // Two decks, the first of which the service could not take at once.
+  expect(await client.requests('/api/v3/lesson/presentation/new')).toHaveLength(3)
 })
 
 it('shows and uploads a deck with scripts and a missing picture, and runs nothing', async ({

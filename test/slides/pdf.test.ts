@@ -90,12 +90,13 @@ it('says why a document cannot be opened, and closes it', async ({ inLesson }) =
   }
 })
 
-it('starts while the storage is down, skips a page that cannot be drawn, and delivers the others later', async ({
+it('starts while the storage is down and the service has just failed, skips a page that cannot be drawn, and delivers the others later', async ({
   inLesson,
   school,
 }) => {
   const { page, inviteCode } = inLesson
   await page.route('https://upload*/**', route => route.abort())
+  await school.fail(`${path}/new`, { status: 500 })
   const pages = [
     filled('#ff0000'),
     { ...filled('#00ff00'), broken: true },

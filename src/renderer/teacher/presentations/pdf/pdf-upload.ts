@@ -1,14 +1,10 @@
 import { sleep } from '@/renderer/common/common-utils'
-import {
-  createPresentation,
-  mergePresentation,
-  unsentSlides,
-  updateSlides,
-} from '@/renderer/features/slides/presentation-calls'
+import { mergePresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import { SlideStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
 import type { Presentation, Slide } from '@/shared/records/presentation'
+import { createUntilAnswered } from '../create-until-answered'
 import type { PageImages } from './page-images'
 import type { PdfDocument } from './pdf-document'
 
@@ -112,7 +108,7 @@ export class PdfUpload {
   private async create(slides: Slide[]): Promise<void> {
     const { signal, onCreated } = this.options
     const isUploaded = await this.upload(slides)
-    const ok = await createPresentation(this.presentation, { signal })
+    const ok = await createUntilAnswered(this.presentation, { signal, onDelayed: () => this.reportDelay() })
     if (signal.aborted) return
     onCreated(ok)
     if (ok && !isUploaded) this.retryLater()
@@ -154,8 +150,7 @@ export class PdfUpload {
 
   private retryLater(): void {
     if (this.options.signal.aborted) return
-    if (!this.isDelayed) this.options.onDelayed()
-    this.isDelayed = true
+    this.reportDelay()
     this.retryTimer = setTimeout(() => {
       this.retryTimer = undefined
       // In batches, the teacher's slide first, so that the class need not wait for a long document.
@@ -163,6 +158,11 @@ export class PdfUpload {
       const ordered = [...slides.slice(this.currentIndex), ...slides.slice(0, this.currentIndex)]
       while (ordered.length > 0) this.send(ordered.splice(0, batchSize))
     }, retryDelay)
+  }
+
+  private reportDelay(): void {
+    if (!this.isDelayed) this.options.onDelayed()
+    this.isDelayed = true
   }
 
   private fetchLater(): void {
