@@ -1,3 +1,4 @@
+import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { getPresentation } from '@/renderer/features/slides/presentation-calls'
@@ -14,6 +15,7 @@ type Change = FromAddin<'presentationcreated' | 'presentationupdated'>
 export function useAddinPresentation(): void {
   const { lessonId } = useLessonSession()
   const { state, dispatch } = useStore()
+  const { after } = useTimers()
 
   function keep(presentation: ExePresentation): void {
     dispatch('setExePresentation', structuredClone({ ...presentation, slides: presentation.slides ?? [] }))
@@ -21,6 +23,17 @@ export function useAddinPresentation(): void {
 
   function announce(op: Change['op'], presentation: Id, datacompleted: boolean, lessonid = lessonId.value) {
     dispatch('setSocketMsg', { op, lessonid, presentation, datacompleted, clone: false })
+  }
+
+  /** Repeated if it fails, or a question that was corrected would keep its old answer. */
+  async function readPresentation(id: Id, pause = 3000): Promise<void> {
+    const before = state.presentation
+    await getPresentation(id)
+    if (state.presentation !== before) return
+    after(pause, () => {
+      // A later change, or another document, has been read since.
+      if (state.presentation === before) void readPresentation(id, 2 * pause)
+    })
   }
 
   function onChange({ op, presentation, lessonid, datacompleted }: Change): void {
@@ -36,7 +49,7 @@ export function useAddinPresentation(): void {
     if (isNew || state.lessonStatus < LessonAllStatus.canStartLesson) {
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     }
-    void getPresentation(id)
+    void readPresentation(id)
     if (isNew) void changeLesson({ presentation: id })
   }
 
