@@ -118,6 +118,7 @@ it('replaces the program’s folder for a smaller step, and leaves it alone when
     await expect.poll(() => timesLogged(reason)).toBe(1)
     await expect.poll(() => readdir(resources)).toEqual(left)
     expect(await installed()).toBe('6.2.2')
+    await client.button('重试').waitFor()
   }
 
   await offer('minor')

@@ -1,7 +1,7 @@
 import { UpdaterStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
 import { packageManifest } from '@/shared/manifest'
-import type { UpdateInfo, UpdateMessage } from '@/shared/records/update'
+import type { DownloadProgress, UpdateInfo, UpdateMessage } from '@/shared/records/update'
 import { app, type BrowserWindow } from '@/shell'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -24,9 +24,12 @@ let downloader: BrowserWindow | undefined
 const orMain = (win: BrowserWindow | undefined) => (win && !win.isDestroyed() ? win : lumo.main.win)
 
 let offered: UpdateInfo | undefined
+/** Of the current download, as last reported. */
+let progress: DownloadProgress | undefined
 
 function report(message: UpdateMessage): void {
   if (message.status === UpdaterStatus.AVAILABLE) offered = message.info
+  if (message.status === UpdaterStatus.DOWNLOAD) progress = message.info
   notify(orMain(message.status < UpdaterStatus.DOWNLOAD ? checker : downloader), 'update-msg', message)
 }
 
@@ -50,9 +53,22 @@ function startDownload(name: string, run: (signal: AbortSignal) => Promise<void>
   cancelDownload()
   const stop = new AbortController()
   const ended = Promise.resolve(download?.ended)
-    .then(() => run(stop.signal))
-    .catch(error => console.error(name, stop.signal.aborted ? 'cancelled' : error))
+    .then(() => {
+      progress = undefined
+      return run(stop.signal)
+    })
+    .catch(error => {
+      console.error(name, stop.signal.aborted ? 'cancelled' : error)
+      if (!stop.signal.aborted) offerRetry()
+    })
   download = { stop, ended }
+}
+
+/** At 100 % the window offers to install the package, which may have turned out to be unusable. */
+function offerRetry(): void {
+  if (!progress) return
+  const percent = Math.min(progress.percent, 99)
+  report({ status: UpdaterStatus.DOWNLOAD, info: { ...progress, percent } })
 }
 
 /** Also cancels an update that is complete and waits for the end of a lesson. */

@@ -20,7 +20,7 @@ export interface DownloadProgress {
   bytesPerSecond: number
 }
 
-/** The updater's state. A failed check or download sends no message. */
+/** The updater's state. A failed check sends no message, a failed download its last progress, below 100 %. */
 export type UpdateMessage =
   | { status: Status['CHECKING']; info?: undefined }
   | { status: Status['AVAILABLE'] | Status['NOAVAILABLE'] | Status['DOWNLOADED']; info: UpdateInfo }
