@@ -2,7 +2,7 @@
 import { callService, CallFailure } from '@/renderer/common/call-service'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { answerQueue } from './answer-queue'
+import { answerQueue, checkTeam } from './answer-queue'
 
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
 vi.mock('@/renderer/common/api', () => ({ API: { student: {} } }))
@@ -43,3 +43,26 @@ it.for([
   await own.resend(own.waiting()[0]!)
   expect(JSON.parse(localStorage.getItem('answer_problem')!)).toMatchObject(left)
 })
+
+it.for([
+  { name: 'nobody has answered', team: {}, code: 0 },
+  {
+    name: 'the answer that the student replaces',
+    team: { lastResult: { submitTime: 5 } },
+    replaces: 5,
+    code: 0,
+  },
+  { name: "a team mate's newer answer", team: { lastResult: { submitTime: 9 } }, replaces: 5, code: -2 },
+  { name: "a team mate's first answer", team: { lastResult: { submitTime: 9 } }, code: -2 },
+  {
+    name: "the student's own, whose reply was lost",
+    team: { userAnswered: true, lastResult: { submitTime: 9 } },
+    code: 0,
+  },
+])(
+  'sends a group answer again unless it would replace one unasked: $name',
+  async ({ team, replaces, code }) => {
+    vi.mocked(callService).mockResolvedValue({ ok: true, data: team } as never)
+    expect(await checkTeam({ ...answer('A'), replaces }, 3)).toBe(code)
+  },
+)

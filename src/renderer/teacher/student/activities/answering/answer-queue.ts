@@ -4,7 +4,7 @@ import { callService } from '@/renderer/common/call-service'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
 
-export const AnswerCode = { accepted: 0, alreadyAnswered: 50028, failed: -1 } as const
+export const AnswerCode = { accepted: 0, alreadyAnswered: 50028, failed: -1, overtaken: -2 } as const
 
 /** The answer path names neither lesson nor user, so each entry says whose it is. */
 export interface Owner {
@@ -12,19 +12,37 @@ export interface Owner {
   userId: Id
 }
 
-type QueuedAnswer = AnswerRecord & Owner & { retry_times: number }
+export interface SentAnswer extends AnswerRecord {
+  /** When the team answer was submitted that the student replaces. */
+  replaces?: number
+}
+
+type QueuedAnswer = SentAnswer & Owner & { retry_times: number }
 
 const storageKey = 'answer_problem'
 /** Entries of lessons that were never entered again are dropped after a week. */
 const maxAge = 7 * 24 * 3_600_000
 
 /** Resolves to the reply's code, or to -1 if there was no reply. */
-export async function submit(record: AnswerRecord): Promise<number> {
+export async function submit({ problemId, problemType, dt, result }: AnswerRecord): Promise<number> {
+  const record = { problemId, problemType, dt, result }
   const reply = await callService('POST', API.student.answer_problem, record)
   if (reply.ok) return AnswerCode.accepted
   if (reply.reason === 'refused' && reply.code) return reply.code
   console.error('submit:', reply.message)
   return AnswerCode.failed
+}
+
+/** Before a group answer is sent again: a team mate's newer one is replaced only if the student says so. */
+export async function checkTeam({ problemId, replaces }: SentAnswer, groupId: Id): Promise<number> {
+  const reply = await callService('GET', API.student.get_group_status, {
+    problem_id: problemId,
+    group_id: groupId,
+  })
+  if (!reply.ok) return reply.reason === 'refused' ? AnswerCode.accepted : AnswerCode.failed
+  const { userAnswered, user_force_temp_team: isAlone, lastResult } = reply.data
+  const isSame = (lastResult?.submitTime ?? 0) === (replaces ?? 0)
+  return userAnswered || isAlone || isSame ? AnswerCode.accepted : AnswerCode.overtaken
 }
 
 function read(): QueuedAnswer[] {
@@ -50,7 +68,7 @@ export function answerQueue(owner: Owner) {
     sameId(entry.lessonId, owner.lessonId) && sameId(entry.userId, owner.userId)
   const isFor = (entry: QueuedAnswer, problemId: Id) => isOwn(entry) && sameId(entry.problemId, problemId)
 
-  const saveAnswer = (record: AnswerRecord) => write([...read(), { ...record, ...owner, retry_times: 1 }])
+  const saveAnswer = (record: SentAnswer) => write([...read(), { ...record, ...owner, retry_times: 1 }])
 
   function drop(problemId: Id): void {
     const entries = read()
@@ -59,15 +77,10 @@ export function answerQueue(owner: Owner) {
   }
 
   /** The newest answer to each problem: it is the one that the student meant. */
-  function waiting(): AnswerRecord[] {
+  function waiting(): SentAnswer[] {
     const own = read().filter(isOwn)
     const newest = new Map(own.map(entry => [String(entry.problemId), entry]))
-    return [...newest.values()].map(({ problemId, problemType, dt, result }) => ({
-      problemId,
-      problemType,
-      dt,
-      result,
-    }))
+    return [...newest.values()]
   }
 
   /** Sends a waiting answer again, and returns the code. It stays unless the service now has an answer. */

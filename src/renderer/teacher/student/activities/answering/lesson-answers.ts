@@ -10,7 +10,7 @@ import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { createEventHook, createInjectionState, useEventListener, whenever } from '@vueuse/core'
 import { useStudentLesson } from '../../student-lesson'
-import { AnswerCode, answerQueue, submit } from './answer-queue'
+import { AnswerCode, answerQueue, checkTeam, submit, type SentAnswer } from './answer-queue'
 
 const retryDelay = 5000
 
@@ -32,12 +32,15 @@ function createLessonAnswers() {
 
   const queue = () => answerQueue({ lessonId: lessonId.value, userId: state.user?.id ?? '' })
 
+  const cardOf = (problemId: Id) =>
+    state.student.cards
+      .filter(card => card.type === CardType.PROBLEM)
+      .find(card => sameId(card.problemID, problemId))
+
   function markAnswered(problemId: Id, result: AnswerRecord['result']): void {
     const entry = problemMap.get(String(problemId))
     if (entry) entry.problem.result = result
-    const card = state.student.cards.find(
-      one => one.type === CardType.PROBLEM && sameId(one.problemID, problemId),
-    )
+    const card = cardOf(problemId)
     if (card) dispatch('student/updateCard', { key: card.key, changes: { isComplete: true } })
   }
 
@@ -53,13 +56,14 @@ function createLessonAnswers() {
     if (code === AnswerCode.accepted) toast({ type: 'success', message: t('student.sendsuccess') })
     else if (code === AnswerCode.alreadyAnswered)
       toast({ type: 'error', message: t('student.alreadyanswered') })
+    else if (code === AnswerCode.overtaken) toast({ type: 'error', message: t('student.teamhasanswer') })
     else if (code === AnswerCode.failed)
       toast({ type: 'error', message: t('student.neterrorpush'), duration: 3000 })
     else toast({ type: 'error', message: t('student.submitfailed', { code }) })
   }
 
   /** Sends an answer and tells the student how it went. Resolves to the code. */
-  async function send(record: AnswerRecord): Promise<number> {
+  async function send(record: SentAnswer): Promise<number> {
     const own = queue() // an expired sign-in clears the user before the call returns
     const code = await submit(record)
     tell(code)
@@ -85,7 +89,11 @@ function createLessonAnswers() {
     if (isResending) return retryLater()
     isResending = true
     const own = queue()
-    for (const record of own.waiting()) settle(record, await whileInLesson(own.resend(record)))
+    for (const record of own.waiting()) {
+      const groupId = cardOf(record.problemId)?.groupid
+      const obstacle = groupId && (await whileInLesson(checkTeam(record, groupId)))
+      settle(record, obstacle || (await whileInLesson(own.resend(record))))
+    }
     isResending = false
   }
 

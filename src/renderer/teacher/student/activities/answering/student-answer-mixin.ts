@@ -57,14 +57,14 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
   })
 
   /** Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. */
-  async function submitAnswer(result: AnswerRecord['result']): Promise<void> {
+  async function submitAnswer(result: AnswerRecord['result'], replaces?: number): Promise<void> {
     const problemType = oProblem.value?.problemType
     if (!problemID || !problemType) return onRefused()
     if (clock.timeOver) {
       toast({ type: 'warning', message: t('student.timeoutnosubmit'), duration: 3000 })
       return onRefused()
     }
-    const code = await answers.send({ problemId: problemID, problemType, dt: Date.now(), result })
+    const code = await answers.send({ problemId: problemID, problemType, dt: Date.now(), result, replaces })
     if (code === AnswerCode.failed) complete()
     else if (code === AnswerCode.alreadyAnswered) endTiming()
     else if (code !== AnswerCode.accepted) onRefused()

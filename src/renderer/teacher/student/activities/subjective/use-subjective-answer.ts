@@ -30,6 +30,8 @@ export function useSubjectiveAnswer() {
   const getScore = ref(-1)
   const isReview = ref(false)
   let isChecking = false
+  /** When the team's last answer was submitted, as the student knows it. */
+  let teamAnswerTime: number | undefined
 
   const draft = useDraft(() => {
     const created = createSubjectiveDraft(problemID, state.user?.id)
@@ -95,10 +97,8 @@ export function useSubjectiveAnswer() {
   async function sendSubjective(): Promise<void> {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
-    await submitAnswer({
-      content: draft.text.trim(),
-      pics: [{ pic: draft.imageURL, thumb: draft.imageThumbURL }],
-    })
+    const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
+    await submitAnswer({ content: draft.text.trim(), pics }, teamAnswerTime)
   }
 
   function askFirst(title: string, message: string, confirmText: string): void {
@@ -117,6 +117,7 @@ export function useSubjectiveAnswer() {
     isChecking = true
     const status = await group.getTeamResult()
     isChecking = false
+    teamAnswerTime = status?.lastResult?.submitTime
     if (status?.lastResult?.lastAnswerUserId) {
       askFirst(t('student.teamhasanswer'), t('student.teamanswercover'), t('student.submit'))
     } else if (status) await sendSubjective()
