@@ -1,4 +1,7 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { findProblem } from '@/renderer/features/problems/current-problem'
 import { askProblemInfo, collectAnswers, setProblem } from '@/renderer/features/problems/problem-calls'
 import { clearUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
@@ -30,6 +33,7 @@ function collectOnce(problemId: Id): Promise<boolean> {
  */
 export function dpPresentationMixin() {
   const { state, dispatch } = useStore()
+  const { untilAnswered } = useLessonSession()
   const route = useRoute()
   const dpPresentationSlides = computed(() => state.presentation?.slides ?? [])
 
@@ -82,13 +86,21 @@ export function dpPresentationMixin() {
     clearUnlockedProblems()
   }
 
-  /** Collects a problem, which also stops its clocks. If the service does not confirm, it stays open. */
+  /**
+   * Collects a problem, which also stops its clocks. If the service does not confirm, it stays open. With `auto` no
+   * button is left to collect it, so the call is repeated.
+   */
   async function dpPresentationShouti({
     problem = dpPresentationCurrentProblem.value,
     auto = false,
     subjectDigitalPenAfter = false,
   }: { problem?: Problem; auto?: boolean; subjectDigitalPenAfter?: boolean } = {}): Promise<void> {
-    if (!problem.problemId || !(await collectOnce(problem.problemId))) return
+    const { problemId } = problem
+    if (!problemId) return
+    if (!(await collectOnce(problemId))) {
+      if (auto) void untilAnswered(() => callService('POST', API.problem.finish, { problemId }))
+      return
+    }
     dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: true, isLimit: false })
     eventBus.emit('SHOUTI', { val: { problem, auto, subjectDigitalPenAfter } })
   }

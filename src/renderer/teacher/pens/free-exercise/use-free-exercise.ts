@@ -64,7 +64,7 @@ export function useFreeExercise() {
 
   async function shouti(): Promise<void> {
     if (problem.value && !problem.value.isFinished)
-      await problems.dpPresentationShouti({ problem: problem.value })
+      await problems.dpPresentationShouti({ problem: problem.value, auto: signal.aborted })
   }
 
   /** Resolves to whether the earlier presentation is back. Does nothing the second time. */
