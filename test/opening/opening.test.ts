@@ -158,6 +158,7 @@ it('is a page of its own for the add-in, whose lesson it starts', async ({ signe
   const answered = page.waitForResponse('**/lesson/add')
   answer()
   await answered
+  await expect.poll(() => client.requests('/api/v3/lesson/end')).toHaveLength(1)
   await page.waitForTimeout(300)
   expect(route()).toBe('#/index')
 

@@ -1,7 +1,9 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
 import type { NewLesson } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
-import { computed, ref } from 'vue'
+import { computed, getCurrentScope, ref } from 'vue'
 import { addLesson } from '../common/new-lesson'
 
 const refusals: Partial<Record<number, PlainKey>> = {
@@ -11,9 +13,10 @@ const refusals: Partial<Record<number, PlainKey>> = {
   50094: 'index.sensitive',
 }
 
-/** Creates a lesson, one request at a time, and provides the error text. */
+/** Creates a lesson, one request at a time, and provides the error text. It ends again if the page has been closed. */
 export function useStartLesson() {
   const { t } = useI18n()
+  const page = getCurrentScope()!
 
   const isOpening = ref(false)
   const refusal = ref<{ code?: number; msg?: string }>()
@@ -30,7 +33,12 @@ export function useStartLesson() {
     isOpening.value = true
     const reply = await addLesson(lesson)
     isOpening.value = false
-    if (reply.ok) return reply.data.lessonId
+    if (reply.ok && page.active) return reply.data.lessonId
+    if (reply.ok) {
+      // The page was closed meanwhile. The window's token still refers to the new lesson.
+      void callService('POST', API.teacher.end_lesson)
+      return undefined
+    }
     if (reply.reason === 'cancelled') return undefined
     console.error('[createLesson] exception:%s', reply.message)
     refusal.value = { code: reply.code, msg: reply.msg }
