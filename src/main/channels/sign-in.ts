@@ -18,12 +18,19 @@ export function answerSignIn(): void {
   listen('main-renderer-ready', onPageReady)
 }
 
+let agentsRetry: NodeJS.Timeout | undefined
+
 function onAIAgents(record: AIAgents | undefined): void {
   if (!record) return
   const { uid, agents, showReference = true } = record
   lumo.AIAgents = record
   lumo.AICourseShowReference = showReference
   sendAssistantPermission(uid, Array.isArray(agents) && agents.length > 0)
+  clearTimeout(agentsRetry)
+  if (record.showReference !== undefined) return
+  // The request has failed, and the add-in hides its assistant. The home page asks again, as at the add-in's request.
+  const question = { op: 'prepassistantpermission', userid: uid } as const
+  agentsRetry = setTimeout(() => lumo.store.dispatch('setAddinMsg', question), 10_000)
 }
 
 /** The page can take the add-in's messages now; those that came too early are replayed in their order. */

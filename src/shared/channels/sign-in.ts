@@ -28,6 +28,6 @@ export interface Channels {
 export interface AIAgents {
   uid: Id
   agents: AIAgent[]
-  /** Defaults to true. */
+  /** Defaults to true. Absent if the agents could not be loaded. */
   showReference?: boolean
 }
