@@ -158,7 +158,8 @@ export interface BusMessages {
     LoadPrevPage: { top: number }
     // From the speech recognition
     SpeechVolume: MicrophoneLevel
-    SpeechResultChanged: SpokenSentence & { sentence: string }
+    /** `isLate` after an outage, for what was said during it. */
+    SpeechResultChanged: SpokenSentence & { sentence: string; isLate?: boolean }
     ExecSpeechCommand: HeardCommand
     SubmitPrompt: { prompt: string; from: 'IntentRecognition' }
     // From the speech synthesis

@@ -17,8 +17,11 @@ interface Hooks {
   onSTSentenceEnd?: (sentence: TranscribedSentence) => void
 }
 
-/** Half a minute of sound. A command that was spoken earlier must not be carried out any more. */
+/** Half a minute of sound. */
 const maxQueued = 350
+const bytesPerMillisecond = 32
+/** A command that was spoken earlier must not be carried out any more. */
+const maxDelay = 5000
 /** Ten seconds of sound. */
 const maxUnsentBytes = 320_000
 const retryPause = 3000
@@ -33,6 +36,8 @@ export class SpeechTranscriberClient extends ServiceSocket<Uint8Array<ArrayBuffe
   private restarting?: Promise<void>
   private retryAt = 0
   private ended?: () => void
+  /** Up to there, in milliseconds, the transcription's sound had waited for too long when it was sent. */
+  private lateUntil = 0
 
   constructor(options: {
     wssURL: string
@@ -73,6 +78,17 @@ export class SpeechTranscriberClient extends ServiceSocket<Uint8Array<ArrayBuffe
 
   protected sendQueued(chunk: Uint8Array<ArrayBuffer>): void {
     this.send(chunk)
+  }
+
+  override flushMessageQueue(): void {
+    const waiting = this.messageQueue.reduce((bytes, chunk) => bytes + chunk.length, 0)
+    this.lateUntil = waiting / bytesPerMillisecond - maxDelay
+    super.flushMessageQueue()
+  }
+
+  /** `time` is that of a result. */
+  isLate(time = Infinity): boolean {
+    return time < this.lateUntil
   }
 
   /** Whoever sends sound later tries again. */

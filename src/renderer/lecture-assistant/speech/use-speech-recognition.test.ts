@@ -168,6 +168,22 @@ it('tells sentences apart after a reconnect, when the service numbers them from 
   expect(new Set(ids).size).toBe(2)
 })
 
+it('reports as late what was said during an outage, except for the last 5 s', async () => {
+  await listen()
+  const late: (boolean | undefined)[] = []
+  const stop = eventBus.on('AI_ASSISTANT', ({ command, val }) => {
+    if (command === 'SpeechResultChanged') late.push(val.isLate)
+  })
+  socket().close()
+  await vi.advanceTimersByTimeAsync(3000)
+  for (let second = 0; second < 7; second++) sound(...Array<number>(32_000).fill(0))
+  socket().start('TranscriptionStarted')
+  for (const time of [1000, 1900, 2100])
+    socket().tell('TranscriptionResultChanged', { index: 1, result: '下一页', time })
+  stop()
+  expect(late).toEqual([true, true, false])
+})
+
 it('forgets a command that nobody carried out, so that later ones act', async () => {
   const { recognizedInstructionSet } = await listen()
   recognizedInstructionSet.value.push({ id: 1 })

@@ -115,7 +115,7 @@ export function useSpeechRecognition({
         onSTResultChanged({ index, result = '', words, time: lastTime }) {
           sentence.value = result
           current = { ...sentenceOf(index), result, words, lastTime }
-          const val = { ...current, sentence: result }
+          const val = { ...current, sentence: result, isLate: transcriber?.isLate(lastTime) }
           eventBus.emit('AI_ASSISTANT', { command: 'SpeechResultChanged', val })
         },
         onSTSentenceEnd: ended => void saveSentence(ended, fileIndex),

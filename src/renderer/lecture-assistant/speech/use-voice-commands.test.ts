@@ -55,6 +55,16 @@ it('obeys one command for each wake-up, within 30 s, and none until the wake-up 
   vi.useRealTimers()
 })
 
+it('does not obey what comes too late, nor when the sentence goes on', () => {
+  const { checkExistsCommand, hear } = listen()
+  expect(hear()).toEqual([])
+  checkExistsCommand({ id: 9, sentence: '下一页', isLate: true })
+  checkExistsCommand({ id: 9, sentence: '下一页，好' })
+  expect(commands).toEqual([])
+  checkExistsCommand({ id: 9, sentence: '下一页，好，下一页' })
+  expect(commands).toEqual(['Next'])
+})
+
 it('takes another wake word, and keeps the old one if there is none', () => {
   const { hear, updateCommand } = listen()
   updateCommand('WakeUp', { value: '' })

@@ -8,6 +8,8 @@ import { toPinyin } from './to-pinyin'
 /** The sentence so far, and the command that was found in it. */
 export type HeardSentence = SpokenSentence & {
   sentence?: string
+  /** It was said too long ago to be obeyed. */
+  isLate?: boolean
   command?: Pick<VoiceCommand, 'key' | 'pinyin'>
 }
 
@@ -56,9 +58,12 @@ export function useVoiceCommands() {
   function checkExistsCommand(record: HeardSentence): void {
     if (!record.sentence) return
     const spoken = toPinyin(record.sentence)
+    // Also if it is late, or its commands would be new in the sentence's next result.
+    const found = newCommands(record, spoken)
+    if (record.isLate) return
     let candidate: VoiceCommand | undefined
     let lastPosition = -1
-    for (const command of newCommands(record, spoken)) {
+    for (const command of found) {
       const { key, pinyin } = command
       if (recognizedInstructionSet.value.length) break
       if (key === 'WakeUp' || key === 'WakeUp2') openWakeUp()
