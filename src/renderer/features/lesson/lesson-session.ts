@@ -30,6 +30,8 @@ export interface LessonSession {
   isMe: (id: Id | undefined) => boolean
   /** Handles validated socket messages. Any number of components may take one op, `hello` included. */
   onMessages: (handlers: MessageHandlers) => void
+  /** Messages reach the service. */
+  isConnected: () => boolean
   /** The lesson is in the store and the token is this lesson's. Runs at once if that is so already. */
   onReady: (step: Step<Lesson>) => void
   /**
@@ -89,6 +91,7 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     checkin,
     isMe: other => sameId(other, checkin.identityId) || sameId(other, state.user?.id),
     onMessages: socket.onMessages,
+    isConnected: socket.isConnected,
     onReady: step => void whenever(readyLesson, lesson => step(lesson), { immediate: true }),
     onLeave: leaveSteps.add,
     onEnded: endedSteps.add,

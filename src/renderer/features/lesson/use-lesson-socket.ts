@@ -90,10 +90,12 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     socket = undefined
   }
 
+  /** Otherwise the service does not get what is sent now. */
+  const isConnected = () => isAccepted && socket?.readyState === WebSocket.OPEN
+
   function sendMsg(message: OutgoingMessage): void {
-    const isOpen = socket?.readyState === WebSocket.OPEN
-    if (lastingOps.has(message.op) && !(isOpen && isAccepted)) return void unsent.push(message)
-    if (!socket || !isOpen) return
+    if (lastingOps.has(message.op) && !isConnected()) return void unsent.push(message)
+    if (socket?.readyState !== WebSocket.OPEN) return
     const frame = JSON.stringify(message)
     socket.send(frame)
     const line = message.op === 'touchdata' ? message.op : frame
@@ -132,7 +134,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     }),
   )
 
-  return { initws, closews, sendMsg, onMessages, onOpen: opened.on, onAnyMessage: received.on }
+  return { initws, closews, isConnected, sendMsg, onMessages, onOpen: opened.on, onAnyMessage: received.on }
 }
 
 /** A handler that fails does not affect the others. */
