@@ -18,6 +18,8 @@ export function answerSignIn(): void {
   listen('main-renderer-ready', onPageReady)
 }
 
+const firstPause = 10_000
+let agentsPause = firstPause
 let agentsRetry: NodeJS.Timeout | undefined
 
 function onAIAgents(record: AIAgents | undefined): void {
@@ -27,10 +29,14 @@ function onAIAgents(record: AIAgents | undefined): void {
   lumo.AICourseShowReference = showReference
   sendAssistantPermission(uid, Array.isArray(agents) && agents.length > 0)
   clearTimeout(agentsRetry)
-  if (record.showReference !== undefined) return
+  if (record.showReference !== undefined) {
+    agentsPause = firstPause
+    return
+  }
   // The request has failed, and the add-in hides its assistant. The home page asks again, as at the add-in's request.
   const question = { op: 'prepassistantpermission', userid: uid } as const
-  agentsRetry = setTimeout(() => lumo.store.dispatch('setAddinMsg', question), 10_000)
+  agentsRetry = setTimeout(() => lumo.store.dispatch('setAddinMsg', question), agentsPause)
+  agentsPause *= 2
 }
 
 /** The page can take the add-in's messages now; those that came too early are replayed in their order. */

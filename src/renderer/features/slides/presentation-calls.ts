@@ -115,16 +115,21 @@ let requests = 0
 /** The request whose reply is shown. */
 let shown = 0
 
-/** Makes the service's record the presentation being taught, unless a later request has been answered before. */
-export async function getPresentation(id: Id | undefined): Promise<void> {
+/**
+ * Makes the service's record the presentation being taught, unless a later request has been answered before. Resolves to
+ * whether the service has answered.
+ */
+export async function getPresentation(id: Id | undefined): Promise<boolean> {
   const request = ++requests
   const presentation = await fetchPresentation(id)
   const { state, dispatch } = useStore()
   // A document of our own may have been opened meanwhile, and not only a window that offers one over the add-in's show.
   const showsOwn = state.visibleLesson && !state.visibleAddin
-  if (!presentation || !state.lesson || showsOwn || request < shown) return
+  if (!presentation) return false
+  if (!state.lesson || showsOwn || request < shown) return true
   shown = request
   dispatch('setPresentation', presentation)
+  return true
 }
 
 /** Each slide takes over the fields of the service's slide with the same id. */

@@ -25,15 +25,12 @@ export function useAddinPresentation(): void {
     dispatch('setSocketMsg', { op, lessonid, presentation, datacompleted, clone: false })
   }
 
+  let changes = 0
+
   /** Repeated if it fails, or a question that was corrected would keep its old answer. */
-  async function readPresentation(id: Id, pause = 3000): Promise<void> {
-    const before = state.presentation
-    await getPresentation(id)
-    if (state.presentation !== before) return
-    after(pause, () => {
-      // A later change, or another document, has been read since.
-      if (state.presentation === before) void readPresentation(id, 2 * pause)
-    })
+  async function readPresentation(id: Id, change = ++changes, pause = 3000): Promise<void> {
+    if (await getPresentation(id)) return
+    after(pause, () => change === changes && void readPresentation(id, change, 2 * pause))
   }
 
   function onChange({ op, presentation, lessonid, datacompleted }: Change): void {
