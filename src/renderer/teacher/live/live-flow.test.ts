@@ -70,9 +70,9 @@ function mount<Result>(setup: () => Result): Result {
 }
 
 /** What the video dialog is made of. */
-async function openDialog() {
+function mountDialog() {
   dispatch('live/setEnableLive', true)
-  const dialog = mount(() => {
+  return mount(() => {
     const editor = useLiveEditor({
       isLesson: true,
       onLocalPushStreamSuccess: (): unknown => start.onLocalPushStreamSuccess(),
@@ -84,6 +84,10 @@ async function openDialog() {
     const start = useLiveStart({ streamType: 'video', saveLiveConfig: async () => false, handleClose })
     return { ...editor, ...start, handleClose }
   })
+}
+
+async function openDialog() {
+  const dialog = mountDialog()
   await dialog.open(30 * day, {})
   return dialog
 }
@@ -145,6 +149,27 @@ describe('opening', () => {
       screen: { enable: true },
       microphone: { enable: false },
     })
+  })
+
+  it('takes the switches of a layout that is chosen while the devices start', async () => {
+    let listMicrophones = (_devices: object[]) => {}
+    rtc['getAudioRecordingDevices']!.mockImplementation(answer => (listMicrophones = answer))
+    const { open, layouts } = mountDialog()
+    const opening = open(30 * day, {})
+    await wait()
+
+    const deviceConfig = liveState().varizadaConfig
+    deviceConfig.microphone.enable = deviceConfig.camera.enable = false
+    vi.mocked(liveSettingTable.getLiveSetting).mockResolvedValue({ deviceConfig } as never)
+    const switching = layouts.handleChangeLayout('layout1')
+    await wait()
+    listMicrophones([device('microphone')])
+    await Promise.all([opening, switching])
+
+    const isOff = { enable: false }
+    expect(state.live.varizadaConfig).toMatchObject({ microphone: isOff, camera: isOff })
+    const [order] = rtc['disableLocalVideo']!.mock.invocationCallOrder
+    expect(order).toBeGreaterThan(rtc['enableLocalVideo']!.mock.invocationCallOrder.at(-1)!)
   })
 
   it('goes on without a camera, and offers one that comes later switched off', async () => {

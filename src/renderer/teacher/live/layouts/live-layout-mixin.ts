@@ -23,6 +23,8 @@ interface LayoutHost {
   /** False on the preset page. */
   isLesson: boolean
   changePreview(layout: LiveLayout): void
+  /** Resolves once the devices are set up. Their start settles the switches, so a layout's own come after it. */
+  devicesStarted?: () => Promise<unknown> | undefined
 }
 
 /** The three layouts of a video live: loading, switching and saving them. */
@@ -68,6 +70,7 @@ export function liveLayoutMixin(host: LayoutHost) {
     if (target.background?.type === 'image') void pictures.setLiveBackground(target.background, target)
 
     const deviceConfig = (await setting)?.deviceConfig
+    await host.devicesStarted?.()
     if (state.live.currSlide?.name !== target.name) return
     if (deviceConfig && restoreSources(deviceConfig)) after(300, previewAgain)
     const { screen, camera } = state.live.varizadaConfig

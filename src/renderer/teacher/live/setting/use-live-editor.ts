@@ -20,7 +20,12 @@ const layoutOfRecordMode: Partial<Record<string, LiveLayout['name']>> = { 1: USE
 export function useLiveEditor(host: Omit<LiveHost, 'previewDelay'>) {
   const { state, dispatch } = useStore()
   const live = varizadaLiveMixin({ ...host, previewDelay: 20 })
-  const layouts = liveLayoutMixin({ isLesson: host.isLesson, changePreview: live.changePreview })
+  let starting: Promise<void> | undefined
+  const layouts = liveLayoutMixin({
+    isLesson: host.isLesson,
+    changePreview: live.changePreview,
+    devicesStarted: () => starting,
+  })
   useConfigMirror(() => live.isReady.value)
   let isClosed = false
   onScopeDispose(() => (isClosed = true))
@@ -71,7 +76,7 @@ export function useLiveEditor(host: Omit<LiveHost, 'previewDelay'>) {
     dispatch('live/setCurrSlide', layout)
     layouts.applyShapeLimit(layout.name)
     await nextTick()
-    await live.initDevice()
+    await (starting = live.initDevice())
   }
 
   /** Also keeps the devices under the saved layout: they may have been set before the switch to it. */
