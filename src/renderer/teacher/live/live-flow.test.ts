@@ -5,7 +5,13 @@ import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { LiveStatus } from '@/shared/constants'
-import { MediaDeviceState, MediaDeviceType, PushStreamError, PushStreamState } from '@/shared/live-engine'
+import {
+  cameraError,
+  MediaDeviceState,
+  MediaDeviceType,
+  PushStreamError,
+  PushStreamState,
+} from '@/shared/live-engine'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -170,6 +176,20 @@ describe('opening', () => {
     expect(state.live.varizadaConfig).toMatchObject({ microphone: isOff, camera: isOff })
     const [order] = rtc['disableLocalVideo']!.mock.invocationCallOrder
     expect(order).toBeGreaterThan(rtc['enableLocalVideo']!.mock.invocationCallOrder.at(-1)!)
+  })
+
+  it('shows a camera that cannot be opened as off, and tries it again when it is switched on', async () => {
+    let listMicrophones = (_devices: object[]) => {}
+    rtc['getAudioRecordingDevices']!.mockImplementation(answer => (listMicrophones = answer))
+    const opening = mountDialog().open(30 * day, {})
+    await wait()
+    send({ command: 'LiveError', val: { errCode: cameraError, errMsg: 'busy' } })
+    listMicrophones([device('microphone')])
+    await opening
+    expect(state.live.varizadaConfig.camera.enable).toBe(false)
+
+    send({ command: 'EnableCamera', val: { enable: true } })
+    expect(rtc['enableLocalVideo']).toHaveBeenCalledTimes(2)
   })
 
   it('goes on without a camera, and offers one that comes later switched off', async () => {

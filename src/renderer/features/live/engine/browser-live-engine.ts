@@ -4,6 +4,7 @@ import { findLoopbackDevice } from '@/renderer/common/capture/system-audio'
 import { Emitter } from '@/renderer/common/emitter'
 import { i18n } from '@/renderer/ui/i18n'
 import {
+  cameraError,
   MediaDeviceState,
   MediaDeviceType,
   PreviewType,
@@ -39,7 +40,7 @@ const { kPreviewTypeCameraOnly: cameraOnly, kPreviewTypeMixedVideo: mixedVideo }
 
 /** The codes of the "error" event, with their texts. */
 const errors = {
-  camera: [1, 'live.ErrorVideoDevice'],
+  camera: [cameraError, 'live.ErrorVideoDevice'],
   microphone: [2, 'live.ErrorMicrophoneDevice'],
   screen: [3, 'live.ErrorScreenCapture'],
   system: [4, 'live.ErrorSystemAudio'],

@@ -7,7 +7,7 @@ import { liveConfig } from '@/renderer/features/live/source-config'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { VideoShapeType } from '@/shared/constants'
-import { PreviewType } from '@/shared/live-engine'
+import { cameraError, PreviewType } from '@/shared/live-engine'
 import { useStore } from '@/store'
 import { onScopeDispose, ref } from 'vue'
 import { currentLayout } from '../layouts/stored-layouts'
@@ -93,7 +93,11 @@ export function useDispatcher(host: DispatcherHost, sources: ReturnType<typeof u
     VideoDeviceStateChanged: updateDeviceList,
     PushStreamSuccess: () => host.onLocalPushStreamSuccess?.(),
     PushStreamError: setPushStreamError,
-    LiveError: showLiveError,
+    LiveError(error) {
+      showLiveError(error)
+      // As if the teacher had switched it off, so that the button tells the truth and tries again.
+      if (error.errCode === cameraError) sources.enableCamera(false)
+    },
   }
 
   function execCommand({ command, val }: Message): void {

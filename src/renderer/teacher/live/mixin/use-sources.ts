@@ -65,6 +65,8 @@ export function useSources(isLesson: boolean) {
     const camera = await initCameras(engine, settings.camera)
     const microphone = await initMicrophones(engine, settings.microphone)
     if (engine !== varizadaLive.value) return false
+    // It may have failed meanwhile.
+    camera.enable &&= liveConfig().camera.enable
 
     const isCameraOnCanvasOnly = !isLesson && state.live.currSlide?.name === LiveCanvasLayout.CUSTOM
     if (camera.enable && !isCameraOnCanvasOnly) bridge.send('open-live-avatar', {})
