@@ -218,6 +218,15 @@ it('hangs up while the closed window waits for the add-in, and returns with the 
   await addin.until(state => state.lessonId)
   const captures = await watchCaptures(teacher.page)
   const { member, expectPresent } = await observe(rig, teacher)
+
+  // The start dialog has the camera on too.
+  await useTile(teacher, '课堂互动', '开启直播')
+  await teacher.button('互动直播').click()
+  await expect.poll(captures).toContain('video')
+  await teacher.send('win-close', {})
+  await expect.poll(captures).toEqual([])
+  await teacher.send('show-main-win')
+
   await startMeeting(teacher, school, 3)
   await expectPresent('陈志远')
   await expect.poll(captures).toContain('video')

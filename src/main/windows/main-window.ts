@@ -110,7 +110,7 @@ class MainWindow {
         this.enterBackground(win)
         // A window that looks closed must not keep the camera and the microphone on.
         if (isInMeeting()) this.hangUpUntilShown(win)
-        else void endLive(win)
+        void endLive(win)
         this.closeCompanionUntilShown(win)
       } else if (askToEndDirector()) {
         event.preventDefault()

@@ -33,7 +33,7 @@ export interface Channels {
     /** About twice a second, once the receiver has accepted the stream. */
     'live-push-progress': PushProgress
     'live-push-failed': { pushId: number; reason: PushFailure }
-    /** The main window is about to close in the middle of a live. */
+    /** The main window is about to close or to look closed. Ends the live and every test of a device. */
     'end-live': void
   }
 }
