@@ -59,8 +59,8 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     })
   }
   const addMessage = ({ event }: { event?: object }) => push(event, { type: 'event' })
-  const addCoded = (code: string, event: object = { code, title: code, dt: Date.now() }) =>
-    addMessage({ event })
+  const addCoded = (code: string, event?: object) =>
+    event ? addMessage({ event }) : inOrder(() => timeline.announce(code))
 
   const refetches = new Map<string, { time: number; cancel?: () => void }>()
 

@@ -13,14 +13,19 @@ import { slideCards } from './slide-cards'
 export function studentTimelineMixin(lesson: StudentLesson) {
   const { dispatch } = useStore()
   const list = createCardList()
-  const slides = slideCards(list, lesson, code =>
-    addMessage({ type: 'event', code, title: code, dt: Date.now() }, 'live'),
-  )
+  const slides = slideCards(list, lesson, announce)
   const activities = activityCards(list, lesson)
   const shared = sharedCards(list, lesson)
   const boards = boardCards(list, lesson)
   /** The entries that have been built. The service sends the whole list again after every reconnect. */
   const seen = new Set<string>()
+  /** The codes of the messages that came without the service's event. A later list can bring it. */
+  const withoutEvent: string[] = []
+
+  function announce(code: string): void {
+    withoutEvent.push(code)
+    addMessage({ type: 'event', code, title: code, dt: Date.now() }, 'live')
+  }
 
   function addMessage(event: TimelineEntry<'event'>, origin: Origin): void {
     const { title: oriMessage = '', code, dt: time } = event
@@ -70,10 +75,23 @@ export function studentTimelineMixin(lesson: StudentLesson) {
     build(entry, origin)
   }
 
-  /** Builds the entries that are new; a replay goes through all. Returns whether any was new. */
+  function isNew(entry: TimelineEntry): boolean {
+    const signature = signatureOf(entry)
+    if (seen.has(signature)) return false
+    const place = entry.type === 'event' && entry.code ? withoutEvent.indexOf(entry.code) : -1
+    if (place < 0) return true
+    withoutEvent.splice(place, 1)
+    seen.add(signature)
+    return false
+  }
+
+  /** Builds the entries that are new; a replay goes through all that are no events. Returns whether any was new. */
   function setTimeline(entries: TimelineEntry[], origin: Origin = 'list'): boolean {
-    const unseen = entries.filter(entry => !seen.has(signatureOf(entry)))
-    const toBuild = origin === 'replay' ? entries : withoutLateAutosaves(unseen, entries)
+    const unseen = entries.filter(isNew)
+    const toBuild =
+      origin === 'replay'
+        ? entries.filter(entry => entry.type !== 'event' || unseen.includes(entry))
+        : withoutLateAutosaves(unseen, entries)
     for (const entry of toBuild) addEntry(entry, origin)
     return unseen.length > 0
   }
@@ -86,7 +104,7 @@ export function studentTimelineMixin(lesson: StudentLesson) {
   }
 
   const { cancelGroup, finishGroup } = activities
-  return { showing: list.showing, addEntry, setTimeline, cancelGroup, finishGroup }
+  return { showing: list.showing, announce, addEntry, setTimeline, cancelGroup, finishGroup }
 }
 
 export type StudentTimeline = ReturnType<typeof studentTimelineMixin>

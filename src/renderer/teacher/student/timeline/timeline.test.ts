@@ -83,6 +83,20 @@ it('catches up after a lost connection: repeated slides, messages and strokes, b
   expect(lesson.boardMap.get('8')?.lines).toHaveLength(3)
 })
 
+it('shows a message once whose event comes only with a later list', () => {
+  const live = (code: string) => at({ type: 'event', title: `title of ${code}`, code })
+  const history = [live('LIVE_ON'), live('LIVE_OFF')]
+  timeline.announce('LIVE_ON')
+  timeline.announce('LIVE_OFF')
+  timeline.setTimeline(history, 'replay')
+  timeline.setTimeline(history, 'replay')
+  expect(student.cards).toHaveLength(2)
+
+  // The next live began while the connection was lost.
+  timeline.setTimeline([...history, live('LIVE_ON')], 'live')
+  expect(student.cards).toHaveLength(3)
+})
+
 it('shows a cleared board empty, also after an autosave', () => {
   timeline.setTimeline([board('new'), stroke(), board('autosave'), stroke()])
   expect(lesson.boardMap.get('8')).toMatchObject({ url: 'saved.png', lines: [{}] })
