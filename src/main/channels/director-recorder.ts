@@ -45,6 +45,7 @@ export function answerDirectorRecorder(): void {
       rtmpUrl,
       // After the answer that tells the page this id.
       onPushFailed: () => setImmediate(() => notify(win, 'director-push-failed', { recordingId })),
+      onPushStalled: isStalled => notify(win, 'director-push-stalled', { recordingId, isStalled }),
     })
     const onPageGone = () => {
       end(recordingId)

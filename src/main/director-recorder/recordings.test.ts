@@ -4,10 +4,12 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { startWebmPush } from '../recording/webm-push'
 import { recordingName } from './recording-file'
 import { Recordings } from './recordings'
 
 vi.mock('@/shell', () => ({ app: { isPackaged: false } }))
+vi.mock('../recording/webm-push', { spy: true })
 
 const startTime = new Date(2026, 11, 21, 18, 30).getTime()
 const clip = execFileSync(
@@ -27,10 +29,14 @@ beforeEach(() => {
   reports = []
   recordings = new Recordings(report => reports.push(report))
 })
-afterEach(() => rmSync(root, { recursive: true }))
+afterEach(() => {
+  vi.useRealTimers()
+  rmSync(root, { recursive: true })
+})
 
-function record(folder: string, { rtmpUrl = '', onPushFailed = () => {} } = {}) {
-  const recording = recordings.begin({ folder, title: 'a', startTime, rtmpUrl, onPushFailed })
+function record(folder: string, { rtmpUrl = '', onPushStalled = (_isStalled: boolean) => {} } = {}) {
+  const options = { folder, title: 'a', startTime, rtmpUrl, onPushStalled }
+  const recording = recordings.begin({ ...options, onPushFailed() {} })
   for (let at = 0; at < clip.length; at += 500) recording.write(clip.subarray(at, at + 500))
   return recording
 }
@@ -76,6 +82,28 @@ it('refuses a file that it did not write, and a push address that is not RTMP', 
   await expect(recordings.retry(`${root}/other.webm`)).rejects.toThrow()
   expect(() => record(root, { rtmpUrl: `${root}/out.flv` })).toThrow()
   expect(readdirSync(root)).toEqual(['other.webm'])
+})
+
+it('reports a push whose network takes nothing for ten seconds, and that it goes on', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const push = { write() {}, stop: vi.fn(), ended: new Promise<never>(() => {}), backlog: () => 0 }
+  vi.mocked(startWebmPush).mockReturnValueOnce(push)
+  const onPushStalled = vi.fn()
+  const recording = record(root, { rtmpUrl: 'rtmp://live', onPushStalled })
+  const writeAfter = (seconds: number) => {
+    vi.advanceTimersByTime(seconds * 1000)
+    recording.write(clip)
+  }
+  writeAfter(60) // a pause
+  push.backlog = () => 1
+  writeAfter(9)
+  expect(onPushStalled).not.toHaveBeenCalled()
+  writeAfter(2)
+  writeAfter(2)
+  push.backlog = () => 0
+  writeAfter(1)
+  expect(onPushStalled.mock.calls).toEqual([[true], [false]])
+  await recording.end()
 })
 
 it('finishes after a restart what the exit has interrupted', async () => {

@@ -6,12 +6,16 @@ import { runFfmpeg, type Ffmpeg } from '../ffmpeg'
 import { startWebmPush } from '../recording/webm-push'
 import { getFilePath, mp4PathOf, RecordingFile, recordingName } from './recording-file'
 
+/** How long ffmpeg may leave input unread before its push counts as stalled. */
+const stallTime = 10_000
+
 interface NewRecording {
   folder: string
   title: string
   startTime: number
   rtmpUrl?: string
   onPushFailed: () => void
+  onPushStalled: (isStalled: boolean) => void
 }
 
 export interface Recording {
@@ -28,15 +32,26 @@ export class Recordings {
   constructor(private readonly report: (transcoding: Transcoding) => void) {}
 
   /** Throws if the address is not an RTMP address. */
-  begin({ folder, title, startTime, rtmpUrl, onPushFailed }: NewRecording): Recording {
+  begin({ folder, title, startTime, rtmpUrl, onPushFailed, onPushStalled }: NewRecording): Recording {
     const path = getFilePath(folder, recordingName(title, startTime), taken => this.paths.has(taken))
     const push: Ffmpeg | undefined = rtmpUrl ? startWebmPush(rtmpUrl) : undefined
     void push?.ended.then(reason => reason === 'stopped' || onPushFailed())
     this.paths.add(path)
     const file = new RecordingFile(path)
+    let readTime = Date.now()
+    let isStalled = false
+
+    /** A dead network does not end ffmpeg for minutes: it only stops reading. */
+    function checkPush(): void {
+      if (!push?.backlog()) readTime = Date.now()
+      const isLate = Date.now() - readTime > stallTime
+      if (isLate !== isStalled) onPushStalled((isStalled = isLate))
+    }
+
     return {
       write(bytes) {
         file.appendMedia(bytes)
+        checkPush()
         push?.write(bytes)
       },
       end: async () => {

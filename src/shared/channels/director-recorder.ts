@@ -17,5 +17,7 @@ export interface Channels {
   notices: {
     /** The file is still being written. */
     'director-push-failed': { recordingId: number }
+    /** Whether the network has stopped taking the push. It may go on by itself. */
+    'director-push-stalled': { recordingId: number; isStalled: boolean }
   }
 }

@@ -16,6 +16,7 @@ interface Options {
 interface Take extends WebmRecording {
   recordingId: number
   capture: WindowCapture
+  isPushStalled?: boolean
 }
 
 /**
@@ -61,8 +62,13 @@ export class DirectorRecorder {
     return this.inTurn('stopRecorder', () => this.stop())
   }
 
+  /** False also while the push is stalled: the station must not show that it is on air. */
   getRecordActiveStatus(): boolean {
-    return this.activeStatus
+    return this.activeStatus && !this.take?.isPushStalled
+  }
+
+  setPushStalled(recordingId: number, isStalled: boolean): void {
+    if (this.take?.recordingId === recordingId) this.take.isPushStalled = isStalled
   }
 
   /** Starts again from the capture, into a new file: a new ffmpeg needs the stream's header. */

@@ -79,6 +79,15 @@ it('restarts a failed push after 3 s into a new file, and after the sixth failur
   expect(calls()).toEqual(['create-rtmp', 'stop-live'])
 })
 
+it('does not show a push as running while its network is dead', async () => {
+  await command('start')
+  for (const isStalled of [true, false]) {
+    main.listeners.get('director-push-stalled')!({ recordingId: 1, isStalled })
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(state.director.recordSourceActive).toBe(!isStalled)
+  }
+})
+
 it('does not restart a push that was ended meanwhile', async () => {
   await command('start')
   await failPush(1000)

@@ -66,6 +66,9 @@ export function useRecordCommands({ isReady, onStart }: Hooks): void {
       inTurn(endRecord)
     }),
     bridge.on('director-push-failed', ({ recordingId }) => void recorder.rePushStream(recordingId)),
+    bridge.on('director-push-stalled', ({ recordingId, isStalled }) =>
+      recorder.setPushStalled(recordingId, isStalled),
+    ),
   ]
   onScopeDispose(() => subscriptions.forEach(unsubscribe => unsubscribe()))
 }
