@@ -36,7 +36,7 @@ function onAIAgents(record: AIAgents | undefined): void {
   // The request has failed, and the add-in hides its assistant. The home page asks again, as at the add-in's request.
   const question = { op: 'prepassistantpermission', userid: uid } as const
   agentsRetry = setTimeout(() => lumo.store.dispatch('setAddinMsg', question), agentsPause)
-  agentsPause *= 2
+  agentsPause = Math.min(2 * agentsPause, 600_000)
 }
 
 /** The page can take the add-in's messages now; those that came too early are replayed in their order. */

@@ -40,10 +40,12 @@ export class Recordings {
     const file = new RecordingFile(path)
     let readTime = Date.now()
     let isStalled = false
+    let unread = 0
 
     /** A dead network does not end ffmpeg for minutes: it only stops reading. */
     function checkPush(): void {
-      if (!push?.backlog()) readTime = Date.now()
+      const backlog = push?.backlog() ?? 0
+      if (!backlog || backlog < unread) readTime = Date.now()
       const isLate = Date.now() - readTime > stallTime
       if (isLate !== isStalled) onPushStalled((isStalled = isLate))
     }
@@ -53,6 +55,7 @@ export class Recordings {
         file.appendMedia(bytes)
         checkPush()
         push?.write(bytes)
+        unread = push?.backlog() ?? 0
       },
       end: async () => {
         await Promise.all([push?.stop(), file.isEmpty || this.transcode(file)])

@@ -56,15 +56,20 @@ const keep = (kind: Kind, record: LibsDeck, changes: Partial<AddinLibs> = {}) =>
 
 /**
  * Undefined if there is no such picture. The storage may be out of reach for a while, so it goes on trying. Throws once
- * the upload has been cancelled.
+ * the upload is over.
  */
 async function store(localPath: string | undefined): Promise<string | undefined> {
+  const record = current
+  const isOver = () =>
+    current !== record ||
+    !lumo.windows.libsWin ||
+    !isAwaited() ||
+    libsNow().status === LibsUploadStatus.CANCEL
   while (qiniuUploader2 && localPath && (await exportedFile(localPath))) {
     const image = await qiniuUploader2.uploadImage(localPath, randomUUID())
     if (image) return image.qiniuDomain + image.key
     await sleep(retryDelay)
-    if (!isAwaited() || libsNow().status === LibsUploadStatus.CANCEL)
-      throw new Error('a picture could not be stored')
+    if (isOver()) throw new Error('a picture could not be stored')
   }
   return undefined
 }

@@ -30,7 +30,7 @@ export function useAddinPresentation(): void {
   /** Repeated if it fails, or a question that was corrected would keep its old answer. */
   async function readPresentation(id: Id, change = ++changes, pause = 3000): Promise<void> {
     if (await getPresentation(id)) return
-    after(pause, () => change === changes && void readPresentation(id, change, 2 * pause))
+    after(pause, () => change === changes && void readPresentation(id, change, Math.min(2 * pause, 15_000)))
   }
 
   function onChange({ op, presentation, lessonid, datacompleted }: Change): void {

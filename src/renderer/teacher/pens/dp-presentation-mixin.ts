@@ -17,6 +17,9 @@ type Problem = Readonly<SlideProblem>
 /** The window's running collects, by problem id. */
 const collecting = new Map<string, Promise<boolean>>()
 
+/** Those that are repeated until the service answers. */
+const repeating = new Set<string>()
+
 function collectOnce(problemId: Id): Promise<boolean> {
   const id = String(problemId)
   if (!collecting.has(id))
@@ -33,7 +36,9 @@ function collectOnce(problemId: Id): Promise<boolean> {
  */
 export function dpPresentationMixin() {
   const { state, dispatch } = useStore()
-  const { untilAnswered } = useLessonSession()
+  const { untilAnswered, onLeave } = useLessonSession()
+  // The repetitions never settle then.
+  onLeave(() => repeating.clear())
   const route = useRoute()
   const dpPresentationSlides = computed(() => state.presentation?.slides ?? [])
 
@@ -86,6 +91,14 @@ export function dpPresentationMixin() {
     clearUnlockedProblems()
   }
 
+  async function collectLater(problemId: Id): Promise<void> {
+    const id = String(problemId)
+    if (repeating.has(id)) return
+    repeating.add(id)
+    await untilAnswered(() => callService('POST', API.problem.finish, { problemId }))
+    repeating.delete(id)
+  }
+
   /**
    * Collects a problem, which also stops its clocks. If the service does not confirm, it stays open. With `auto` no
    * button is left to collect it, so the call is repeated.
@@ -98,7 +111,7 @@ export function dpPresentationMixin() {
     const { problemId } = problem
     if (!problemId) return
     if (!(await collectOnce(problemId))) {
-      if (auto) void untilAnswered(() => callService('POST', API.problem.finish, { problemId }))
+      if (auto) void collectLater(problemId)
       return
     }
     dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: true, isLimit: false })

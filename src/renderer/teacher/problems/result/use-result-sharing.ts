@@ -17,6 +17,8 @@ export function useResultSharing(problemid: string) {
   )
   const about = () => ({ lessonid: lessonId.value, problemid })
   let isClosing = false
+  /** What the class was told first. Later the teacher may have revealed the answer on the screen only. */
+  let showresult: boolean | undefined
 
   async function announce(): Promise<void> {
     const reply = await untilAnswered(() =>
@@ -26,7 +28,7 @@ export function useResultSharing(problemid: string) {
     if (!reply.ok || isClosing) return
     const problem_show_answer = Boolean(reply.data.problem_show_answer)
     dispatch('setNormalSet', { problem_show_answer })
-    const showresult = state.currentProblemShowResult ?? problem_show_answer
+    showresult ??= state.currentProblemShowResult ?? problem_show_answer
     dispatch('setSocketMsg', { op: 'postproblemresult', ...about(), showresult, msgid: Date.now() })
   }
 

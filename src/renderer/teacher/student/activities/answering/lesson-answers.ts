@@ -23,7 +23,7 @@ function createLessonAnswers() {
   const { lessonId, onMessages, whileInLesson } = useLessonSession()
 
   const drafts = new Map<string, unknown>()
-  const refusals = createEventHook<[problemId: Id]>()
+  const refusals = createEventHook<[problemId: Id, code: number]>()
   /** Queued answers whose refusal the student was told of. */
   const refused = new Set<Id>()
   let isConnected = false
@@ -104,7 +104,7 @@ function createLessonAnswers() {
     tell(code)
     if (code === AnswerCode.accepted) return markAnswered(problemId, result)
     refused.add(problemId)
-    void refusals.trigger(problemId)
+    void refusals.trigger(problemId, code)
   }
 
   onMessages({

@@ -49,10 +49,12 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
   // The time may have been extended or ended while the socket was closed.
   useLessonSession().onMessages({ hello: askForTiming })
 
-  answers.onRefused(id => {
+  answers.onRefused((id, code) => {
     if (!sameId(id, problemID) || summary.value.isComplete) return
     clock.isComplete = false
     onRefused()
+    // The student may want to replace the team mate's answer.
+    if (code === AnswerCode.overtaken) canSubmitFn()
     askForTiming()
   })
 
