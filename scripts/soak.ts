@@ -55,6 +55,7 @@ async function teach(stage: Stage, number: number): Promise<void> {
 async function teachAll(stage: Stage): Promise<void> {
   const before = await footprintOf(stage.teacher)
   const memory: LessonMemory[] = []
+  let isWarm = false
   const client = () => mainProcessOf(stage.teacher)
   // Two at least, because the second one shows what the first has left behind.
   const goesOn = (number: number) => !stage.isOver && (number <= 2 || Date.now() < end - 2 * lastSteps)
@@ -62,14 +63,16 @@ async function teachAll(stage: Stage): Promise<void> {
     try {
       const startedWith = client()
       await teach(stage, number)
-      // The first lesson loads what later ones use too, with its timers.
-      if (number === 1) {
+      const isPartial = client() !== startedWith
+      // A client's first whole lesson loads what later ones use too, with its timers.
+      if (!isWarm || isPartial) {
         const { intervals, resources } = await footprintOf(stage.teacher)
         Object.assign(before, { intervals, resources })
       }
+      isWarm = !isPartial
       await checkLeftovers(stage, before)
       const size = await memoryOf(stage)
-      memory.push({ size, client: client(), isPartial: client() !== startedWith })
+      memory.push({ size, client: client(), isPartial })
     } catch (error) {
       results.problem('Every lesson begins and ends', `lesson ${number}: ${error}`)
       await stage.screen.screenshot(`.cache/soak/lesson-${number}.png`)

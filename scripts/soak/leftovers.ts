@@ -3,7 +3,7 @@ import type { ClientUnderTest } from '../../test/support/client'
 import { watchCaptures } from '../../test/support/media'
 import { waitFor } from '../../test/support/waiting'
 import { ffmpegOf } from './faults'
-import { inMainProcess, runningProcesses } from './main-process'
+import { inMainProcess, mainProcessOf, runningProcesses } from './main-process'
 import type { Stage } from './stage'
 
 /** What a client has running and open while it shows its home page. */
@@ -11,13 +11,13 @@ interface Footprint {
   windows: string[]
   /** Kinds of the captures of screen, camera and microphone. */
   captures: string[]
-  /** Running intervals of the main window's page. */
-  intervals: number
+  /** Where the main window's page has started its running intervals. */
+  intervals: string[]
   /** Of the main process: timers, child processes, sockets and so on. */
   resources: string[]
 }
 
-const watched = new WeakMap<Page, { captures: () => Promise<string[]>; intervals: () => Promise<number> }>()
+const watched = new WeakMap<Page, { captures: () => Promise<string[]>; intervals: () => Promise<string[]> }>()
 
 /** Starts to watch the main window's page. A page that replaces a killed one has to be watched again. */
 export async function watchPage(page: Page): Promise<void> {
@@ -57,13 +57,14 @@ function ownResources(): string[] {
     .filter(name => name !== 'PipeWrap' || given-- <= 0)
 }
 
-async function watchIntervals(page: Page): Promise<() => Promise<number>> {
+async function watchIntervals(page: Page): Promise<() => Promise<string[]>> {
   const running = await page.evaluateHandle(() => {
-    const running = new Set<unknown>()
+    const running = new Map<unknown, string>()
     const { setInterval, clearInterval } = window
     window.setInterval = ((...args: Parameters<typeof setInterval>) => {
       const id = setInterval(...args)
-      running.add(id)
+      const caller = new Error().stack!.split('\n')[2] ?? ''
+      running.set(id, caller.replace(/^ *at /, '').replace(/https?:.*\//, ''))
       return id
     }) as typeof setInterval
     window.clearInterval = id => {
@@ -72,7 +73,7 @@ async function watchIntervals(page: Page): Promise<() => Promise<number>> {
     }
     return running
   })
-  return () => running.evaluate(all => all.size)
+  return () => running.evaluate(all => [...all.values()])
 }
 
 /** The entries of `after` that `before` lacks, each as often as it is new. */
@@ -95,7 +96,7 @@ export async function checkLeftovers({ teacher, results }: Stage, before: Footpr
       'No timer, socket or process is left': [
         ...added(before.resources, after.resources),
         ...ffmpegOf(teacher).map(() => 'ffmpeg'),
-        ...Array(Math.max(0, after.intervals - before.intervals)).fill('interval of the page'),
+        ...added(before.intervals, after.intervals).map(caller => `interval of the page: ${caller}`),
       ],
     }
   }
@@ -115,10 +116,19 @@ export async function checkProcesses({ teacher, student, addin, results }: Stage
   const check = 'No process outlives its client'
   results.expect(check)
   await addin.stop()
+  await endClientOfAddin(teacher)
   await Promise.all([teacher.quit(), student.quit()])
   const left = () => processesOf([teacher.profile, student.profile])
   await waitFor(() => left().length === 0).catch(() => {})
   for (const command of left()) results.problem(check, command.slice(0, 200))
+}
+
+/** After a crash the add-in may have started the client again. `quit` ends only one that we have started. */
+async function endClientOfAddin(client: ClientUnderTest): Promise<void> {
+  const pid = mainProcessOf(client)
+  if (pid === client.launched.process.pid) return
+  process.kill(pid, 'SIGTERM')
+  await waitFor(() => !runningProcesses().some(one => one.pid === pid)).catch(() => {})
 }
 
 /** Command lines of all processes that name one of the folders, such as a client's profile. */
