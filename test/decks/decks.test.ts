@@ -142,6 +142,7 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   await page.getByText('课件加载失败').waitFor()
   await school.fail('/api/v3/lesson/presentation/new', { status: 500 })
   await showDeck(client, physics)
+  await expect.poll(() => presentationId(client)).toBeTruthy()
   const first = await presentationId(client)
   await school.push(client.lessonId, { op: 'navtoslide', to: 10 })
   await shows(page, '10/12')

@@ -14,10 +14,23 @@ import { basename, dirname, join } from 'node:path'
 
 type Tree = Record<string, unknown>
 
+/** On Windows another program, such as a virus scanner, may hold the file for a moment. */
+function readPatiently(file: string): string {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return readFileSync(file, 'utf8')
+    } catch (error) {
+      if (!['EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '') || attempt > 10)
+        throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100)
+    }
+  }
+}
+
 /** Reads the stored state, if any. An invalid file is renamed and treated as missing. */
 export function readStateFile(file: string): Tree | undefined {
   try {
-    const state: unknown = JSON.parse(readFileSync(file, 'utf8'))?.state
+    const state: unknown = JSON.parse(readPatiently(file))?.state
     if (typeof state !== 'object' || state === null || Array.isArray(state)) throw new Error('no state in it')
     return state as Tree
   } catch (error) {

@@ -104,7 +104,8 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     }
     pushLive.value = null
     dispatch('setEnablePushUrlLive', false)
-    await changeLesson({ type: LessonType['ON-CAMPUS'] })
+    // Something else may have begun while the answer was on its way.
+    if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
 
   return {

@@ -8,7 +8,7 @@ import { chooseEngine } from '@/renderer/features/meeting/lifecycle/engine-choic
 import { provideLessonCommands } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import { InteractiveStatus, LessonType, MeetingMode } from '@/shared/constants'
+import { InteractiveStatus, LessonType, LiveStatus, MeetingMode } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useRoute } from 'vue-router'
 
@@ -29,6 +29,9 @@ export function useMeetingStart(): void {
     if (isInteractive.value && !state.meeting.joined) dispatch('changeMeeting', { joined: true })
   }
 
+  /** Over a live, the meeting would take its controls away while it goes on. */
+  const hasLive = () => state.live.liveParams.liveStatus === LiveStatus.LIVING || state.enablePushUrlLive
+
   function openMeeting(): void {
     dispatch('changeMeeting', { status: InteractiveStatus.START })
     void changeLesson({ type: LessonType.INTERACTIVE })
@@ -47,6 +50,8 @@ export function useMeetingStart(): void {
       toast({ message: t('teacher.livestartfailed'), type: 'error', duration: 3000 })
       return
     }
+    // Started while the answer was on its way.
+    if (hasLive()) return
     chooseEngine(data.provider)
     dispatch('changeMeeting', data)
     openMeeting()
@@ -55,7 +60,7 @@ export function useMeetingStart(): void {
 
   function joinMeeting(): void {
     // A hello also follows every reconnect.
-    if (isInteractive.value && state.meeting.joined) return
+    if (hasLive() || (isInteractive.value && state.meeting.joined)) return
     openMeeting()
     toast({ message: t('teacher.onlineinteractiveon'), type: 'success' })
   }

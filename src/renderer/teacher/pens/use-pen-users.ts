@@ -10,22 +10,18 @@ import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
 /** Keeps the store's `penUserList`: who has which pen, and whether it is connected. */
 export function usePenUsers() {
   const { state, dispatch } = useStore()
-  const { lessonId, onReady, onMessages, whileInLesson } = useLessonSession()
+  const { lessonId, onReady, untilAnswered } = useLessonSession()
   const owners = shallowRef<PenOwner[]>([])
   /** Whether each pen is connected, in the order of their first reports. */
   const pens = reactive(new Map<string, boolean>())
 
-  let hasFailed = false
-
   async function fetchOwners(): Promise<void> {
     const query = { uv_id: state.lesson?.universityId ?? '', lesson_id: lessonId.value }
-    const reply = await whileInLesson(callService('GET', API.device.get_pen_user_info_list, query))
-    hasFailed = !reply.ok
+    const reply = await untilAnswered(() => callService('GET', API.device.get_pen_user_info_list, query))
     if (reply.ok) owners.value = reply.data
     else console.error('get_pen_user_info_list:', reply.message)
   }
   onReady(fetchOwners)
-  onMessages({ hello: () => (hasFailed ? fetchOwners() : undefined) })
 
   // Pens that have been heard from come first and keep their place, so that no board moves when one drops out.
   const penUserList = computed(() => {

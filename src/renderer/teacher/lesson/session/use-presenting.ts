@@ -2,6 +2,7 @@ import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
 import type { IncomingMessage, OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -19,6 +20,7 @@ export function usePresenting(
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const confirm = useOwnConfirm()
+  const toast = useToast()
 
   const { wakelesson } = useRoute().query
   /** The lesson has yet to be announced. */
@@ -85,6 +87,8 @@ export function usePresenting(
         showCancel: true,
       },
       confirm: () => {
+        // The colleague would never hear of it, and nobody would present.
+        if (!socket.isConnected()) return toast({ message: t('index.networkerrtips'), type: 'warning' })
         answer(userid, 'agree')
         void becomeStudent(true)
       },

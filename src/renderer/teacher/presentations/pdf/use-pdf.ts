@@ -41,9 +41,16 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     void images.value.get(0)
     if (existing) visibleLoading.value = false
     else if (!state.fullscreen) dispatch('setLessonStatus', LessonAllStatus.waiting)
-    const onDelayed = () => onWarning(t('teacher.pdfuploaddelayed'))
     upload = new PdfUpload({ title: name, pdf, images: images.value, existing, signal, onCreated, onDelayed })
     void upload.run()
+  }
+
+  function onDelayed(): void {
+    onWarning(t('teacher.pdfuploaddelayed'))
+    // The document is here, and the class gets it when the network is back.
+    visibleLoading.value = false
+    if (state.lessonStatus === LessonAllStatus.waiting)
+      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
   function onCreated(ok: boolean): void {

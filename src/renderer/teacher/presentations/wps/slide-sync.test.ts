@@ -42,7 +42,7 @@ async function open(ids: string[]) {
   const post = vi.fn()
   const uploadSlides = [{ index: 0, id: 'of an earlier lesson', cover: 'first', key: 'first' }]
   const info = { title: '光', width: 16, height: 9, total: ids.length, uploadSlides }
-  const sync = new SlideSync(info, { post, onCreated() {}, onParsed() {}, onChanged() {} })
+  const sync = new SlideSync(info, { post, onDelayed() {}, onCreated() {}, onParsed() {}, onChanged() {} })
   await vi.advanceTimersByTimeAsync(0)
   const parse = (from = 0, to = ids.length) =>
     sync.handle({

@@ -1,7 +1,6 @@
-import type { CallFailure } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { createPresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import { unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
 import { ServiceSlides } from '@/renderer/features/slides/service-slides'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import type {
@@ -19,6 +18,7 @@ import { sameId } from '@/shared/records/id'
 import { mediaShapeType, type Presentation, type Slide, type SlideShape } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { shallowReactive } from 'vue'
+import { createUntilAnswered } from '../create-until-answered'
 import { applyChange, newSlide } from './document-change'
 import { boxOf, problemFromTags, tagOf } from './problem-tags'
 import { svgToJpeg } from './svg-picture'
@@ -34,8 +34,10 @@ const svgDelay = 100
 
 export interface SyncOptions {
   post: (message: ToDocumentPage) => void
-  /** The service has answered the request to create the presentation, or the request has failed. */
-  onCreated: (failure?: CallFailure) => void
+  /** The presentation can't be created yet. It is tried again. */
+  onDelayed: () => void
+  /** The service has answered the request to create the presentation. */
+  onCreated: (ok: boolean) => void
   /** These slides have got their videos and problems. */
   onParsed: (slides: Slide[]) => void
   /** Slides were added, removed or moved. */
@@ -183,14 +185,14 @@ export class SlideSync {
     this.takePictures(entries)
     if (this.presentation.id) return this.sendPictures()
 
-    let failure: CallFailure | undefined
     const { signal } = this
-    const ok = await createPresentation(this.presentation, { signal, onFailure: reply => (failure = reply) })
+    const { onDelayed, onCreated } = this.options
+    const ok = await createUntilAnswered(this.presentation, { signal, onDelayed })
     if (signal.aborted) return
     this.serviceSlides = new ServiceSlides(this.slides, signal)
     if (ok && this.isLong) this.startTimer = setTimeout(() => this.allowStart(), startDelay)
     else if (ok) this.allowStart()
-    this.options.onCreated(failure)
+    onCreated(ok)
   }
 
   private async onPictures(entries: UploadedSlide[]): Promise<void> {

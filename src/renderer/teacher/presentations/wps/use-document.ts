@@ -19,6 +19,8 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
   /** The slide that the page shows. The list may be some edits behind, and not have it yet. */
   let pageIndex = 0
 
+  const warn = (message: string) => toast({ message, type: 'warning', duration: 5000 })
+
   function handleBaseInfo(info: BaseInfo): void {
     if (info.total > 0) {
       sync.value?.stop()
@@ -27,9 +29,9 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
       dispatch('setSlide', null)
       sync.value = new SlideSync(info, {
         post,
-        onCreated(failure) {
-          if (failure) toast({ message: t('teacher.pdfnotcreated'), type: 'warning', duration: 5000 })
-          if (failure?.isNetworkError) return
+        onDelayed: () => warn(t('teacher.pdfuploaddelayed')),
+        onCreated(ok) {
+          if (!ok) warn(t('teacher.pdfnotcreated'))
           post({ op: 'presentationready' })
           reportTeacherClick('金山文档开课')
         },

@@ -17,8 +17,8 @@ export function useResultSharing(problemid: string) {
   )
   const about = () => ({ lessonid: lessonId.value, problemid })
   let isClosing = false
-  /** What the class was told first. Later the teacher may have revealed the answer on the screen only. */
-  let showresult: boolean | undefined
+  /** The service has passed the announcement on. */
+  let isAnnounced = false
 
   async function announce(): Promise<void> {
     const reply = await untilAnswered(() =>
@@ -28,7 +28,7 @@ export function useResultSharing(problemid: string) {
     if (!reply.ok || isClosing) return
     const problem_show_answer = Boolean(reply.data.problem_show_answer)
     dispatch('setNormalSet', { problem_show_answer })
-    showresult ??= state.currentProblemShowResult ?? problem_show_answer
+    const showresult = state.currentProblemShowResult ?? problem_show_answer
     dispatch('setSocketMsg', { op: 'postproblemresult', ...about(), showresult, msgid: Date.now() })
   }
 
@@ -46,8 +46,11 @@ export function useResultSharing(problemid: string) {
   else goBack()
 
   onMessages({
+    postproblemresult({ problemid: shown }) {
+      if (sameId(shown, problemid)) isAnnounced = true
+    },
     // While the socket was closed, the class could not be told.
-    hello: () => void announce(),
+    hello: () => (isAnnounced ? undefined : announce()),
     closeproblemresult({ problemid: closed = problemid }) {
       if (sameId(closed, problemid)) goBack()
     },

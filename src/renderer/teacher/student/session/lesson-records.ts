@@ -22,7 +22,8 @@ async function dataOf<Data>(name: string, call: Promise<CallResult<Data>>): Prom
 const listOf = <Item>(list: Item[] | undefined) => (Array.isArray(list) ? list : [])
 const includes = (ids: Id[] | undefined, id?: Id) => listOf(ids).some(other => sameId(other, id))
 
-export function lessonRecords(lesson: StudentLesson, lessonId: () => Id) {
+/** `readLater` is called for a presentation that can't be read now. */
+export function lessonRecords(lesson: StudentLesson, lessonId: () => Id, readLater: (id: Id) => void) {
   const { presentationMap, boardMap, quizMap, groupMap, groupReviewMap } = lesson
   let tags: LessonTags | undefined
 
@@ -74,7 +75,9 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id) {
 
   /** A failed read leaves the earlier copy. */
   async function getPresentation(id: Id): Promise<void> {
-    const record = await dataOf('getPresentation', readPresentation(id))
+    const reply = await readPresentation(id)
+    const record = await dataOf('getPresentation', Promise.resolve(reply))
+    if (!reply.ok && reply.isTemporary) readLater(id)
     if (!record) return
     const before = presentationMap.get(String(id))?.slides
     const slides = listOf(record.slides).map((slide, n) => formatUpdatePresentation(slide, n, before))

@@ -23,7 +23,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
   const { lessonId, onMessages, whileInLesson } = useLessonSession()
   const lesson = useStudentLesson()
   const { after } = useTimers()
-  const { getAllPres, getPresentation } = lessonRecords(lesson, () => lessonId.value)
+  const { getAllPres, getPresentation } = lessonRecords(lesson, () => lessonId.value, readLater)
   let queue = Promise.resolve()
   let hasHistory = false
   let msgid = 1
@@ -43,7 +43,9 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     if (entry.type !== 'slide' && entry.type !== 'problem') return
     const { pres, si, sid } = entry
     const slide = getSlideData(lesson.presentationMap.get(String(pres))?.slides, si, sid)
-    if (!slide?.cover) await whileInLesson(getPresentation(pres))
+    // An existing slide may have been made a question since.
+    const isKnown = slide?.cover && (entry.type === 'slide' || slide.problem)
+    if (!isKnown) await whileInLesson(getPresentation(pres))
   }
 
   /** A pushed record is a timeline entry, though it may lack the fields that its op implies. */
@@ -72,6 +74,13 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     const repeat = isEarly ? after(refetchInterval, () => updatePresentation(id)) : undefined
     refetches.set(String(id), { time: performance.now(), cancel: repeat })
     return isEarly
+  }
+
+  /** The copy is out of date, and its questions can't be answered. */
+  function readLater(id: Id): void {
+    refetches.get(String(id))?.cancel?.()
+    const cancel = after(5000, () => updatePresentation(id))
+    refetches.set(String(id), { time: performance.now(), cancel })
   }
 
   function updatePresentation(id: Id): void {

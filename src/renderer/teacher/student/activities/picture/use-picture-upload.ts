@@ -21,7 +21,11 @@ export interface PictureHost {
 
 export const isUploading = (host: PictureHost) => host.hasImage && !host.imageURL
 
+/** The file whose upload each host waits for. A picture that was removed meanwhile must not come back. */
+const awaited = new WeakMap<PictureHost, File>()
+
 export function resetPic(host: PictureHost): void {
+  awaited.delete(host)
   Object.assign(host, { hasImage: false, imageURL: '', imageThumbURL: '' })
 }
 
@@ -52,7 +56,9 @@ export function usePictureUpload(currentHost: () => PictureHost) {
 
   async function attach(host: PictureHost, file: File): Promise<void> {
     host.hasImage = true
+    awaited.set(host, file)
     const url = await retryUpload(() => uploadImage(file))
+    if (awaited.get(host) !== file) return
     if (url) {
       Object.assign(host, { hasImage: true, imageURL: url, imageThumbURL: `${url}?imageView2/2/w/568` })
       setSendStatus(host, SendStatus.ready)
