@@ -22,17 +22,12 @@ export function useSendToStudents() {
   const { t } = useI18n()
   const toast = useToast()
 
-  let isSending = false
-
   return async function sendToStudents(canvas: HTMLCanvasElement): Promise<void> {
-    if (isSending) return
-    isSending = true
     try {
       unwrap(await callService('POST', API.teacher.share_screenshot, { url: await uploadCanvas(canvas) }))
       toast({ message: t('teacher.sendsuccess'), type: 'success', duration: 2000 })
     } catch (error) {
       console.error('sendToStudents:', error)
     }
-    isSending = false
   }
 }

@@ -109,7 +109,9 @@ export const useSlideNavigation = createSharedComposable(() => {
     })
     cancelPending()
     sendRepeat = undefined
-    cancelPending = after(1000, () => slideNav(position))
+    // A show that was started before its presentation was created may have built the slide by now.
+    const isBuilt = () => Boolean(position.clickCount) && state.step === position.clickCount
+    cancelPending = after(1000, () => slideNav(position, isBuilt() ? -1 : 0))
   }
 
   function finishShow(): void {

@@ -5,6 +5,7 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { chooseEngine } from '@/renderer/features/meeting/lifecycle/engine-choice'
+import { requestEndInteractive } from '@/renderer/features/meeting/lifecycle/meeting-calls'
 import { provideLessonCommands } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -50,8 +51,8 @@ export function useMeetingStart(): void {
       toast({ message: t('teacher.livestartfailed'), type: 'error', duration: 3000 })
       return
     }
-    // Started while the answer was on its way.
-    if (hasLive()) return
+    // The teacher has started it while the answer was on its way.
+    if (hasLive()) return void requestEndInteractive()
     chooseEngine(data.provider)
     dispatch('changeMeeting', data)
     openMeeting()

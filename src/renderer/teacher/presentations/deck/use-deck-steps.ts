@@ -49,8 +49,10 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
     isEnd.value = false
     const startsUnbuilt = state.fullscreen && direction === 'next'
     dispatch('setStep', clickCount.value === 0 ? -1 : startsUnbuilt ? 0 : clickCount.value)
-    dispatch('setSlide', state.presentation?.slides[state.slideIndex] ?? null)
+    storeSlide()
   }
+
+  const storeSlide = () => dispatch('setSlide', state.presentation?.slides[state.slideIndex] ?? null)
 
   function restartSlide(): void {
     direction = 'next'
@@ -58,6 +60,8 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
   }
 
   watch(slide, enterSlide, { immediate: true })
+  // The show may have started before the service has created it.
+  watch(() => state.presentation?.id, storeSlide)
   watch(
     () => state.fullscreen,
     isFull => {

@@ -49,8 +49,7 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     onWarning(t('teacher.pdfuploaddelayed'))
     // The document is here, and the class gets it when the network is back.
     visibleLoading.value = false
-    if (state.lessonStatus === LessonAllStatus.waiting)
-      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+    allowStart()
   }
 
   function onCreated(ok: boolean): void {
@@ -58,7 +57,12 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     if (!ok) onWarning(t('teacher.pdfnotcreated'))
     // The show was started early, and may be past the first pages by now.
     else if (state.fullscreen) upload?.recheck(state.slideIndex)
-    else dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+    else allowStart()
+  }
+
+  function allowStart(): void {
+    if (state.lessonStatus === LessonAllStatus.waiting)
+      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
   if (!existing) {

@@ -25,7 +25,7 @@ export function useResultSharing(problemid: string) {
       isClosing ? new Promise<never>(() => {}) : callService('GET', API.index.user_config, {}),
     )
     // The echo of a late announcement would open the page again.
-    if (!reply.ok || isClosing) return
+    if (!reply.ok || isClosing || isAnnounced) return
     const problem_show_answer = Boolean(reply.data.problem_show_answer)
     dispatch('setNormalSet', { problem_show_answer })
     const showresult = state.currentProblemShowResult ?? problem_show_answer

@@ -73,15 +73,19 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id, readLat
     return reply
   }
 
-  /** A failed read leaves the earlier copy. */
-  async function getPresentation(id: Id): Promise<void> {
+  /** A failed read leaves the earlier copy. Resolves to whether the service has answered. */
+  async function getPresentation(id: Id): Promise<boolean> {
     const reply = await readPresentation(id)
-    const record = await dataOf('getPresentation', Promise.resolve(reply))
-    if (!reply.ok && reply.isTemporary) readLater(id)
-    if (!record) return
+    if (!reply.ok) {
+      console.error('[getPresentation] exception:%s', reply.message)
+      if (reply.isTemporary) readLater(id)
+      return !reply.isTemporary
+    }
+    const record = reply.data
     const before = presentationMap.get(String(id))?.slides
     const slides = listOf(record.slides).map((slide, n) => formatUpdatePresentation(slide, n, before))
     presentationMap.set(String(id), { ...record, id, slides })
+    return true
   }
 
   function formatBoard(entry: TimelineEntry<'board'>): void {

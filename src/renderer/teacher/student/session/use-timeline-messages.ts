@@ -1,3 +1,4 @@
+import { sleep } from '@/renderer/common/common-utils'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { Id } from '@/shared/records/id'
@@ -76,11 +77,19 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     return isEarly
   }
 
-  /** The copy is out of date, and its questions can't be answered. */
-  function readLater(id: Id): void {
-    refetches.get(String(id))?.cancel?.()
-    const cancel = after(5000, () => updatePresentation(id))
-    refetches.set(String(id), { time: performance.now(), cancel })
+  const overdue = new Set<string>()
+
+  /** Repeats a failed read: new questions can't be answered without it. No other card waits for it. */
+  async function readLater(id: Id): Promise<void> {
+    if (overdue.has(String(id))) return
+    overdue.add(String(id))
+    let pause = 5000
+    do {
+      await whileInLesson(sleep(pause))
+      pause = Math.min(2 * pause, 15_000)
+    } while (!(await whileInLesson(getPresentation(id))))
+    overdue.delete(String(id))
+    fetchTimeline()
   }
 
   function updatePresentation(id: Id): void {

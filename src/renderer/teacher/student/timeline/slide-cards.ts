@@ -45,8 +45,11 @@ export function slideCards(
   /** The one card that hides its slide, because the teacher has not shown all of it yet. */
   let masked: SlideCard | undefined
 
-  /** The slide that the teacher has turned to before its picture was uploaded. */
-  let awaited: TimelineEntry<'slide'> | undefined
+  /** The slide that the teacher has turned to before its picture was uploaded, or a question that is not read yet. */
+  let awaited: TimelineEntry<'slide' | 'problem'> | undefined
+  /** The replay that brings it announces it, or the student would stay behind. */
+  const originOf = (event: TimelineEntry<'slide' | 'problem'>, from: Origin): Origin =>
+    awaited && signatureOf(awaited) === signatureOf(event) && !hasMovedOn(event.dt) ? 'live' : from
 
   /** The class screen shows something that came after `dt`. */
   const hasMovedOn = (dt: number) => Number(list.showing.value?.time) > dt
@@ -64,9 +67,7 @@ export function slideCards(
 
   function addPPT(event: TimelineEntry<'slide'>, from: Origin): void {
     const { sid, si, pres, dt, step, total } = event
-    // The replay that brings its picture announces it, or the student would stay behind.
-    const isAwaited = awaited && signatureOf(awaited) === signatureOf(event) && !hasMovedOn(dt)
-    const origin = isAwaited ? 'live' : from
+    const origin = originOf(event, from)
     const presentation = presentationMap.get(String(pres))
     const slide = getSlideData(presentation?.slides, si, sid)
     if (origin === 'live') awaited = slide?.cover ? undefined : event
@@ -117,10 +118,12 @@ export function slideCards(
     dispatch('student/setCannotbeclosedMsg', card)
   }
 
-  function addProblem(event: TimelineEntry<'problem'>, origin: Origin): void {
+  function addProblem(event: TimelineEntry<'problem'>, from: Origin): void {
+    const origin = originOf(event, from)
     const { sid, si, pres, dt, prob, limit, groupid } = event
     const presentation = presentationMap.get(String(pres))
     const slide = getSlideData(presentation?.slides, si, sid)
+    if (origin === 'live') awaited = slide?.problem ? undefined : event
     if (!slide || !filterProblem(presentation!.slides, prob)) {
       const gone = list.find(CardType.PROBLEM, prob)
       return gone && list.remove(gone)
@@ -168,7 +171,6 @@ export function slideCards(
       if (later) list.showing.value = later
     }
     if (origin !== 'live') return
-    awaited = undefined
     list.showing.value = card
     dispatch('student/setCannotbeclosedMsg', card)
   }

@@ -57,7 +57,7 @@ export function usePictureUpload(currentHost: () => PictureHost) {
   async function attach(host: PictureHost, file: File): Promise<void> {
     host.hasImage = true
     awaited.set(host, file)
-    const url = await retryUpload(() => uploadImage(file))
+    const url = await retryUpload(async () => (awaited.get(host) === file ? uploadImage(file) : ''))
     if (awaited.get(host) !== file) return
     if (url) {
       Object.assign(host, { hasImage: true, imageURL: url, imageThumbURL: `${url}?imageView2/2/w/568` })
