@@ -73,14 +73,21 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id, readLat
     return reply
   }
 
+  let reads = 0
+  /** The read that each presentation's copy is from. A slow reply must not replace a newer one. */
+  const latest = new Map<string, number>()
+
   /** A failed read leaves the earlier copy. Resolves to whether the service has answered. */
   async function getPresentation(id: Id): Promise<boolean> {
+    const read = ++reads
     const reply = await readPresentation(id)
     if (!reply.ok) {
       console.error('[getPresentation] exception:%s', reply.message)
       if (reply.isTemporary) readLater(id)
       return !reply.isTemporary
     }
+    if (read < (latest.get(String(id)) ?? 0)) return true
+    latest.set(String(id), read)
     const record = reply.data
     const before = presentationMap.get(String(id))?.slides
     const slides = listOf(record.slides).map((slide, n) => formatUpdatePresentation(slide, n, before))

@@ -70,7 +70,9 @@ export function slideCards(
     const origin = originOf(event, from)
     const presentation = presentationMap.get(String(pres))
     const slide = getSlideData(presentation?.slides, si, sid)
-    if (origin === 'live') awaited = slide?.cover ? undefined : event
+    // A question's own slide can be announced after it.
+    const isOfQuestion = awaited?.type === 'problem' && sameId(awaited.sid, sid)
+    if (origin === 'live' && !isOfQuestion) awaited = slide?.cover ? undefined : event
     if (!slide?.cover || slide.problem) return
     const subject = `${pres}:${slide.id ?? si}`
     const earlier = list.cardsOf(CardType.SLIDE, subject)
