@@ -28,14 +28,14 @@ const store = await connectStore(bridge)
 startServiceClient(store)
 await installI18n(app)
 
-// The router misses a route that the main process sets before its first page is there.
+// The router misses a route that the main process sets before its first page is there. `hashchange` can come too late.
 let latest: string | undefined
-const onHashChange = ({ newURL }: HashChangeEvent) => (latest = new URL(newURL).hash.slice(1))
-window.addEventListener('hashchange', onHashChange)
+const onPopState = () => (latest = location.hash.slice(1))
+window.addEventListener('popstate', onPopState)
 app.use(ui).use(router).mount('#app')
 
 await router.isReady()
-window.removeEventListener('hashchange', onHashChange)
+window.removeEventListener('popstate', onPopState)
 if (latest) await router.push(latest)
 // The launcher, the journeys and the bench wait for this flag.
 performance.mark('page-usable')
