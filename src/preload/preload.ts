@@ -1,6 +1,6 @@
 import type { Bridge } from '@/shared/channels'
 import { bridgedFrameName } from '@/shared/embedded-bridge'
-import { contextBridge, ipcRenderer, type IpcRendererEvent } from 'electron'
+import { contextBridge, ipcRenderer, webFrame, type IpcRendererEvent } from 'electron'
 import { exposeEmbeddedBridge } from './embedded-bridge'
 
 // Channel names are checked by the types of `Bridge`, and senders by the main process.
@@ -15,6 +15,7 @@ function exposeBridge(): void {
       ipcRenderer.on(channel, forward)
       return () => ipcRenderer.off(channel, forward)
     },
+    clearCache: () => webFrame.clearCache(),
   }
   contextBridge.exposeInMainWorld('bridge', bridge)
 }

@@ -57,4 +57,6 @@ export interface Bridge {
   invoke<C extends keyof Calls>(channel: C, ...args: Parameters<Calls[C]>): Promise<ReturnType<Calls[C]>>
   /** Listens until the returned function is called. */
   on<N extends keyof Notices>(channel: N, listener: (notice: Notices[N]) => void): () => void
+  /** Frees the memory that the browser keeps for pictures and code of pages that are gone. */
+  clearCache(): void
 }

@@ -24,6 +24,7 @@ export type PageMessage =
   | { kind: 'drag'; phase: 'start' | 'move' | 'end'; x: number; y: number }
   | { kind: 'title-bar-double-click' }
   | { kind: 'close' }
+  | { kind: 'clear-cache' }
   | { kind: 'key'; accelerator: string }
 export type MainMessage =
   | { kind: 'send'; channel: string; args: unknown[] }
@@ -139,7 +140,8 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
     source => ipcRenderer.invoke(settings.captureChannel, source) as Promise<CaptureArea>,
     withAudio => ipcRenderer.invoke(`${settings.captureChannel}/choose`, withAudio) as Promise<ChosenSource>,
   )
-  parts.runPreload(preload, { ipcRenderer }, settings.argv)
+  const webFrame = { clearCache: () => post({ kind: 'clear-cache' }) }
+  parts.runPreload(preload, { ipcRenderer, webFrame }, settings.argv)
 }
 
 /** Runs in a page or a frame. `electron` is what the preload gets of that module besides `contextBridge`. */

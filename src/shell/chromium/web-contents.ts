@@ -80,6 +80,8 @@ export class ShellWebContents extends PageLoading {
     if (message.kind === 'close') return this.window.onCloseRequest()
     if (message.kind === 'key') return onPageKey(message.accelerator)
     if (message.kind === 'title-bar-double-click') return this.window.toggleMaximize()
+    if (message.kind === 'clear-cache')
+      return this.devtools?.tell('Memory.simulatePressureNotification', { level: 'critical' })
     const event = {
       type: 'frame',
       processId: this.processId,

@@ -1,3 +1,4 @@
+import { bridge } from '@/renderer/common/bridge'
 import type { CallResult } from '@/renderer/common/call-service'
 import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
@@ -117,6 +118,8 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
   onBeforeUnmount(() => {
     isActive = false
     dispatch('reset')
+    // Once the next page is on the screen. Without this, every lesson of a day leaves its slides in memory.
+    setTimeout(() => bridge.clearCache(), 1000)
   })
 
   return {
