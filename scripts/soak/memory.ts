@@ -32,25 +32,21 @@ export interface LessonMemory {
   size: number
   /** The main process's id. */
   client: number
-  /** The client started in the middle of the lesson, so it has not loaded all that a lesson uses. */
-  isPartial: boolean
 }
 
 /** A new client begins with little memory, so only lessons of the same one are compared. */
 export function checkMemory(lessons: LessonMemory[], results: Results): void {
   const check = 'Memory after the last lesson is at most 1.2 times that after the first, in each client'
   const clients = [...new Set(lessons.map(({ client }) => client))].map(client =>
-    lessons.filter(lesson => lesson.client === client),
+    lessons.filter(lesson => lesson.client === client).map(({ size }) => size),
   )
-  const sizesOf = (some: LessonMemory[]) => some.map(({ size }) => Math.round(size)).join(', ')
-  results.expect(check, `${clients.map(sizesOf).join('; a new client: ')} MB`)
+  const shown = clients.map(sizes => sizes.map(size => Math.round(size)).join(', '))
+  results.expect(check, `${shown.join('; a new client: ')} MB`)
 
-  const comparable = clients
-    .map(some => some.filter(({ isPartial }) => !isPartial))
-    .filter(some => some.length >= 2)
-  if (comparable.length === 0) results.problem(check, 'no client taught two whole lessons')
-  for (const some of comparable) {
-    const growth = some.at(-1)!.size / some[0]!.size
+  const comparable = clients.filter(sizes => sizes.length >= 2)
+  if (comparable.length === 0) results.problem(check, 'no client ended two lessons')
+  for (const sizes of comparable) {
+    const growth = sizes.at(-1)! / sizes[0]!
     if (growth > 1.2) results.problem(check, `${growth.toFixed(2)} times`)
   }
 }
