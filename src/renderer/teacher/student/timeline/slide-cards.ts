@@ -49,7 +49,15 @@ export function slideCards(
   let awaited: TimelineEntry<'slide' | 'problem'> | undefined
   /** The replay that brings it announces it, or the student would stay behind. */
   const originOf = (event: TimelineEntry<'slide' | 'problem'>, from: Origin): Origin =>
-    awaited && signatureOf(awaited) === signatureOf(event) && !hasMovedOn(event.dt) ? 'live' : from
+    awaited && signatureOf(awaited) === signatureOf(event) && (!hasMovedOn(event.dt) || isOnSlideOf(event))
+      ? 'live'
+      : from
+
+  /** The question's own slide, which can be announced after it, is all that has come since. */
+  function isOnSlideOf({ type, sid }: TimelineEntry<'slide' | 'problem'>): boolean {
+    const card = list.showing.value
+    return type === 'problem' && card?.type === CardType.SLIDE && sameId(card.sid, sid)
+  }
 
   /** The class screen shows something that came after `dt`. */
   const hasMovedOn = (dt: number) => Number(list.showing.value?.time) > dt
@@ -70,7 +78,6 @@ export function slideCards(
     const origin = originOf(event, from)
     const presentation = presentationMap.get(String(pres))
     const slide = getSlideData(presentation?.slides, si, sid)
-    // A question's own slide can be announced after it.
     const isOfQuestion = awaited?.type === 'problem' && sameId(awaited.sid, sid)
     if (origin === 'live' && !isOfQuestion) awaited = slide?.cover ? undefined : event
     if (!slide?.cover || slide.problem) return

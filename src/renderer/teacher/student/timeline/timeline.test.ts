@@ -115,6 +115,17 @@ it('adds no card for a problem’s slide, reports a failed one, and announces a 
   expect(student.cannotbeclosedMsg).toBe(student.cards[1])
 })
 
+it('announces a question that is read late, also if its own slide came after it', () => {
+  const slideProblem = slides[2]!.problem
+  delete slides[2]!.problem
+  const history = [problem(), slide(3)]
+  push(...history)
+  slides[2]!.problem = slideProblem
+  timeline.setTimeline(history, 'replay')
+  expect(student.cannotbeclosedMsg).toMatchObject({ type: CardType.PROBLEM })
+  expect(timeline.showing.value).toMatchObject({ type: CardType.PROBLEM })
+})
+
 it('stays on the current slide when the picture of an earlier one comes late', () => {
   const history = [slide(4), slide(1)]
   push(...history)
