@@ -6,7 +6,7 @@ import type { RunningLesson, Stage } from './stage'
 
 type Fault = (stage: Stage, lesson: RunningLesson) => unknown
 
-/** Once, early in the first lesson. Later it would cut the comparison of the client's memory short. */
+/** Once, as the first lesson begins. Later it would cut the comparison of the client's memory short. */
 const teacherKilled = "teacher's page killed"
 const studentKilled = "student's page killed"
 
@@ -33,7 +33,8 @@ export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]
 
   async function run(): Promise<void> {
     while (waiting.length + possible.length > 0) {
-      do await sleep(dice.between([15_000, 40_000]), undefined, { signal: stopped.signal })
+      const pause = waiting.includes(teacherKilled) ? 3000 : dice.between([15_000, 40_000])
+      do await sleep(pause, undefined, { signal: stopped.signal })
       while (lesson.isSpared)
       if (waiting.length === 0) waiting = possible
       const kind = dice.pick(waiting)
