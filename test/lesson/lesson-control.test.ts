@@ -1,7 +1,7 @@
 import type { LessonLine } from '../../service/caller'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
-import { enterLesson, seededLesson } from '../support/lesson'
+import { seededLesson } from '../support/lesson'
 import type { School } from '../support/school'
 
 const { inviteCode, teacher, colleague } = seededLesson
@@ -36,26 +36,31 @@ it('goes to the colleague when the teacher agrees, and the client disconnects', 
   await expect.poll(client.route).not.toContain('/teacher?')
 })
 
-const takeovers = [
-  { who: 'presents it already', wasPresenting: false },
-  { who: 'took it over while the connection was lost', wasPresenting: true },
-]
-it.for(takeovers)('is left to the colleague who $who', async ({ wasPresenting }, { rig, school }) => {
+it('is left to the colleague who presents it already', async ({ rig, school }) => {
   const client = await rig.signedIn({ as: teacher })
   const { connect, lessonId } = await school.checkIn(colleague, inviteCode)
-  if (wasPresenting) {
-    await enterLesson(client)
-    // Offline, so that the client can't reconnect before the colleague is there.
-    await client.page.context().setOffline(true)
-    await school.control('cut', { lessonId })
-  }
   const presenting = await connect('addin')
   await presenting.next('hello')
-  if (wasPresenting) await client.page.context().setOffline(false)
-  else await client.open(`/teacher?id=${lessonId}`)
+  await client.open(`/teacher?id=${lessonId}`)
   await expect.poll(client.route).toContain('/student')
   await expect.poll(() => presenters(school)).toEqual([colleague])
   expect(presenting.messages.map(({ op }) => op)).not.toContain('deprive')
+})
+
+it('stays with the teacher whose connection was lost, until the colleague who took over is answered', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { connect, lessonId } = await school.checkIn(colleague, inviteCode)
+  // Offline, so that the client can't reconnect before the colleague is there.
+  await client.page.context().setOffline(true)
+  await school.control('cut', { lessonId })
+  const presenting = await connect('addin')
+  await presenting.next('hello')
+  await client.page.context().setOffline(false)
+  await client.button('不同意').click()
+  expect(await presenting.next('depriveaction')).toMatchObject({ action: 'reject' })
+  expect(await client.route()).toContain('/teacher?')
 })
 
 it('goes to the same teacher on another computer', async ({ inLesson: client, school }) => {

@@ -26,6 +26,8 @@ export function usePresenting(
   /** The lesson has yet to be announced. */
   let isNew = Boolean(wakelesson) || state.needWakelesson?.[lessonId.value]?.wakelesson === false
 
+  /** This client has presented the lesson, and goes on after a lost connection. */
+  let hasPresented = false
   /** The last hello got no answer, for instance because its lesson token has expired. */
   let isUnanswered = false
 
@@ -101,11 +103,12 @@ export function usePresenting(
     detectlesson({ addinuid, wakeuid }) {
       hasAnswered = false
       if (Number(wakeuid) === 0) isNew = true
-      if (!addinuid || isMe(addinuid)) sayHello()
+      if (!addinuid || hasPresented || isMe(addinuid)) sayHello()
       else void becomeStudent()
     },
     hello({ lessonid }) {
       isUnanswered = false
+      hasPresented = true
       if (isNew && lessonid) announce(lessonid)
     },
     deprive: receiveDeprive,
