@@ -50,7 +50,11 @@ export function useUserSettings() {
     const config = flattenUserConfig(reply.data)
     const settings = Object.entries(normalSetOf(config)) as [keyof NormalSet, unknown][]
     const current = settings.filter(([key]) => state.normalSet[key] === before[key])
-    dispatch('setNormalSet', Object.fromEntries(current))
+    const changes: Partial<NormalSet> = Object.fromEntries(current)
+    dispatch('setNormalSet', changes)
+    // It may have been linked before this teacher signed in.
+    const { SlideNavInterval = 2500, SlideWForExport } = { ...state.normalSet, ...changes }
+    sendAddinHandle({ SlideNavInterval, SlideWForExport })
     // Without a value of his own, the old one may be another teacher's.
     dispatch('setRollcallModel', config.random_type || RollcallModel.NORMAL)
     dispatch('setRollcallRange', config.rollCallRangeState ?? RollcallRange.SIGNIN)
