@@ -8,6 +8,7 @@ import type { Speaker } from '@/shared/records/meeting'
 import { finalCloseCode, type PeerRecord } from '@/shared/sfu-messages'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose } from 'vue'
+import { useDeviceChoice } from '../devices/device-choice'
 import { EngineError } from '../engine/engine-types'
 import { foldedLayout } from '../layouts/layout-choice'
 import type { MeetingLifecycle } from '../lifecycle/meeting-mixin'
@@ -30,6 +31,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
+  const choice = useDeviceChoice()
   let client: SfuRoomClient | undefined
   /** Aborted when the meeting stops. */
   let stay = new AbortController()
@@ -233,6 +235,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
       if (!source?.id) return
       if (!(await client.enableShare(String(source.id)))) return revert('screen')
       if (signal.aborted) return
+      choice.systemAudio = Boolean(state.meeting.screenAudio)
       const sharer = { shareId: Number(state.local), shareName: state.user?.name ?? '' }
       void host.startShare({ ...sharer, type: String(source.type), width: 0, height: 0 })
       dispatch('setLocalSharing', true)
@@ -242,6 +245,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
   }
 
   function endOwnShare(): void {
+    choice.systemAudio = false
     void host.endShare()
     dispatch('setLocalSharing', false)
   }
