@@ -9,8 +9,9 @@ import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import { useStore } from '@/store'
 import type { Ref } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
-import { helloexeInit, settopwnd } from '../../common/addin/messages'
-import { useAddinMessages } from '../../common/addin/use-addin-messages'
+import { helloexeInit, replyHello, settopwnd } from '../../common/addin/messages'
+import { changeOpenPresentations } from '../../common/addin/open-presentations'
+import { useAddinMessages, useMacAddinMessages } from '../../common/addin/use-addin-messages'
 import { CheckinSource } from '../../common/lesson-entry'
 import { requestLogout } from '../../common/sign-out'
 import { useExpiredLogin } from '../../common/use-expired-login'
@@ -107,13 +108,15 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
       ...answers,
     })
 
-  useAddinMessages({
-    // Without this reply its buttons would stay dead. It is told no lesson, since the user presents none.
-    helloexe: () => helloexeInit(undefined),
-    newlesson() {
-      settopwnd()
+  const requests = {
+    newlesson({ path }: { path?: string }) {
+      if (bridge.platform === 'darwin') bridge.send('show-main-win')
+      else settopwnd()
       ask(t('student.confirmleavelesson'), {
-        confirm: () => void router.replace('/class-opening').then(() => bridge.send('open-lesson')),
+        confirm() {
+          if (path) changeOpenPresentations({ currPath: path })
+          void router.replace('/class-opening').then(() => bridge.send('open-lesson'))
+        },
       })
     },
     logoff: () => void handleLogout(),
@@ -124,7 +127,10 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
         cancel: () => bridge.send('set-always-top', { alwaysOnTop: false }),
       })
     },
-  })
+  }
+  // Without a reply to its hello its buttons would stay dead. It is told no lesson, since the user presents none.
+  useAddinMessages({ ...requests, helloexe: () => helloexeInit(undefined) })
+  useMacAddinMessages({ ...requests, hello: () => replyHello(undefined) })
 
   return { closeLesson, leaveEndedLesson }
 }
