@@ -24,7 +24,6 @@ function lessonRecord(world: World, lesson: Lesson, person: Person): LessonRecor
     title: lesson.title,
     classroomId,
     courseId: world.classrooms.get(classroomId)!.courseId,
-    universityId: world.university.id,
     type: LessonType['ON-CAMPUS'],
     reservationType: reservationType(world, lesson),
     teacher: {

@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { universityOfLesson } from '@/renderer/features/lesson/university-of-lesson'
 import { PenStates } from '@/shared/constants'
 import type { PenOwner } from '@/shared/records/pens'
 import { useStore } from '@/store'
@@ -9,14 +10,15 @@ import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
 
 /** Keeps the store's `penUserList`: who has which pen, and whether it is connected. */
 export function usePenUsers() {
-  const { state, dispatch } = useStore()
-  const { lessonId, onReady, untilAnswered } = useLessonSession()
+  const { dispatch } = useStore()
+  const { lessonId, onReady, untilAnswered, whileInLesson } = useLessonSession()
   const owners = shallowRef<PenOwner[]>([])
   /** Whether each pen is connected, in the order of their first reports. */
   const pens = reactive(new Map<string, boolean>())
 
   async function fetchOwners(): Promise<void> {
-    const query = { uv_id: state.lesson?.universityId ?? '', lesson_id: lessonId.value }
+    const universityId = await whileInLesson(universityOfLesson())
+    const query = { uv_id: universityId ?? '', lesson_id: lessonId.value }
     const reply = await untilAnswered(() => callService('GET', API.device.get_pen_user_info_list, query))
     if (reply.ok) owners.value = reply.data
     else console.error('get_pen_user_info_list:', reply.message)
