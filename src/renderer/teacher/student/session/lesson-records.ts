@@ -88,7 +88,8 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id, readLat
     }
     if (read < (latest.get(String(id)) ?? 0)) return true
     latest.set(String(id), read)
-    const record = reply.data
+    const record = reply.data as typeof reply.data | undefined
+    if (!record) return true
     const before = presentationMap.get(String(id))?.slides
     const slides = listOf(record.slides).map((slide, n) => formatUpdatePresentation(slide, n, before))
     presentationMap.set(String(id), { ...record, id, slides })
