@@ -33,6 +33,8 @@ export interface LessonSession {
   onMessages: (handlers: MessageHandlers) => void
   /** Messages reach the service. */
   isConnected: () => boolean
+  /** A colleague presents: one who has taken over while this client's connection was lost, and is not answered yet. */
+  isTakenOver: Readonly<Ref<boolean>>
   /** The lesson is in the store and the token is this lesson's. Runs at once if that is so already. */
   onReady: (step: Step<Lesson>) => void
   /**
@@ -87,10 +89,17 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
       )
     })
 
+  const isMe = (other: Id | undefined) => sameId(other, checkin.identityId) || sameId(other, state.user?.id)
+  const isTakenOver = ref(false)
+  socket.onMessages({
+    detectlesson: ({ addinuid }) => void (isTakenOver.value = Boolean(addinuid) && !isMe(addinuid)),
+  })
+
   const session: LessonSession = {
     lessonId,
     checkin,
-    isMe: other => sameId(other, checkin.identityId) || sameId(other, state.user?.id),
+    isMe,
+    isTakenOver,
     onMessages: socket.onMessages,
     isConnected: socket.isConnected,
     onReady: step => void whenever(readyLesson, lesson => step(lesson), { immediate: true }),

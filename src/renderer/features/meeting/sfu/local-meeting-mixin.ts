@@ -260,6 +260,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     }
     if (sfuClient.value === client) sfuClient.value = undefined
     client = remoteShare = undefined
+    choice.systemAudio = false
     if (state.localSharing) endOwnShare()
   }
 

@@ -6,7 +6,7 @@ import { useStore } from '@/store'
 
 /** Tells the class of the add-in's slide show, and repeats after a reconnect what it has missed. */
 export function useShowAnnouncer() {
-  const { onMessages } = useLessonSession()
+  const { isTakenOver, onMessages } = useLessonSession()
   const { state, dispatch } = useStore()
   let told: { show: OutgoingMessage<'showpresentation'>; slide?: OutgoingMessage<'slidenav'> } | undefined
 
@@ -16,6 +16,7 @@ export function useShowAnnouncer() {
   onMessages({
     // What was sent while the socket was down is lost.
     hello({ presentation, slideid }) {
+      if (isTakenOver.value) return
       // A full-screen show of our own has been announced in its place.
       if (ended && !state.fullscreen && slideid && sameId(presentation, ended.show.presentation)) {
         const { lessonid, title } = ended.show

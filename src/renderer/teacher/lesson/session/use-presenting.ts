@@ -61,12 +61,13 @@ export function usePresenting(
   // ── Take-over requests
 
   let asker: Id | undefined
-  /** The service may send an answer back to its sender. */
-  let hasAnswered = false
+  /** The service may send an answer straight back to its sender. */
+  const echoTime = 3000
+  let answeredAt = -Infinity
 
   function answer(userid: Id, action: OutgoingMessage<'depriveaction'>['action']): void {
     asker = undefined
-    hasAnswered = true
+    answeredAt = performance.now()
     socket.sendMsg({ op: 'depriveaction', role: 'addin', lessonid: lessonId.value, userid, action })
     // The other client presents from now on, so nothing more may be sent from here.
     if (action !== 'reject') socket.closews()
@@ -101,7 +102,6 @@ export function usePresenting(
   socket.onOpen(detectLesson)
   socket.onMessages({
     detectlesson({ addinuid, wakeuid }) {
-      hasAnswered = false
       if (Number(wakeuid) === 0) isNew = true
       if (!addinuid || hasPresented || isMe(addinuid)) sayHello()
       else void becomeStudent()
@@ -115,7 +115,7 @@ export function usePresenting(
     // A resumed lesson says hello without asking who presents. If a colleague does, the service asks that
     // colleague to hand over, and a refusal leaves this client to watch.
     depriveaction({ action, userid }) {
-      if (hasAnswered || action !== 'reject' || !isMe(userid)) return
+      if (performance.now() - answeredAt < echoTime || action !== 'reject' || !isMe(userid)) return
       socket.closews()
       return becomeStudent()
     },
