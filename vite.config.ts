@@ -9,6 +9,7 @@ import { iconsPlugin } from './scripts/icons.ts'
 import { copyPlugin, nativeModules, runtimeFiles } from './scripts/libraries.ts'
 import { libraryCreditsPlugin, mainPackagesPlugin } from './scripts/library-credits.ts'
 import { standIns } from './scripts/stand-ins.ts'
+import { deployment } from './src/shared/deployment.ts'
 
 const root = dirname(fileURLToPath(import.meta.url))
 const at = (path: string) => resolve(root, path)
@@ -29,7 +30,8 @@ export const contentPolicy = [
   "font-src 'self' https: data:",
   "connect-src 'self' https: wss: data: blob:",
   "worker-src 'self' blob:",
-  'frame-src https:',
+  // The meeting's page starts its program by a link.
+  `frame-src https: ${deployment.tencentMeeting.scheme}`,
   "object-src 'none'",
   "base-uri 'none'",
 ].join('; ')

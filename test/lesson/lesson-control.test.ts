@@ -3,6 +3,7 @@ import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { seededLesson } from '../support/lesson'
 import type { School } from '../support/school'
+import { showPdf } from '../support/slides'
 
 const { inviteCode, teacher, colleague } = seededLesson
 
@@ -51,6 +52,7 @@ it('stays with the teacher whose connection was lost, until the colleague who to
   inLesson: client,
   school,
 }) => {
+  await showPdf(client)
   const { connect, lessonId } = await school.checkIn(colleague, inviteCode)
   // Offline, so that the client can't reconnect before the colleague is there.
   await client.page.context().setOffline(true)
@@ -58,8 +60,13 @@ it('stays with the teacher whose connection was lost, until the colleague who to
   const presenting = await connect('addin')
   await presenting.next('hello')
   await client.page.context().setOffline(false)
-  await client.button('不同意').click()
+  const refuse = client.button('不同意')
+  await refuse.waitFor()
+  // Until then the class stays on the colleague's slides.
+  expect(presenting.messages.map(({ op }) => op)).not.toContain('showpresentation')
+  await refuse.click()
   expect(await presenting.next('depriveaction')).toMatchObject({ action: 'reject' })
+  await presenting.next('showpresentation')
   expect(await client.route()).toContain('/teacher?')
 })
 

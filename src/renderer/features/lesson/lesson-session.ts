@@ -91,9 +91,6 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
 
   const isMe = (other: Id | undefined) => sameId(other, checkin.identityId) || sameId(other, state.user?.id)
   const isTakenOver = ref(false)
-  socket.onMessages({
-    detectlesson: ({ addinuid }) => void (isTakenOver.value = Boolean(addinuid) && !isMe(addinuid)),
-  })
 
   const session: LessonSession = {
     lessonId,
@@ -135,6 +132,7 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     ...session,
     lessonId,
     checkin,
+    isTakenOver,
     socket,
     readyLesson,
     runLeaveSteps,

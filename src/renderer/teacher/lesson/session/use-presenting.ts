@@ -13,7 +13,7 @@ import { useRoute } from 'vue-router'
  * asks to take over. The first presenter of a new lesson announces it.
  */
 export function usePresenting(
-  { lessonId, checkin, isMe, socket }: LessonHost,
+  { lessonId, checkin, isMe, isTakenOver, socket }: LessonHost,
   { becomeStudent, exitToIndex }: LessonExit,
   checkInAgain: () => Promise<boolean>,
 ): void {
@@ -95,13 +95,19 @@ export function usePresenting(
         answer(userid, 'agree')
         void becomeStudent(true)
       },
-      cancel: () => answer(userid, 'reject'),
+      cancel() {
+        answer(userid, 'reject')
+        // Otherwise the colleague has not heard it, and the next hello brings the question back.
+        if (socket.isConnected()) isTakenOver.value = false
+      },
     })
   }
 
   socket.onOpen(detectLesson)
   socket.onMessages({
     detectlesson({ addinuid, wakeuid }) {
+      // While a question is open, the service may name this client's own dead connection.
+      isTakenOver.value = isMe(addinuid) ? isTakenOver.value && asker !== undefined : Boolean(addinuid)
       if (Number(wakeuid) === 0) isNew = true
       if (!addinuid || hasPresented || isMe(addinuid)) sayHello()
       else void becomeStudent()
@@ -114,9 +120,11 @@ export function usePresenting(
     deprive: receiveDeprive,
     // A resumed lesson says hello without asking who presents. If a colleague does, the service asks that
     // colleague to hand over, and a refusal leaves this client to watch.
-    depriveaction({ action, userid }) {
+    depriveaction({ action, userid, name = '' }) {
+      if (action === 'agree' && isMe(userid)) isTakenOver.value = false
       if (performance.now() - answeredAt < echoTime || action !== 'reject' || !isMe(userid)) return
       socket.closews()
+      toast({ message: t('teacher.deprivereject', { name }), type: 'info', duration: 3000 })
       return becomeStudent()
     },
   })
