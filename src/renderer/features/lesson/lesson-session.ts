@@ -124,8 +124,8 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
   onBeforeUnmount(() => {
     isActive = false
     dispatch('reset')
-    // Once the next page is on the screen. Without this, every lesson of a day leaves its slides in memory.
-    setTimeout(() => bridge.clearCache(), 1000)
+    // Once nothing of this page is in use. Without this, every lesson of a day leaves its slides in memory.
+    setTimeout(() => bridge.clearCache(), 5000)
   })
 
   return {
