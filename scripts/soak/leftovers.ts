@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../../test/support/client'
 import { watchCaptures } from '../../test/support/media'
@@ -127,8 +128,11 @@ export async function checkProcesses({ teacher, student, addin, results }: Stage
 async function endClientOfAddin(client: ClientUnderTest): Promise<void> {
   const pid = mainProcessOf(client)
   if (pid === client.launched.process.pid) return
-  process.kill(pid, 'SIGTERM')
-  await waitFor(() => !runningProcesses().some(one => one.pid === pid)).catch(() => {})
+  // The first signal may only hide the client, which then waits for the add-in to return.
+  for (let time = 0; time < 60 && runningProcesses().some(one => one.pid === pid); time++) {
+    process.kill(pid, 'SIGTERM')
+    await sleep(500)
+  }
 }
 
 /** Command lines of all processes that name one of the folders, such as a client's profile. */
