@@ -32,19 +32,16 @@ const unknown = kinds.filter(kind => !Object.hasOwn(faults, kind))
 if (unknown.length > 0) throw new Error(`Unknown faults: ${unknown.join()}`)
 
 const end = Date.now() + Number(values.minutes) * 60_000
-/** What the end of a lesson takes, with its checks. */
-const lastSteps = 2 * 60_000
 const results = new Results()
 
 async function teach(stage: Stage, number: number): Promise<void> {
   results.say(`Lesson ${number} begins`)
   const lesson = await startLesson(stage, number)
   const stopFaults = causeFaults(stage, lesson, kinds)
-  const hasTime = () => lesson.isFirst || Date.now() < end - lastSteps
   const order = Object.entries(activities).sort(() => stage.dice.random() - 0.5)
-  for (const [name, act] of order) if (hasTime()) await attempt(stage, lesson, name, act)
+  for (const [name, act] of order) await attempt(stage, lesson, name, act)
   await attempt(stage, lesson, 'recorded meetings', endMeeting)
-  if (hasTime()) await attempt(stage, lesson, 'video lives', live)
+  await attempt(stage, lesson, 'video lives', live)
   await stopFaults()
   for (const [name, check] of Object.entries(checks)) await attempt(stage, lesson, name, check)
   await endLesson(stage, lesson)
@@ -58,7 +55,7 @@ async function teachAll(stage: Stage): Promise<void> {
   let isWarm = false
   const client = () => mainProcessOf(stage.teacher)
   // Two at least, because the second one shows what the first has left behind.
-  const goesOn = (number: number) => !stage.isOver && (number <= 2 || Date.now() < end - 2 * lastSteps)
+  const goesOn = (number: number) => !stage.isOver && (number <= 2 || Date.now() < end)
   for (let number = 1; goesOn(number); number++) {
     try {
       const startedWith = client()
