@@ -103,7 +103,10 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
       macros: ['SetRemark'],
       async edit(page) {
         await page.getByRole('checkbox', { name: '附答案解析' }).check()
+        // A text that follows at once may share the macro, or need one of its own.
+        await expect.poll(() => calls('SetRemark')).toHaveLength(1)
         await page.getByRole('textbox').fill(`${awkward}\n第二行`)
+        await expect.poll(() => calls('SetRemark')).toHaveLength(2)
       },
       async shows(page) {
         expect(await page.getByRole('textbox').inputValue()).toBe(`${awkward}\n第二行`)
