@@ -11,7 +11,13 @@ export interface TestDisplay {
 /** Kills the program when stdin closes, at the latest when the test process exits. */
 const guarded = '"$@" & read _; kill $!'
 
-/** Starts Xvfb on a free display number, with a window manager and a compositor. */
+/**
+ * Takes its process id as the display's number. A server that ends deletes the socket of its number, even if another
+ * one has just taken that.
+ */
+const server = 'exec Xvfb :$$ -displayfd 1 -nolisten tcp -screen 0 "$0"'
+
+/** Starts Xvfb on a display number of its own, with a window manager and a compositor. */
 export async function startDisplay(size = '1920x1080', { compositor = true } = {}): Promise<TestDisplay> {
   const programs: ChildProcess[] = []
   let stopCompositor = () => {}
@@ -34,8 +40,7 @@ export async function startDisplay(size = '1920x1080', { compositor = true } = {
     return text.toString().trim()
   }
 
-  const screen = ['-screen', '0', `${size}x24`, '-nolisten', 'tcp']
-  const number = await start('', 'Xvfb', '-displayfd', '1', ...screen)
+  const number = await start('', 'sh', '-c', server, `${size}x24`)
   if (!number) {
     stop()
     return { env: { DISPLAY: '' }, stop }
