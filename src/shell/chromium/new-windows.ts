@@ -13,6 +13,8 @@ interface PendingWindow {
   held: boolean
   /** Never shown: it would appear in screen captures. */
   unwanted: boolean
+  /** It has the keyboard focus, and this window had it before. */
+  focusedAfter?: number
 }
 
 /**
@@ -26,6 +28,7 @@ export class NewWindows {
   private readonly pending = new Map<number, PendingWindow>()
   private readonly expected: { width?: number; found(wid: number): void }[] = []
   private lastOurs = 0
+  private lastBlur = { wid: 0, at: 0 }
   private hidePromptsUntil = 0
 
   constructor(private readonly desktop: Desktop) {}
@@ -47,8 +50,15 @@ export class NewWindows {
       return true
     }
     const candidate = this.pending.get(event.wid)
-    if (!candidate) return false
+    if (!candidate) {
+      if (event.name === 'FocusOut') this.lastBlur = { wid: event.wid, at: Date.now() }
+      return false
+    }
     if (event.name === 'DestroyNotify') this.pending.delete(event.wid)
+    // Both events of a change come together; after a longer time another program had the focus in between.
+    else if (event.name === 'FocusIn' && Date.now() - this.lastBlur.at < 100)
+      candidate.focusedAfter = this.lastBlur.wid
+    else if (event.name === 'FocusOut') candidate.focusedAfter = undefined
     else if (event.name === 'MapNotify') void this.onShown(event.wid, candidate)
     // If the window manager frames it before we listen to it, this is all we hear of its mapping.
     else if (event.name === 'ReparentNotify') void this.onShown(event.wid, candidate, true)
@@ -114,12 +124,12 @@ export class NewWindows {
     // While this process is busy, a window can be mapped before its class has been read.
     if (!candidate.held) await this.recognize(wid, true)
     // Moving it off the screen would leave the window manager's empty frame behind.
-    if (candidate.unwanted && isFramed) return this.desktop.withdraw(wid)
+    if (candidate.unwanted && isFramed) return this.withdraw(wid, candidate)
     // Its first resize may have been missed as well.
     if (candidate.held) candidate.width = (await this.desktop.boundsOf(wid).catch(() => candidate)).width
     const { held, unwanted, width, at } = candidate
     if (unwanted || !this.pending.delete(wid) || !held) return
-    this.desktop.withdraw(wid)
+    this.withdraw(wid, candidate)
     await this.desktop.untilReleased(wid)
     this.desktop.client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
     let index = this.expectedIndex(width)
@@ -130,6 +140,12 @@ export class NewWindows {
     }
     if (index >= 0) this.expected.splice(index, 1)[0]!.found(wid)
     else this.showUnexpected(wid, at)
+  }
+
+  /** On a busy machine it may have taken the focus already, which the window manager does not return to an overlay. */
+  private withdraw(wid: number, { focusedAfter }: PendingWindow): void {
+    if (focusedAfter) this.desktop.client.SetInputFocus(focusedAfter, 2 /* revert to the parent */)
+    this.desktop.withdraw(wid)
   }
 
   /** The window ids of one X client share their high bits. */
