@@ -143,6 +143,12 @@ it('refuses a short presentation, and says so when another task is running', asy
 
   // The window comes back if the teacher presses the button again while it closes.
   const { questionWindow } = await addin.state()
+  await page.evaluate(() => {
+    const { send } = XMLHttpRequest.prototype
+    XMLHttpRequest.prototype.send = function (...args) {
+      setTimeout(() => send.apply(this, args), 300) // as on a busy computer
+    }
+  })
   await addin.press('close-questions')
   await addin.press('questions')
   await addin.until(state => state.questionWindow && state.questionWindow !== questionWindow)

@@ -10,7 +10,7 @@ export const questionMessages: AddinHandlers = {
   onekeyprogress: progress => aiProblemsWindow.send('ai-problems-update-progress', progress),
   closeonekeywnd({ hwnd, stoptasks }) {
     if (!hwnd) return
-    if (stoptasks) aiProblemsWindow.stopAndClose()
+    if (stoptasks) void aiProblemsWindow.stopAndClose()
     else setTimeout(() => aiProblemsWindow.close())
   },
 }

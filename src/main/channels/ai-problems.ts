@@ -4,10 +4,12 @@ import { plainFileName } from '../plain-file-name'
 import { aiProblemTipWindow } from '../windows/ai-problem-tip-window'
 import { aiProblemsMacWindow } from '../windows/ai-problems-mac-window'
 import { aiProblemsWindow } from '../windows/ai-problems-window'
+import { taskStopped } from '../windows/question-window'
 import { listen } from './answer'
 
 export function answerAIProblems(): void {
   listen('close-ai-problems', () => aiProblemsWindow.close())
+  listen('ai-problems-stopped', taskStopped)
   listen('save-slides-markdown', async ({ name, markdown }) => {
     if (lumo.logFilePath) await writeFile(`${lumo.logFilePath}${plainFileName(name)}.md`, markdown)
   })

@@ -27,7 +27,7 @@ export const aiProblemsMacWindow = questionWindow({
       if (isStopped || lumo.willQuitApp) return
       isStopped = true
       event.preventDefault()
-      aiProblemsMacWindow.stopAndClose()
+      void aiProblemsMacWindow.stopAndClose()
     })
   },
   onShow: win => makeRoomFor(win, width, screen.getPrimaryDisplay().workArea.height),

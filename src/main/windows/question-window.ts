@@ -1,10 +1,19 @@
 import type { BrowserWindow } from '@/shell'
+import { setTimeout as pause } from 'node:timers/promises'
 import { windowModule, type WindowKind } from './window-module'
 
 interface QuestionWindowKind extends Pick<WindowKind<object>, 'name' | 'key' | 'window' | 'initEvent'> {
   route: string
   onShow(win: BrowserWindow, isNew: boolean): void
 }
+
+/** How long the hidden window waits for its page. A task that goes on would block the teacher's next one. */
+const stopTimeout = 1000
+
+let onTaskStopped = () => {}
+
+/** The page has stopped its task. */
+export const taskStopped = (): void => onTaskStopped()
 
 /** What the question windows of both systems have in common. Each is for one presentation at a time. */
 export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWindowKind) {
@@ -38,13 +47,17 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
   return Object.assign(questions, {
     show,
     lastPath: () => localPath,
-    /** Gives the page time to stop its task, for which it needs its connection. */
-    stopAndClose(): void {
+    /** The page stops its task first, for which it needs its connection. */
+    async stopAndClose(): Promise<void> {
       const { win } = questions
       if (!win) return
       isClosing = true
+      const stopped = new Promise<void>(done => (onTaskStopped = done))
       questions.send('ai-problems-stop-tasks')
-      setTimeout(() => questions.win === win && questions.close(), 100)
+      await pause(100)
+      if (questions.win === win) win.hide()
+      await Promise.race([stopped, pause(stopTimeout)])
+      if (questions.win === win) questions.close()
     },
   })
 }

@@ -10,6 +10,8 @@ import type {
 export interface Channels {
   sends: {
     'close-ai-problems': void
+    /** The answer to `ai-problems-stop-tasks`. */
+    'ai-problems-stopped': void
     /** Keeps what was read from a presentation with the logs. */
     'save-slides-markdown': { name: string; markdown: string }
 

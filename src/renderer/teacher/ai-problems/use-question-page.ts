@@ -68,7 +68,10 @@ export function useQuestionPage(link: PresentationLink) {
     if (!hasAcceptedAgreement(state.user)) return void router.push({ name: 'ai-protocol' })
     const stop = [
       bridge.on('ai-problems-file', ({ path }) => path && void startParseFile(decodeURIComponent(path))),
-      bridge.on('ai-problems-stop-tasks', () => void stopTask()),
+      bridge.on(
+        'ai-problems-stop-tasks',
+        () => void stopTask().then(() => bridge.send('ai-problems-stopped')),
+      ),
       ...link.listen({ readSlides, setProgress: progress => (generation.progress = progress) }),
     ]
     onLeave = () => stop.forEach(step => step())
