@@ -1,5 +1,6 @@
 import type { BrowserWindow } from '@/shell'
 import { setTimeout as pause } from 'node:timers/promises'
+import { lumo } from '../lumo'
 import { windowModule, type WindowKind } from './window-module'
 
 interface QuestionWindowKind extends Pick<WindowKind<object>, 'name' | 'key' | 'window' | 'initEvent'> {
@@ -20,6 +21,9 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
   /** The presentation that the window was last opened for. */
   let localPath: string | undefined
   let isClosing = false
+  let isStopping = false
+  /** It has been asked for again while it closes. */
+  let reopens = false
 
   const questions = windowModule({
     ...kind,
@@ -27,7 +31,7 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
     devTools: 'CommandOrControl+Shift+k',
     address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
     initEvent(win, options) {
-      isClosing = false
+      isClosing = isStopping = reopens = false
       win.on('close', () => (isClosing = true))
       return initEvent?.(win, options)
     },
@@ -35,11 +39,11 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
 
   function show(path?: string): void {
     if (path) localPath = path
-    // The add-in may ask for it again while it closes.
-    if (questions.win && isClosing) return void questions.win.once('closed', () => show())
+    if (questions.win && isClosing) return void (reopens = true)
     const isNew = !questions.win
     const win = questions.create()
-    if (!isNew) win.show()
+    if (isNew) win.once('closed', () => reopens && !lumo.willQuitApp && show())
+    else win.show()
     if (!isNew && path) questions.send('ai-problems-file', { path: encodeURIComponent(path) })
     onShow(win, isNew)
   }
@@ -50,8 +54,9 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
     /** The page stops its task first, for which it needs its connection. */
     async stopAndClose(): Promise<void> {
       const { win } = questions
-      if (!win) return
-      isClosing = true
+      reopens = false
+      if (!win || isStopping) return
+      isClosing = isStopping = true
       const stopped = new Promise<void>(done => (onTaskStopped = done))
       questions.send('ai-problems-stop-tasks')
       await pause(100)

@@ -68,10 +68,11 @@ export function useQuestionPage(link: PresentationLink) {
     if (!hasAcceptedAgreement(state.user)) return void router.push({ name: 'ai-protocol' })
     const stop = [
       bridge.on('ai-problems-file', ({ path }) => path && void startParseFile(decodeURIComponent(path))),
-      bridge.on(
-        'ai-problems-stop-tasks',
-        () => void stopTask().then(() => bridge.send('ai-problems-stopped')),
-      ),
+      bridge.on('ai-problems-stop-tasks', () => {
+        // Slides that PowerPoint is still reading would start another task.
+        onLeave()
+        void stopTask().then(() => bridge.send('ai-problems-stopped'))
+      }),
       ...link.listen({ readSlides, setProgress: progress => (generation.progress = progress) }),
     ]
     onLeave = () => stop.forEach(step => step())
