@@ -7,7 +7,7 @@ const root = 1
 const overlay = 2
 const prompt = 3
 
-function openPrompt(changes: Partial<XEvent>[]): string[] {
+function openPrompt(changes: Partial<XEvent>[]): { calls: string[]; windows: NewWindows } {
   const calls: string[] = []
   const client = {
     ChangeWindowAttributes() {},
@@ -20,7 +20,7 @@ function openPrompt(changes: Partial<XEvent>[]): string[] {
   windows.hideCapturePrompts()
   windows.onEvent({ name: 'CreateNotify', wid: prompt, parent: root } as XEvent)
   for (const change of changes) windows.onEvent(change as XEvent)
-  return calls
+  return { calls, windows }
 }
 
 it('returns the focus that the browser’s sharing notice took before it could be hidden', async () => {
@@ -30,8 +30,14 @@ it('returns the focus that the browser’s sharing notice took before it could b
     { name: 'FocusIn', wid: prompt },
   ]
   const returned = openPrompt([framed, ...taken])
-  await vi.waitFor(() => expect(returned).toEqual([`focus ${overlay}`, `withdraw ${prompt}`]))
+  await vi.waitFor(() => expect(returned.calls).toEqual([`focus ${overlay}`, `withdraw ${prompt}`]))
+
+  // The events arrive when it has been hidden already.
+  const late = openPrompt([framed])
+  await vi.waitFor(() => expect(late.calls).toEqual([`withdraw ${prompt}`]))
+  for (const event of taken) late.windows.onEvent(event as XEvent)
+  expect(late.calls).toEqual([`withdraw ${prompt}`, `focus ${overlay}`])
 
   const movedOn = openPrompt([framed, ...taken, { name: 'FocusOut', wid: prompt }])
-  await vi.waitFor(() => expect(movedOn).toEqual([`withdraw ${prompt}`]))
+  await vi.waitFor(() => expect(movedOn.calls).toEqual([`withdraw ${prompt}`]))
 })

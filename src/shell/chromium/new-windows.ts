@@ -15,6 +15,7 @@ interface PendingWindow {
   unwanted: boolean
   /** It has the keyboard focus, and this window had it before. */
   focusedAfter?: number
+  withdrawn?: boolean
 }
 
 /**
@@ -56,9 +57,10 @@ export class NewWindows {
     }
     if (event.name === 'DestroyNotify') this.pending.delete(event.wid)
     // Both events of a change come together; after a longer time another program had the focus in between.
-    else if (event.name === 'FocusIn' && Date.now() - this.lastBlur.at < 100)
+    else if (event.name === 'FocusIn' && Date.now() - this.lastBlur.at < 100) {
       candidate.focusedAfter = this.lastBlur.wid
-    else if (event.name === 'FocusOut') candidate.focusedAfter = undefined
+      if (candidate.withdrawn) this.returnFocus(candidate)
+    } else if (event.name === 'FocusOut') candidate.focusedAfter = undefined
     else if (event.name === 'MapNotify') void this.onShown(event.wid, candidate)
     // If the window manager frames it before we listen to it, this is all we hear of its mapping.
     else if (event.name === 'ReparentNotify') void this.onShown(event.wid, candidate, true)
@@ -143,9 +145,14 @@ export class NewWindows {
   }
 
   /** On a busy machine it may have taken the focus already, which the window manager does not return to an overlay. */
-  private withdraw(wid: number, { focusedAfter }: PendingWindow): void {
-    if (focusedAfter) this.desktop.client.SetInputFocus(focusedAfter, 2 /* revert to the parent */)
+  private withdraw(wid: number, candidate: PendingWindow): void {
+    this.returnFocus(candidate)
     this.desktop.withdraw(wid)
+    candidate.withdrawn = true
+  }
+
+  private returnFocus({ focusedAfter }: PendingWindow): void {
+    if (focusedAfter) this.desktop.client.SetInputFocus(focusedAfter, 2 /* revert to the parent */)
   }
 
   /** The window ids of one X client share their high bits. */
