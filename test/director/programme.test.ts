@@ -27,7 +27,8 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
       [layouts[4]!, layouts[7]!, layouts[3]!].map((slide, n) => ({ ...slide, index: n + 1 })),
   })
   await addGuests(teacher, scheme, ['王梓涵'])
-  const { station, lessonWindow, lessonId } = await putOnAir(await rig.signedIn(), scheme)
+  const client = await rig.signedIn()
+  const { station, lessonWindow, lessonId } = await putOnAir(client, scheme)
 
   const { inviteCode } = await school.lesson(lessonId)
   const { phone } = await school.checkIn('林晓燕', inviteCode)
@@ -49,6 +50,11 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
   await expect.poll(() => tonesHeard(station)).toEqual([])
   // The director's windows are in the room, but are nobody's fellow participants.
   expect(await guest.page.locator('figure', { hasText: '林晓燕' }).count()).toBeLessThan(2)
+
+  // The main window leaves another lesson.
+  await client.dispatch('resetEndLesson')
+  await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ lessonId })
+  expect(await viewOf(lessonWindow, '王梓涵').count()).toBe(1)
 
   await switchTo(station, 1)
   /** How far the face is from the middle of its frame, in widths of the frame. It starts at a third. */

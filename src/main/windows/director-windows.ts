@@ -1,7 +1,9 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
 import { isMac } from '@/shared/platform'
-import { sameId } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
+import type { Lesson } from '@/shared/records/lesson'
 import { app, powerMonitor, powerSaveBlocker, screen, type Display } from '@/shell'
+import type { StorePage } from '@/store/master'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -76,6 +78,34 @@ function placeLesson(wantsExternal = false) {
   return lessonBounds(screen.getPrimaryDisplay().workArea, external, titleBar)
 }
 
+/** A lesson is on air. */
+let isOnAir = false
+
+/** A page of the director's. It stays in the lesson on air when the main window leaves another one. */
+export const directorPage = (page: StorePage): StorePage => ({
+  id: page.id,
+  once: (event, listener) => page.once(event, listener),
+  send(channel, notice) {
+    const clearsLesson = 'type' in notice && (notice.type === 'reset' || notice.type === 'resetEndLesson')
+    if (!clearsLesson || !isOnAir) page.send(channel, notice)
+  },
+})
+
+/** Puts the lesson back into the store when the main window has cleared it. */
+function keepLesson(id: Id | undefined): () => void {
+  let own: Lesson | undefined
+  isOnAir = true
+  const unsubscribe = lumo.store.subscribe(({ type }) => {
+    const { lesson } = lumo.store.state
+    if (sameId(lesson?.lessonId, id)) own = lesson!
+    else if (type === 'reset' && own) lumo.store.dispatch('setLesson', own)
+  })
+  return () => {
+    isOnAir = false
+    unsubscribe()
+  }
+}
+
 const picture = windowModule<DirectorLessonOptions>({
   name: 'director-lesson',
   devTools: 'CommandOrControl+Shift+J',
@@ -113,9 +143,11 @@ const picture = windowModule<DirectorLessonOptions>({
       if (askToEndDirector()) event.preventDefault()
     })
     const awakeId = powerSaveBlocker.start('prevent-display-sleep')
+    const forgetLesson = keepLesson(options.lessonId)
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
     win.once('closed', () => {
       powerSaveBlocker.stop(awakeId)
+      forgetLesson()
       if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
     })
     return subscribe(powerMonitor, {
