@@ -62,6 +62,10 @@ it('stays with the teacher whose connection was lost, until the colleague who to
   await client.page.context().setOffline(false)
   const refuse = client.button('不同意')
   await refuse.waitFor()
+  // A third teacher's request is refused, so that the colleague's stays open.
+  await school.push(lessonId, { op: 'deprive', lessonid: lessonId, userid: 4711, name: '孙老师' })
+  const refusals = async () => (await school.received()).filter(({ op }) => op === 'depriveaction')
+  await expect.poll(refusals).toMatchObject([{ userid: 4711, action: 'reject' }])
   // Until then the class stays on the colleague's slides.
   expect(presenting.messages.map(({ op }) => op)).not.toContain('showpresentation')
   await refuse.click()

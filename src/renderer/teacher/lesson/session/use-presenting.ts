@@ -66,7 +66,7 @@ export function usePresenting(
   let answeredAt = -Infinity
 
   function answer(userid: Id, action: OutgoingMessage<'depriveaction'>['action']): void {
-    asker = undefined
+    if (sameId(asker, userid)) asker = undefined
     answeredAt = performance.now()
     socket.sendMsg({ op: 'depriveaction', role: 'addin', lessonid: lessonId.value, userid, action })
     // The other client presents from now on, so nothing more may be sent from here.
@@ -79,8 +79,12 @@ export function usePresenting(
       answer(userid, 'self')
       return void exitToIndex()
     }
-    // The new question replaces the open one, whose asker still needs an answer.
-    if (asker !== undefined && !sameId(asker, userid)) answer(asker, 'reject')
+    if (asker !== undefined && !sameId(asker, userid)) {
+      // A colleague who presents meanwhile would have to leave the class; the other can ask again.
+      if (isTakenOver.value) return answer(userid, 'reject')
+      // The new question replaces the open one, whose asker still needs an answer.
+      answer(asker, 'reject')
+    }
     asker = userid
     confirm({
       data: {
