@@ -10,7 +10,9 @@ import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { expectUnwritten } from '../support/secrets'
 import type { Lesson } from '../support/lesson'
+import { pageStore } from '../support/page-store'
 import type { School } from '../support/school'
+import { showPdf } from '../support/slides'
 
 const mac = { env: { LUMORA_PLATFORM: 'darwin' } }
 
@@ -90,6 +92,33 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await addin.press('insert-slide', { to: 1 })
   await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide + 1 })
   await client.button('收题').waitFor()
+})
+
+it('leaves a PDF in place that is opened while a change of PowerPoint’s slides is on its way', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.inLesson(mac)
+  const { page } = client
+  const addin = await rig.addin(client)
+  await addin.until(({ lessonId }) => lessonId)
+  await addin.press('start-show')
+  await client.button('开始上课').click()
+  await expect.poll(async () => (await classPictures(client, school)).length).toBeGreaterThan(2)
+
+  const change = '**/lesson/presentation/change'
+  let answer = () => {}
+  const opened = new Promise<void>(resolve => (answer = resolve))
+  await page.route(change, request => opened.then(() => request.continue()))
+  await Promise.all([page.waitForRequest(change), addin.press('insert-slide', { to: 2 })])
+  await addin.press('end-show')
+  const { presentationId } = await showPdf(client)
+  const answered = page.waitForResponse(change)
+  answer()
+  await answered
+  await page.waitForTimeout(500)
+  const shown = await page.evaluate(`(async () => (await ${pageStore}).state.presentation.id)()`)
+  expect(String(shown)).toBe(presentationId)
 })
 
 it('starts a closed client, and teaches the whole lesson', async ({ rig, school }) => {

@@ -168,7 +168,7 @@ export function copyOfPresentation(from = useStore().state.presentation): Presen
 /** Stores a copy, so that watchers notice the changes that were made in place. */
 const store = (presentation: Presentation) => useStore().dispatch('setPresentation', { ...presentation })
 
-/** Makes it the store's presentation, and tells the class. */
+/** Makes a new presentation the store's, or renews it there, and tells the class. */
 export function announce(
   op: 'presentationcreated' | 'presentationupdated',
   presentation: Presentation,
@@ -176,7 +176,8 @@ export function announce(
 ): void {
   const { state, dispatch } = useStore()
   if (!state.lesson) return
-  store(presentation)
+  // Another presentation may have been opened while the service was changing this one.
+  if (op === 'presentationcreated' || sameId(state.presentation?.id, presentation.id)) store(presentation)
   dispatch('setSocketMsg', {
     op,
     presentation: presentation.id!,

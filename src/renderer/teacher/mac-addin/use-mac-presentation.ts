@@ -99,7 +99,15 @@ export function useMacPresentation(onSlideKnown: () => void) {
     const { pageSetup } = state.addin
     if (!pageSetup || sent.length === 0 || isOurs(sent) || state.visibleLesson) return
     const presentation = { ...record(sent.map(toSlide)), id: undefined }
-    if (!(await calls.createPresentation(presentation))) {
+    // The reply would put these slides in the place of a document that has been opened meanwhile.
+    const opening = new AbortController()
+    const unwatch = watch(
+      () => state.visibleLesson,
+      () => opening.abort(),
+    )
+    const isCreated = await calls.createPresentation(presentation, opening)
+    unwatch()
+    if (!isCreated) {
       // The class is waiting.
       after(recheckDelay / 2, () => inTurn('createPresentation', createPresentation))
       return
@@ -156,7 +164,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
       )
     }
     if (!ok) return retry()
-    storePresentation()
+    if (isShown()) storePresentation()
     checkHasUpdateSlides()
   }
   const retry = () => void after(recheckDelay / 2, followChange)
