@@ -168,6 +168,28 @@ it('is a page of its own for the add-in, whose lesson it starts', async ({ signe
   await expect.poll(route).toMatch(/^#\/teacher\?id=\d+&wakelesson=true&classroomId=\d+&from=addin$/)
 })
 
+it('ends a new lesson if another one was entered before the service had created it', async ({
+  signedIn: client,
+  opening: { page, route, start },
+  school,
+}) => {
+  const running = await school.lesson('GS8E6')
+  let answer = () => {}
+  const entered = new Promise<void>(resolve => (answer = resolve))
+  await page.route('**/lesson/add', request => entered.then(() => request.continue()))
+  await start.click()
+  await client.open(`/teacher?id=${running.id}`)
+  await expect.poll(() => school.connected(running.id, 'addin')).toHaveLength(1)
+  answer()
+  await expect.poll(() => client.requests('/api/v3/lesson/end')).toHaveLength(1)
+  expect((await school.lessons()).at(-1)).toMatchObject({
+    classroom: '2024级1班',
+    endedAt: expect.any(Number),
+  })
+  expect((await school.lesson(running.id)).endedAt).toBeNull()
+  expect(route()).toContain(running.id)
+})
+
 it('resumes a clone classroom’s lesson with Enter, as its teacher', async ({ rig }) => {
   const client = await rig.signedIn({ as: '陈志远' })
   const { page, button, route, choose, title, question } = openingDialog(client)

@@ -28,6 +28,13 @@ export interface ApiResponse<Data = unknown> {
   ID?: number | string
 }
 
+declare module 'axios' {
+  interface AxiosRequestConfig {
+    /** Gets the reply's token in place of the window's session. */
+    takeToken?: (token: string) => void
+  }
+}
+
 /** Resolves with undefined when the sign-in has expired. */
 export type Reply<Data> = Promise<ApiResponse<Data> | undefined>
 
@@ -110,7 +117,8 @@ export async function handleResponse<Data>(reply: AxiosResponse | Error): Reply<
     throw reply
   }
   const token = reply.headers['set-auth']
-  if (token) session.Authorization = token
+  if (token && reply.config.takeToken) reply.config.takeToken(token)
+  else if (token) session.Authorization = token
   if (reply.status !== 200) throw reply
 
   const { code, op } = reply.data ?? {}

@@ -9,13 +9,28 @@ import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 
-/** Creates a lesson. After the reply, the window's token refers to it. */
-export async function addLesson(lesson: NewLesson): Promise<CallResult<{ lessonId: Id }>> {
+/**
+ * Creates a lesson, which the window's token then refers to. If another one has been entered meanwhile or `isWanted`
+ * returns false, the new one ends again, and the result is undefined.
+ */
+export async function addLesson(
+  lesson: NewLesson,
+  isWanted: () => boolean,
+): Promise<CallResult<{ lessonId: Id }> | undefined> {
   const { dispatch } = useStore()
-  const reply = await callService('POST', API.index.add_lesson, lesson, onlyEntry())
+  const { signal } = onlyEntry()
+  let token = ''
+  const reply = await callService('POST', API.index.add_lesson, lesson, {
+    takeToken: ofLesson => (token = ofLesson),
+  })
+  if (signal.aborted || !isWanted()) {
+    const config = { headers: { Authorization: `Bearer ${token}` }, takeToken() {} }
+    if (reply.ok) void callService('POST', API.teacher.end_lesson, undefined, config)
+    return undefined
+  }
   if (!reply.ok) return reply
   const { lessonId } = reply.data
-  if (session.Authorization) dispatch('setAuth', session.Authorization)
+  if (token) dispatch('setAuth', (session.Authorization = token))
   dispatch('setNeedWakelesson', { [lessonId]: { lessonId, wakelesson: false } })
   return reply
 }

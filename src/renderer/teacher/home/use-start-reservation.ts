@@ -99,9 +99,8 @@ export function useStartReservation({ enter, edit, reload }: List) {
     if (isOpening.value || !page.active) return
     isOpening.value = true
     try {
-      const reply = await addLesson({ classroomId, title, reservationId: id })
-      // Another lesson has been entered meanwhile.
-      if (!reply.ok && reply.reason === 'cancelled') return
+      const reply = await addLesson({ classroomId, title, reservationId: id }, () => page.active)
+      if (!reply) return
       const { lessonId } = unwrap(reply)
       enter({ lessonId, classroomId, courseId, wakelesson: true }, Roles.TEACHER)
     } catch (error) {

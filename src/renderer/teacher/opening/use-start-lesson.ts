@@ -1,5 +1,3 @@
-import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
 import type { NewLesson } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
@@ -31,15 +29,10 @@ export function useStartLesson() {
 
   async function createLesson(lesson: NewLesson): Promise<Id | undefined> {
     isOpening.value = true
-    const reply = await addLesson(lesson)
+    const reply = await addLesson(lesson, () => page.active)
     isOpening.value = false
-    if (reply.ok && page.active) return reply.data.lessonId
-    if (reply.ok) {
-      // The page was closed meanwhile. The window's token still refers to the new lesson.
-      void callService('POST', API.teacher.end_lesson)
-      return undefined
-    }
-    if (reply.reason === 'cancelled') return undefined
+    if (!reply) return undefined
+    if (reply.ok) return reply.data.lessonId
     console.error('[createLesson] exception:%s', reply.message)
     refusal.value = { code: reply.code, msg: reply.msg }
     return undefined
