@@ -45,24 +45,6 @@ it('converts a data URL to a file', async () => {
   expect(() => utils.dataURLtoFile('https://files.lumora.example/a.png', 'a.png')).toThrow()
 })
 
-it.each([
-  ['a < b and c > d', false],
-  ['<!DOCTYPE html>', true],
-  ['<P CLASS="x">hello</P>', true],
-  ['line<br/>', true],
-  ['<x-card>', true],
-  ['</p>', false],
-  ['<planet>', false],
-])('isHtml(%j) is %s', (text, expected) => expect(utils.isHtml(text)).toBe(expected))
-
-it('strips markdown for speech', () => {
-  const text =
-    '# Title\n\n\n- item with **bold** and [a link](https://a.example)\n---\n> *quoted* <b>text</b>\n'
-  expect(utils.stripMarkdown(text)).toBe('Title\nitem with bold and a link\nquoted text')
-  expect(utils.stripMarkdown('若$x<a$则<b>减</b>，若$x>a$则增<br />')).toBe('若$x<a$则减，若$x>a$则增')
-  expect(utils.stripMarkdown(undefined)).toBe('')
-})
-
 it('refuses remote scripts', async () => {
   await expect(utils.loadScript('https://files.lumora.example/x.js')).rejects.toThrow('Not a file')
   expect(document.querySelector('script')).toBeNull()

@@ -1,5 +1,5 @@
 /** Turns what the add-in exported into the records that the service's libraries take. */
-import { isHtml } from '@/renderer/common/common-utils'
+import { isHtml } from '@/renderer/common/markup'
 import type {
   UploadedDeck,
   UploadedPaper,

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest'
+import { isHtml, stripMarkdown } from './markup'
+
+it.each([
+  ['a < b and c > d', false],
+  ['<!DOCTYPE html>', true],
+  ['<P CLASS="x">hello</P>', true],
+  ['line<br/>', true],
+  ['<x-card>', true],
+  ['</p>', false],
+  ['<planet>', false],
+])('isHtml(%j) is %s', (text, expected) => expect(isHtml(text)).toBe(expected))
+
+it('strips markdown for speech', () => {
+  const text =
+    '# Title\n\n\n- item with **bold** and [a link](https://a.example)\n---\n> *quoted* <b>text</b>\n'
+  expect(stripMarkdown(text)).toBe('Title\nitem with bold and a link\nquoted text')
+  expect(stripMarkdown('若$x<a$则<b>减</b>，若$x>a$则增<br />')).toBe('若$x<a$则减，若$x>a$则增')
+  expect(stripMarkdown(undefined)).toBe('')
+})
