@@ -190,6 +190,30 @@ it('ends a new lesson if another one was entered before the service had created 
   expect(route()).toContain(running.id)
 })
 
+it('keeps a new lesson that was entered before the service had said that it is there', async ({
+  signedIn: client,
+  opening: { page, start },
+  school,
+}) => {
+  let answer = () => {}
+  const entered = new Promise<void>(resolve => (answer = resolve))
+  await page.route('**/lesson/add', async request => {
+    const { host, pathname } = new URL(request.request().url())
+    const response = await request.fetch({ url: `${client.service.address}/_host/${host}${pathname}` })
+    await entered
+    await request.fulfill({ response })
+  })
+  const before = (await school.lessons()).length
+  await start.click()
+  await expect.poll(async () => (await school.lessons()).length).toBe(before + 1)
+  const { id } = (await school.lessons()).at(-1)!
+  await client.open(`/teacher?id=${id}`)
+  await expect.poll(() => school.connected(id, 'addin')).toHaveLength(1)
+  answer()
+  await page.waitForTimeout(500)
+  expect(await client.requests('/api/v3/lesson/end')).toEqual([])
+})
+
 it('resumes a clone classroom’s lesson with Enter, as its teacher', async ({ rig }) => {
   const client = await rig.signedIn({ as: '陈志远' })
   const { page, button, route, choose, title, question } = openingDialog(client)

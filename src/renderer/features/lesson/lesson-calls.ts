@@ -6,16 +6,21 @@ import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
 import type { CheckedIn, Invitation } from '@/shared/endpoints/lessons'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { Member } from '@/shared/records/member'
 
 let entering = new AbortController()
+/** The lesson that was entered last. */
+let entered: Id | undefined
+
+export const isEntered = (lessonId: Id): boolean => sameId(entered, lessonId)
 
 /**
  * For a call whose reply brings a lesson's token; cancels the one before. A late reply would put another lesson than
  * the one that is shown into the window's token, and that one would be ended.
  */
-export function onlyEntry(): { signal: AbortSignal } {
+export function onlyEntry(lessonId?: Id): { signal: AbortSignal } {
+  entered = lessonId
   entering.abort()
   entering = new AbortController()
   return { signal: entering.signal }
@@ -23,7 +28,7 @@ export function onlyEntry(): { signal: AbortSignal } {
 
 /** `source` tells the service where the user comes from; 10 is the teacher's lesson page. */
 export const checkin = (lessonId: Id, source: number) =>
-  callService('POST', API.index.lesson_checkin, { lessonId, source }, onlyEntry())
+  callService('POST', API.index.lesson_checkin, { lessonId, source }, onlyEntry(lessonId))
 
 /**
  * Checks in with a lesson's or a classroom's code, and joins the class if necessary. With a `config` of its own it

@@ -1,7 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService, type CallResult } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
-import { onlyEntry } from '@/renderer/features/lesson/lesson-calls'
+import { isEntered, onlyEntry } from '@/renderer/features/lesson/lesson-calls'
 import { useI18n } from '@/renderer/ui/i18n'
 import type { DialogData } from '@/renderer/ui/use-lumo-confirm'
 import type { NewLesson } from '@/shared/endpoints/lessons'
@@ -24,8 +24,10 @@ export async function addLesson(
     takeToken: ofLesson => (token = ofLesson),
   })
   if (signal.aborted || !isWanted()) {
+    // The teacher may have entered it from the list of running lessons, and a booked one could not be started again.
+    const isForgotten = reply.ok && !isEntered(reply.data.lessonId) && !lesson.reservationId
     const config = { headers: { Authorization: `Bearer ${token}` }, takeToken() {} }
-    if (reply.ok) void callService('POST', API.teacher.end_lesson, undefined, config)
+    if (isForgotten) void callService('POST', API.teacher.end_lesson, undefined, config)
     return undefined
   }
   if (!reply.ok) return reply
