@@ -1,10 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { isFfmpegRunning } from './ffmpeg'
 import { lumo } from './lumo'
+import { directorLessonWindow } from './windows/director-windows'
 
 /** Whether the teacher is presenting or attending a lesson. */
 const isInLesson = (): boolean =>
-  lumo.store.state.lesson !== null || lumo.main.mode === 'student' || lumo.windows.oldwebview !== undefined
+  lumo.store.state.lesson !== null ||
+  lumo.main.mode === 'student' ||
+  lumo.windows.oldwebview !== undefined ||
+  directorLessonWindow.win !== undefined
 
 /** Resolves once no lesson is running and no recording is being converted. Rejects when `signal` aborts. */
 export async function lessonEnd(signal?: AbortSignal): Promise<void> {

@@ -3,6 +3,7 @@ import { attendLesson } from '../support/lesson'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, tonesHeard } from '../support/media'
 import { deviceButton, joinMeeting } from '../support/meeting'
+import { stateInPage } from '../support/page-store'
 import { switchTo } from './coloured-slides'
 import { createScheme } from './director'
 import { addGuests, classroomIdOf, putOnAir } from './on-air'
@@ -51,9 +52,18 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
   // The director's windows are in the room, but are nobody's fellow participants.
   expect(await guest.page.locator('figure', { hasText: '林晓燕' }).count()).toBeLessThan(2)
 
-  // The main window leaves another lesson.
+  // The main window teaches another lesson meanwhile, and leaves it.
+  const onAir = (await client.state())['lesson']
+  await client.dispatch('setLesson', { lessonId: 'other' })
+  const connected = (await school.connected(lessonId)).length
+  await school.control('cut', { lessonId })
+  await expect.poll(async () => (await school.connected(lessonId)).length).toBe(connected)
+  await lessonWindow.waitForTimeout(500)
+  expect((await client.state())['lesson']).toEqual({ lessonId: 'other' })
+  await client.dispatch('setLesson', onAir)
   await client.dispatch('resetEndLesson')
-  await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ lessonId })
+  await expect.poll(async () => (await client.state())['lesson']).toBeNull()
+  await expect.poll(() => stateInPage({ page: lessonWindow }, 'lesson')).toMatchObject({ lessonId })
   expect(await viewOf(lessonWindow, '王梓涵').count()).toBe(1)
 
   await switchTo(station, 1)

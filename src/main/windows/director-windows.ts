@@ -1,7 +1,6 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
 import { isMac } from '@/shared/platform'
-import { sameId, type Id } from '@/shared/records/id'
-import type { Lesson } from '@/shared/records/lesson'
+import { sameId } from '@/shared/records/id'
 import { app, powerMonitor, powerSaveBlocker, screen, type Display } from '@/shell'
 import type { StorePage } from '@/store/master'
 import { notify } from '../channels/answer'
@@ -91,21 +90,6 @@ export const directorPage = (page: StorePage): StorePage => ({
   },
 })
 
-/** Puts the lesson back into the store when the main window has cleared it. */
-function keepLesson(id: Id | undefined): () => void {
-  let own: Lesson | undefined
-  isOnAir = true
-  const unsubscribe = lumo.store.subscribe(({ type }) => {
-    const { lesson } = lumo.store.state
-    if (sameId(lesson?.lessonId, id)) own = lesson!
-    else if (type === 'reset' && own) lumo.store.dispatch('setLesson', own)
-  })
-  return () => {
-    isOnAir = false
-    unsubscribe()
-  }
-}
-
 const picture = windowModule<DirectorLessonOptions>({
   name: 'director-lesson',
   devTools: 'CommandOrControl+Shift+J',
@@ -143,11 +127,11 @@ const picture = windowModule<DirectorLessonOptions>({
       if (askToEndDirector()) event.preventDefault()
     })
     const awakeId = powerSaveBlocker.start('prevent-display-sleep')
-    const forgetLesson = keepLesson(options.lessonId)
+    isOnAir = true
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
     win.once('closed', () => {
       powerSaveBlocker.stop(awakeId)
-      forgetLesson()
+      isOnAir = false
       if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
     })
     return subscribe(powerMonitor, {

@@ -19,7 +19,11 @@ export type DirectorPage = keyof typeof directorSuffixes
 const rejoinDelay = 10_000
 
 /** Takes a director's window into the lesson's meeting. It only watches: its devices stay off. */
-export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | undefined>) {
+export function directorMeetingMixin(
+  lessonId: Readonly<Ref<Id>>,
+  page: DirectorPage,
+  identityId: Ref<Id | undefined>,
+) {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const heartbeat = page === 'lesson' ? meetingHeartbeatMixin({ isStudent: true }) : undefined
@@ -53,7 +57,7 @@ export function directorMeetingMixin(page: DirectorPage, identityId: Ref<Id | un
     dispatch('setSpeakers', [])
     const otherscreen = takeRunningShare(config)
     await dispatchShared('changeMeeting', { ...config, otherscreen, audio: false, video: false })
-    void changeLesson({ type: LessonType.INTERACTIVE })
+    if (sameId(state.lesson?.lessonId, lessonId.value)) void changeLesson({ type: LessonType.INTERACTIVE })
     after(20, () => initTencentMeeting({ ...state.meeting, ...config }))
   }
 

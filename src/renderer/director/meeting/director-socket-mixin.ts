@@ -19,7 +19,7 @@ export function directorSocketMixin({ lessonId, lessonToken, identityId }: Check
   const isOther = (uid?: Id) => Boolean(uid) && !sameId(uid, state.user?.id)
 
   function setLessonType(interactive: boolean): void {
-    if (!state.lesson) return
+    if (!sameId(state.lesson?.lessonId, lessonId.value)) return
     void changeLesson({ type: interactive ? LessonType.INTERACTIVE : undefined })
     if (!interactive) dispatch('changeMeeting', { status: InteractiveStatus.HONGUP })
   }

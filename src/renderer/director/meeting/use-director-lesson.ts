@@ -10,6 +10,6 @@ export function useDirectorLesson({ lessonId, page }: { lessonId: Readonly<Ref<I
   return {
     ...checkedIn,
     ...directorSocketMixin({ lessonId, ...checkedIn }),
-    ...directorMeetingMixin(page, checkedIn.identityId),
+    ...directorMeetingMixin(lessonId, page, checkedIn.identityId),
   }
 }
