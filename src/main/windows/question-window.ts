@@ -32,7 +32,11 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
     address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
     initEvent(win, options) {
       isClosing = isStopping = reopens = false
-      win.on('close', () => (isClosing = true))
+      win.on('close', () => {
+        // Closed once more, and not by `stopAndClose`.
+        if (isStopping) reopens = false
+        isClosing = true
+      })
       return initEvent?.(win, options)
     },
   })
@@ -62,7 +66,9 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
       await pause(100)
       if (questions.win === win) win.hide()
       await Promise.race([stopped, pause(stopTimeout)])
-      if (questions.win === win) questions.close()
+      if (questions.win !== win) return
+      isStopping = false
+      questions.close()
     },
   })
 }
