@@ -5,8 +5,8 @@ import { cameraArgs, colourOf, isMoving, tonesHeard } from '../support/media'
 import { deviceButton, joinMeeting } from '../support/meeting'
 import { stateInPage } from '../support/page-store'
 import { switchTo } from './coloured-slides'
-import { createScheme } from './director'
-import { addGuests, classroomIdOf, putOnAir } from './on-air'
+import { createScheme, openDirector } from './director'
+import { addGuests, classroomIdOf, pressStart, putOnAir } from './on-air'
 
 const faceAt = 0.31
 
@@ -90,4 +90,23 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
   await guest.page.getByRole('radio').first().click()
   await guest.button('共享', guest.page.getByRole('dialog')).click()
   for (const page of [lessonWindow, station]) await page.locator('#J_screenshare canvas').waitFor()
+})
+
+it('goes on beside a lesson that the main window teaches and ends', async ({ signedIn: client, school }) => {
+  const teacher = await school.phoneOf('林晓燕')
+  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher) })
+  const director = await openDirector(client, scheme)
+  const { id, inviteCode } = await school.lesson('GS8E6')
+  await client.open(`/teacher?id=${id}`)
+  await expect.poll(() => school.connected(id, 'addin')).toHaveLength(1)
+
+  await pressStart(director)
+  await director.locator('.director-station').waitFor()
+  const onAir = /lessonId=(\w+)/.exec(director.url())![1]!
+  await expect.poll(() => school.connected(onAir, 'student')).toHaveLength(2)
+  await client.page.getByText(inviteCode).first().waitFor()
+  await client.button('结束授课').click()
+  await client.button('结束授课', client.page.getByRole('alertdialog')).click()
+  await expect.poll(async () => (await school.lesson(id)).endedAt).toBeTruthy()
+  expect(await school.lesson(onAir)).toMatchObject({ endedAt: null, connected: [{}, {}] })
 })

@@ -2,7 +2,7 @@ import type { DirectorLessonOptions } from '@/shared/channels/director'
 import { isMac } from '@/shared/platform'
 import { sameId } from '@/shared/records/id'
 import { app, powerMonitor, powerSaveBlocker, screen, type Display } from '@/shell'
-import type { StorePage } from '@/store/master'
+import type { MutationType, StorePage } from '@/store/master'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -80,13 +80,15 @@ function placeLesson(wantsExternal = false) {
 /** A lesson is on air. */
 let isOnAir = false
 
-/** A page of the director's. It stays in the lesson on air when the main window leaves another one. */
+/** What the main window shares when it enters or leaves another lesson. */
+const ofMainWindow = new Set<string>(['setAuth', 'reset', 'resetEndLesson'] satisfies MutationType[])
+
+/** A page of the director's. It stays in the lesson on air, with that one's token. */
 export const directorPage = (page: StorePage): StorePage => ({
   id: page.id,
   once: (event, listener) => page.once(event, listener),
   send(channel, notice) {
-    const clearsLesson = 'type' in notice && (notice.type === 'reset' || notice.type === 'resetEndLesson')
-    if (!clearsLesson || !isOnAir) page.send(channel, notice)
+    if (!isOnAir || !('type' in notice) || !ofMainWindow.has(notice.type)) page.send(channel, notice)
   },
 })
 

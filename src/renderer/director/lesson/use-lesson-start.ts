@@ -37,10 +37,12 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
   /** Resolves to whether the lesson could be read. Rejects if the check-in fails. */
   async function enterLesson(): Promise<boolean> {
     const authorization = await host.checkin()
-    if (authorization) dispatch('setAuth', authorization)
+    // The main window's own lesson would be replaced, and this one ended with it.
+    const isOnlyLesson = !state.lesson || sameId(state.lesson.lessonId, lessonId)
+    if (authorization && isOnlyLesson) dispatch('setAuth', authorization)
     const lesson = await host.getLesson()
     if (!lesson) return false
-    await dispatchShared('setLesson', lesson)
+    if (isOnlyLesson) await dispatchShared('setLesson', lesson)
     host.initws()
     if (lesson.title) document.title = lesson.title
     if (state.classroom && !state.classroom.name && lesson.classroomId) void readClassroom(lesson.classroomId)

@@ -1,6 +1,8 @@
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { trtcEngine } from '@/renderer/features/meeting/engine/trtc-engine'
+import { sameId } from '@/shared/records/id'
+import { useStore } from '@/store'
 import { ref, watch } from 'vue'
 import { enterPatiently } from '../meeting/enter-patiently'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
@@ -9,6 +11,7 @@ const muteDelay = 3000
 
 /** The station takes part in the lesson to see its cameras. The sound is the lesson window's to play. */
 export function useStationLesson(lessonId: string) {
+  const { state } = useStore()
   const { after } = useTimers()
   const { checkin, getLesson, getClassRoomMembers, initws, setLessonType, joinMeeting } = useDirectorLesson({
     lessonId: ref(lessonId),
@@ -26,7 +29,8 @@ export function useStationLesson(lessonId: string) {
     await checkin()
     const lesson = await getLesson()
     if (!lesson) return false
-    await dispatchShared('setLesson', lesson)
+    // The main window may be in another one.
+    if (!state.lesson || sameId(state.lesson.lessonId, lessonId)) await dispatchShared('setLesson', lesson)
     initws()
     setLessonType(true)
     muteRemoteAudio()

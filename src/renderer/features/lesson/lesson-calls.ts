@@ -6,21 +6,21 @@ import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
 import type { CheckedIn, Invitation } from '@/shared/endpoints/lessons'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import type { Member } from '@/shared/records/member'
 
 let entering = new AbortController()
-/** The lesson that was entered last. */
-let entered: Id | undefined
+const entered = new Set<string>()
 
-export const isEntered = (lessonId: Id): boolean => sameId(entered, lessonId)
+/** The window has been in this lesson, or is on its way there. */
+export const isEntered = (lessonId: Id): boolean => entered.has(String(lessonId))
 
 /**
  * For a call whose reply brings a lesson's token; cancels the one before. A late reply would put another lesson than
  * the one that is shown into the window's token, and that one would be ended.
  */
 export function onlyEntry(lessonId?: Id): { signal: AbortSignal } {
-  entered = lessonId
+  if (lessonId !== undefined) entered.add(String(lessonId))
   entering.abort()
   entering = new AbortController()
   return { signal: entering.signal }
