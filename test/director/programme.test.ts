@@ -100,13 +100,17 @@ it('goes on beside a lesson that the main window teaches and ends', async ({ sig
   await client.open(`/teacher?id=${id}`)
   await expect.poll(() => school.connected(id, 'addin')).toHaveLength(1)
 
+  await client.dispatch('changeMeeting', { audio: true })
   await pressStart(director)
   await director.locator('.director-station').waitFor()
   const onAir = /lessonId=(\w+)/.exec(director.url())![1]!
   await expect.poll(() => school.connected(onAir, 'student')).toHaveLength(2)
+  await expect.poll(() => stateInPage({ page: director }, 'speakers')).not.toEqual([])
+  expect((await client.state())['meeting']).toMatchObject({ audio: true })
   await client.page.getByText(inviteCode).first().waitFor()
   await client.button('结束授课').click()
   await client.button('结束授课', client.page.getByRole('alertdialog')).click()
   await expect.poll(async () => (await school.lesson(id)).endedAt).toBeTruthy()
-  expect(await school.lesson(onAir)).toMatchObject({ endedAt: null, connected: [{}, {}] })
+  expect((await school.lesson(onAir)).endedAt).toBeNull()
+  expect(await school.connected(onAir, 'student')).toHaveLength(2)
 })

@@ -1,4 +1,5 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
+import type { StoreMessage } from '@/shared/channels/store'
 import { isMac } from '@/shared/platform'
 import { sameId } from '@/shared/records/id'
 import { app, powerMonitor, powerSaveBlocker, screen, type Display } from '@/shell'
@@ -77,20 +78,41 @@ function placeLesson(wantsExternal = false) {
   return lessonBounds(screen.getPrimaryDisplay().workArea, external, titleBar)
 }
 
-/** A lesson is on air. */
-let isOnAir = false
+/** The lesson on air. */
+let onAir: Partial<DirectorLessonOptions> | undefined
 
 /** What the main window shares when it enters or leaves another lesson. */
 const ofMainWindow = new Set<string>(['setAuth', 'reset', 'resetEndLesson'] satisfies MutationType[])
 
-/** A page of the director's. It stays in the lesson on air, with that one's token. */
+/** What both lessons have of their own if the main window is in another one. */
+const ofEachLesson = new Set<string>([
+  'setMeeting',
+  'changeMeeting',
+  'toggleMeetingDevice',
+  'setUser',
+  'setRole',
+] satisfies MutationType[])
+
+function isOfOneLesson(type: string): boolean {
+  const { lesson } = lumo.store.state
+  return Boolean(onAir && lesson) && !sameId(lesson?.lessonId, onAir?.lessonId) && ofEachLesson.has(type)
+}
+
+/** A page of the director's. It stays in the lesson on air, with that one's token and meeting. */
 export const directorPage = (page: StorePage): StorePage => ({
   id: page.id,
   once: (event, listener) => page.once(event, listener),
   send(channel, notice) {
-    if (!isOnAir || !('type' in notice) || !ofMainWindow.has(notice.type)) page.send(channel, notice)
+    const isHeld = onAir && 'type' in notice && (ofMainWindow.has(notice.type) || isOfOneLesson(notice.type))
+    if (!isHeld) page.send(channel, notice)
   },
 })
+
+/** A page of the director's has dispatched something that all processes share. */
+export function forwardFromDirector(page: StorePage, message: StoreMessage): void {
+  if (isOfOneLesson(message.type)) page.send('store', message)
+  else lumo.store.forward(message)
+}
 
 const picture = windowModule<DirectorLessonOptions>({
   name: 'director-lesson',
@@ -129,11 +151,11 @@ const picture = windowModule<DirectorLessonOptions>({
       if (askToEndDirector()) event.preventDefault()
     })
     const awakeId = powerSaveBlocker.start('prevent-display-sleep')
-    isOnAir = true
+    onAir = options
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
     win.once('closed', () => {
       powerSaveBlocker.stop(awakeId)
-      isOnAir = false
+      onAir = undefined
       if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
     })
     return subscribe(powerMonitor, {
