@@ -54,13 +54,17 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
 
   // The main window teaches another lesson meanwhile, and leaves it.
   const onAir = (await client.state())['lesson']
+  await client.dispatch('changeMeeting', { otherscreen: true })
   await client.dispatch('setLesson', { lessonId: 'other' })
+  await expect.poll(async () => (await client.state())['meeting']).toMatchObject({ otherscreen: false })
+  expect(await stateInPage({ page: lessonWindow }, 'meeting')).toMatchObject({ otherscreen: true })
   const connected = (await school.connected(lessonId)).length
   await school.control('cut', { lessonId })
   await expect.poll(async () => (await school.connected(lessonId)).length).toBe(connected)
   await lessonWindow.waitForTimeout(500)
   expect((await client.state())['lesson']).toEqual({ lessonId: 'other' })
   await client.dispatch('setLesson', onAir)
+  await client.dispatch('changeMeeting', { otherscreen: false })
   await client.dispatch('resetEndLesson')
   await expect.poll(async () => (await client.state())['lesson']).toBeNull()
   await expect.poll(() => stateInPage({ page: lessonWindow }, 'lesson')).toMatchObject({ lessonId })

@@ -93,9 +93,21 @@ const ofEachLesson = new Set<string>([
   'setRole',
 ] satisfies MutationType[])
 
-function isOfOneLesson(type: string): boolean {
+function hasOtherLesson(): boolean {
   const { lesson } = lumo.store.state
-  return Boolean(onAir && lesson) && !sameId(lesson?.lessonId, onAir?.lessonId) && ofEachLesson.has(type)
+  return onAir !== undefined && lesson !== null && !sameId(lesson.lessonId, onAir.lessonId)
+}
+
+const isOfOneLesson = (type: string) => ofEachLesson.has(type) && hasOtherLesson()
+
+/** A screen that is shared on air doesn't count in a lesson that the main window enters meanwhile. */
+function separateShares(): () => void {
+  let wasOther = hasOtherLesson()
+  return lumo.store.subscribe(() => {
+    const hasEntered = !wasOther && hasOtherLesson()
+    wasOther = hasOtherLesson()
+    if (hasEntered) lumo.store.dispatch('changeMeeting', { otherscreen: false })
+  })
 }
 
 /** A page of the director's. It stays in the lesson on air, with that one's token and meeting. */
@@ -152,10 +164,12 @@ const picture = windowModule<DirectorLessonOptions>({
     })
     const awakeId = powerSaveBlocker.start('prevent-display-sleep')
     onAir = options
+    const stopSeparating = separateShares()
     // Its page has put the lesson into the store, where it would count as running, and hold back updates.
     win.once('closed', () => {
       powerSaveBlocker.stop(awakeId)
       onAir = undefined
+      stopSeparating()
       if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
     })
     return subscribe(powerMonitor, {
