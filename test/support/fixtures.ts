@@ -1,5 +1,6 @@
 import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import type { RunningService } from '../../scripts/launch'
 import type { Show } from './addin'
@@ -68,8 +69,8 @@ async function saveEvidence(rig: Rig, journey: string): Promise<void> {
   const folder = join('.cache/failures', journey.replaceAll(/[^\p{L}\d]+/gu, '-').slice(0, 80))
   await rm(folder, { recursive: true, force: true })
   await mkdir(folder, { recursive: true })
-  // Any of these may fail: the client may have crashed or quit.
-  await Promise.allSettled([
+  // Any of these may fail: the client may have crashed or quit. A page that hangs never answers.
+  const saved = Promise.allSettled([
     rig.currentScreen?.screenshot(join(folder, 'screen.png')),
     rig.school.log().then(log => writeFile(join(folder, 'service.json'), JSON.stringify(log, null, 1))),
     ...rig.clients.flatMap((client, n) => [
@@ -80,5 +81,6 @@ async function saveEvidence(rig: Rig, journey: string): Promise<void> {
       client.page.screenshot({ path: join(folder, `client-${n}.png`), timeout: 5000 }),
     ]),
   ])
+  await Promise.race([saved, pause(10_000)])
   console.error(`Screenshots and logs: ${folder}`)
 }
