@@ -52,9 +52,9 @@ it('unregisters the laser’s shortcuts when the teacher turns them off, and reg
 it('registers the screenshot shortcut during a lesson only', async ({ client, screen }) => {
   await expect.poll(() => hasFocus(client)).toBe(true)
   const key = 'Ctrl+Alt+A'
-  expect(await isFree(client, screen, key)).toBe(true)
+  await expect.poll(() => isFree(client, screen, key)).toBe(true)
   await client.send('toggle-screenshot-shortcut')
-  expect(await isFree(client, screen, key)).toBe(true)
+  await expect.poll(() => isFree(client, screen, key)).toBe(true)
   await client.dispatch('setLesson', { lessonid: 1 })
   await client.send('index-start-course')
   await expect.poll(() => isFree(client, screen, key)).toBe(false)
@@ -71,11 +71,11 @@ it('registers the screenshot shortcut during a lesson only', async ({ client, sc
 it('takes Escape from other programs only while a view fills the screen', async ({ client, screen }) => {
   await expect.poll(() => hasFocus(client)).toBe(true)
   await client.send('fullscreen-register-esc')
-  expect(await isFree(client, screen, 'Escape')).toBe(true)
+  await expect.poll(() => isFree(client, screen, 'Escape')).toBe(true)
   // Escape ends the full screen, also when it comes too early to be taken.
   const inFullScreen = () =>
     client.dispatch('setFullscreen', true).then(() => isFree(client, screen, 'Escape'))
   await expect.poll(inFullScreen).toBe(false)
   expect((await client.state())['fullscreen']).toBe(false)
-  expect(await isFree(client, screen, 'Escape')).toBe(true)
+  await expect.poll(() => isFree(client, screen, 'Escape')).toBe(true)
 })

@@ -33,6 +33,8 @@ async function englishClient(rig: Rig): Promise<ClientUnderTest> {
 }
 
 it('lets anybody choose the language, and only a signed-in teacher change the rest', async ({ client }) => {
+  // The client finds out the system's language after two seconds.
+  await expect.poll(() => client.state()).toMatchObject({ normalSet: { lang: 'zh_CN' } })
   const settings = await openSetting(client, 'regular-set')
   await button(settings, '授课').click()
   await button(settings, '否').click()

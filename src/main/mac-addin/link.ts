@@ -9,6 +9,8 @@ const heartbeatInterval = 30_000
 /** Only this decides whether commands are sent: the store's `addinStatus` also tells the stages of a slide show. */
 let addinStatus: 0 | 1 = AddinStatusMap.NO
 let xintiaoTimer: NodeJS.Timeout | undefined
+/** How often the add-in has been heard of. */
+let signs = 0
 /** Messages from before the first page could hear them. */
 const waiting: FromMacAddin[] = []
 
@@ -16,6 +18,7 @@ export const isLinked = (): boolean => addinStatus !== AddinStatusMap.NO
 
 /** The add-in has been heard of. */
 export function openLink(): void {
+  signs++
   if (lumo.addin === AddinLink.CLOSING) lumo.main.clearWaitCloseApp()
   lumo.addin = AddinLink.LINKED
   // A page lowers the store's when the last presentation that it knows has closed.
@@ -46,12 +49,15 @@ export const stopXintiao = (): void => clearTimeout(xintiaoTimer)
 
 async function callAddin(): Promise<void> {
   if (!isLinked()) return
+  const before = signs
   const isRunning = await powerPointScript.xintiao().catch((error: Error) => {
     // PowerPoint may be busy, for instance with a dialog.
     console.error('[Xintiao] exception:%s', error.message)
     return true
   })
   if (isRunning || !isLinked()) return
+  // PowerPoint has started since it was looked for.
+  if (signs !== before) return sentXintiao()
   console.log('PowerPoint has ended without a message')
   onCloseConnection()
   // Nobody else would end the show, and the lesson's window would stay on top of everything.

@@ -13,9 +13,9 @@ export async function findProgram(name: string): Promise<RunningProgram | undefi
   return (await listPrograms()).find(({ pname }) => pname.toLowerCase().includes(name))
 }
 
-/** Whether a program's command line contains this text. */
+/** Whether a program's command line contains this text. A script that asks for the program doesn't count. */
 export async function isRunning(text: string): Promise<boolean> {
-  return (await listPrograms()).some(({ line }) => line.includes(text))
+  return (await listPrograms()).some(({ line }) => line.includes(text) && !line.includes('osascript'))
 }
 
 /** The systems' lists differ in their header lines and in the column of the name. */
