@@ -3,8 +3,9 @@ import { WebSocket, WebSocketServer } from 'ws'
 
 /**
  * Serves Chromium's DevTools port on another one. The shell's transparent windows start as targets of type
- * "app", which a connected Playwright ignores for good, so they are announced as pages here. Returns a
- * function that stops the proxy.
+ * "app", which a connected Playwright ignores for good, so they are announced as pages here. The pages don't keep
+ * what they have loaded for Playwright, which would count as the client's memory; so here a journey can't read the
+ * body of a response. Returns a function that stops the proxy.
  */
 export function proxyDevTools(port: number, chromiumPort: number): () => void {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 0 })
@@ -26,7 +27,7 @@ export function proxyDevTools(port: number, chromiumPort: number): () => void {
     upstream.on('error', () => stream.destroy())
     upstream.on('open', () =>
       sockets.handleUpgrade(request, stream, head, socket => {
-        socket.on('error', () => {}).on('message', data => upstream.send(String(data)))
+        socket.on('error', () => {}).on('message', data => upstream.send(withoutBodies(String(data))))
         upstream.on('message', data => socket.send(asPage(String(data)))).on('close', () => socket.close())
       }),
     )
@@ -41,3 +42,9 @@ const asPage = (message: string): string =>
   message.startsWith('{"method":"Target.attachedToTarget"')
     ? message.replace('"type":"app"', '"type":"page"')
     : message
+
+function withoutBodies(message: string): string {
+  if (!message.includes('"method":"Network.enable"')) return message
+  const params = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }
+  return JSON.stringify({ ...(JSON.parse(message) as object), params })
+}
