@@ -64,13 +64,17 @@ const danmu: Activity = async ({ teacher, screen }) => {
   await button('关闭', panel).click()
 }
 
-/** Presses a button again as long as it has no effect, because a refused call only shows a message. */
+/**
+ * Presses a button again as long as it has no effect, because a refused call only shows a message. Two minutes
+ * are enough for all the calls that two faults refuse.
+ */
 export async function pressUntil(
   isDone: () => Promise<boolean>,
   press: () => Promise<unknown>,
 ): Promise<void> {
   let failure: unknown
-  for (let time = 0; time < 4 && !(await isDone()); time++) {
+  const end = Date.now() + 2 * 60_000
+  while (Date.now() < end && !(await isDone())) {
     failure = undefined
     // The last press can take effect only now, and the button goes with it.
     await press().catch((error: unknown) => (failure = error))
