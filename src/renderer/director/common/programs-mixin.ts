@@ -21,9 +21,11 @@ export function programsMixin() {
   const { t } = useI18n()
   const toast = useToast()
 
-  async function fetchPrograms(): Promise<void> {
-    const { data } = await logged('getPrograms:', callService('GET', API.director.get_program_list))
+  /** Returns whether the list could be read. */
+  async function fetchPrograms(): Promise<boolean> {
+    const { ok, data } = await logged('getPrograms:', callService('GET', API.director.get_program_list))
     if (data) dispatch('director/setPrograms', data)
+    return ok
   }
 
   async function fetchProgram(liveCasterId: number): Promise<DirectorProgram | undefined> {

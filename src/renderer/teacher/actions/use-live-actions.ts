@@ -1,4 +1,4 @@
-import { useToast } from '@/renderer/ui/use-toast'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
@@ -24,7 +24,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
   const { lessonId, showLoading, whileInLesson, onReady } = useLessonSession()
   const { t } = useI18n()
-  const toast = useToast()
+  const showFailure = useFailureToast()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
   const visiblePublishAddress = ref(false)
@@ -100,7 +100,9 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     const reply = await whileInLesson(callService('POST', API.teacher.stop_live, { liveId }))
     if (!reply.ok) {
       console.error('endPushUrlLive:', reply.message)
-      return toast({ message: reply.msg || t('index.networkerrtips'), type: 'error' })
+      showFailure(reply)
+      // The service no longer knows the live. Keeping it would block every other one.
+      if (reply.reason !== 'refused') return
     }
     pushLive.value = null
     dispatch('setEnablePushUrlLive', false)

@@ -3,6 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -22,6 +23,7 @@ export function useTxMeet() {
   const { t } = useI18n()
   const router = useRouter()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const ask = useQuestion()
 
   function handleCreateTXMeet(): void {
@@ -41,7 +43,7 @@ export function useTxMeet() {
     const reply = await whileInLesson(callService('POST', API.end_meeting))
     if (!reply.ok) {
       console.error('[handleEndTXMeet] exception:%s', reply.message)
-      return toast({ message: reply.msg || t('index.networkerrtips'), type: 'error' })
+      return showFailure(reply)
     }
     dispatch('setEnableTXMeet', false)
     toast({ message: t('teacher.meetingover'), type: 'success' })

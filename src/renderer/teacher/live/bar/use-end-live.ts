@@ -6,7 +6,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useI18n } from '@/renderer/ui/i18n'
-import { useToast } from '@/renderer/ui/use-toast'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -30,7 +30,7 @@ export function useEndLive() {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const { after } = useTimers()
-  const toast = useToast()
+  const showFailure = useFailureToast()
   const runningId = () => state.live.liveInfo?.liveId
   let ending: Promise<void> | undefined
 
@@ -43,15 +43,13 @@ export function useEndLive() {
     if (liveId && lesson) openLive.value = { lessonId: lesson.lessonId, liveId }
   })
 
-  async function tellService(liveId: Id, { retry = false } = {}): Promise<boolean> {
+  async function tellService(liveId: Id, { retry = false } = {}) {
     const reply = await callService('POST', API.teacher.new_stop_live, { liveId }, { timeout: 10_000 })
-    if (reply.ok) {
-      if (sameId(openLive.value?.liveId, liveId)) openLive.value = null
-      return true
-    }
-    console.error('endLive:', reply.message)
-    if (retry && reply.isTemporary) after(5000, () => void tellService(liveId, { retry }))
-    return false
+    if (!reply.ok) {
+      console.error('endLive:', reply.message)
+      if (retry && reply.isTemporary) after(5000, () => void tellService(liveId, { retry }))
+    } else if (sameId(openLive.value?.liveId, liveId)) openLive.value = null
+    return reply
   }
 
   function stopEngine(): void {
@@ -86,8 +84,9 @@ export function useEndLive() {
   async function endLive(): Promise<void> {
     const liveId = runningId()
     if (!liveId) return
-    if (await tellService(liveId)) return finish(liveId)
-    toast({ message: t('index.networkerrtips'), type: 'error' })
+    const reply = await tellService(liveId)
+    if (reply.ok) return finish(liveId)
+    showFailure(reply)
   }
 
   /** The push has failed or the teacher is leaving, so it stops whatever the service answers, and however late. */

@@ -19,6 +19,8 @@ export default {
   loading: 'Loading…',
   prompt: 'Tips',
   loadingwait: 'Loading...',
+  loadfailed: 'Failed to load',
+  retry: 'Retry',
   shi: 'Yes',
   fou: 'No',
   clonenosupported: 'The operation is not supported in clone lesson.',

@@ -21,6 +21,8 @@ export default {
   loading: '加载中',
   prompt: '提示',
   loadingwait: '正在加载，请稍候...',
+  loadfailed: '加载失败',
+  retry: '重试',
   shi: '是',
   fou: '否',
   clonenosupported: '当前班级为克隆班，不支持此操作',
