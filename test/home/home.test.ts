@@ -227,15 +227,33 @@ it('keeps a language that was chosen before the sign-in, and after a sign-out no
   await expect.poll(route).toMatch('#/login')
 })
 
-it('changes the server by way of its login page, signed out of the old one', async ({ signedIn: client }) => {
+it('changes the server by way of its login page, signed out of the old one even if it does not answer', async ({
+  signedIn: client,
+  school,
+}) => {
   const { page, button } = client
   const dialog = page.getByRole('alertdialog')
+  await school.fail('/api/v3/user/logout', { status: 500 })
   await page.getByRole('complementary').getByRole('button', { name: '当前服务器' }).click()
   await button('Dravik·Lumora').click()
   await dialog.getByRole('button', { name: '确认' }).click()
   const lastHost = async (path: string) => (await client.requests(path)).at(-1)?.host
   await expect.poll(() => lastHost('/api/v3/user/login/pre-info')).toMatch(/^dravik/)
   expect(await lastHost('/api/v3/user/logout')).toMatch(/^www/)
+  const cookies = async () => (await page.context().cookies()).map(({ name }) => name)
+  await expect.poll(cookies).not.toContain('sid')
+})
+
+it('a list of lessons that could not be read says so, and can be read again', async ({
+  signedIn: client,
+  school,
+}) => {
+  await school.fail('/api/v3/classroom/on-lesson', { status: 502 })
+  await client.restart()
+  await client.page.getByText('加载失败').waitFor()
+  await client.button('重试').click()
+  await card(client.page, '2024级3班').first().waitFor()
+  expect(await client.page.getByText('加载失败').count()).toBe(0)
 })
 
 it('a link to another server leads there by way of the login page', async ({ signedIn: client }) => {

@@ -3,6 +3,7 @@ import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 
 const key = 'unlockedproblem'
+const lessonKey = 'unlockedproblem-lesson'
 
 export function addUnlockedProblems(ids: Id[] = []): void {
   const { state, dispatch } = useStore()
@@ -17,6 +18,13 @@ export function addUnlockedProblems(ids: Id[] = []): void {
 }
 
 const storedIds = () => (localStorage.getItem(key) ?? '').split(',').filter(id => id && id !== 'undefined')
+
+/** The list outlives a lesson that is only left, and must not count in the next one. */
+export function resumeUnlockedProblems(lessonId: Id): void {
+  if (localStorage.getItem(lessonKey) !== String(lessonId)) clearUnlockedProblems()
+  localStorage.setItem(lessonKey, String(lessonId))
+  addUnlockedProblems()
+}
 
 export function clearUnlockedProblems(): void {
   useStore().dispatch('setUnlockproblem', [])

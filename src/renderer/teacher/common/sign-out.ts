@@ -1,6 +1,8 @@
 import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
+import { useStore } from '@/store'
 import type { Router } from 'vue-router'
 
 /**
@@ -10,6 +12,15 @@ import type { Router } from 'vue-router'
 export async function requestLogout(): Promise<void> {
   const reply = await callService('POST', API.logout)
   if (!reply.ok && reply.isNetworkError) throw reply
+}
+
+/** Forgets the sign-in on this computer, so that it is over even if the service could not be reached. */
+export function forgetSignIn(): void {
+  const { dispatch } = useStore()
+  bridge.send('user-logout')
+  session.Authorization = ''
+  dispatch('setAuth', '')
+  dispatch('setSid', '')
 }
 
 export function goLoginPage(router: Router): void {

@@ -3,7 +3,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { teaches } from '@/shared/constants'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
-import { computed, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import { fetchAllOnLessonClassrooms, fetchReservationList, type LessonKind } from '../common/lesson-lists'
 
 /**
@@ -19,6 +19,9 @@ export function useHomeLists() {
     () => lessons.current && lessons.older && !courseList.value.length && appointList.value?.length === 0,
   )
 
+  /** A list that was never read must not look like an empty one. */
+  const hasFailed = ref(false)
+
   /** Ignore a reply that is older than the list shown. */
   let asked = 0
 
@@ -26,12 +29,13 @@ export function useHomeLists() {
     const turn = ++asked
     await Promise.all([
       fetchAllOnLessonClassrooms((kind, found) => {
-        if (turn === asked) lessons[kind] = found ?? lessons[kind] ?? []
+        if (turn === asked) lessons[kind] = found ?? lessons[kind]
       }),
       fetchReservationList().then(found => {
-        if (turn === asked) appointList.value = found ?? appointList.value ?? []
+        if (turn === asked) appointList.value = found ?? appointList.value
       }),
     ])
+    if (turn === asked) hasFailed.value = !(lessons.current && lessons.older && appointList.value)
   }
 
   /** The lesson that the add-in resumes: preferably one that the teacher has opened. */
@@ -46,5 +50,5 @@ export function useHomeLists() {
     isTeaching => isTeaching && after(2000, indexIpc.preloadTeacher),
   )
 
-  return { courseList, appointList, teachLesson, isEmpty, loadLists }
+  return { courseList, appointList, teachLesson, isEmpty, hasFailed, loadLists }
 }

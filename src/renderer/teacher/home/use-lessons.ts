@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { checkin } from '@/renderer/features/lesson/lesson-calls'
+import { clearUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -88,9 +89,14 @@ export function useLessons({ showLoading, refresh }: Page) {
 
   // ── Ending
 
+  function mayEnd({ clone, openTeacher }: OnLessonClassroom): boolean {
+    if (clone) warn(t('common.clonenosupported'))
+    else if (!openTeacher) warn(t('common.endlessonnosupported'))
+    return openTeacher && !clone
+  }
+
   function endCurrentLesson(entry: OnLessonClassroom): void {
-    if (entry.clone) return warn(t('common.clonenosupported'))
-    if (!entry.openTeacher) return warn(t('common.endlessonnosupported'))
+    if (!mayEnd(entry)) return
     confirm({
       data: {
         title: t('index.isendclass'),
@@ -104,11 +110,10 @@ export function useLessons({ showLoading, refresh }: Page) {
     })
   }
 
-  /** Without an entry, ends the lesson that the window's token refers to. */
-  async function endAndRefresh(entry?: OnLessonClassroom): Promise<void> {
+  async function endAndRefresh(entry: OnLessonClassroom): Promise<void> {
     const hideLoading = showLoading(10_000)
     try {
-      if (!entry || Number(entry.version) === currentVersion) await postEnd(entry)
+      if (Number(entry.version) === currentVersion) await postEnd(entry)
       else await endOldLesson(entry)
     } catch (error) {
       console.error('[endLesson] exception:%s', error)
@@ -120,11 +125,10 @@ export function useLessons({ showLoading, refresh }: Page) {
   }
 
   /** The service ends the lesson that the token refers to, so check in first. */
-  async function postEnd(entry?: OnLessonClassroom): Promise<void> {
-    if (entry) unwrap(await checkin(entry.lessonId, CheckinSource.TEACHING))
+  async function postEnd({ lessonId }: OnLessonClassroom): Promise<void> {
+    unwrap(await checkin(lessonId, CheckinSource.TEACHING))
     unwrap(await callService('POST', API.teacher.end_lesson))
-    dispatch('setUnlockproblem', [])
-    localStorage.removeItem('unlockedproblem')
+    clearUnlockedProblems()
   }
 
   async function endOldLesson({ lessonId, version }: OnLessonClassroom): Promise<void> {
@@ -145,6 +149,10 @@ export function useLessons({ showLoading, refresh }: Page) {
     enterCheckedIn,
     classOpeningHandle,
     endCurrentLesson,
-    endLesson: () => endAndRefresh(),
+    /** At the add-in's request, so without a question. */
+    endLesson: async (entry?: OnLessonClassroom) => {
+      if (!entry) warn(t('teacher.endlessonfail'))
+      else if (mayEnd(entry)) await endAndRefresh(entry)
+    },
   }
 }

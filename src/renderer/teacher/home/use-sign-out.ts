@@ -1,4 +1,3 @@
-import { bridge } from '@/renderer/common/bridge'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { session } from '@/renderer/common/session'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -6,7 +5,7 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
-import { requestLogout } from '../common/sign-out'
+import { forgetSignIn, requestLogout } from '../common/sign-out'
 import { useExpiredLogin } from '../common/use-expired-login'
 
 interface Page {
@@ -36,7 +35,7 @@ export function useSignOut({ forgetUser, showLoading }: Page) {
   function clearSignIn(): Promise<void> {
     const left = goLogin()
     dispatch('reset')
-    bridge.send('user-logout')
+    forgetSignIn()
     indexIpc.closeAllWindows()
     return left
   }

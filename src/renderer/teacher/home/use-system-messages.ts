@@ -1,8 +1,9 @@
 import { API, fillAddress } from '@/renderer/common/api'
-import { callQuietly } from '@/renderer/common/call-service'
+import { callQuietly, type CallFailure } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import type { SystemMessage } from '@/shared/endpoints/home'
 import { computed, getCurrentScope, ref } from 'vue'
 
@@ -17,6 +18,7 @@ const exposedIds = (): number[] => JSON.parse(localStorage.getItem(exposureKey()
 export function useSystemMessages() {
   const { after } = useTimers()
   const page = getCurrentScope()!
+  const showFailure = useFailureToast()
   const hasMessage = ref(localStorage.getItem('hasMessage') === 'true')
   /** The page with all messages. */
   const jumpLink = ref('')
@@ -25,7 +27,9 @@ export function useSystemMessages() {
   const message = computed(() => messageList.value[activeMsgIndex.value])
 
   async function fetchMessagePush(): Promise<void> {
-    const push = (await callQuietly('GET', API.index.get_message_push, client)).data
+    const reply = await callQuietly('GET', API.index.get_message_push, client)
+    lastFailure = reply.ok ? undefined : reply
+    const push = reply.data
     if (!push || !page.active) return
     jumpLink.value = push.jump_link
     hasMessage.value = push.has_message
@@ -33,6 +37,14 @@ export function useSystemMessages() {
     const seen = exposedIds()
     messageList.value = push.results.filter(({ id }) => !seen.includes(id))
     updateMessageShow(0)
+  }
+
+  let lastFailure: CallFailure | undefined
+  /** The icon shows from the start; its address comes with the messages. */
+  async function openAll(): Promise<void> {
+    if (!jumpLink.value) await fetchMessagePush()
+    if (jumpLink.value) indexIpc.openExternal(jumpLink.value)
+    else if (lastFailure) showFailure(lastFailure)
   }
 
   let stop = () => {}
@@ -59,7 +71,7 @@ export function useSystemMessages() {
 
   return {
     hasMessage,
-    jumpLink,
+    openAll,
     messageList,
     activeMsgIndex,
     message,

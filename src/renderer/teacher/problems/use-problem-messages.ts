@@ -8,7 +8,11 @@ import {
   setProblem,
 } from '@/renderer/features/problems/problem-calls'
 import { startingValue } from '@/renderer/features/problems/timing'
-import { addUnlockedProblems, clearUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
+import {
+  addUnlockedProblems,
+  clearUnlockedProblems,
+  resumeUnlockedProblems,
+} from '@/renderer/features/problems/unlocked-problems'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useRoute } from 'vue-router'
@@ -16,7 +20,7 @@ import { useRoute } from 'vue-router'
 /** Applies the service's reports to the problem that each one names, which need not be the current slide's. */
 export function useProblemMessages(): void {
   const { state, dispatch } = useStore()
-  const { onMessages, onEnded } = useLessonSession()
+  const { onReady, onMessages, onEnded } = useLessonSession()
   const route = useRoute()
 
   function tellPens(message: BusMessages['DIGITAL_PEN_PROBLEM']): void {
@@ -26,7 +30,7 @@ export function useProblemMessages(): void {
   const showsOtherResult = (id?: Id) =>
     id !== undefined && route.name === 'objectiveresult' && !sameId(id, String(route.params.problemid))
 
-  addUnlockedProblems()
+  onReady(({ lessonId }) => resumeUnlockedProblems(lessonId))
   onEnded(clearUnlockedProblems)
   onMessages({
     slidenav: ({ unlockedproblem }) => addUnlockedProblems(unlockedproblem),

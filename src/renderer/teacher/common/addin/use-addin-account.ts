@@ -1,7 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { sleep } from '@/renderer/common/common-utils'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
-import { session } from '@/renderer/common/session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useLumoConfirm } from '@/renderer/ui/use-lumo-confirm'
 import type { FromAddin } from '@/shared/addin-messages'
@@ -9,7 +8,7 @@ import { findServer } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { chooseServer } from '../choose-server'
-import { requestLogout, resetLogoutState } from '../sign-out'
+import { forgetSignIn, requestLogout, resetLogoutState } from '../sign-out'
 import { settopwnd } from './messages'
 import { useAddinMessages, useMacAddinMessages } from './use-addin-messages'
 
@@ -87,11 +86,7 @@ export function useAddinAccount(page: AccountPage) {
     const wasInLesson = state.lesson !== null
     await page.beforeSignOut?.(cause)
     await requestLogout().catch(error => console.error('[requestLogout] exception:%s', error))
-    // Without its cookies the next user is signed out even if the service could not be reached.
-    bridge.send('user-logout')
-    session.Authorization = ''
-    dispatch('setAuth', '')
-    dispatch('setSid', '')
+    forgetSignIn()
     await dispatchShared('setUser', null)
     if (wasInLesson) bridge.send('teacher-end-lesson')
   }
