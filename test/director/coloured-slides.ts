@@ -1,3 +1,5 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { RecordMode } from '../../src/shared/director-constants'
 import type { DirectorSlide } from '../../src/shared/records/director'
@@ -13,15 +15,20 @@ const slides = (): DirectorSlide[] =>
     background: { type: 'solid', color },
   }))
 
-/** A red and a blue slide on air, on a small screen. The lesson window is ready for record commands. */
+/**
+ * A red and a blue slide on air, on a small screen. The lesson window is ready for record commands. No folder is
+ * chosen for recordings, so they go to the user's desktop: `location`.
+ */
 export async function withColouredSlides(rig: Rig, mode: 'record' | 'live') {
   await rig.screen('1280x720')
   const teacher = await rig.school.phoneOf('林晓燕')
   const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher), slides })
   const client = await rig.signedIn()
-  const location = await rig.folder()
-  const setting = { mode: mode === 'live' ? RecordMode.LIVE : RecordMode.RECORD, location }
-  const onAir = await putOnAir(client, scheme, setting)
+  const location = join(client.profile, 'Desktop')
+  await mkdir(location)
+  const onAir = await putOnAir(client, scheme, {
+    mode: mode === 'live' ? RecordMode.LIVE : RecordMode.RECORD,
+  })
   await onAir.lessonWindow.locator('.repaint-counter').waitFor()
   return { client, location, ...onAir }
 }

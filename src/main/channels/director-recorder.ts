@@ -5,7 +5,15 @@ import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { answer, listen, notify } from './answer'
 
-const desktopFolder = () => `${app.getPath('home')}/Desktop`
+/** On Windows it is often elsewhere than in the home folder, such as in OneDrive. */
+function desktopFolder(): string {
+  try {
+    return app.getPath('desktop')
+  } catch (error) {
+    console.error('[desktopFolder] exception:%s', error)
+    return `${app.getPath('home')}/Desktop`
+  }
+}
 
 /** The chosen folder, unless it is on a drive that is gone. */
 function recordingFolder(): string {
