@@ -1,5 +1,5 @@
 import type { PingResult } from '@/shared/channels/system'
-import { net } from '@/shell'
+import { app, net } from '@/shell'
 import { run } from './run'
 
 interface Probe {
@@ -12,7 +12,8 @@ interface Probe {
 /** Measures the average round-trip time to a host. */
 export async function ping({ host, count, timeout }: Probe): Promise<PingResult> {
   if (!/^\w[\w.-]*$/.test(host)) throw new Error('not a host name')
-  const times = process.platform === 'linux' ? await timeAnswers(host, count, timeout) : await echo()
+  const canEcho = app.isPackaged && process.platform !== 'linux'
+  const times = canEcho ? await echo() : await timeAnswers(host, count, timeout)
   const average = times.reduce((sum, time) => sum + time, 0) / times.length
   return { alive: times.length > 0, avg: times.length > 0 ? average.toFixed(3) : 'unknown' }
 
@@ -34,7 +35,10 @@ export function readEchoes(output: string): number[] {
   return replies.flatMap(line => /[=<]\s*([\d.]+)\s*ms/.exec(line)?.[1] ?? []).map(Number)
 }
 
-/** Development machines often have no `ping` and no internet access, so HTTP requests are timed there. */
+/**
+ * For development, where HTTP requests are timed: the stand-in service's names are known to the client only, and
+ * Linux machines often have no `ping`.
+ */
 async function timeAnswers(host: string, count: number, timeout: number): Promise<number[]> {
   const times: number[] = []
   for (let request = 0; request < count; request++) {
