@@ -35,6 +35,13 @@ export function installInto(folder: string): string {
 }
 
 async function pack(): Promise<void> {
+  if (process.platform === 'win32' && process.arch !== 'x64') {
+    // Native modules are those that npm has installed for this Node.
+    console.error(
+      'The installer is for x64 processors. On this computer, please pack with the x64 version of Node.',
+    )
+    process.exit(1)
+  }
   await buildAll({ force: true, product: true })
   const target = join(root, 'out/pack')
   rmSync(target, { recursive: true, force: true })
@@ -47,15 +54,9 @@ async function pack(): Promise<void> {
   if (process.platform === 'linux') return void installInto(join(target, 'Lumora'))
   const config = join(target, 'installer.json')
   writeFileSync(config, JSON.stringify(installerConfig(target), null, 2))
-  // Windows runs npx through a shell, which would split a checkout's path at its spaces.
-  const configArgument = relative(root, config)
-  // Fetched on demand: it is large, and only installers need it.
-  const builder = ['--yes', 'electron-builder@26.17.0', '--config', configArgument, '--publish', 'never']
-  const { status } = spawnSync('npx', builder, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  // The shell would split a checkout's path at its spaces. Fetched on demand: it is large, and only installers need it.
+  const builder = `npx --yes electron-builder@26.17.0 --config ${relative(root, config)} --publish never`
+  const { status } = spawnSync(builder, { cwd: root, stdio: 'inherit', shell: true })
   process.exitCode = status ?? 1
 }
 

@@ -12,7 +12,7 @@ const buildNumber = buildVersion.split('.').at(-1)
  */
 export const installerConfig = (output: string, processor: string = process.arch) => ({
   appId,
-  extraMetadata: { author: maker.name },
+  extraMetadata: { author: { name: maker.name } },
   productName: name,
   buildVersion,
   copyright: maker.copyright,
@@ -76,6 +76,8 @@ export const installerConfig = (output: string, processor: string = process.arch
     artifactName: `${name}5.0_\${version}-\${arch}.${buildNumber}.\${ext}`,
     icon: 'static/logo.icns',
     forceCodeSigning: true,
+    // Each would be signed and time-stamped by itself. As part of the bundle they are sealed all the same.
+    signIgnore: ['/Contents/Resources/app/out/renderer/'],
     hardenedRuntime: true,
     notarize: true,
     entitlements: 'scripts/pack/entitlements.plist',
