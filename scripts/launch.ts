@@ -21,8 +21,12 @@ import { updateKeyFile } from './update-key'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
-/** Linux runs the main process on Node with the Chromium shell, the others on Electron. */
-export const usesElectron = process.platform !== 'linux'
+/** Linux runs the main process on Node with the Chromium shell unless told otherwise, the others on Electron. */
+export const usesElectron = process.env['LUMORA_SHELL'] === 'electron' || process.platform !== 'linux'
+
+// Playwright would ask the terminal's proxy even for this machine.
+const withoutProxy = process.env['no_proxy'] || process.env['NO_PROXY']
+process.env['no_proxy'] = [withoutProxy, '127.0.0.1', 'localhost'].filter(Boolean).join()
 
 /** A running stand-in service: its address and the public key that the client may trust. */
 export interface RunningService {
@@ -90,6 +94,8 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
   if (options.headless && !usesElectron) switches.push('--headless')
   if (options.service) {
     switches.push(`--host-resolver-rules=${resolverRules(options.service.port)}`)
+    // A proxy would resolve the names itself.
+    switches.push('--no-proxy-server')
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
   }
   const env = { ...process.env, ...(options.service && (await sfuKeyOf(options.service))), ...options.env }
@@ -157,7 +163,12 @@ export function programCommand(file: string): string[] {
   let folder = dirname(main)
   while (!existsSync(join(folder, 'package.json')) && folder !== dirname(folder)) folder = dirname(folder)
   const manifest = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { main?: string }
-  return [electron, resolve(folder, manifest.main ?? '') === main ? folder : main]
+  const asRoot = process.getuid?.() === 0
+  return [
+    electron,
+    resolve(folder, manifest.main ?? '') === main ? folder : main,
+    ...(asRoot ? ['--no-sandbox'] : []),
+  ]
 }
 
 function startDesktopProgram({ command, env }: ClientPlan, output: LaunchOptions['output']) {
@@ -280,9 +291,10 @@ export async function untilUsable(
 export async function end(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return
   const ended = once(child, 'exit')
-  // On Windows a signal kills at once. The client also quits when its channel closes.
-  if (process.platform === 'win32' && child.connected) child.disconnect()
-  else child.kill('SIGTERM')
+  // On Windows a signal kills at once. The client also quits when its channel closes, the service when its input ends.
+  if (process.platform !== 'win32') child.kill('SIGTERM')
+  else if (child.connected) child.disconnect()
+  else child.stdin?.end()
   const killTimer = setTimeout(() => child.kill('SIGKILL'), 5000)
   await ended
   clearTimeout(killTimer)

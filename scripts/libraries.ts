@@ -67,8 +67,11 @@ export const mainPackages = [
 
 export function copyPackageFiles(packages: PackageFiles, target: string): void {
   for (const [name, paths] of Object.entries(packages)) {
-    for (const path of paths)
-      cpSync(join(packageFolder(name), path), join(target, name, path), { recursive: true })
+    for (const path of paths) {
+      // With a filter Node copies in JavaScript. On Windows its native copy fails in folders with a Chinese name.
+      const options = { recursive: true, filter: () => true }
+      cpSync(join(packageFolder(name), path), join(target, name, path), options)
+    }
   }
 }
 

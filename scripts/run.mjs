@@ -11,9 +11,24 @@ process.chdir(root)
 
 const [command, ...args] = process.argv.slice(2)
 
+const isWindows = process.platform === 'win32'
+/** As in src/shell: Linux has a shell of our own. */
+const usesElectron = process.env.LUMORA_SHELL === 'electron' || process.platform !== 'linux'
+
+/**
+ * The first usable release of each major version. Electron's package needs 22, and on Windows Node 24.12 and 24.13
+ * remove no folder whose path has a Chinese character.
+ */
+const firstMinors = {
+  20: process.platform === 'linux' ? 19 : Infinity,
+  21: Infinity,
+  22: 13,
+  23: Infinity,
+  24: isWindows ? 14 : 0,
+}
 const [major, minor] = process.versions.node.split('.').map(Number)
-if (major < 20 || (major === 20 && minor < 19)) {
-  console.error(`Lumora needs Node 20.19 or later; this is ${process.versions.node}.`)
+if (major < 20 || minor < firstMinors[major]) {
+  console.error(`Lumora can't run on Node ${process.versions.node}. Please install Node 24.15 or later.`)
   process.exit(1)
 }
 
@@ -23,12 +38,14 @@ function installPackages() {
   const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === lock) return
   console.log('Installing packages …')
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const done = spawnSync(npm, ['ci', '--no-fund', '--no-audit', '--loglevel=error'], {
+  const done = spawnSync('npm ci --no-fund --no-audit --loglevel=error', {
     stdio: ['ignore', 'inherit', 'inherit'],
-    shell: process.platform === 'win32',
+    shell: true,
   })
-  if (done.status !== 0) process.exit(done.status ?? 1)
+  if (done.status !== 0) {
+    if (isWindows) console.error('If a client of this folder is running, close it and try again.')
+    process.exit(done.status ?? 1)
+  }
   mkdirSync(dirname(stampFile), { recursive: true })
   writeFileSync(stampFile, lock)
 }
@@ -48,7 +65,9 @@ const systemNeeds = [
   { deb: 'chromium-headless-shell', there: () => onPath('chromium-headless-shell') || hasOtherChromium() },
   { deb: 'fontconfig', there: () => onPath('fc-list') },
   { deb: 'procps', there: () => onPath('pgrep') },
-  { deb: 'fonts-noto-cjk', there: () => fontsForChinese() },
+  { deb: 'fonts-noto-cjk', there: () => hasFontFor('zh') },
+  // This is how fontconfig names the emoji.
+  { deb: 'fonts-noto-color-emoji', there: () => hasFontFor('und-zsye') },
   { deb: 'xvfb', there: () => onPath('Xvfb') },
   { deb: 'openbox', there: () => onPath('openbox') },
   { deb: 'xcompmgr', there: () => onPath('xcompmgr') },
@@ -63,8 +82,8 @@ const systemNeeds = [
 /** Only Debian packs the headless shell. Another Chromium does its work too, and takes longer to start. */
 const hasOtherChromium = () => chromiumNames.some(onPath) && !existsSync('/usr/lib/chromium/chromium')
 
-function fontsForChinese() {
-  const listed = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' })
+function hasFontFor(language) {
+  const listed = spawnSync('fc-list', [`:lang=${language}`, 'family'], { encoding: 'utf8' })
   return listed.status === 0 && listed.stdout.trim() !== ''
 }
 
@@ -84,8 +103,21 @@ function installSystemPackages() {
   if (done.status !== 0) process.exit(done.status ?? 1)
 }
 
+/** Its package downloads the program when it is first loaded, which all test workers would do at once. */
+async function installElectron() {
+  try {
+    await import('electron')
+  } catch {
+    console.error(
+      'Electron could not be downloaded from GitHub. Please try again, or set ELECTRON_MIRROR to the address of a mirror.',
+    )
+    process.exit(1)
+  }
+}
+
 installPackages()
 installSystemPackages()
+if (usesElectron) await installElectron()
 
 /** The process that started this command: npm, skipping the shell that it may have put in between. */
 function launcher() {

@@ -4,7 +4,16 @@
  */
 import { programFiles } from '../src/shared/manifest'
 import { standInOutputs } from './stand-ins'
-import { existsSync, linkSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -33,7 +42,12 @@ function link(source: string, target: string): void {
     for (const name of readdirSync(source)) link(join(source, name), join(target, name))
   } else {
     mkdirSync(dirname(target), { recursive: true })
-    linkSync(source, target)
+    try {
+      linkSync(source, target)
+    } catch {
+      // Some file systems have no hard links.
+      copyFileSync(source, target)
+    }
   }
 }
 

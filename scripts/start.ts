@@ -48,14 +48,23 @@ async function hasDisplay(): Promise<boolean> {
   if (process.platform !== 'linux') return true
   if (!display) return false
   const found = await answer<XDisplay>(reply => x11.createClient({ display }, reply)).catch(() => undefined)
-  found?.client.terminate()
+  // The connection stays: a virtual display resets itself, and refuses others meanwhile, when its last one closes.
+  found?.client.on('error', () => {})
   return found !== undefined
 }
 
 const values = readOptions()
+const onMac = process.platform === 'darwin'
+if (values.addin && onMac) {
+  // The client would talk to the real PowerPoint.
+  refuse(
+    'On a Mac there is no stand-in PowerPoint. Leave out --addin, and teach from the PDF that is then named.',
+  )
+}
 let headless = values.headless
 if (headless && usesElectron) console.log('Electron has no headless mode: the windows are shown.')
 if (!headless && !(await hasDisplay())) {
+  if (usesElectron) refuse('Electron needs a display. Without one, use "xvfb-run npm start".')
   console.log('No display found: the client runs headless, its windows can be seen over DevTools.')
   headless = true
 }
@@ -81,6 +90,8 @@ console.log(
     ? '4. Or teach from the stand-in PowerPoint: press "Start lesson" (开启授课) there.'
     : `4. Open a PDF with the first button of the bar at the lesson's bottom. Here is one: ${sampleFile}`,
 )
+// Its folder is hidden.
+if (onMac) console.log('   To get there in the file dialog, press Cmd+Shift+G and paste that path.')
 
 const client = await launchClient({
   program: devFolder ? clientIn(devFolder) : undefined,

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { ensureCompositor } from '../../scripts/compositor'
 
 export interface TestDisplay {
-  /** Pass this to the client. Without Xvfb, DISPLAY is empty. */
+  /** Pass this to the client. Without Xvfb, as on Windows and macOS, DISPLAY is empty. */
   env: { DISPLAY: string }
   stop(): void
 }
@@ -19,6 +19,7 @@ const server = 'exec Xvfb :$$ -displayfd 1 -nolisten tcp -screen 0 "$0"'
 
 /** Starts Xvfb on a display number of its own, with a window manager and a compositor. */
 export async function startDisplay(size = '1920x1080', { compositor = true } = {}): Promise<TestDisplay> {
+  if (process.platform !== 'linux') return { env: { DISPLAY: '' }, stop: () => {} }
   const programs: ChildProcess[] = []
   let stopCompositor = () => {}
   const stop = () => {

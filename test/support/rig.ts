@@ -55,6 +55,8 @@ export class Rig {
 
   /** A client on a new profile, at the login page's choice of server. Headless unless there is a screen. */
   async client({ language, ...options }: ClientOptions = {}): Promise<ClientUnderTest> {
+    const otherSystem = process.platform !== 'linux' && options.env?.['LUMORA_PLATFORM']
+    if (otherSystem) this.skip(`runs as on ${otherSystem}, which tests do on Linux only`)
     const client = new ClientUnderTest(this.service, options.profile ?? (await this.folder()), {
       ...options,
       args: [
@@ -97,7 +99,8 @@ export class Rig {
 
   /** The stand-in presentation program, linked to this client. It has windows if there is a screen. */
   async addin(client: ClientUnderTest): Promise<AddinUnderTest> {
-    if (process.platform === 'win32') this.skip('needs a pipe of its own, and Windows has only one')
+    // Windows has only one pipe for all clients, and on macOS they would talk to the real PowerPoint.
+    if (process.platform !== 'linux') this.skip('needs the stand-in add-in, which tests have on Linux only')
     const addin = new AddinUnderTest(client, this.currentScreen !== undefined)
     await addin.start()
     this.onStop(() => addin.stop())

@@ -8,7 +8,9 @@ it('starts a meeting on another account, closes once its program runs, and ends 
   inLesson,
   rig,
   school,
+  skip,
 }) => {
+  skip(process.platform !== 'linux', 'gives another program the name of the meeting’s, as only Linux can')
   const { page, inviteCode } = inLesson
   const line = await (await school.checkIn('Priya Nair', inviteCode)).connect('student')
   const meeting = page.frameLocator('#txcontroller')

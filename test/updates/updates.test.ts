@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { freePort } from '../../scripts/launch'
+import { beforeEach } from 'vitest'
+import { freePort, usesElectron } from '../../scripts/launch'
 import { installInto } from '../../scripts/pack'
 import { pressBar } from '../support/actions-bar'
 import { openAssistant } from '../support/assistant'
@@ -11,6 +12,10 @@ import { beginRecordedLesson, bookFreeMeeting, playbackOf, recordingOf } from '.
 import type { Rig, SignInOptions } from '../support/rig'
 import { showPdf } from '../support/slides'
 import { waitFor } from '../support/waiting'
+
+beforeEach(({ skip }) =>
+  skip(usesElectron, 'needs an installed client, and Electron takes only a packed one for that'),
+)
 
 /** Installs the client into a temporary folder, where no checkout is near, and starts it from there. */
 async function install(rig: Rig, start = (options: SignInOptions) => rig.client(options)) {

@@ -47,12 +47,17 @@ export async function removeFolders(): Promise<void> {
 }
 
 /** Starts the fixture client. `folder` keeps its user data; without one it gets a fresh folder. */
-export function startFixture(env: object, { folder = newFolder(), args = [] as string[] } = {}): Fixture {
+export function startFixture(
+  env: NodeJS.ProcessEnv,
+  { folder = newFolder(), args = [] as string[] } = {},
+): Fixture {
   const [command = '', ...program] = usesElectron
     ? programCommand(builtFixture)
     : [process.execPath, '--import', 'tsx', 'test/shell/small-client/main.ts']
+  // Electron can't do without a display.
+  const display = usesElectron && { DISPLAY: env.DISPLAY || process.env['DISPLAY'] }
   const client = spawn(command, [...program, `--user-data-dir=${folder}`, ...args], {
-    env: { ...process.env, ...env, ELECTRON_RUN_AS_NODE: undefined },
+    env: { ...process.env, ...env, ...display, ELECTRON_RUN_AS_NODE: undefined },
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   })
   const waiting = new Map<number, (message: Message) => void>()
