@@ -2,10 +2,19 @@
 import { isPushUrl } from '@/shared/push-url'
 import { deployment } from '@/shared/deployment'
 import { app } from '@/shell'
-import { spawn, type ChildProcess } from 'node:child_process'
+import {
+  spawn,
+  type ChildProcess,
+  type ChildProcessWithoutNullStreams,
+  type StdioOptions,
+} from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { resolve } from 'node:path'
+import { closeSync, openSync, unlinkSync, writeSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
+import { cwd } from './platform/run'
 
 /** `stopped`: by `stop`. Any other end is a failure, whatever the exit code. */
 export type FfmpegEnd = 'stopped' | 'failed' | 'not-started'
@@ -44,11 +53,29 @@ export { isPushUrl }
 /** Starts ffmpeg with the address as its output. Throws unless that is an RTMP address. */
 export function startPush(args: string[], pushUrl: string, listeners?: Listeners): Ffmpeg {
   if (!isPushUrl(pushUrl)) throw new Error('not an RTMP address')
-  return startFfmpeg([...args, pushUrl], listeners)
+  const [, application, stream] = /^(\w+:\/\/[^/]+\/[^/?]+(?:\/[^/?]+(?=\/))?)\/(.+)$/.exec(pushUrl) ?? []
+  // Only on Windows are a program's arguments hidden from other users. It has no /dev/fd either.
+  if (process.platform === 'win32' || !application) return startFfmpeg([...args, pushUrl], listeners)
+  const options = openSecret(`rtmp_playpath=${stream}\n`)
+  try {
+    return startFfmpeg([...args, '-fpre', '/dev/fd/3', application], listeners, [options])
+  } finally {
+    closeSync(options)
+  }
 }
 
-export function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners = {}): Ffmpeg {
-  const child = spawn(ffmpegPath(), args, { windowsHide: true })
+/** A file without a name, which only a program that gets the descriptor can read. */
+function openSecret(text: string): number {
+  const path = join(tmpdir(), randomUUID())
+  const file = openSync(path, 'wx+', 0o600)
+  unlinkSync(path)
+  writeSync(file, text, 0) // at a given position, so that reading begins at the start
+  return file
+}
+
+function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners = {}, files: number[] = []): Ffmpeg {
+  const stdio: StdioOptions = ['pipe', 'pipe', 'pipe', ...files]
+  const child = spawn(ffmpegPath(), args, { cwd, stdio, windowsHide: true }) as ChildProcessWithoutNullStreams
   running.add(child)
   for (const [input, listener] of [
     [child.stdout, onOutput],
@@ -90,7 +117,7 @@ export function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners =
 
 /** For work on files, which ends by itself. Rejects unless ffmpeg succeeds. */
 export async function runFfmpeg(args: string[]): Promise<void> {
-  const child = spawn(ffmpegPath(), args, { stdio: ['ignore', 'ignore', 'pipe'], windowsHide: true })
+  const child = spawn(ffmpegPath(), args, { cwd, stdio: ['ignore', 'ignore', 'pipe'], windowsHide: true })
   running.add(child)
   let lastMessages = ''
   child.stderr.on('data', text => (lastMessages = (lastMessages + String(text)).slice(-500)))

@@ -16,6 +16,7 @@ import { deviceFlags } from './devices/device-modules'
 import { systemKeyring } from './keyring'
 import { startMacAddinBridge } from './mac-addin/mac-addin-bridge'
 import { AddinLink, createLumo, lumo } from './lumo'
+import { takeMeetingKey } from './meeting-key'
 import { initMenu } from './menu'
 import { limitPermissions } from './page-permissions'
 import { keepOnOwnPages, serveOwnPages } from './pages'
@@ -24,6 +25,8 @@ import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
 import { mainWindow } from './windows/main-window'
 import { followsCrash } from './windows/page-crash'
+
+takeMeetingKey()
 
 const after = (milliseconds: number, step: () => unknown) => setTimeout(step, milliseconds)
 

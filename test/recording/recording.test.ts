@@ -42,8 +42,11 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
     expect.poll(async () => (await pushes())[push]?.seconds).toBeGreaterThan(1)
   await hasArrived(0)
 
+  const [ffmpeg = 0] = await ffmpegs()
+  // Every user of the computer can read it.
+  expect(await readFile(`/proc/${ffmpeg}/cmdline`, 'utf8')).not.toContain('Signature=')
   // On this signal ffmpeg ends in good order, which is still a failure.
-  process.kill((await ffmpegs())[0]!, 'SIGTERM')
+  process.kill(ffmpeg, 'SIGTERM')
   await hasArrived(1)
 
   const enterAgain = ({ page }: ClientUnderTest) =>

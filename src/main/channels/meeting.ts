@@ -1,8 +1,8 @@
-import { deployment } from '@/shared/deployment'
 import { signMeetingToken } from '@/shared/meeting-token'
 import { sameId } from '@/shared/records/id'
 import { handleMeetingLeft } from '../hang-up'
 import { lumo } from '../lumo'
+import { meetingKey } from '../meeting-key'
 import { answer, listen } from './answer'
 
 export function answerMeeting(): void {
@@ -10,14 +10,12 @@ export function answerMeeting(): void {
   answer(
     'sign-meeting-token',
     ({ roomId, peerId }) => {
-      const key = process.env[deployment.sfu.tokenKeyVariable]
-      if (!key) throw new Error(`${deployment.sfu.tokenKeyVariable} is not set`)
       const { user, lesson } = lumo.store.state
       if (!sameId(user?.id, peerId) && !sameId(user?.identityId, peerId)) {
         throw new Error('not the signed-in user')
       }
       if (!sameId(lesson?.lessonId, roomId)) throw new Error('not the current lesson')
-      return signMeetingToken(key, String(roomId), String(peerId))
+      return signMeetingToken(meetingKey(), String(roomId), String(peerId))
     },
     null,
   )

@@ -1,5 +1,5 @@
 /** Forms and runs AppleScript. Texts enter a script only as literals, so nothing in a name is ever run. */
-import { run } from '../platform/run'
+import { runWithInput } from '../platform/run'
 
 export type Parameter = string | number | boolean
 
@@ -31,13 +31,12 @@ export function macroCall(name: string, parameters?: readonly Parameter[]): stri
 }
 
 /** Resolves to what the script returns. An error names neither the script nor its texts, which can hold tokens. */
-export async function execString(script: string): Promise<string> {
-  return osascript('-e', script)
-}
+export const execString = (script: string): Promise<string> => osascript('-', script)
 
-export async function osascript(...args: string[]): Promise<string> {
+/** `-` stands for the script in `input`. */
+export async function osascript(file: string, input = ''): Promise<string> {
   try {
-    return (await run('osascript', ...args)).replace(/\n$/, '')
+    return (await runWithInput(input, 'osascript', file)).replace(/\n$/, '')
   } catch (error) {
     const { stderr, code } = error as { stderr?: string; code?: number | string }
     throw Object.assign(new Error(stderr?.trim() || `osascript failed: ${code}`), { code })

@@ -6,8 +6,8 @@ import { app } from '@/shell'
 import { createHash } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { relaunchArguments } from '../command-line'
 import { downloadFile, downloadText } from '../download'
+import { relaunchAfterQuit } from '../relaunch'
 import { feedAddress, readRelease, type Release } from './feed'
 import type { FullUpdates, Report } from './full-updates'
 import { resourcesFolder } from './installed-client'
@@ -63,7 +63,7 @@ export function ownUpdates(report: Report): FullUpdates {
     },
 
     install() {
-      app.relaunch({ args: relaunchArguments(process.argv) })
+      relaunchAfterQuit()
       app.quit()
     },
   }

@@ -7,11 +7,11 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { notify } from '../channels/answer'
-import { relaunchArguments } from '../command-line'
 import { lessonEnd } from '../lesson'
 import { leaveOutDebugLines } from '../logs/log-files'
 import { lumo } from '../lumo'
 import { downloadFile } from '../download'
+import { relaunchAfterQuit } from '../relaunch'
 import { openFullUpdates, type FullUpdates } from './full-updates'
 import { resourcesFolder } from './installed-client'
 import { switchProgram, recoverProgramFolder, unpackUpdate } from './program-folder'
@@ -138,7 +138,7 @@ export function checkForPartUpdates(win: BrowserWindow): void {
     await pause(1800, undefined, { signal })
     // Open pages still load chunks of the old program, so it is replaced at the very end.
     switchProgram(resources)
-    app.relaunch({ args: relaunchArguments(process.argv) })
+    relaunchAfterQuit()
     lumo.store.flush()
     app.exit(0)
   })

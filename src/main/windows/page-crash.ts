@@ -4,8 +4,8 @@ import { statSync, writeFileSync } from 'node:fs'
 import { copyFile, readdir, rm } from 'node:fs/promises'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
-import { relaunchArguments } from '../command-line'
 import { lumo } from '../lumo'
+import { relaunchAfterQuit } from '../relaunch'
 import { holdEscape } from '../shortcuts'
 
 /**
@@ -47,7 +47,7 @@ async function relaunch(): Promise<void> {
   } catch (error) {
     console.error('The crash is not noted:', String(error))
   }
-  app.relaunch({ args: relaunchArguments(process.argv) })
+  relaunchAfterQuit()
   lumo.store.flush()
   app.exit(0)
 }
