@@ -90,7 +90,10 @@ export const installerConfig = (output: string, processor: string = process.arch
       NSCameraUsageDescription: '请允许本程序访问您的摄像头',
       // Without these texts the system refuses both: the computer's sound in a live, and messages to PowerPoint.
       NSAudioCaptureUsageDescription: '请允许本程序录制电脑的声音',
-      NSAppleEventsUsageDescription: '请允许本程序控制PowerPoint',
+      NSAppleEventsUsageDescription: '请允许本程序控制PowerPoint，并用Finder更新PowerPoint插件',
+      NSAppDataUsageDescription: '请允许本程序读取PowerPoint导出的幻灯片图片',
+      NSDocumentsFolderUsageDescription: '请允许本程序在“文稿”文件夹中保存日志',
+      NSDesktopFolderUsageDescription: '请允许本程序在桌面保存录制的视频',
     },
   },
   dmg: {

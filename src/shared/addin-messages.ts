@@ -356,6 +356,8 @@ interface ReceivedOnMac {
   /** The presentation program is missing (-1) or too old. */
   version: { version: number | string }
   installfailed: object
+  /** macOS doesn't let the client control the presentation program, or read the pictures that it exports. */
+  permissionrefused: { permission: 'automation' | 'pictures' }
   presentationcreated: object
   presentationupdated: object
   /** Another presentation is showing that was uploaded before. */

@@ -3,7 +3,7 @@ import { runScript } from './interpreter'
 import type { PowerPoint } from './power-point'
 
 function powerPoint(isRunning = true) {
-  const command = vi.fn(async (name: string) => (name === 'window' ? 'false\ntrue\na' : undefined))
+  const command = vi.fn(async (_name: string) => undefined)
   return { command, isRunning: async () => isRunning } as unknown as PowerPoint & { command: typeof command }
 }
 

@@ -60,6 +60,7 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
   if (lines.length > 0) throw new Error(`syntax error: ${lines[0]}`)
   check(blocks)
 
+  const variables = new Map<string, unknown>()
   const literal = (number: string | undefined) => texts[Number(number)] ?? ''
 
   function value(source: string): unknown {
@@ -84,9 +85,6 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
     if (head === 'try') return runAll(body).catch(() => runAll(otherwise))
     if (head.startsWith('tell application') && opens.test(head)) return runAll(body)
     if (head.startsWith('if application')) return runAll((await powerPoint.isRunning()) ? body : otherwise)
-    if (head.startsWith('if exists active window')) {
-      return runAll((await powerPoint.command('window')) ? body : otherwise)
-    }
     for (const [pattern, action] of statements) {
       const match = pattern.exec(head)
       if (match) return action(match)
@@ -103,7 +101,20 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
     [grammar.bounds, ([, edges]) => powerPoint.command('bounds', list(edges!))],
     [grammar.side, ([, side, length]) => powerPoint.command('side', [side, Number(length)])],
     [grammar.version, () => powerPoint.command('version')],
-    [grammar.window, async () => new Returned(String(await powerPoint.command('window')))],
+    [
+      grammar.property,
+      async ([, variable, property]) => {
+        const properties = (await powerPoint.command('window')) as Record<string, unknown>
+        variables.set(variable!, properties[property!])
+      },
+    ],
+    [
+      grammar.variables,
+      ([line]) => {
+        const names = [...line.matchAll(/\((\w+) as text\)/g)].map(([, name]) => name!)
+        return new Returned(names.map(name => String(variables.get(name))).join('\n'))
+      },
+    ],
     [grammar.result, ([, text]) => new Returned(text && literal(text))],
     [grammar.addin, ([, command]) => powerPoint.command('addin', [command])],
     [grammar.alert, ([, title]) => console.error(literal(title))],
@@ -123,7 +134,7 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
 }
 
 const item = String.raw`(?:\$\d+|-?\d+(?:\.\d+)?(?:e[+-]?\d+)?|true|false)`
-const property = String.raw`\(\w+ of the active window as text\)`
+const variable = String.raw`\(\w+ as text\)`
 const grammar = {
   macro: new RegExp(
     String.raw`^run VB macro macro name \$(\d+)(?: list of parameters \{((?:${item}(?:, ${item})*)?)\})?$`,
@@ -131,8 +142,9 @@ const grammar = {
   plain: /^(?:activate|save active presentation)$/,
   bounds: /^set the bounds of the active window to \{(-?\d+(?:, -?\d+){3})\}$/,
   side: /^set (left position|top|width|height) of the active window to (-?\d+)$/,
-  version: /^version of application \$\d+$/,
-  window: new RegExp(`^return ${property}(?: & linefeed & ${property}){2}$`),
+  version: /^version of application id \$\d+$/,
+  property: /^set (\w+) to (collapsed|visible|name) of the active window$/,
+  variables: new RegExp(`^return ${variable}(?: & linefeed & ${variable})*$`),
   result: /^return(?: \$(\d+))?$/,
   addin:
     /^set (?:lumoraAddin to (register add in) \(\(POSIX file \$\d+\) as text\)|(auto load|loaded|registered) of lumoraAddin to false)$/,

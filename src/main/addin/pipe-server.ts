@@ -2,6 +2,7 @@ import { encodeFrame, FrameReader, maxBodyLength, type PipeMessage } from '@/sha
 import type { FromAddin } from '@/shared/addin-messages'
 import { EventEmitter } from 'node:events'
 import { createServer, type Server, type Socket } from 'node:net'
+import { listenWhenFree } from '../platform/listen'
 import { preparePipe, trustsSilentPeers } from '../platform/pipe'
 
 const invokeTimeout = 5000
@@ -36,9 +37,8 @@ export class PipeServer extends EventEmitter<Events> {
     try {
       preparePipe(this.path + suffix)
       this.server = createServer(socket => this.accept(socket))
-        .on('close', () => console.log('named pipe Server: on close'))
-        .on('error', error => console.error('named pipe server error: ', error.message))
-        .listen(this.path + suffix)
+      this.server.on('close', () => console.log('named pipe Server: on close'))
+      listenWhenFree(this.server, { path: this.path + suffix })
     } catch (error) {
       console.error('named pipe error:', error)
     }

@@ -118,9 +118,11 @@ describe.skipIf(process.platform === 'win32')('the add-in router', () => {
     expect([main.clearWaitCloseApp.mock.calls.length, lumo.addin]).toEqual([1, AddinLink.LINKED])
     await expect.poll(() => lumo.store.state.addinStatus).toBe(1)
 
+    // The presentation program has crashed, so the client need not stay for it.
     second.socket.destroy()
     await expect.poll(() => lumo.store.state.addinStatus).toBe(0)
-    expect([lumo.addin, lumo.signal?.send('{}')]).toEqual([AddinLink.LINKED, false])
+    expect([lumo.addin, lumo.signal?.send('{}')]).toEqual([AddinLink.CLOSING, false])
+    expect(main.waitCloseApp).toHaveBeenCalledTimes(2)
   })
 
   it('holds messages back while the page loads, and queues those that must not be lost', async () => {

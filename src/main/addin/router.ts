@@ -45,7 +45,14 @@ export function registerAddin(server: PipeServer): void {
       console.error('[mutation sendAddinMsg] exception:%s', error)
     }
   })
+  /** A client in the background waits a while for the add-in to come back. */
+  function onAddinGone(): void {
+    lumo.addin = AddinLink.CLOSING
+    main.waitCloseApp()
+  }
   server.on('disconnected', () => {
+    // Without a goodbye, the presentation program has crashed.
+    if (lumo.addin === AddinLink.LINKED) onAddinGone()
     store.dispatch('setAddinStatus', AddinStatusMap.NO)
     // The next hello names the open files again.
     store.dispatch('setAllPresentation', { currPath: '', list: [] })
@@ -64,10 +71,7 @@ export function registerAddin(server: PipeServer): void {
 
     // An add-in that has started the client may speak before windows can be made.
     if (message.op === 'login' && delay) void app.whenReady().then(() => main.show())
-    if (message.op === 'closeconnection') {
-      lumo.addin = AddinLink.CLOSING
-      main.waitCloseApp()
-    }
+    if (message.op === 'closeconnection') onAddinGone()
     if (lumo.addin === AddinLink.NONE) lumo.addin = AddinLink.LINKED
     if (message.op !== 'xintiao') console.log('addinmsg:', message.op.slice(0, 40))
   })

@@ -35,10 +35,10 @@ export function findStation(
   return null
 }
 
-/** netsh's arguments. Without a gateway the adapter gets none. */
+/** netsh's arguments. Without a gateway in them the adapter gets none. */
 const netshArguments = (networkName: string) => [
   ...['interface', 'ipv4', 'set', 'address', `name=${networkName}`],
-  ...['source=static', `address=${ipAddress}`, 'mask=255.255.255.0', 'gateway='],
+  ...['source=static', `address=${ipAddress}`, 'mask=255.255.255.0'],
 ]
 
 /**

@@ -20,10 +20,9 @@ interface Events {
 export const macAddinEvents = new EventEmitter<Events>()
 
 const pollInterval = 2000
-let pptCheckTimer: NodeJS.Timeout | undefined
 
 export function startAssistantBridge(): void {
-  checkPowerPointState()
+  void checkPowerPointState()
   macAddinEvents.on('prepare-assistant-permission', setPermission)
   macAddinEvents.on('assistant-shortcut-command', ({ action }) => {
     if (action) macro('TextsOfSelectedShapes', [action])
@@ -35,14 +34,13 @@ export function startAssistantBridge(): void {
   macAddinEvents.on('enable-ai-assistant-toolbar', () => showButtons(true))
 }
 
-/** The assistant closes when its presentation's window is minimised. */
-function checkPowerPointState(): void {
-  clearInterval(pptCheckTimer)
-  pptCheckTimer = setInterval(async () => {
-    if (!aiAssistantWindow.win && !assistantToolbarWindow.win) return
+/** The assistant closes when its presentation's window is minimised. A PowerPoint that shows a dialog answers late. */
+async function checkPowerPointState(): Promise<void> {
+  if (aiAssistantWindow.win || assistantToolbarWindow.win) {
     const powerPoint = await powerPointScript.getActivePowerPoint()
     if (powerPoint?.collapsed && !powerPoint.visible) closeWith(powerPoint.name)
-  }, pollInterval)
+  }
+  setTimeout(() => void checkPowerPointState(), pollInterval)
 }
 
 /** Closes the assistant's windows if they belong to a presentation of this name. */
@@ -62,10 +60,6 @@ const setPermission = ({ userid, permission, showbtns }: Omit<ToAddin<'prepassis
   macro('PrepAssistantPermission', [String(userid), permission, showbtns])
 
 export const assistantMessages = {
-  prepassistantwnd(message: FromMacAddin<'prepassistantwnd'>) {
-    aiAssistantWindow.open(message)
-    checkPowerPointState()
-  },
   prepassistantpermission({ userid }: FromMacAddin<'prepassistantpermission'>) {
     const { AIAgents, AICourseShowReference = true } = lumo
     if (!AIAgents) return

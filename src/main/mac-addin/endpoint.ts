@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 
-/** A whole deck can come as one message. */
-const maxBodyLength = 256 * 1024 * 1024
+/** A whole deck can come as one message. All that arrive at a time count together. */
+const maxLength = 256 * 1024 * 1024
 
 const numberFields = new Set(['presremain', 'si', 'slideindex', 'step', 'to', 'total'])
 
@@ -51,16 +51,23 @@ function isFromWebPage({ headers }: IncomingMessage): boolean {
   return !isLocalName || Boolean(origin ?? referer ?? headers['sec-fetch-site'])
 }
 
+let arriving = 0
+
 async function readText(request: IncomingMessage): Promise<string> {
   const pieces: Buffer[] = []
   let length = 0
-  for await (const piece of request as AsyncIterable<Buffer>) {
-    length += piece.length
-    if (length > maxBodyLength) {
-      request.destroy()
-      throw new Error('the message is too long')
+  try {
+    for await (const piece of request as AsyncIterable<Buffer>) {
+      length += piece.length
+      arriving += piece.length
+      if (arriving > maxLength) {
+        request.destroy()
+        throw new Error('the message is too long')
+      }
+      pieces.push(piece)
     }
-    pieces.push(piece)
+  } finally {
+    arriving -= length
   }
   return Buffer.concat(pieces).toString('utf8')
 }

@@ -1,15 +1,21 @@
 import { lessonText } from '@/shared/addin-records'
 import { teaches } from '@/shared/constants'
 import type { ToMacAddin } from '@/shared/addin-messages'
+import { readdir } from 'node:fs/promises'
 import { lumo } from '../lumo'
 import { escapedUser } from './escaped-json'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
+import { reportRefusal } from './to-windows'
 
 type Hello = Pick<ToMacAddin<'hello'>, 'configindex' | 'lang' | 'user' | 'lesson'>
 
 /** Tells the add-in which server, language, user and lesson the client has. */
 export function helloEXE({ configindex, lang = 'zh-CN', user, lesson = '' }: Hello): void {
+  // macOS asks for PowerPoint's folder as soon as it is read. Now the teacher still sees that, later a show covers it.
+  void readdir(documentsFolder()).catch(({ code }: NodeJS.ErrnoException) => {
+    if (code === 'EPERM') reportRefusal('pictures')
+  })
   const icons = `${documentsFolder()}icons/`
   powerPointScript.macro('HelloEXE', [configindex, lang, icons, user ? escapedUser(user) : '', lesson])
 }

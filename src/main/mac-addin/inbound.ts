@@ -5,11 +5,12 @@ import { authoringMessages, closeProblemSetting } from '../authoring'
 import { lumo } from '../lumo'
 import { assistantMessages, onPresentationClosed } from './assistant-bridge'
 import { uploadMessages } from './libs-upload'
-import { closeLink, onCloseConnection, sentXintiao, toWindows } from './link'
+import { closeLink, onCloseConnection, sentXintiao } from './link'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
 import { questionMessages } from './question-messages'
 import { slideMessages } from './slides'
+import { toWindows } from './to-windows'
 
 type Handlers = { [Op in FromMacAddin['op']]?: (message: FromMacAddin<Op>) => unknown }
 
@@ -34,7 +35,7 @@ const handlers: Handlers = {
   },
   xintiao: () => sentXintiao(),
   closeconnection: onCloseConnection,
-  log: ({ data }) => console.log('addin log: ', data),
+  log: ({ data }) => console.log('addin log: ', String(data).slice(0, 2000)),
 
   presinfos({ presinfos = [] }) {
     const { currPath } = lumo.store.state.allPresentation

@@ -5,9 +5,10 @@ import { existsSync } from 'node:fs'
 import { lumo } from '../lumo'
 import { isRunning } from '../platform/processes'
 import { sayHello } from './hello'
-import { openLink, sentXintiao, toWindows } from './link'
+import { openLink, sentXintiao } from './link'
 import { addinFile, hasDelivery } from './places'
 import { powerPointScript } from './power-point-script'
+import { toWindows } from './to-windows'
 
 /** Renews the add-in once for each version of the client, or has the teacher asked whether to install it. */
 export async function checkAddin(): Promise<void> {

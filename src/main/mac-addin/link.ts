@@ -1,8 +1,8 @@
 /** The state of the link with the add-in on macOS, and its heartbeat. */
-import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinStatusMap } from '@/shared/constants'
 import { AddinLink, lumo } from '../lumo'
 import { powerPointScript } from './power-point-script'
+import { toWindows } from './to-windows'
 
 const heartbeatInterval = 30_000
 
@@ -11,8 +11,6 @@ let addinStatus: 0 | 1 = AddinStatusMap.NO
 let xintiaoTimer: NodeJS.Timeout | undefined
 /** How often the add-in has been heard of. */
 let signs = 0
-/** Messages from before the first page could hear them. */
-const waiting: FromMacAddin[] = []
 
 export const isLinked = (): boolean => addinStatus !== AddinStatusMap.NO
 
@@ -35,6 +33,7 @@ export function closeLink(): void {
 export function onCloseConnection(): void {
   closeLink()
   stopXintiao()
+  lumo.store.dispatch('setAllPresentation', { currPath: '', list: [] })
   lumo.addin = AddinLink.CLOSING
   lumo.main.waitCloseApp()
 }
@@ -63,15 +62,4 @@ async function callAddin(): Promise<void> {
   // Nobody else would end the show, and the lesson's window would stay on top of everything.
   const { addinStatus: stage } = lumo.store.state
   if (stage > AddinStatusMap.STARTING && stage < AddinStatusMap.QUIT) toWindows({ op: 'showfinished' })
-}
-
-/** Hands a message to the windows' handlers, in order, once there is a page to hear it. */
-export function toWindows(message: FromMacAddin): void {
-  if (lumo.isReady && waiting.length === 0) lumo.store.dispatch('setMacAddinMsg', message)
-  else if (waiting.push(message) === 1) deliverWhenReady()
-}
-
-function deliverWhenReady(): void {
-  if (!lumo.isReady) return void setTimeout(deliverWhenReady, 100)
-  for (const message of waiting.splice(0)) lumo.store.dispatch('setMacAddinMsg', message)
 }

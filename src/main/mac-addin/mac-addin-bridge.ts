@@ -2,16 +2,18 @@
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinLink, lumo } from '../lumo'
 import { addinPort } from '../platform/addin-port'
+import { listenWhenFree } from '../platform/listen'
 import { chineseToUnicode } from '../script-text'
 import { startAssistantBridge } from './assistant-bridge'
 import { createEndpoint } from './endpoint'
 import { sayHello } from './hello'
 import { receiveMacAddinMsg } from './inbound'
 import { checkAddin } from './install'
-import { isLinked, openLink, sentXintiao, toWindows } from './link'
+import { isLinked, openLink, sentXintiao } from './link'
 import { macAddinMsgForwarder } from './outbound'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
+import { toWindows } from './to-windows'
 
 const { macro } = powerPointScript
 
@@ -33,8 +35,7 @@ export function startMacAddinBridge(): void {
     onRequest: openLink,
     onMessage: message => receiveMacAddinMsg(message as FromMacAddin),
   })
-  endpoint.on('error', error => console.error('mac addin server:', error.message))
-  endpoint.listen(addinPort(), '127.0.0.1', () => {
+  endpoint.once('listening', () => {
     console.log('server listen')
     setTimeout(() => {
       for (const message of lumo.addinQueue.splice(0)) handleLaunchMessage(message)
@@ -42,6 +43,7 @@ export function startMacAddinBridge(): void {
     }, 1000)
     setTimeout(() => void checkAddin(), 2000)
   })
+  listenWhenFree(endpoint, { port: addinPort(), host: '127.0.0.1' })
 }
 
 /** What the add-in has passed on the command line that started the client. */

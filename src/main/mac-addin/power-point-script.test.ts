@@ -1,13 +1,19 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { createMasterStore } from '@/store/master'
 import { expect, it, vi } from 'vitest'
+import { createLumo, lumo, type Lumo } from '../lumo'
 import { powerPointScript } from './power-point-script'
 
-const started = vi.hoisted((): { macro: string; end: () => void; fail: () => void }[] => [])
+const started = vi.hoisted((): { macro: string; end: () => void; fail: (reason?: string) => void }[] => [])
 vi.mock('../platform/run', () => ({
-  run: (_program: string, _option: string, script: string) =>
+  runWithInput: (script: string) =>
     new Promise((resolve, reject) => {
       const macro = /macro name "(\w+)"(?: list of parameters \{(.*)\})?/.exec(script)!.slice(1).join(' ')
-      started.push({ macro, end: () => resolve(''), fail: () => reject(new Error('refused')) })
+      started.push({
+        macro,
+        end: () => resolve(''),
+        fail: stderr => reject(Object.assign(new Error(), { stderr })),
+      })
     }),
 }))
 
@@ -24,6 +30,20 @@ it('lets a later call of a macro wait for the earlier ones, also if they fail, b
   started[2]!.end()
   await nextTurn()
   expect(macros().slice(3)).toEqual(['InsertCards "third"'])
+})
+
+it('has the teacher told once that macOS forbids to control PowerPoint', async () => {
+  started.length = 0
+  const store = createMasterStore()
+  createLumo({ from: undefined, store, main: {} as Lumo['main'], addinQueue: [] })
+  lumo.isReady = true
+  const told = vi.fn()
+  store.subscribe(({ type, payload }) => type === 'setMacAddinMsg' && told(payload))
+  for (const macro of ['HelloEXE', 'Xintiao']) powerPointScript.macro(macro)
+  await nextTurn()
+  for (const { fail } of started) fail('Not authorized to send Apple events to Microsoft PowerPoint. (-1743)')
+  await nextTurn()
+  expect(told.mock.calls).toEqual([[{ op: 'permissionrefused', permission: 'automation' }]])
 })
 
 it('skips a remark that is out of date, and saves the problem after the one that runs', async () => {

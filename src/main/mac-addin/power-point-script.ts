@@ -10,6 +10,7 @@ import {
   type Parameter,
 } from './apple-script'
 import { addinFile, addinFolder, resources, scriptFolder } from './places'
+import { reportRefusal } from './to-windows'
 
 /**
  * The macros that start PowerPoint if it is not running. `activate` also brings it to the front. All others do nothing
@@ -33,7 +34,10 @@ function macroScript(name: string, parameters?: readonly Parameter[]): string {
 
 /** Logs a failure; it is not repeated. */
 const attempt = (name: string, script: string): Promise<unknown> =>
-  execString(script).catch((error: Error) => console.error(`[${name}] exception:%s`, error.message))
+  execString(script).catch(({ message }: Error) => {
+    console.error(`[${name}] exception:%s`, message)
+    if (message.includes('(-1743)')) reportRefusal('automation')
+  })
 
 const start = (name: string, script: string): void => void attempt(name, script)
 
@@ -91,12 +95,15 @@ export const powerPointScript = {
 
   /** Undefined if PowerPoint has no window. */
   async getActivePowerPoint(): Promise<{ collapsed: boolean; visible: boolean; name: string } | undefined> {
-    const [isCollapsed, isVisible, name] = ['collapsed', 'visible', 'name'].map(
-      property => `(${property} of the active window as text)`,
+    const read = tellPowerPoint(
+      'set isCollapsed to collapsed of the active window',
+      'set isVisible to visible of the active window',
+      'set windowName to name of the active window',
     )
-    const result = `return ${isCollapsed} & linefeed & ${isVisible} & linefeed & ${name}`
-    const script = ifRunning(tellPowerPoint('if exists active window then', result, 'end if'))
-    const answer = await execString(`try\n${script}\nend try`).catch(() => '')
+    // Outside of `tell`, because PowerPoint can't turn a boolean into text.
+    const result =
+      'return (isCollapsed as text) & linefeed & (isVisible as text) & linefeed & (windowName as text)'
+    const answer = await execString(`try\n${ifRunning(`${read}\n${result}`)}\nend try`).catch(() => '')
     const [collapsed, visible, ...rest] = answer.split('\n')
     return visible === undefined
       ? undefined
@@ -105,7 +112,8 @@ export const powerPointScript = {
 
   /** The major version, a point and the rest; "-1" if PowerPoint is missing. */
   getPowerPointVersion: (): Promise<string> =>
-    execString('version of application "Microsoft PowerPoint"').catch(() => '-1'),
+    // By its name, the system would ask the teacher for a PowerPoint that is missing.
+    execString('version of application id "com.microsoft.Powerpoint"').catch(() => '-1'),
 
   /** Copies the add-in's files into place. The Finder may write there without asking the user. */
   async overrideInstall(): Promise<void> {

@@ -11,9 +11,10 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { lumo } from '../lumo'
 import type { AddinImageUploader } from './image-uploader'
-import { isLinked, toWindows } from './link'
+import { isLinked } from './link'
 import { exportedFile } from './places'
 import { powerPointScript } from './power-point-script'
+import { toWindows } from './to-windows'
 
 /** The class gets the presentation together with the pictures that are stored by then. */
 const creationDelay = 9000

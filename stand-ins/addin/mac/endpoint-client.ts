@@ -44,8 +44,8 @@ export class EndpointClient {
     if (name !== 'running') this.received.push({ op: name, parameters })
     if (name === 'bounds') this.onBounds(parameters as [number, number, number, number])
     if (name === 'version') return { result: '16.78' }
-    const { collapsed, name: title } = this.window
-    return { result: name === 'window' ? `${collapsed}\n${!collapsed}\n${title}` : undefined }
+    const { collapsed } = this.window
+    return { result: name === 'window' ? { ...this.window, visible: !collapsed } : undefined }
   }
 
   /** In order, each on a connection of its own: the client takes "keep-alive" for another program. */

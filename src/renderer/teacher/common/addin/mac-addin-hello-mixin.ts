@@ -112,6 +112,8 @@ export function macAddinHelloMixin(
     version: ({ version }) =>
       notice(t(Number(version) === -1 ? 'addin.TipsNoPowerPoint' : 'addin.TipsVersionLow')),
     installfailed: () => notice(t('addin.TipsInstallFailed')),
+    permissionrefused: ({ permission }) =>
+      notice(t(permission === 'automation' ? 'addin.TipsNoAutomation' : 'addin.TipsNoPictures')),
 
     newlesson: initNewlesson,
     presentationopened: recordOpenedPresentation,

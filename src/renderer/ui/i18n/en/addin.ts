@@ -96,6 +96,10 @@ export default {
   NotInstall: "Don't install",
   TipsInstallFailed:
     'The PowerPoint add-in could not be installed: this package does not contain its files, or the installer reported an error. Download Lumora again, then install the add-in in Settings - Applications.',
+  TipsNoAutomation:
+    'macOS does not let Lumora control PowerPoint, so you cannot teach with PowerPoint. Open System Settings - Privacy & Security - Automation, and switch on Microsoft PowerPoint below Lumora.',
+  TipsNoPictures:
+    'macOS does not let Lumora read the slide pictures that PowerPoint exports, so students cannot see the slides. Open Lumora again, and choose "Allow" when the system asks.',
   TipsVersionLow:
     'Currect Mircosoft PowerPoint is too low, please upgrade to the latest version (PowerPoint 2019 and above) ，then install it in Settings - Applications after logging in Lumora',
   TipsNoPowerPoint:

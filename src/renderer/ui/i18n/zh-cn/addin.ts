@@ -95,6 +95,10 @@ export default {
   NotInstall: '不安装',
   TipsInstallFailed:
     'PowerPoint插件没有安装成功：此安装包中没有插件的文件，或安装程序报告了错误。您可以重新下载Lumora，之后在设置-应用-PowerPoint插件中重新安装。',
+  TipsNoAutomation:
+    'macOS不允许Lumora控制PowerPoint，因此无法配合PowerPoint上课。请打开“系统设置-隐私与安全性-自动化”，在Lumora下方勾选Microsoft PowerPoint。',
+  TipsNoPictures:
+    'macOS不允许Lumora读取PowerPoint导出的幻灯片图片，因此学生看不到幻灯片。请重新打开Lumora，并在系统询问时选择“允许”。',
   TipsVersionLow:
     '检测到当前Microsoft PowerPoint版本过低，请先升级到最新版本（PowerPoint 2019版本及以上），之后打开Lumora，登录后在设置-应用-PowerPoint插件中重新安装。',
   TipsNoPowerPoint:
