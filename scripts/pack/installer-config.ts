@@ -50,7 +50,8 @@ export const installerConfig = (output: string, processor: string = process.arch
     verifyUpdateCodeSignature: true,
     signtoolOptions: {
       signingHashAlgorithms: ['sha256'],
-      publisherName: maker.certificateSubject,
+      // A client that names its publisher takes no unsigned update, and test installers are unsigned.
+      ...(process.env['CSC_LINK'] && { publisherName: maker.certificateSubject }),
       timeStampServer: maker.timestampServers[0],
       rfc3161TimeStampServer: maker.timestampServers[1],
     },
@@ -86,6 +87,8 @@ export const installerConfig = (output: string, processor: string = process.arch
     extendInfo: {
       CFBundleDisplayName: name,
       LSHasLocalizedDisplayName: true,
+      // An old version is signed too, and the version that the feed names is not.
+      ElectronSquirrelPreventDowngrades: true,
       NSMicrophoneUsageDescription: '请允许本程序访问您的麦克风',
       NSCameraUsageDescription: '请允许本程序访问您的摄像头',
       // Without these texts the system refuses both: the computer's sound in a live, and messages to PowerPoint.

@@ -8,7 +8,7 @@ import { ServiceError } from '../core/errors'
 /** The version on offer, and a fault to inject into its download. */
 export interface Offer {
   version: 'none' | 'minor' | 'major'
-  fault?: 'signature' | 'cut'
+  fault?: 'signature' | 'cut' | 'old'
   /** How long a download takes, in milliseconds. */
   takes: number
 }
@@ -50,7 +50,9 @@ export class Updates {
     if (this.offer.version === 'none' && path.endsWith('.yml')) {
       return void response.end(this.describe(Buffer.alloc(0)))
     }
-    const { archive, signature } = await this.package(this.version)
+    const { archive, signature } = await this.package(
+      this.offer.fault === 'old' ? packageManifest.version : this.version,
+    )
     if (path.endsWith('.yml')) return void response.end(this.describe(archive))
     if (path.endsWith('.zip.sig')) {
       return void response.end(

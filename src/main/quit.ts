@@ -7,8 +7,6 @@ import { closeConnection } from './mac-addin/mac-addin-bridge'
 
 /** Cleans up before the client exits, however the quit was started. */
 export function handleQuit(): void {
-  let cleanedUp = false
-
   app.on('before-quit', event => {
     // The add-in still needs the client. Only the window goes; links and shortcuts stay as they are.
     if (lumo.main.staysInBackground()) {
@@ -28,16 +26,17 @@ export function handleQuit(): void {
     if (cleanedUp) return lumo.store.flush()
     // Removing cookies is asynchronous, and the process would exit first.
     event.preventDefault()
-    void cleanUp().then(() => {
-      cleanedUp = true
-      // Electron ignores a quit until it has returned from this event, microtasks included.
-      setImmediate(() => app.quit())
-    })
+    // Electron ignores a quit until it has returned from this event, microtasks included.
+    void cleanUp().then(() => setImmediate(() => app.quit()))
   })
 }
 
-async function cleanUp(): Promise<void> {
+let cleanedUp = false
+
+/** An update calls this before it quits: macOS doesn't restart a client that puts the quit off. */
+export async function cleanUp(): Promise<void> {
   const timeout = new Promise(done => setTimeout(done, 3000))
   const logout = lumo.main.sharedLogout().catch(error => console.error('Signing out failed:', error))
   await Promise.race([logout, timeout])
+  cleanedUp = true
 }

@@ -11,6 +11,7 @@ const backend = process.versions['electron']
 
 export const {
   app,
+  autoUpdater,
   BrowserWindow,
   clipboard,
   crashReporter,

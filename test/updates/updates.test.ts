@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach } from 'vitest'
 import { freePort, usesElectron } from '../../scripts/launch'
@@ -114,14 +114,15 @@ it('replaces the program’s folder for a smaller step, and leaves it alone when
 }) => {
   const { client, resources, installed, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig)
   const faults = [
-    { fault: 'cut', reason: 'terminated', left: ['app'] },
-    { fault: 'signature', reason: 'signature does not verify', left: ['app', 'app.zip'] },
+    { fault: 'cut', reason: 'terminated' },
+    { fault: 'signature', reason: 'signature does not verify' },
+    { fault: 'old', reason: 'holds version 6.2.2, which is not newer' },
   ]
-  for (const { fault, reason, left } of faults) {
+  for (const { fault, reason } of faults) {
     await offer('minor', { fault })
     await client.send('app-partupdates')
     await expect.poll(() => timesLogged(reason)).toBe(1)
-    await expect.poll(() => readdir(resources)).toEqual(left)
+    await expect.poll(() => readdir(resources)).toEqual(['app'])
     expect(await installed()).toBe('6.2.2')
     await client.button('重试').waitFor()
   }
@@ -156,11 +157,22 @@ it('waits for the lesson’s end before installing, and not at all if the teache
   expect(await versionAfter('6.2.2')).toBe('7.0.0')
 })
 
-it('uses the installer where the program’s folder is not writable', async ({ rig }) => {
-  const { resources, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig)
-  await mkdir(join(resources, 'app.zip'))
+it.for([
+  { where: 'its folder is not writable', spoil: (app: string) => mkdir(`${app}.zip`) },
+  { where: 'its folder is locked', lock: (app: string) => rm(`${app}.new`, { recursive: true }) },
+  { where: 'a changed folder breaks its signature', env: { LUMORA_PLATFORM: 'darwin' } },
+])('uses the installer for a smaller step too where $where', async ({ spoil, lock, env }, { rig }) => {
+  const { client, resources, offer, acceptUpdate, versionAfter, timesLogged } = await install(rig, options =>
+    rig.client({ ...options, env }),
+  )
+  const app = join(resources, 'app')
+  await spoil?.(app)
   await offer('minor')
   await acceptUpdate()
+  if (lock) {
+    await client.page.getByText('更新完成，正在重启').waitFor()
+    await lock(app)
+  }
   expect(await versionAfter('6.2.2')).toBe('6.3.0')
   expect(timesLogged('downloadUpdate: complete')).toBe(1)
 })

@@ -69,7 +69,7 @@ export function controlRoutes(routes: Router): void {
   routes.open('POST', '/_control/offer-update', ({ service, text, number }) => {
     const version = (['none', 'minor', 'major'] as const).find(name => name === text('version'))
     if (!version) throw badRequest('version: none, minor or major?')
-    const fault = (['signature', 'cut'] as const).find(name => name === text('fault'))
+    const fault = (['signature', 'cut', 'old'] as const).find(name => name === text('fault'))
     service.updates.offer = { version, fault, takes: number('takes') ?? 2000 }
     return { version: service.updates.version }
   })

@@ -1,9 +1,17 @@
 import { UpdaterStatus } from '@/shared/constants'
+import { packageManifest } from '@/shared/manifest'
+import { needsUpdate } from '@/shared/needs-update'
 import { platformProfile } from '@/shared/platform'
 import type { UpdateInfo } from '@/shared/records/update'
+import { autoUpdater as systemUpdater } from '@/shell'
 import updater, { type UpdateInfo as Found } from 'electron-updater'
+import { once } from 'node:events'
+import { lumo } from '../lumo'
+import { run } from '../platform/run'
 import { feedAddress } from './feed'
 import type { FullUpdates, Report } from './full-updates'
+
+const onMac = process.platform === 'darwin'
 
 /** Installs only what is signed by the publisher that the installed client names. */
 export function electronUpdates(report: Report): FullUpdates {
@@ -28,22 +36,42 @@ export function electronUpdates(report: Report): FullUpdates {
   autoUpdater.on('update-downloaded', found =>
     report({ status: UpdaterStatus.DOWNLOADED, info: asInfo(found) }),
   )
+  // An old installer is signed too, and the version that the feed names is not.
+  if (autoUpdater instanceof updater.NsisUpdater) {
+    const verify = autoUpdater.verifyUpdateCodeSignature
+    autoUpdater.verifyUpdateCodeSignature = async (publishers, file) =>
+      (await verify(publishers, file)) ??
+      (needsUpdate(await versionOf(file), packageManifest.version) ? null : 'the installer is not newer')
+  }
   // The promises below report the same errors; an unhandled error event would throw.
   autoUpdater.on('error', () => {})
 
   return {
     check: () => autoUpdater.checkForUpdates(),
-    download(signal) {
+    async download(signal) {
       const token = new CancellationToken()
       autoUpdater.autoInstallOnAppQuit = true
       signal.addEventListener('abort', () => {
         token.cancel()
         autoUpdater.autoInstallOnAppQuit = false
       })
-      return autoUpdater.downloadUpdate(token)
+      // macOS then unpacks the package and checks it itself.
+      const accepted = onMac && once(systemUpdater, 'update-downloaded', { signal })
+      await Promise.all([accepted, autoUpdater.downloadUpdate(token)])
     },
-    install: () => autoUpdater.quitAndInstall(),
+    install() {
+      // There the system's updater closes all windows, and then ends and restarts the client.
+      lumo.main.quitsWhenClosed = !onMac
+      autoUpdater.quitAndInstall()
+    },
   }
+}
+
+/** The version of an installer for Windows. */
+async function versionOf(file: string): Promise<string> {
+  const path = `'${file.replaceAll("'", "''")}'`
+  const script = `(Get-Item -LiteralPath ${path}).VersionInfo.ProductVersion`
+  return (await run('powershell', '-NoProfile', '-Command', script)).trim()
 }
 
 const asInfo = ({ version, releaseNotes, releaseName, releaseDate }: Found): UpdateInfo => ({

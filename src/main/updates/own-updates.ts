@@ -3,16 +3,14 @@ import { packageManifest } from '@/shared/manifest'
 import { needsUpdate } from '@/shared/needs-update'
 import { platformProfile } from '@/shared/platform'
 import { app } from '@/shell'
-import { createHash } from 'node:crypto'
-import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { downloadFile, downloadText } from '../download'
+import { downloadText } from '../download'
 import { relaunchAfterQuit } from '../relaunch'
 import { feedAddress, readRelease, type Release } from './feed'
 import type { FullUpdates, Report } from './full-updates'
 import { resourcesFolder } from './installed-client'
-import { switchProgram, unpackUpdate } from './program-folder'
-import { checkSignature } from './signature'
+import { switchProgram } from './program-folder'
+import { fetchProgram } from './program-package'
 
 /** A package of this feed holds the program's folder, which takes the old one's place as the client ends. */
 export function ownUpdates(report: Report): FullUpdates {
@@ -43,21 +41,7 @@ export function ownUpdates(report: Report): FullUpdates {
       const release = offered
       const file = join(app.getPath('userData'), 'update.zip')
       unpacked = undefined
-      try {
-        await downloadFile(release.url, file, {
-          signal,
-          onProgress: info => report({ status: UpdaterStatus.DOWNLOAD, info }),
-        })
-        const archive = await readFile(file)
-        if (createHash('sha512').update(archive).digest('base64') !== release.sha512) {
-          throw new Error('the package is not the one that the feed describes')
-        }
-        await checkSignature(archive, release.url, signal)
-        await unpackUpdate(resourcesFolder(), archive)
-      } finally {
-        await rm(file, { force: true })
-      }
-      signal.throwIfAborted()
+      await fetchProgram(release.url, { file, signal, report, sha512: release.sha512 })
       unpacked = signal
       report({ status: UpdaterStatus.DOWNLOADED, info: release })
     },

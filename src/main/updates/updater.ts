@@ -1,21 +1,22 @@
 import { UpdaterStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
 import { packageManifest } from '@/shared/manifest'
+import { isMac } from '@/shared/platform'
 import type { DownloadProgress, UpdateInfo, UpdateMessage } from '@/shared/records/update'
 import { app, type BrowserWindow } from '@/shell'
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { notify } from '../channels/answer'
 import { lessonEnd } from '../lesson'
 import { leaveOutDebugLines } from '../logs/log-files'
 import { lumo } from '../lumo'
-import { downloadFile } from '../download'
+import { cleanUp } from '../quit'
 import { relaunchAfterQuit } from '../relaunch'
 import { openFullUpdates, type FullUpdates } from './full-updates'
 import { resourcesFolder } from './installed-client'
-import { switchProgram, recoverProgramFolder, unpackUpdate } from './program-folder'
-import { checkSignature } from './signature'
+import { switchProgram, recoverProgramFolder } from './program-folder'
+import { fetchProgram } from './program-package'
 
 /** Progress goes to the windows that last asked for a check and for a download. */
 let checker: BrowserWindow | undefined
@@ -101,6 +102,7 @@ export async function quitAndInstall(): Promise<void> {
   if (!isInstallable) return
   // The add-in may want the client to stay in the background, but it gets a new one.
   lumo.willQuitApp = true
+  await cleanUp()
   const updates = await open()
   updates.install()
 }
@@ -112,6 +114,8 @@ const packageAddress = `${deployment.updates.part}app.zip?${Date.now()}`
 
 /** On any failure the running program stays unchanged. */
 export function checkForPartUpdates(win: BrowserWindow): void {
+  // It would break the signature of the installed client, which macOS then refuses to start.
+  if (isMac()) return downloadUpdate(win)
   downloader = win
   startDownload('[checkForPartUpdates]', async signal => {
     const resources = resourcesFolder()
@@ -122,22 +126,21 @@ export function checkForPartUpdates(win: BrowserWindow): void {
       // An installation for all users needs elevation, which only the installer can request.
       return downloadUpdate(win)
     }
-    await downloadFile(packageAddress, file, {
-      signal,
-      onProgress: info => report({ status: UpdaterStatus.DOWNLOAD, info }),
-    })
-    const archive = await readFile(file)
-    await checkSignature(archive, packageAddress, signal)
-    await unpackUpdate(resources, archive)
-    signal.throwIfAborted()
+    await fetchProgram(packageAddress, { file, signal, report })
     console.log('[unzip] the new program is unpacked')
     if (offered) report({ status: UpdaterStatus.DOWNLOADED, info: offered })
     await lessonEnd(signal)
     console.log('更新完成，正在重启...')
     notify(orMain(downloader), 'partUpdateReady')
     await pause(1800, undefined, { signal })
-    // Open pages still load chunks of the old program, so it is replaced at the very end.
-    switchProgram(resources)
+    try {
+      // Open pages still load chunks of the old program, so it is replaced at the very end.
+      switchProgram(resources)
+    } catch (error) {
+      // Windows can refuse to move a folder whose modules are loaded.
+      console.error('[checkForPartUpdates] the installer takes over:', error)
+      return downloadUpdate(win)
+    }
     relaunchAfterQuit()
     lumo.store.flush()
     app.exit(0)

@@ -46,6 +46,8 @@ class MainWindow {
   mode: RouteMode = 'index'
   /** Hidden on purpose: only the add-in needs the client just now. */
   isIntray = false
+  /** Off while the system's updater ends the client: an earlier quit would cancel the restart. */
+  quitsWhenClosed = true
   private closeTimer: NodeJS.Timeout | undefined
   private awakeId: number | undefined
 
@@ -176,7 +178,7 @@ class MainWindow {
     lumo.store.dispatch('reset')
     lumo.store.dispatch('resetAddin')
     lumo.store.dispatch('student/stuReset')
-    app.quit()
+    if (this.quitsWhenClosed) app.quit()
   }
 
   private followPower(): () => void {
