@@ -81,7 +81,15 @@ it.for(providers)('shares the chosen window over $name', async ({ provider }, { 
 
   await pressBar(teacher, '共享屏幕')
   await teacher.page.getByRole('radio', { name: 'Green notes' }).click()
+  // Meanwhile, a colleague has begun to share.
+  const { phone } = await school.checkIn('赵敏', teacher.inviteCode)
+  await phone.post('/api/v3/lesson/meeting/join')
+  await phone.post('/api/v3/lesson/meeting/share')
+  await expect.poll(() => teacher.state()).toMatchObject({ meeting: { otherscreen: true } })
   await teacher.button('共享').dblclick()
+  await teacher.page.getByText('赵敏正在共享，确定要停止该共享吗？').waitFor()
+  await phone.post('/api/v3/lesson/meeting/share/cancel')
+  await teacher.button('确认').click()
   const share = student.page.locator('#J_screenshare')
   await expect.poll(() => colourOf(share)).toBe('green')
   expect((await share.boundingBox())!.width).toBeGreaterThan(500)

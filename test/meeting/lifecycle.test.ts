@@ -135,6 +135,12 @@ it.for(providers)(
     await expectDevices({ audio: false, video: true })
     expect(await member('陈志远')).toMatchObject({ audio: true })
 
+    // A message asks, and never switches a device on by itself.
+    await rig.school.push(teacher.lessonId, { op: 'controldevice', type: 'audio', value: true })
+    await student.page.getByText('老师邀请你发言').waitFor()
+    await expectDevices({ audio: false, video: true })
+    await student.button('否').click()
+
     // Three clicks in one task: none of them has seen the result of the one before.
     await microphone.evaluate((button: HTMLElement) => [1, 2, 3].forEach(() => button.click()))
     await expectDevices({ audio: true, video: true })
@@ -156,9 +162,15 @@ it.for(providers)(
     await expectShown('你已从其他端进入互动')
     await expect.poll(async () => (await sfuState(teacher.service)).peers).toHaveLength(1)
     await expect.poll(captures.student).toEqual([])
-    expect(await student.requests(meetingPath('leave'))).toEqual([])
     await joinMeeting(student)
     await expectPresent('王梓涵', '陈志远')
+
+    // The same, but only the media server says so.
+    const { identityId } = (await stateInPage(student, 'user')) as { identityId: number }
+    await rig.school.control('sfu/kick', { identityId })
+    await joinMeeting(student)
+    await expectPresent('王梓涵', '陈志远')
+    expect(await student.requests(meetingPath('leave'))).toEqual([])
   },
 )
 

@@ -11,7 +11,9 @@ import { computed, onMounted, ref, shallowRef, watch } from 'vue'
 import { trtcEngine } from '../engine/trtc-engine'
 import { tryEngine } from '../engine/try-engine'
 import { ownShareSource } from '../share-source'
+import { hasShareScreenPerm } from '../rights'
 import { listEngineSources, listPlatformSources, type SourceEntry } from './share-sources'
+import { useShareTurn } from './use-share-turn'
 
 /** Lists what can be shared, and starts the share of the chosen source. */
 export function useCapturer() {
@@ -20,6 +22,7 @@ export function useCapturer() {
   const { after } = useTimers()
   const confirm = useOwnConfirm()
   const goBack = useGoBack()
+  const takeShareTurn = useShareTurn()
 
   const sources = shallowRef<SourceEntry[]>([])
   const displays = computed(() => sources.value.filter(({ type }) => type === ShareType.DISPLAY))
@@ -42,7 +45,10 @@ export function useCapturer() {
     }
   }
 
-  function handleConfirm(): void {
+  /** Somebody else may have begun to share since the picker was opened. */
+  const handleConfirm = () => void (isConfirmed || takeShareTurn(share))
+
+  function share(): void {
     if (!select.value || isConfirmed) return
     isConfirmed = true
     const { type, id, name, isLumora } = select.value
@@ -65,6 +71,11 @@ export function useCapturer() {
   onMounted(() => tryEngine('listSources', listSources))
   // Another device has taken the user's place in the meeting, or the meeting is over.
   whenever(() => state.isBanned || (state.lesson && state.lesson.type !== LessonType.INTERACTIVE), goBack)
+  // A student has lost the connection to the meeting, or the right to share.
+  watch(
+    () => state.student.hasJoined && hasShareScreenPerm(),
+    mayShare => mayShare || goBack(),
+  )
   watch(hasPermission, () =>
     confirm({
       data: {

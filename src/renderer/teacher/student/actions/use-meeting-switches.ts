@@ -3,7 +3,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { MeetingMode } from '@/shared/constants'
 import { useStore } from '@/store'
-import { bansCamera, bansMicrophone, hasShareScreenPerm } from '../meeting/rights'
+import { bansCamera, bansMicrophone, hasShareScreenPerm } from '@/renderer/features/meeting/rights'
 
 /** The student's microphone, camera and share, within what the teacher allows. Switching off is always allowed. */
 export function useMeetingSwitches() {

@@ -12,7 +12,7 @@ import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Meeting } from '@/shared/records/meeting'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { bansMicrophone, devicesUnder } from './rights'
+import { bansMicrophone, devicesUnder } from '@/renderer/features/meeting/rights'
 
 /** Keeps the store's meeting, its members and the teacher's restrictions as the socket reports them. */
 export function useMeetingState(): void {
@@ -52,6 +52,22 @@ export function useMeetingState(): void {
       handleChangeMeetingState({ op: 'bandevice', type: 'fs', value: fsState })
   }
 
+  /** Only the user switches a microphone or camera on. */
+  function inviteToSwitchOn(device: 'audio' | 'video'): void {
+    if (!state.student.hasJoined) return
+    confirm({
+      data: {
+        title: t('common.prompt'),
+        message: t(device === 'audio' ? 'student.invitetospeak' : 'student.invitetoshowcamera'),
+        confirmText: t('common.shi'),
+        cancelText: t('common.fou'),
+        showCancel: true,
+      },
+      // The meeting may have ended meanwhile.
+      confirm: () => void (state.student.hasJoined && change({ [device]: true })),
+    })
+  }
+
   onMessages({
     hello({ interactive, tencentInteractive }) {
       if (interactive && state.student.hasJoined) void catchUpOnRights()
@@ -73,24 +89,12 @@ export function useMeetingState(): void {
       // One student or several; without any, all.
       const isForMe = !uid || [uid].flat().some(one => isMe(one as Id))
       if (!type || value === undefined || !isForMe) return
-      change({ [type]: value, forceMute: true })
+      if (value) return inviteToSwitchOn(type)
+      change({ [type]: false, forceMute: true })
       after(3000, () => change({ forceMute: false }))
     },
     bandevice: handleChangeMeetingState,
-    openaudio({ user_id }) {
-      if (!isMe(user_id) || !state.student.hasJoined) return
-      confirm({
-        data: {
-          title: t('common.prompt'),
-          message: t('student.invitetospeak'),
-          confirmText: t('common.shi'),
-          cancelText: t('common.fou'),
-          showCancel: true,
-        },
-        // The meeting may have ended meanwhile.
-        confirm: () => void (state.student.hasJoined && change({ audio: true })),
-      })
-    },
+    openaudio: ({ user_id }) => void (isMe(user_id) && inviteToSwitchOn('audio')),
 
     sharescreen({ uid, shareid, sharename }) {
       if (isMe(uid)) return

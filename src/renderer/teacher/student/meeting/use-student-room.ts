@@ -10,7 +10,7 @@ import type { MeetingConfig } from '@/shared/records/meeting'
 import { useStore } from '@/store'
 import { whenever } from '@vueuse/core'
 import { nextTick, onBeforeUnmount, onMounted, watch } from 'vue'
-import { devicesUnder } from './rights'
+import { devicesUnder } from '@/renderer/features/meeting/rights'
 
 const credentials = ['appId', 'token', 'channel', 'liveAppId', 'bizId', 'privateMapKey'] as const
 const maxRetries = 3
@@ -28,6 +28,7 @@ export function useStudentRoom() {
     onJoined,
     // The strip with the join button comes back.
     onLost: handleEndMeeting,
+    onKicked: () => dispatch('setIsBanned', true),
     exitInteractive,
   })
   let retryTime = 0

@@ -260,6 +260,7 @@ export default {
   whybindtxmeet: 'To use your Lumora account in Tencent Meeting',
   gotobind: 'Link now',
   invitetospeak: 'The teacher invites you to speak. Do you want to turn on the microphone?',
+  invitetoshowcamera: 'The teacher invites you to turn on your camera. Do you want to turn it on?',
   txmeetbind: 'Bind Tencent Meeting account first',
   sureleave: 'Are you sure you want to leave the current class and join a new class?',
   switchserver:

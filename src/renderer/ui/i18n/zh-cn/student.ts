@@ -252,6 +252,7 @@ export default {
   whybindtxmeet: '为了在腾讯会议中使用你当前的Lumora账号',
   gotobind: '前往绑定',
   invitetospeak: '老师邀请你发言，是否打开麦克风？',
+  invitetoshowcamera: '老师邀请你打开摄像头，是否打开？',
   txmeetbind: '请先绑定腾讯会议账号',
   sureleave: '确定离开当前课堂，加入新课堂？',
   switchserver: '加入此课堂需切换至{envName}服务器重新登录，确认切换吗？',
