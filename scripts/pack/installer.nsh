@@ -7,9 +7,16 @@
   WriteRegStr HKLM "Software\Classes\${SCHEME}\shell\open\command" "" '"$INSTDIR\${APP_EXECUTABLE_FILENAME}" "%1"'
 !macroend
 
+; HKCU is that of the administrator who has confirmed, so this goes through all signed-in users.
 !macro unregisterLink SCHEME
   DeleteRegKey HKLM "Software\Classes\${SCHEME}"
-  DeleteRegKey HKCU "Software\Classes\${SCHEME}"
+  StrCpy $R0 0
+  ${Do}
+    EnumRegKey $R1 HKU "" $R0
+    ${IfThen} $R1 == "" ${|} ${ExitDo} ${|}
+    DeleteRegKey HKU "$R1\Software\Classes\${SCHEME}"
+    IntOp $R0 $R0 + 1
+  ${Loop}
 !macroend
 
 !macro customInstall
