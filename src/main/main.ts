@@ -23,8 +23,10 @@ import { keepOnOwnPages, serveOwnPages } from './pages'
 import { handleQuit } from './quit'
 import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
+import { directorLessonWindow } from './windows/director-windows'
 import { mainWindow } from './windows/main-window'
 import { followsCrash } from './windows/page-crash'
+import { webLessonWindow } from './windows/web-lesson-window'
 
 takeMeetingKey()
 
@@ -78,7 +80,7 @@ function answerApplication(): void {
   app.on('web-contents-created', (_event, contents) => keepOnOwnPages(contents))
   app.on('ready', onReady)
   app.on('second-instance', (_event, items) => void onSecondStart(items))
-  app.on('activate', () => void endHiddenSession().then(() => mainWindow.show()))
+  app.on('activate', () => void endHiddenSession().then(showFrontWindow))
   app.on('open-url', (event, link) => {
     event.preventDefault()
     startLink = link
@@ -98,6 +100,13 @@ function answerApplication(): void {
     if (lumo.addiohook) lumo.systemEventHook?.unloadHook()
   })
   handleQuit()
+}
+
+/** An older lesson and the director's hide the main window while they are open. */
+function showFrontWindow(): void {
+  const front = [webLessonWindow, directorLessonWindow].find(({ win }) => win)
+  if (front) front.show()
+  else mainWindow.show()
 }
 
 function onReady(): void {

@@ -118,10 +118,14 @@ function coverMacSlideShow(): void {
 function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void {
   const { win } = lumo.main
   if (!win) return
+  const hasCovered = win.isSimpleFullScreen()
   win.off('leave-full-screen', coverMacSlideShow)
   setFullScreen(win, false)
   win.setSimpleFullScreen(false)
   win.setAlwaysOnTop(false)
+  const minimizes = minimize && lumo.macAddin?.isLinked()
+  // It may still be in the animation out of a full screen of its own.
+  if (!hasCovered) return minimizes ? lumo.main.minimize() : undefined
   setTimeout(() => {
     if (win.isDestroyed()) return
     win.setSimpleFullScreen(true)

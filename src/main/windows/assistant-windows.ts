@@ -7,7 +7,7 @@ import { isPPTMinimized } from '../platform/minimized-window'
 import { panelBounds, panelWidth, presentationBounds, toolbarPosition, toolbarSize } from './assistant-bounds'
 import type { AddinScreen, Edges } from './assistant-bounds'
 import { whenHandleIsKnown } from './native-handle'
-import { queueUntilReady, windowModule, type WindowModule } from './window-module'
+import { placeWindow, queueUntilReady, windowModule, type WindowModule } from './window-module'
 
 type Presentation = Omit<FromAddin<'prepassistantwnd'>, 'op'>
 
@@ -109,7 +109,7 @@ export const aiAssistantWindow = Object.assign(panel, {
   setLayout(layout: AssistantLayout): void {
     const display = panel.getCurrentScreen()
     if (!panel.win || !display) return
-    panel.win.setBounds(panelBounds(display.workArea, layout))
+    placeWindow(panel.win, panelBounds(display.workArea, layout))
     if (isMac()) {
       const { x, y, width, height } = display.workArea
       const taken = layout === AssistantLayout.LEFT_RIGHT ? panelWidth : 0
@@ -154,7 +154,7 @@ export const assistantToolbarWindow = Object.assign(toolbar, {
     toolbar.show()
     const edges = inScaledUnits(shapes)
     const place = toolbarPosition(edges, screen.getDisplayMatching(rectangleOf(edges)).workArea)
-    toolbar.win?.setPosition(place.x, place.y)
+    if (toolbar.win) placeWindow(toolbar.win, { ...place, ...toolbarSize })
   },
 
   getPPTInfo: () => edited,

@@ -3,7 +3,7 @@ import { screen, type BrowserWindow, type BrowserWindowConstructorOptions } from
 import { lumo } from '../lumo'
 import { commandListBounds, companionBounds, foldedCompanionBounds, taskListBounds } from './companion-bounds'
 import { isScreening } from './slide-show'
-import { mainDisplay, queueUntilReady, windowModule, type WindowModule } from './window-module'
+import { mainDisplay, placeWindow, queueUntilReady, windowModule, type WindowModule } from './window-module'
 
 const look: BrowserWindowConstructorOptions = {
   frame: false,
@@ -72,14 +72,14 @@ export const lectureAssistantWindow = Object.assign(companion, {
   setNormalBounds(): void {
     const { win } = companion
     if (!win) return
-    win.setBounds(companionBounds(workArea()))
+    placeWindow(win, companionBounds(workArea()))
     companion.send('assistant-toggle-fold', { fold: false })
     win.setAlwaysOnTop(true, 'screen-saver')
   },
 
   setMinimize(): void {
     if (!companion.win) return
-    companion.win.setBounds(foldedCompanionBounds(workArea()))
+    placeWindow(companion.win, foldedCompanionBounds(workArea()))
     companion.send('assistant-toggle-fold', { fold: true })
   },
 })
@@ -99,7 +99,7 @@ function placeInstruction({ makeRoom = false } = {}) {
   if (router === 'instruction-task' || !win) return taskListBounds(workArea())
   const beside = win.getBounds()
   const { bounds, moved } = commandListBounds(beside, screen.getDisplayMatching(beside).workArea)
-  if (makeRoom && moved) win.setBounds(moved)
+  if (makeRoom && moved) placeWindow(win, moved)
   return bounds
 }
 
@@ -130,7 +130,7 @@ export const instructionWindow = Object.assign(instruction, {
     }
     router = route
     showInstruction()
-    if (isOpen) instruction.win?.setBounds(placeInstruction())
+    if (isOpen && instruction.win) placeWindow(instruction.win, placeInstruction())
   },
 })
 

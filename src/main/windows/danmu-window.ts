@@ -21,8 +21,6 @@ const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
   appears: 'at once',
   address: ({ showOpen }) => ({ page: 'teacher', route: '/danmulive', query: { show: showOpen ? 1 : 0 } }),
   initEvent(win) {
-    // Windows limits a new window to the work area and scales it by the primary display.
-    overlay.resetPosition()
     win.setIgnoreMouseEvents(true)
     if (!isMac()) return
     const hide = () => win.hide()

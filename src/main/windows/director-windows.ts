@@ -2,18 +2,25 @@ import type { DirectorLessonOptions } from '@/shared/channels/director'
 import type { StoreMessage } from '@/shared/channels/store'
 import { isMac } from '@/shared/platform'
 import { sameId } from '@/shared/records/id'
-import { app, powerMonitor, powerSaveBlocker, screen, type Display } from '@/shell'
+import { app, powerMonitor, powerSaveBlocker, screen, type BrowserWindow, type Display } from '@/shell'
 import type { MutationType, StorePage } from '@/store/master'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { firstExternal, lessonBounds, stripWidth } from './director-bounds'
-import { isFullScreen, setFullScreen } from './full-screen'
-import { offerDevTools, windowModule } from './window-module'
+import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
+import { isWithin } from './within-area'
+import { offerDevTools, placeWindow, windowModule } from './window-module'
 
 export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
 
 const longestQuitDelay = 4000
+
+function reloadAfterCrash(win: BrowserWindow): void {
+  win.webContents.on('render-process-gone', () =>
+    setTimeout(() => lumo.willQuitApp || win.isDestroyed() || win.webContents.reload(), 1000),
+  )
+}
 
 /** A crashed page never answers. */
 let hasCrashed = false
@@ -37,6 +44,8 @@ const controls = windowModule({
       console.error('director render-process-gone:', details)
       hasCrashed = true
     })
+    reloadAfterCrash(win)
+    win.webContents.on('did-finish-load', () => (hasCrashed = false))
     let quitTimeout: NodeJS.Timeout | undefined
     win.on('close', event => {
       withdrawDevTools()
@@ -68,7 +77,7 @@ export const directorWindow = Object.assign(controls, {
     const isCovered = external && screen.getDisplayMatching(win.getBounds()).id === external.id
     if (external && !isCovered) return
     win.unmaximize()
-    win.setBounds(external ? workArea : { x: 0, y: 0, width: stripWidth, height: workArea.height })
+    placeWindow(win, external ? workArea : { x: 0, y: 0, width: stripWidth, height: workArea.height })
   },
 })
 
@@ -143,10 +152,7 @@ const picture = windowModule<DirectorLessonOptions>({
     query: { id: lessonId },
   }),
   initEvent(win, options) {
-    const bounds = placeLesson(options.externalDisplay)
-    console.log('director lesson window:', bounds)
-    // A new window is limited to the size of the primary display.
-    win.setSize(bounds.width, bounds.height)
+    console.log('director lesson window:', win.getBounds())
     win.setAspectRatio(16 / 9)
     // The page never sees a double click on its drag region: the system maximises the window instead.
     win.on('maximize', () => {
@@ -155,10 +161,7 @@ const picture = windowModule<DirectorLessonOptions>({
     })
     win.on('enter-full-screen', () => notify(win, 'director-fullscreen-changed', true))
     win.on('leave-full-screen', () => notify(win, 'director-fullscreen-changed', false))
-    // The station's next start then reaches a page again.
-    win.webContents.on('render-process-gone', () =>
-      setTimeout(() => lumo.willQuitApp || win.isDestroyed() || win.webContents.reload(), 1000),
-    )
+    reloadAfterCrash(win)
     win.on('close', event => {
       if (askToEndDirector()) event.preventDefault()
     })
@@ -185,6 +188,19 @@ const picture = windowModule<DirectorLessonOptions>({
 export const directorLessonWindow = Object.assign(picture, {
   toggleFullScreen(): void {
     if (picture.win) setFullScreen(picture.win, !isFullScreen(picture.win))
+  },
+  /** Its display is gone: it is placed anew, beside the station if there is no other. */
+  comeBack(): void {
+    const { win } = picture
+    if (!win || !onAir) return
+    const { externalDisplay: wantsExternal = false } = onAir
+    const isLost = wantsExternal && !externalDisplay()
+    const bounds = win.getBounds()
+    if (!isLost && isWithin(screen.getDisplayMatching(bounds).bounds, bounds)) return
+    directorWindow.setMiniSize(wantsExternal)
+    // From full screen it would return to the display that is gone.
+    if (!isMac()) setFullScreen(win, false)
+    outOfFullScreen(win, () => placeWindow(win, placeLesson(wantsExternal)))
   },
   getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
 })

@@ -3,9 +3,12 @@ import { isMac } from '@/shared/platform'
 import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
+import { directorLessonWindow } from './director-windows'
 import { isFullScreen } from './full-screen'
 import type { MainWindow } from './main-window'
 import { isScreening } from './slide-show'
+import { placeWindow } from './window-module'
+import { movedInto } from './within-area'
 
 /** Updates the main window and the store when displays change. Returns a function that unsubscribes. */
 export function followDisplays(main: MainWindow): () => void {
@@ -19,17 +22,24 @@ export function followDisplays(main: MainWindow): () => void {
     whenSettled(storeDisplays)
   }
 
-  function onRemoved(): void {
-    endSlideShow(main)
+  const displayOfMain = () => main.win && screen.getDisplayMatching(main.win.getBounds()).id
+  /** The system may take the window away from a display before it reports that one as gone. */
+  let restedOn = displayOfMain()
+  let resting: NodeJS.Timeout | undefined
+  const onMoved = () => {
+    clearTimeout(resting)
+    resting = setTimeout(() => (restedOn = displayOfMain()), 500)
+  }
+  main.win?.on('move', onMoved)
+
+  function onRemoved(_event: unknown, { id }: Display): void {
+    const heldMain = id === restedOn
+    if (heldMain) endSlideShow(main)
     whenSettled(() => {
-      const { bounds, workArea } = screen.getPrimaryDisplay()
-      const coversShow = isScreening()
-      // From full screen the window would return to the display that is gone.
-      main.setFullScreen(false)
-      main.setBounds(coversShow ? bounds : workArea)
-      main.center()
-      // On macOS it covers the show without a space of its own.
-      if (coversShow && !isMac()) main.setFullScreen(true)
+      if (heldMain) main.moveToPrimaryDisplay()
+      main.placeOverlays()
+      directorLessonWindow.comeBack()
+      bringSideWindowsBack()
       storeDisplays()
     })
   }
@@ -37,14 +47,16 @@ export function followDisplays(main: MainWindow): () => void {
   /** The resolution changed during a show of our own, so the size to return to may be too large. */
   let changedInFullScreen = false
   const unsubscribe = lumo.store.subscribe(({ type, payload }) => {
-    if (type !== 'setFullscreen' || payload || !changedInFullScreen) return
+    if (type !== 'setFullscreen') return
+    if (payload) restedOn = displayOfMain()
+    if (payload || !changedInFullScreen) return
     changedInFullScreen = false
     whenSettled(() => keepLessonOnDisplay(main))
   })
 
   function onChanged(_event: unknown, { bounds }: Display, metrics: string[]): void {
     if (!main.win) return
-    if (metrics.includes('bounds')) whenSettled(() => lumo.danmuliveWin?.resetPostion())
+    if (metrics.includes('bounds')) whenSettled(() => main.placeOverlays())
     if (!isScreening()) {
       if (!metrics.includes('bounds')) return
       changedInFullScreen ||= isFullScreen(main.win)
@@ -53,7 +65,6 @@ export function followDisplays(main: MainWindow): () => void {
     const own = screen.getDisplayMatching(main.win.getBounds()).bounds
     if (own.x !== bounds.x || own.y !== bounds.y || own.width !== bounds.width) return
     main.setBounds(bounds)
-    main.center()
   }
 
   const stop = subscribe(screen, {
@@ -64,6 +75,7 @@ export function followDisplays(main: MainWindow): () => void {
   return () => {
     stop()
     unsubscribe()
+    clearTimeout(resting)
     for (const timer of timers) clearTimeout(timer)
   }
 }
@@ -87,7 +99,16 @@ function keepLessonOnDisplay(main: MainWindow): void {
   if (isOutside || !win.isResizable()) main.setBounds(workArea)
 }
 
-/** The removed display may have been the one the class was looking at. */
+/** The floating camera, the companion and others that the teacher may have moved. */
+function bringSideWindowsBack(): void {
+  const { main, danmulive, laser, ...others } = lumo.windows
+  for (const win of Object.values(others)) {
+    const bounds = win.getBounds()
+    placeWindow(win, movedInto(screen.getDisplayMatching(bounds).workArea, bounds))
+  }
+}
+
+/** The class was looking at the removed display. */
 function endSlideShow(main: MainWindow): void {
   const { lesson, fullscreen, visibleWPS } = lumo.store.state
   if (isScreening()) {

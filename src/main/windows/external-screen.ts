@@ -2,6 +2,7 @@ import { isMac } from '@/shared/platform'
 import type { Display as SavedDisplay } from '@/shared/records/system'
 import { screen, type Rectangle } from '@/shell'
 import { lumo } from '../lumo'
+import { placeWindow } from './window-module'
 
 interface Origin {
   left: number
@@ -55,8 +56,9 @@ export function moveToExternalScreen(origin: Origin): void {
     }, 1000)
   }
   main.setBounds(bounds)
-  if (windows.danmulive) lumo.danmuliveWin?.resetPostion()
+  main.placeOverlays()
   const avatar = windows.liveAvatarWin
-  const [width] = avatar?.getSize() ?? []
-  if (width) avatar?.setPosition(bounds.x + bounds.width - width, bounds.y + 10)
+  if (!avatar) return
+  const { width, height } = avatar.getBounds()
+  placeWindow(avatar, { x: bounds.x + bounds.width - width, y: bounds.y + 10, width, height })
 }

@@ -1,6 +1,9 @@
 import type { BrowserWindow } from '@/shell'
-import { expect, it } from 'vitest'
-import { isFullScreen, setFullScreen } from './full-screen'
+import { EventEmitter } from 'node:events'
+import { afterEach, expect, it, vi } from 'vitest'
+import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
+
+afterEach(() => vi.unstubAllEnvs())
 
 it.skipIf(process.platform === 'darwin')(
   'enters and leaves full screen once, although the window is locked and denies it',
@@ -20,3 +23,28 @@ it.skipIf(process.platform === 'darwin')(
     expect({ changes, resizable }).toEqual({ changes: [true, false], resizable: false })
   },
 )
+
+it('on macOS waits until a window is out of full screen, and takes one out of simple full screen first', () => {
+  vi.stubEnv('LUMORA_PLATFORM', 'darwin')
+  const done: string[] = []
+  let isFull = true
+  const win = Object.assign(new EventEmitter(), {
+    isDestroyed: () => false,
+    isFullScreen: () => isFull,
+    isSimpleFullScreen: () => !isFull,
+    setFullScreen: (flag: boolean) => void done.push(`full screen ${flag}`),
+    setSimpleFullScreen: (flag: boolean) => void done.push(`simple full screen ${flag}`),
+  }) as unknown as BrowserWindow
+
+  outOfFullScreen(win, () => done.push('hide'))
+  // The animation goes on.
+  isFull = false
+  outOfFullScreen(win, () => done.push('minimize'))
+  expect(done).not.toContain('minimize')
+  win.emit('leave-full-screen')
+  expect(done.slice(-2)).toEqual(['hide', 'minimize'])
+
+  done.length = 0
+  setFullScreen(win, true)
+  expect(done).toEqual(['simple full screen false', 'full screen true'])
+})

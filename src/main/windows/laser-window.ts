@@ -3,11 +3,14 @@ import { isMac } from '@/shared/platform'
 import { screen, type BrowserWindow, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { laserBounds } from './laser-bounds'
+import { isWithin } from './within-area'
 import { overFullScreen } from './overlays'
 import { focusSlideShow, isScreening } from './slide-show'
-import { mainDisplay, windowModule } from './window-module'
+import { mainDisplay, placeWindow, windowModule } from './window-module'
 
 const areaOf = (display: Display) => (isMac() ? display.workArea : display.bounds)
+
+let size: LaserSize = {}
 
 /** The window has moved since it last covered the display. */
 let move = false
@@ -24,6 +27,8 @@ const overlay = windowModule<{ show: boolean }>({
     backgroundColor: '#00000000',
     hasShadow: false,
     movable: false,
+    // Otherwise Windows takes presses near its edges for itself, which are filled by buttons.
+    resizable: false,
     skipTaskbar: true,
     fullscreenable: false,
   }),
@@ -33,8 +38,6 @@ const overlay = windowModule<{ show: boolean }>({
     if (store.state.laster.activeTool !== 'spotlight') {
       store.dispatch('setLaster', { activeTool: 'spotlight', visible: true, enable: show })
     }
-    // Windows shrinks a new window to the work area.
-    overlay.resetPosition()
     win.on('move', () => (move = true))
     lockZoom(win)
     // A reset turns the tool off, which would leave an invisible window over the whole display.
@@ -57,14 +60,15 @@ function lockZoom({ webContents }: BrowserWindow): void {
   webContents.on('zoom-changed', () => webContents.setZoomFactor(1))
 }
 
-function resize(win: BrowserWindow, size: LaserSize): void {
-  const isFolded = Boolean(size.isSmall || size.showMenu)
+const isFolded = () => Boolean(size.isSmall || size.showMenu)
+
+function resize(win: BrowserWindow): void {
   const moved = move && size.showMenu ? win.getBounds() : undefined
   const display = moved ? screen.getDisplayMatching(moved) : mainDisplay()
-  win.setBounds(laserBounds(size, areaOf(display), moved))
-  win.setMovable(isFolded)
+  placeWindow(win, laserBounds(size, areaOf(display), moved))
+  win.setMovable(isFolded())
   win.setAlwaysOnTop(true, 'screen-saver')
-  if (!isFolded) move = false
+  if (!isFolded()) move = false
 }
 
 /** There it passes the keys on to the add-in's show. */
@@ -97,14 +101,24 @@ export const laserWin = {
     lumo.store.dispatch('setLaster', { enable: false })
   },
 
-  toggleWinSize(size: LaserSize, { retry = true } = {}): void {
+  toggleWinSize(wanted: LaserSize, { retry = true } = {}): void {
+    size = wanted
     try {
-      if (overlay.win) resize(overlay.win, size)
+      if (overlay.win) resize(overlay.win)
       if (isMac() && size.isSmall && isScreening()) focusMainWindow()
     } catch (error) {
       console.error('toggleWinSize error:', error)
       if (retry) laserWin.toggleWinSize(size, { retry: false })
     }
+  },
+
+  /** The slides may have gone to another display. */
+  follow(): void {
+    const { win } = overlay
+    if (!win) return
+    if (isFolded() && isWithin(areaOf(mainDisplay()), win.getBounds())) return
+    move = false
+    resize(win)
   },
 
   /** Turns the tool off and leaves the button. */

@@ -1,4 +1,5 @@
 import type { Rectangle } from '@/shell'
+import { movedInto } from './within-area'
 
 const side = 154
 export const foldedSize = { width: 70, height: 28 }
@@ -17,11 +18,5 @@ export const foldedBounds = ({ x, y }: Rectangle, display: Rectangle): Rectangle
 })
 
 /** The former size at the bar's place, moved back onto the display. */
-export function unfoldedBounds(bar: Rectangle, { width, height }: Rectangle, display: Rectangle): Rectangle {
-  return {
-    x: Math.min(Math.max(bar.x, display.x), display.x + display.width - width),
-    y: Math.min(Math.max(bar.y, display.y), display.y + display.height - height),
-    width,
-    height,
-  }
-}
+export const unfoldedBounds = (bar: Rectangle, { width, height }: Rectangle, display: Rectangle): Rectangle =>
+  movedInto(display, { x: bar.x, y: bar.y, width, height })

@@ -1,6 +1,6 @@
 import { isMac } from '@/shared/platform'
 import type { Notices, PayloadOf } from '@/shared/channels'
-import { app, powerMonitor, powerSaveBlocker, screen, type BrowserWindow, type Rectangle } from '@/shell'
+import { app, BrowserWindow, powerMonitor, powerSaveBlocker, screen, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
 import { signOutIfShared } from '../cookies'
 import { hangUp, isInMeeting, rejoin } from '../hang-up'
@@ -12,11 +12,13 @@ import { subscribe } from '../subscribe'
 import { closeCompanion, lectureAssistantWindow } from './companion-windows'
 import { askToEndDirector } from './director-windows'
 import { followDisplays } from './displays'
-import { isFullScreen, setFullScreen } from './full-screen'
+import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
+import { laserWin } from './laser-window'
 import { raiseOverlay, bringOverlaysToWorkspace } from './overlays'
 import { forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
-import { offerDevTools, openWindow } from './window-module'
+import { isScreening } from './slide-show'
+import { offerDevTools, openWindow, placeWindow } from './window-module'
 
 /** The page's route decides the window's size. */
 export type RouteMode = 'index' | 'login' | 'classOpening' | 'teacher' | 'student'
@@ -36,6 +38,9 @@ const within = (room: Size, { width, height }: Size): Size => ({
 /** How long the client waits in the background after the add-in has gone. */
 const addinReturnTime = 180_000
 
+/** The director or an older lesson. They show the main window again when they close. */
+const isReplaced = () => Boolean(lumo.windows.director ?? lumo.windows.oldwebview)
+
 const fillsScreen = (mode: RouteMode) => mode === 'teacher' || mode === 'student'
 
 /** The window that lives as long as the client. Without it, its operations do nothing. */
@@ -50,6 +55,8 @@ class MainWindow {
   quitsWhenClosed = true
   private closeTimer: NodeJS.Timeout | undefined
   private awakeId: number | undefined
+  /** Hides or minimises the window once macOS has taken it out of full screen. */
+  private puttingAway: ((win: BrowserWindow) => void) | undefined
 
   /** The page starts loading once `prepared` has resolved. */
   create({ from, prepared }: { from?: LaunchSource; prepared?: Promise<unknown> } = {}): void {
@@ -103,28 +110,24 @@ class MainWindow {
     /** Unless a second start has brought the window back meanwhile. */
     const closeHidden = (stay: () => void) => {
       if (win.isDestroyed()) return
-      if (win.isVisible() && !lumo.willQuitApp) stay()
+      if (win.isVisible() && !this.puttingAway && !lumo.willQuitApp) stay()
       else win.close()
     }
     win.on('close', event => {
       if (this.staysInBackground()) {
         event.preventDefault()
         this.enterBackground(win)
-        // A window that looks closed must not keep the camera and the microphone on.
-        if (isInMeeting()) this.hangUpUntilShown(win)
-        void endLive(win)
-        this.closeCompanionUntilShown(win)
       } else if (askToEndDirector()) {
         event.preventDefault()
       } else if (isInMeeting()) {
         // A request that the page makes while it closes does not get out before the client exits.
         event.preventDefault()
-        win.hide()
+        this.hide()
         void hangUp().then(() => closeHidden(() => this.mode === 'teacher' && rejoin()))
       } else if (isBroadcasting() && !isEndingLive) {
         isEndingLive = true
         event.preventDefault()
-        win.hide()
+        this.hide()
         void endLive(win).then(() => closeHidden(() => (isEndingLive = false)))
       }
     })
@@ -133,7 +136,7 @@ class MainWindow {
     let moved: NodeJS.Timeout | undefined
     win.on('move', () => {
       clearTimeout(moved)
-      moved = setTimeout(() => lumo.danmuliveWin?.resetPostion(), 2000)
+      moved = setTimeout(() => this.placeOverlays(), 2000)
     })
 
     const stopDisplays = followDisplays(this)
@@ -192,7 +195,8 @@ class MainWindow {
       suspend: () => console.log('系统挂起'),
       resume: () => {
         console.log('系统恢复')
-        if (!this.isIntray) this.show()
+        if (!this.isIntray && !isReplaced()) this.show()
+        for (const each of BrowserWindow.getAllWindows()) notify(each, 'system-resumed')
       },
       'lock-screen': () => console.log('The system is lock screen'),
       'unlock-screen': () => console.log('The system is unlock screen'),
@@ -205,6 +209,7 @@ class MainWindow {
   show(refresh = false): void {
     const { win } = this
     if (!win) return this.create()
+    this.puttingAway = undefined
     this.clearWaitCloseApp()
     if (win.isMinimized()) win.restore()
     // On Windows that also shows a hidden window, but without the event that brings it out of the background.
@@ -217,16 +222,29 @@ class MainWindow {
 
   /** For when something else should keep the focus, such as a slide show. */
   showInactive(): void {
+    this.puttingAway = undefined
     if (this.win?.isMinimized()) this.win.restore()
     this.win?.showInactive()
   }
 
   hide(): void {
-    this.win?.hide()
+    this.putAway(win => win.hide())
   }
 
   minimize(): void {
-    this.win?.minimize()
+    this.putAway(win => win.minimize())
+  }
+
+  /** Unless it is to be shown again before macOS lets it go. */
+  private putAway(action: (win: BrowserWindow) => void): void {
+    const { win } = this
+    if (!win) return
+    this.puttingAway = action
+    outOfFullScreen(win, () => {
+      if (this.puttingAway !== action) return
+      this.puttingAway = undefined
+      action(win)
+    })
   }
 
   center(): void {
@@ -262,6 +280,10 @@ class MainWindow {
     if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
     console.log('Lumora enter the background')
     win.hide()
+    // A window that looks closed must not keep the camera and the microphone on.
+    if (isInMeeting()) this.hangUpUntilShown(win)
+    void endLive(win)
+    this.closeCompanionUntilShown(win)
   }
 
   private hangUpUntilShown(win: BrowserWindow): void {
@@ -284,7 +306,7 @@ class MainWindow {
     this.clearWaitCloseApp()
     this.closeTimer = setTimeout(() => {
       lumo.addin = AddinLink.NONE
-      this.close()
+      if (!isReplaced()) this.close()
     }, addinReturnTime)
   }
 
@@ -303,10 +325,12 @@ class MainWindow {
     const { win } = this
     if (!win) return
     this.mode = mode
-    // Windows ignores the new size of a minimised window.
-    if (!isMac() && win.isMinimized()) win.once('restore', () => this.mode === mode && this.router(mode))
+    // Windows ignores the new size of a minimised window, and never tells that one is restored which has left full
+    // screen meanwhile.
+    const isMinimized = !isMac() && win.isMinimized()
+    if (isMinimized) win.once('restore', () => this.mode === mode && this.router(mode))
     // The last page can be left while one of its documents fills the screen.
-    if (mode !== 'teacher') this.leaveFullScreen(win)
+    if (mode !== 'teacher' && !isMinimized) this.leaveFullScreen(win)
     win.setResizable(!fillsScreen(mode) || isMac())
     this.keepAwake(fillsScreen(mode))
     // A show may have begun before the window was told of its lesson.
@@ -377,12 +401,34 @@ class MainWindow {
     this.center()
   }
 
-  /** Gives the window exactly these bounds. On several displays one call alone can miss them. */
-  setBounds({ x, y, width, height }: Rectangle): void {
-    this.setMinimum({ width, height })
-    this.win?.setBounds({ x, y, width, height })
-    this.win?.setPosition(x, y)
-    this.win?.setSize(width, height)
+  setBounds(bounds: Rectangle): void {
+    this.setMinimum(bounds)
+    if (this.win) placeWindow(this.win, bounds)
+  }
+
+  /** What lies over the slides is on the same display. */
+  placeOverlays(): void {
+    lumo.danmuliveWin?.resetPostion()
+    laserWin.follow()
+  }
+
+  /** The display that held the window is gone. */
+  moveToPrimaryDisplay(): void {
+    const { win } = this
+    if (!win) return
+    const { bounds, workArea } = screen.getPrimaryDisplay()
+    const coversShow = isScreening()
+    const fillsArea = fillsScreen(this.mode) || !win.isResizable()
+    // From full screen the window would return to the display that is gone.
+    this.setFullScreen(false)
+    if (coversShow) this.setBounds(bounds)
+    else if (fillsArea) this.setBounds(workArea)
+    else {
+      this.setBounds({ ...workArea, ...within(workArea, win.getBounds()) })
+      win.center()
+    }
+    // On macOS it covers the show without a space of its own.
+    if (coversShow && !isMac()) this.setFullScreen(true)
   }
 
   setFullScreen(flag: boolean): void {
@@ -411,7 +457,7 @@ class MainWindow {
     if (width === bounds.width || height === bounds.height) return
     setTimeout(() => {
       this.setBounds(bounds)
-      lumo.danmuliveWin?.resetPostion()
+      this.placeOverlays()
       console.log('checkWinFullscreen resize')
     }, 1000)
   }

@@ -5,7 +5,7 @@ import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { focusSlideShow, isScreening } from './slide-show'
-import { mainDisplay, windowModule } from './window-module'
+import { mainDisplay, placeWindow, windowModule } from './window-module'
 import { windowsPerDisplay } from './windows-per-display'
 
 /** The display that held the main window at the lesson's first shot. Its window gets the focus. */
@@ -69,7 +69,8 @@ function reveal(capture: CaptureWindow): void {
 function startShot(capture: CaptureWindow): void {
   if (!capture.win) return void capture.preLoad()
   // The display's resolution or place may have changed since the last shot.
-  capture.win.setBounds({ ...boundsOf(capture.displayId) })
+  const bounds = boundsOf(capture.displayId)
+  if (bounds) placeWindow(capture.win, bounds)
   reveal(capture)
   capture.send('allow-screenshot')
 }

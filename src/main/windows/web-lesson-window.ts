@@ -17,6 +17,8 @@ export const webLessonWindow = windowModule<{ lessonId: Id }>({
     frame: false,
     transparent: true,
     resizable: isMac(),
+    // As in the main window, which tells why.
+    webPreferences: { disableHtmlFullscreenWindowResize: !isMac() },
   }),
   address: ({ lessonId = '' }) => ({ page: 'teacher', route: 'studentv2', query: { lessonid: lessonId } }),
   initEvent() {

@@ -75,6 +75,15 @@ export function mainDisplay(): Display {
   return main ? screen.getDisplayMatching(main.getBounds()) : screen.getPrimaryDisplay()
 }
 
+/**
+ * Windows scales the size that a window has just been given if the window comes to a display with another scale by it
+ * (electron#10862). The second time it is there already.
+ */
+export function placeWindow(win: BrowserWindow, bounds: Rectangle): void {
+  win.setBounds(bounds)
+  win.setBounds(bounds)
+}
+
 /** A window with what all windows have in common. Its key is free again when it has closed. */
 export function openWindow(options: BrowserWindowConstructorOptions, key?: WindowKey): BrowserWindow {
   // A kind can add preferences, but not weaken the common ones.
@@ -82,6 +91,9 @@ export function openWindow(options: BrowserWindowConstructorOptions, key?: Windo
   // Otherwise macOS takes the first click while PowerPoint has the focus.
   const common = { icon: logo(), acceptFirstMouse: true }
   const win = new BrowserWindow({ ...common, ...options, webPreferences: preferences })
+  const { x, y, width, height } = options
+  // Windows limits a new window to the work area, and scales it by the primary display.
+  if (x !== undefined && y !== undefined && width && height) placeWindow(win, { x, y, width, height })
   if (key) {
     lumo.windows[key] = win
     win.once('closed', () => {
@@ -157,7 +169,7 @@ export function windowModule<Options extends object = object>(
     maximize: () => win?.maximize(),
     center: () => win?.center(),
     resetPosition() {
-      if (kind.bounds) win?.setBounds(kind.bounds(mainDisplay()))
+      if (kind.bounds && win) placeWindow(win, kind.bounds(mainDisplay()))
     },
     getMainBounds: () => mainDisplay().bounds,
     getCurrentScreen: () => win && screen.getDisplayMatching(win.getBounds()),

@@ -1,6 +1,6 @@
 import type { RunningProgram, SystemInfo } from '../records/system'
 
-/** Network checks and running programs. */
+/** Network checks, running programs and the computer’s sleep. */
 export interface Channels {
   calls: {
     /** Pings a host; `timeout` is in seconds per request. */
@@ -11,6 +11,10 @@ export interface Channels {
     'check-txmeet-launch': (options: { name: string }) => RunningProgram | null
     'get-system-info': () => SystemInfo
     'copy-text': (text: string) => void
+  }
+  notices: {
+    /** The computer wakes up. */
+    'system-resumed': void
   }
 }
 

@@ -1,3 +1,4 @@
+import { platformProfile } from '@/shared/platform'
 import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { askForPage } from './dialog'
 import { shellEvents, preventable, retire } from './events'
@@ -151,7 +152,9 @@ export class ShellBrowserWindow extends WindowGeometry {
     return this.minimized
   }
 
+  /** As in Electron on macOS, it has no effect in full screen. */
   minimize(): void {
+    if (platformProfile() === 'darwin' && this.isFullScreen()) return
     if (this.visible && !this.minimized) this.afterMinimizing = 'stay'
     this.frame.minimize()
   }

@@ -16,8 +16,9 @@ export class Menu {
   constructor(readonly items: MenuItemConstructorOptions[] = []) {}
 }
 
-/** Never emits. */
+/** Emits nothing but "resume", on SIGUSR2: so tests play the end of the computer's sleep. */
 export const powerMonitor = new EventEmitter()
+process.on('SIGUSR2', () => powerMonitor.emit('resume'))
 
 /** The display can still sleep. */
 export const powerSaveBlocker = {

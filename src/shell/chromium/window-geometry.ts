@@ -23,6 +23,7 @@ export abstract class WindowGeometry
   /** Where to return to from full screen and from the maximized state. */
   private normal: Rectangle
   private spread: 'none' | 'maximized' | 'full-screen' = 'none'
+  private simple = false
   private minimum: [number, number]
   private readonly maximum: [number, number]
   private readonly allowed: { resize: boolean; move: boolean; maximize: boolean; fullScreen: boolean }
@@ -39,7 +40,8 @@ export abstract class WindowGeometry
       x = workArea.x + Math.round((workArea.width - width) / 2),
       y = workArea.y + Math.round((workArea.height - height) / 2),
     } = options
-    this.bounds = this.told = this.normal = { x, y, width, height }
+    this.bounds = { ...workArea, width, height }
+    this.bounds = this.told = this.normal = this.scaledByMove({ x, y, width, height })
     this.minimum = [options.minWidth ?? 0, options.minHeight ?? 0]
     this.maximum = [options.maxWidth ?? 0, options.maxHeight ?? 0]
     this.allowed = {
@@ -71,13 +73,23 @@ export abstract class WindowGeometry
   }
 
   setBounds(bounds: Partial<Rectangle>): void {
-    const whole = { ...this.bounds, ...bounds }
+    const whole = this.scaledByMove({ ...this.bounds, ...bounds })
     this.place({
       x: Math.round(whole.x),
       y: Math.round(whole.y),
       width: this.withinLimits(whole.width, 0),
       height: this.withinLimits(whole.height, 1),
     })
+  }
+
+  /**
+   * As in Electron on Windows: when a window is put on a display with another scale, the system scales the size that
+   * it has just been given (electron#10862).
+   */
+  private scaledByMove(bounds: Rectangle): Rectangle {
+    const scaleAt = (place: Rectangle) => screen.getDisplayMatching(place).scaleFactor
+    const factor = platformProfile() === 'win32' ? scaleAt(bounds) / scaleAt(this.bounds) : 1
+    return { ...bounds, width: bounds.width * factor, height: bounds.height * factor }
   }
 
   getSize(): number[] {
@@ -189,7 +201,7 @@ export abstract class WindowGeometry
 
   /** As in Electron on Windows, a transparent window never says that it is in full screen. */
   isFullScreen(): boolean {
-    return this.spread === 'full-screen' && !this.hidesFullScreen
+    return this.spread === 'full-screen' && !this.hidesFullScreen && !this.simple
   }
 
   /** As in Electron on Windows, a window that is not resizable refuses. */
@@ -206,9 +218,14 @@ export abstract class WindowGeometry
     this.emit(fullScreen ? 'enter-full-screen' : 'leave-full-screen')
   }
 
-  /** On macOS full screen without a space of its own; there is no such difference here. */
+  isSimpleFullScreen(): boolean {
+    return this.simple
+  }
+
+  /** On macOS full screen without a space of its own. */
   setSimpleFullScreen(fullScreen: boolean): void {
-    this.changeFullScreen(fullScreen)
+    if (fullScreen !== this.simple) this.changeFullScreen(fullScreen)
+    this.simple = fullScreen
   }
 
   private spreadOver(spread: typeof this.spread): void {
@@ -227,7 +244,7 @@ export abstract class WindowGeometry
     if (!this.dragFrom) return
     const { pointer, window } = this.dragFrom
     if (phase === 'end') this.dragFrom = undefined
-    this.setPosition(window.x + x - pointer[0], window.y + y - pointer[1])
+    this.place({ ...this.bounds, x: window.x + x - pointer[0], y: window.y + y - pointer[1] })
   }
 
   toggleMaximize(): void {

@@ -7,7 +7,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { provideLessonSession, useLessonSession, type LessonHost, type LessonSession } from './lesson-session'
 
-vi.mock('@/renderer/common/bridge', () => ({ bridge: { clearCache() {} } }))
+vi.mock('@/renderer/common/bridge', () => ({ bridge: { clearCache() {}, on: () => () => {} } }))
 await connectStore(inMemoryPage(createMasterStore()).bridge)
 afterEach(() => vi.useRealTimers())
 

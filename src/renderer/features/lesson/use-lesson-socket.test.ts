@@ -8,7 +8,15 @@ import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { useLessonSocket } from './use-lesson-socket'
 
-vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
+const wakeUp = vi.hoisted(() => new EventTarget())
+vi.mock('@/renderer/common/bridge', () => ({
+  bridge: {
+    on(notice: string, listener: () => void) {
+      wakeUp.addEventListener(notice, listener)
+      return () => wakeUp.removeEventListener(notice, listener)
+    },
+  },
+}))
 vi.stubGlobal('requestIdleCallback', () => {})
 
 class FakeSocket {
@@ -85,15 +93,16 @@ it('hands valid messages of this lesson to every handler, even if one fails', ()
   expect(signin.mock.calls).toEqual([[{ op: 'signin', uid: 7 }]])
 })
 
-it('replaces the socket when the network is back, but not after the page was left', () => {
-  const comesBack = () => {
+it('replaces the socket when the network is back or the computer wakes up, but not after the page was left', () => {
+  const isReplaced = (target: EventTarget, event: string) => {
     const before = FakeSocket.last
-    window.dispatchEvent(new Event('online'))
+    target.dispatchEvent(new Event(event))
     return FakeSocket.last !== before
   }
-  expect(comesBack()).toBe(true)
+  const afterEach = () => [isReplaced(window, 'online'), isReplaced(wakeUp, 'system-resumed')]
+  expect(afterEach()).toEqual([true, true])
   page.unmount()
-  expect(comesBack()).toBe(false)
+  expect(afterEach()).toEqual([false, false])
 })
 
 it('reports an address that can not be opened instead of throwing', () => {

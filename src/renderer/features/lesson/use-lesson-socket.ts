@@ -1,4 +1,5 @@
 import { getApiHost } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
 import {
   parseIncoming,
   type IncomingMessage,
@@ -123,8 +124,10 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   }
 
   onBeforeUnmount(closews)
-  // After a network change the old connection may be dead, which would take minutes to show.
-  useEventListener(window, 'online', () => socket && initws())
+  // After a network change or the computer's sleep the old connection may be dead, which would take minutes to show.
+  const renew = () => socket && initws()
+  useEventListener(window, 'online', renew)
+  onScopeDispose(bridge.on('system-resumed', renew))
   // Until then it looks open, and would take what must not be lost.
   useEventListener(window, 'offline', () => void (isAccepted = false))
   // Not a watcher: it would see only the last of two messages in one tick.
