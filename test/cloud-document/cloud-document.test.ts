@@ -70,9 +70,8 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
   await expect
     .poll(async () => documentIds(await onPhone()))
     .toEqual(['256', '257', '258', '298', '260', '261'])
-  await page.locator('.teacher-index.lesson-qr').waitFor()
-  await school.push(lessonId, { op: 'tryshowpresentation' })
-  await page.locator('.teacher-index.lessoning').waitFor()
+  // The class stays on the slide, and the teacher in the editor after the show.
+  expect(await page.locator('.teacher-index.lessoning').count()).toBe(1)
 
   // The end screen, then the editor.
   await school.push(lessonId, { op: 'navtoslide', to: 6 })
@@ -80,17 +79,11 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
   await school.push(lessonId, { op: 'next' })
   await page.getByText('放映结束，再按一次退出').click()
   await inLesson.button('全屏放映').waitFor()
-  // Closing the waiting room that an edit opens does not close the document.
-  await school.fail('/api/v3/lesson/presentation/change', { delayMs: 1500 })
   await cloud.getByRole('button', { name: '上移' }).click()
-  await page.locator('.teacher-index.lesson-waiting').waitFor()
-  await inLesson.button('关闭', page.getByRole('complementary')).click()
   await expect
     .poll(async () => documentIds(await onPhone()))
     .toEqual(['256', '257', '258', '298', '261', '260'])
-  await page.locator('.teacher-index.lesson-qr').waitFor()
-  await school.push(lessonId, { op: 'endshow' })
-  await page.locator('.teacher-index.lesson-quit').waitFor()
+  expect(await page.locator('.teacher-index.lesson-quit').count()).toBe(1)
 
   // An edited slide comes as SVG, and the client uploads its picture.
   await cloud.getByLabel('标题').click()

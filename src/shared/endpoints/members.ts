@@ -15,7 +15,7 @@ export interface Endpoints {
 }
 
 /** A student who has not checked in. */
-export type Absentee = Pick<Member, 'id' | 'name' | 'avatar' | 'schoolNumber'>
+export type Absentee = Pick<Member, 'id' | 'name' | 'avatar' | 'schoolNumber'> & { identityId?: Id }
 
-/** Has one of the two ids. */
-export type RosterEntry = Omit<RollcallStudent, 'uid'> & { identityId?: Id; id?: Id }
+/** Has at least one of the two ids. */
+export type RosterEntry = Omit<RollcallStudent, 'uid'> & { identityId?: Id }

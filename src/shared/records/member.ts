@@ -20,7 +20,10 @@ export interface Member {
 
 /** Somebody who can be called. A `Member` is one. */
 export interface RollcallStudent {
+  /** The identity id, or the user's id if the entry has no other. */
   uid: Id
+  /** The user's id. A pick may name either. */
+  id?: Id
   name?: string
   /** Shown when `name` is empty. */
   username?: string

@@ -3,9 +3,10 @@ interface File {
   path: string
 }
 
+const extension = /\.[a-z]{3,4}$/i
+
 /** The presentation's name without its folder, with the extension of its path. */
 export function displayName({ name, path }: File, isWindows: boolean): string {
   const file = isWindows ? name.slice(name.lastIndexOf('\\') + 1) : name
-  const extension = path.includes('.') ? path.slice(path.lastIndexOf('.')) : '.pptx'
-  return file.replace(/\..*/s, '') + extension
+  return file.replace(extension, '') + (extension.exec(path)?.[0] ?? '.pptx')
 }

@@ -70,7 +70,7 @@ export function useMemberRows() {
   /** Without those who have checked in since the list was fetched. */
   const absentees = computed(() => {
     const present = new Set(state.members.map(({ id }) => String(id)))
-    return absence.value?.items.filter(({ id }) => !present.has(String(id))) ?? []
+    return absence.value?.items.filter(({ id, identityId }) => !present.has(String(identityId ?? id))) ?? []
   })
   const notCheckedInCount = computed(() => {
     if (!absence.value) return Math.max((state.classroom.studentCount ?? 0) - state.members.length, 0)

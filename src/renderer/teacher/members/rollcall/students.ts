@@ -22,13 +22,13 @@ export const randomEntry = <T>(list: T[]): T | undefined => list[randomIndex(lis
 export function rosterOf(entries: RosterEntry[]): RollcallStudent[] {
   return entries.flatMap(({ identityId, id, ...student }) => {
     const uid = identityId ?? id
-    return uid === undefined ? [] : [{ ...student, uid }]
+    return uid === undefined ? [] : [{ ...student, id, uid }]
   })
 }
 
 /** The service's pick, completed from the list. The service's fields stay where the list has none. */
 export function withDetails(pick: RollcallPick, list: RollcallStudent[]): RollcallPick {
-  const entry = list.find(({ uid }) => sameId(uid, pick.uid))
+  const entry = list.find(({ id, uid }) => sameId(uid, pick.uid) || sameId(id, pick.uid))
   if (!entry) return pick
   return {
     ...pick,

@@ -70,7 +70,11 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
     },
   )
   // After the message about the slide itself, which names its first step.
-  watch([slide, () => state.step], () => state.step === clickCount.value && slideBuilt(), { flush: 'post' })
+  watch(
+    [slide, () => state.step],
+    () => state.fullscreen && state.step === clickCount.value && slideBuilt(),
+    { flush: 'post' },
+  )
   onScopeDispose(() => {
     dispatch('setStep', -1)
     dispatch('setSlide', null)

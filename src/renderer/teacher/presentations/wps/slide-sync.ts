@@ -232,12 +232,15 @@ export class SlideSync {
   }
 
   private async onChange(change: DocumentChange): Promise<void> {
-    const { dispatch } = this.store
-    dispatch('setLessonStatus', LessonAllStatus.waiting)
+    const { state, dispatch } = this.store
+    // The waiting room must not cover a running show, or the editor after one.
+    const { lessonStatus } = state
+    const hasStarted = lessonStatus === LessonAllStatus.lessoning || lessonStatus === LessonAllStatus.exit
+    if (!hasStarted) dispatch('setLessonStatus', LessonAllStatus.waiting)
     try {
       if (change.operations.length > 0) await this.followChange(change)
     } finally {
-      if (!this.signal.aborted) dispatch('setLessonStatus', LessonAllStatus.qr)
+      if (!hasStarted && !this.signal.aborted) dispatch('setLessonStatus', LessonAllStatus.qr)
     }
     await this.sendPictures()
   }

@@ -24,8 +24,10 @@ export function useCardSelection(): void {
   // On the window, because the focus falls to the body whenever a card's page goes.
   useEventListener(window, 'keydown', event => {
     const step = steps[event.key]
-    const isTaken = event.target instanceof Element && event.target.closest('input, textarea, select, dialog')
-    if (!step || isTaken || event.defaultPrevented) return
+    const isTaken =
+      event.target instanceof Element && event.target.closest('input, textarea, select, dialog, video')
+    const isShortcut = event.altKey || event.ctrlKey || event.shiftKey || event.metaKey
+    if (!step || isTaken || isShortcut || event.defaultPrevented) return
     event.preventDefault()
     let index = student.slideIndex + step
     while (student.cards[index]?.type === CardType.MESSAGE) index += step

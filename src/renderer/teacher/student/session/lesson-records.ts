@@ -49,16 +49,16 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id, readLat
     for (const review of listOf(reviews)) groupReviewMap.set(String(review.reviewId), review)
   }
 
-  const formatPresentation = (slide: Slide): Slide => ({
-    ...slide,
-    question: includes(tags?.doubtSlideList, slide.id) ? 1 : 0,
-    store: includes(tags?.collectSlideList, slide.id) ? 1 : 0,
-  })
-
   /** The marks that the student has set since the tags were read survive. */
-  function formatUpdatePresentation(slide: Slide, position: number, before?: Slide[]): Slide {
+  function withMarks(slide: Slide, position: number, before?: Slide[]): Slide {
     const old = getSlideData(before, position + 1, slide.id)
-    return old ? { ...slide, question: old.question, store: old.store } : formatPresentation(slide)
+    // Unknown until the tags could be read.
+    const markIn = (ids: Id[] | undefined) => tags && (includes(ids, slide.id) ? 1 : 0)
+    return {
+      ...slide,
+      question: old?.question ?? markIn(tags?.doubtSlideList),
+      store: old?.store ?? markIn(tags?.collectSlideList),
+    }
   }
 
   /** Without the presentation its problems can't be answered, and it is next asked for only at another slide. */
@@ -91,7 +91,7 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id, readLat
     const record = reply.data as typeof reply.data | undefined
     if (!record) return true
     const before = presentationMap.get(String(id))?.slides
-    const slides = listOf(record.slides).map((slide, n) => formatUpdatePresentation(slide, n, before))
+    const slides = listOf(record.slides).map((slide, n) => withMarks(slide, n, before))
     presentationMap.set(String(id), { ...record, id, slides })
     return true
   }

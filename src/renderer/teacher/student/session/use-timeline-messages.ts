@@ -10,6 +10,8 @@ import { getSlideData } from '../timeline/slide-cards'
 import type { StudentTimeline } from '../timeline/student-timeline-mixin'
 import { lessonRecords } from './lesson-records'
 
+/** After this time, the other cards no longer wait for a presentation. */
+const longestWait = 3000
 /** The least time between two reads of one presentation, in milliseconds. */
 const refetchInterval = 500
 
@@ -46,7 +48,10 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     const slide = getSlideData(lesson.presentationMap.get(String(pres))?.slides, si, sid)
     // An existing slide may have been made a question since.
     const isKnown = slide?.cover && (entry.type === 'slide' || slide.problem)
-    if (!isKnown) await whileInLesson(getPresentation(pres))
+    if (isKnown) return
+    const reading = whileInLesson(getPresentation(pres))
+    const isSlow = await Promise.race([reading.then(() => false), sleep(longestWait).then(() => true)])
+    if (isSlow) void reading.then(fetchTimeline)
   }
 
   /** A pushed record is a timeline entry, though it may lack the fields that its op implies. */

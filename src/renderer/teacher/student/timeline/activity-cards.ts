@@ -80,21 +80,19 @@ export function activityCards(
 
   function launchReview(event: TimelineEntry<'review'>, origin: Origin): void {
     const { reviewid, prob, dt } = event
-    if (origin === 'replay' && list.find(CardType.REVIEW, reviewid)) return
+    const existing = list.find(CardType.REVIEW, reviewid)
     const entry = problemMap.get(String(prob))
-    const card = list.append(reviewid, {
-      type: CardType.REVIEW,
-      reviewid,
-      prob,
-      time: dt,
-      event,
+    const fields = {
       pageIndex: entry?.index,
       cover: entry?.cover,
       score: entry?.problem.score,
       width: entry?.Width,
       height: entry?.Height,
-      isComplete: Boolean(groupReviewMap.get(String(reviewid))?.finished),
-    })
+      isComplete: existing?.isComplete || Boolean(groupReviewMap.get(String(reviewid))?.finished),
+    }
+    // The presentation may not have been readable before.
+    if (origin === 'replay' && existing) return list.update(existing, fields)
+    const card = list.append(reviewid, { type: CardType.REVIEW, reviewid, prob, time: dt, event, ...fields })
     announceToStudents(card, origin)
   }
 

@@ -85,7 +85,10 @@ export function slideCards(
     const earlier = list.cardsOf(CardType.SLIDE, subject)
     const [existing] = earlier
     const failure = failedCovers.get(slide.cover)
-    if (origin === 'replay' && (existing || failure || total > 0)) return
+    const marks = { hasQuestion: slide.question === 1, hasStore: slide.store === 1 }
+    // The marks may not have been readable before.
+    if (origin === 'replay' && existing) return earlier.forEach(card => list.update(card, marks))
+    if (origin === 'replay' && (failure || total > 0)) return
     if (failure) return report(failure)
 
     const fields = {
@@ -97,8 +100,7 @@ export function slideCards(
       slideID: slide.id,
       src: slide.cover,
       ...sizeOf(presentation),
-      hasQuestion: slide.question === 1,
-      hasStore: slide.store === 1,
+      ...marks,
     }
     const append = (animation: SlideCard['animation']) =>
       list.append(subject, { type: CardType.SLIDE, ...fields, animation })
@@ -137,8 +139,9 @@ export function slideCards(
       const gone = list.find(CardType.PROBLEM, prob)
       return gone && list.remove(gone)
     }
-    const { problem, cover } = slide
+    const { problem } = slide
     if (!problem) return
+    const cover = slide.cover && failedCovers.has(slide.cover) ? undefined : slide.cover
     const problemID = problem.problemId ?? prob
     preload(cover, origin)
 
@@ -153,7 +156,7 @@ export function slideCards(
       const { problemType, result, bullets, options, submit, score, body, pollingCount } = problem
       const size = sizeOf(presentation)
       const later = origin === 'replay' && hasMovedOn(dt) ? list.showing.value : undefined
-      problemMap.set(String(problemID), { ...slide, problem, Width: size.Width, Height: size.Height })
+      problemMap.set(String(problemID), { ...slide, cover, problem, Width: size.Width, Height: size.Height })
       if (!later) hideAnimationMask()
       card = list.append(problemID, {
         type: CardType.PROBLEM,

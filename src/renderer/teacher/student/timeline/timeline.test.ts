@@ -126,6 +126,27 @@ it('announces a question that is read late, also if its own slide came after it'
   expect(timeline.showing.value).toMatchObject({ type: CardType.PROBLEM })
 })
 
+it('completes a question and its peer review once the presentation and the picture can be read', () => {
+  const question = slides[2]!
+  const history = [problem(), at({ type: 'review', reviewid: 9, prob: 3 })]
+  lesson.presentationMap.delete('9')
+  timeline.setTimeline(history)
+  expect(student.cards).toMatchObject([{ type: CardType.REVIEW, score: undefined }])
+
+  question.cover = 'lumo://error/upload-error'
+  question.problem!.score = 5
+  lesson.presentationMap.set('9', { slides })
+  timeline.setTimeline(history, 'replay')
+  expect(timeline.setTimeline(history, 'replay')).toBe(false)
+  const cardOf = (type: CardType) => student.cards.find(card => card.type === type)
+  expect(cardOf(CardType.PROBLEM)?.cover).toBeUndefined()
+  expect(cardOf(CardType.REVIEW)).toMatchObject({ score: 5, pageIndex: 3 })
+
+  question.cover = 'three.png'
+  timeline.setTimeline(history, 'replay')
+  expect(cardOf(CardType.PROBLEM)).toMatchObject({ cover: 'three.png' })
+})
+
 it('stays on the current slide when the picture of an earlier one comes late', () => {
   const history = [slide(4), slide(1)]
   push(...history)
