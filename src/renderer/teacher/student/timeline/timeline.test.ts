@@ -139,7 +139,7 @@ it('completes a question and its peer review once the presentation and the pictu
   timeline.setTimeline(history, 'replay')
   expect(timeline.setTimeline(history, 'replay')).toBe(false)
   const cardOf = (type: CardType) => student.cards.find(card => card.type === type)
-  expect(cardOf(CardType.PROBLEM)?.cover).toBeUndefined()
+  expect(cardOf(CardType.PROBLEM)).toMatchObject({ cover: undefined })
   expect(cardOf(CardType.REVIEW)).toMatchObject({ score: 5, pageIndex: 3 })
 
   question.cover = 'three.png'
