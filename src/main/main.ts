@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { initNamedPipeServer } from './addin/router'
 import { lazyRegisterModule, registerIndexIPC, registerTeacherIPC } from './channels/registrar'
 import { answerStoreMessages } from './channels/store'
+import { refuseOpeningSwitches } from './chromium-switches'
 import { readCommandLine, readSecondStart } from './command-line'
 import { signOutIfShared } from './cookies'
 import { reportError, startCrashReports } from './crash-reports'
@@ -29,6 +30,7 @@ import { followsCrash } from './windows/page-crash'
 import { webLessonWindow } from './windows/web-lesson-window'
 
 takeMeetingKey()
+refuseOpeningSwitches()
 
 const after = (milliseconds: number, step: () => unknown) => setTimeout(step, milliseconds)
 

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core'
+import { AddinStatusMap } from '@/shared/constants'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import type { Screen } from '../support/screen'
@@ -47,6 +48,36 @@ it('keeps add-in, client and phones on the same slide, whoever turns it', async 
   // The next show needs no waiting room.
   await addin.press('start-show')
   await page.locator('#J_addin').waitFor()
+})
+
+it('follows a show that the phone starts, and two shows of which the upper one is announced and ended', async ({
+  inShow,
+  school,
+}) => {
+  const { addin, page, lessonId: lessonid, inviteCode, state } = inShow
+  const remote = await (await school.checkIn('赵敏', inviteCode)).connect('student')
+  await addin.press('end-show')
+  await page.locator('.teacher-index.addin-quit').waitFor()
+  // The file was open before the client.
+  remote.send({ op: 'tryshowpresentation', lessonid })
+  const { presentationId } = await addin.until(({ show }) => show?.stage === 'running')
+  const shows = async (presentation: string | number | undefined) =>
+    expect
+      .poll(async () => {
+        const { addinStatus, lesson } = await state()
+        return [addinStatus, String((lesson as { presentation?: unknown }).presentation)]
+      })
+      .toEqual([AddinStatusMap.SCREENING, String(presentation)])
+  await shows(presentationId)
+  await addin.goTo(3)
+
+  const other = { lessonid, presentation: 99 }
+  const place = { slideindex: 1, slideid: '5', step: -1, total: 0 }
+  await addin.send({ op: 'beginslideshow' }, { op: 'showpresentation', title: 'B', ...other, ...place })
+  await shows(99)
+  await addin.send({ op: 'showfinished', ...other })
+  await shows(presentationId)
+  expect((await state())['lesson']).toMatchObject({ si: 3 })
 })
 
 it('lets the slide show through, with the mouse on the slide and on the bar', async ({ screen, inShow }) => {

@@ -264,10 +264,10 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
   await new Promise(done => setTimeout(done, 500))
   expect((await addin.received('UploadCollection_Slide')).length).toBeLessThan(12)
   expect((await listed()).collections?.length).toBe(before)
-
   const exported = async () =>
     (await readdir(join(client.profile, documents))).filter(name => !name.startsWith('master'))
-  const leftBehind = await exported()
+  await expect.poll(exported).toEqual([])
+
   // Without a token the deck would have no pictures.
   await school.fail('/pc/generate_qiniu_token', { times: 1, status: 500 })
   const deckPage = await start('upload-deck', '新学期 & "B"')
@@ -278,7 +278,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
     .toMatchObject([
       { title: '简谐运动', cover: expect.stringContaining(deployment.objectStorage.public) as string },
     ])
-  await expect.poll(exported).toEqual(leftBehind)
+  await expect.poll(exported).toEqual([])
   await deckPage.getByRole('button', { name: '关闭' }).click()
 
   // The web site's pages renew the session.

@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { lumo } from '../lumo'
 import type { AddinImageUploader } from './image-uploader'
+import { clearSlides } from './local-files'
 import { exportedFile } from './places'
 import { powerPointScript } from './power-point-script'
 import { checkShapeSize } from './shape-size'
@@ -128,9 +129,17 @@ async function uploadBySlide(kind: Kind, text: string): Promise<void> {
 async function setSlide(kind: Kind, text: string): Promise<void> {
   const slide = JSON.parse(text) as LibsSlide
   const record = current
-  const number = slide.SlideIndex ?? slide.Index ?? 0
-  if (!record || !isWanted(kind, record)) return
+  if (!record) return
+  try {
+    if (isWanted(kind, record)) await uploadSlide(kind, record, slide)
+  } finally {
+    // The teacher has cancelled while it was being exported or uploaded. A new upload may use the same files.
+    if (current === record && !isWanted(kind, record)) await clearSlides([slide])
+  }
+}
 
+async function uploadSlide(kind: Kind, record: LibsDeck, slide: LibsSlide): Promise<void> {
+  const number = slide.SlideIndex ?? slide.Index ?? 0
   if (kind === 'collection') await uploadCovers(slide)
   for (const [n, shape] of (slide.Shapes ?? []).entries()) {
     if (!isWanted(kind, record)) return

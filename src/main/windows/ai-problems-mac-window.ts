@@ -1,6 +1,6 @@
 import { screen } from '@/shell'
 import { lumo } from '../lumo'
-import { makeRoomFor } from './beside-powerpoint'
+import { makeRoomFor, rightColumn } from './beside-powerpoint'
 import { questionWindow } from './question-window'
 
 const width = 328
@@ -10,17 +10,13 @@ export const aiProblemsMacWindow = questionWindow({
   name: 'problem-macos',
   key: 'AIMacOSProblemWin',
   route: 'ai-problems-macos',
-  window() {
-    const { workArea } = screen.getPrimaryDisplay()
-    return {
-      ...{ x: workArea.x + workArea.width - width, y: workArea.y, width, height: workArea.height },
-      ...{ minWidth: width, minHeight: 500 },
-      title: '一键出题',
-      alwaysOnTop: true,
-      skipTaskbar: true,
-      autoHideMenuBar: true,
-    }
-  },
+  window: () => ({
+    ...rightColumn(width),
+    ...{ minWidth: width, minHeight: 500 },
+    title: '一键出题',
+    alwaysOnTop: true,
+    autoHideMenuBar: true,
+  }),
   initEvent(win) {
     let isStopped = false
     win.on('close', event => {

@@ -8,13 +8,13 @@ interface Room {
   bottom: number
 }
 
-/** The open windows at the right edge of the screen, the newest last, with the room that they need. */
+/** The open windows from the right edge of the screen to the left, with the room that they need. */
 const columns = new Map<BrowserWindow, Room>()
 
 /** A column at the right edge of the primary display, as high as its work area. */
 export function rightColumn(width: number): BrowserWindowConstructorOptions {
-  const { bounds, workArea } = screen.getPrimaryDisplay()
-  return { x: bounds.width - width, y: workArea.y, width, height: workArea.height, skipTaskbar: true }
+  const { x, y, width: screenWidth, height } = screen.getPrimaryDisplay().workArea
+  return { x: x + screenWidth - width, y, width, height, skipTaskbar: true }
 }
 
 /** Narrows the presentation program's window so that a column fits beside it, until the column has closed. */
@@ -23,15 +23,19 @@ export function makeRoomFor(
   width: number,
   bottom = screen.getPrimaryDisplay().bounds.height,
 ): void {
-  columns.delete(win)
+  if (!columns.has(win)) {
+    win.once('closed', () => {
+      columns.delete(win)
+      arrange(bottom)
+    })
+  }
   columns.set(win, { width, bottom })
-  placePowerpoint({ width, bottom })
-  win.once('closed', () => {
-    if (columns.delete(win)) placePowerpoint([...columns.values()].at(-1) ?? { width: 0, bottom })
-  })
+  arrange(bottom)
 }
 
-function placePowerpoint({ width, bottom }: Room): void {
-  const { bounds, workArea } = screen.getPrimaryDisplay()
-  lumo.macAddin?.resizePowerpoint(workArea.x, workArea.y, bounds.width - width, bottom)
+function arrange(bottom: number): void {
+  const { x, y, width: screenWidth } = screen.getPrimaryDisplay().workArea
+  let right = x + screenWidth
+  for (const [win, { width }] of columns) win.setPosition((right -= width), y)
+  lumo.macAddin?.resizePowerpoint(x, y, right, [...columns.values()].at(-1)?.bottom ?? bottom)
 }

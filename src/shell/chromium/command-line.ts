@@ -29,6 +29,8 @@ export class ShellCommandLine implements Partial<CommandLine> {
     this.switches.set(name.toLowerCase(), earlier ? `${earlier},${value}` : value)
   }
 
+  removeSwitch = (name: string): void => void this.switches.delete(name.toLowerCase())
+
   /** The command line for Chromium: the shell's own switches, then the client's. */
   withDefaults(defaults: Record<string, string | undefined>): string[] {
     const all = new ShellCommandLine([])

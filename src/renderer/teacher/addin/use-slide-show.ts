@@ -12,7 +12,7 @@ import type { OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import type { Ref } from 'vue'
+import { watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { activate, showWinTop } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
@@ -43,8 +43,17 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     return index < 0 ? undefined : { slide: slides[index] as Slide, index }
   }
 
+  /** The shows that run, the one on the screen last: each open file can have one. */
+  const shows = new Map<string, FromAddin<'showpresentation'>>()
+  watch(
+    () => state.addinStatus,
+    status => status === AddinStatusMap.NO && shows.clear(),
+  )
+
   function showpresentation(message: FromAddin<'showpresentation'>): void {
     const { presentation, slideindex, slideid, step, total } = message
+    shows.delete(String(presentation))
+    shows.set(String(presentation), { ...message, preslocalpath: undefined })
     tellBaseStation({ command: 'showpresentation', val: message })
     void changeLesson({ si: slideindex, sid: slideid, presentation, step, total })
     const found = findSlide(slideindex, slideid)
@@ -97,7 +106,9 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
 
   function slideNavAddin(message: FromAddin<'slidenav'>): void {
     const { lessonid, presentation, to, slideid, step, total, im } = message
+    const show = shows.get(String(presentation))
     if (presentation && slideid) {
+      if (show) shows.set(String(presentation), { ...show, slideindex: to, slideid, step, total: total ?? 0 })
       const slide = {
         op: 'slidenav',
         lessonid,
@@ -124,6 +135,10 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     cancelSettling()
     announcer.reset()
     if (!lessonId.value) return
+    // None can be told from another if the add-in doesn't name it.
+    if (!shows.delete(String(message.presentation))) shows.clear()
+    const other = [...shows.values()].at(-1)
+    if (other && !isLeaving) return showpresentation(other)
     const title = (state.presentation ?? state.exePresentation)?.title ?? ''
     dispatch('setSocketMsg', { ...message, title })
     handleSetNotIgnoreMouse('showfinished')

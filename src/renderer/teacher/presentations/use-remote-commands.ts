@@ -5,6 +5,7 @@ import { useSlideNavigation } from '@/renderer/features/slides/slide-navigation'
 import { LessonAllStatus } from '@/shared/constants'
 import { useStore } from '@/store'
 import { tryFullscreen } from '../common/addin/messages'
+import { pathOfShow } from '../common/addin/open-presentations'
 
 /** Lets the teacher's phone drive the show. */
 export function useRemoteCommands(): void {
@@ -17,7 +18,7 @@ export function useRemoteCommands(): void {
     if (source && handleEnter && state.lessonStatus >= LessonAllStatus.canStartLesson) return handleEnter()
     if (state.QRFullScreen) dispatch('setQRFullScreen', false)
     // Nothing is on the screen that could be announced, but PowerPoint may have a file open.
-    if (!source) tryFullscreen()
+    if (!source) tryFullscreen(pathOfShow())
     // Outside full screen the class would get the first slide and no other.
     else if (source.handleFullscreen && !state.fullscreen) source.handleFullscreen()
     else showProsentation()

@@ -1,8 +1,9 @@
 /** The upload's state, which the main process changes too. */
 import { bridge } from '@/renderer/common/bridge'
-import { LibsUploadStatus } from '@/shared/constants'
+import { LibsType, LibsUploadStatus } from '@/shared/constants'
 import type { AddinLibs } from '@/shared/records/addin'
 import { useStore } from '@/store'
+import { libraries } from './libraries'
 
 /** A plain copy. */
 export const libsNow = (): AddinLibs =>
@@ -13,6 +14,11 @@ export const setStatus = (status: LibsUploadStatus): void =>
 
 /** Also stops an upload: without its record nothing more is asked of the add-in. */
 export function closeLibs(): void {
-  useStore().dispatch('setAddin', { libs: {} })
+  const { dispatch } = useStore()
+  const libs = libsNow()
+  // The record names the pictures that the add-in has exported.
+  for (const type of [LibsType.COLLECTION, LibsType.PAPER])
+    if (libs[type]) dispatch('sendMacAddinMsg', { op: 'clearlocalfiles', type: libraries[type].localFiles })
+  dispatch('setAddin', { libs: {} })
   bridge.send('close-libs')
 }

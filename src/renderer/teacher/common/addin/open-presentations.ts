@@ -1,6 +1,7 @@
 /** The files that are open in the presentation program, and the request to show the one that the teacher chose. */
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import type { FromAddin } from '@/shared/addin-messages'
+import { coursewareTitle } from '@/shared/courseware-file'
 import type { OpenPresentations } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { tryFullscreen } from './messages'
@@ -12,6 +13,15 @@ const retryDelay = 5000
 let pending: OpenPresentations | undefined
 
 export const openPresentations = (): OpenPresentations => pending ?? useStore().state.allPresentation
+
+/** The file of the last show, or the only one that is open. `currPath` is empty for files that were open before the client. */
+export function pathOfShow(): string {
+  const { allPresentation, presentation } = useStore().state
+  const { list, currPath } = allPresentation
+  const title = coursewareTitle(presentation?.title ?? '')
+  const shown = list.find(({ name }) => coursewareTitle(name) === title)
+  return shown?.path ?? (list.length === 1 ? list[0]!.path : currPath)
+}
 
 export function changeOpenPresentations(changes: Partial<OpenPresentations>): void {
   const { currPath, list } = { ...openPresentations(), ...changes }

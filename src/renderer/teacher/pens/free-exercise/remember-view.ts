@@ -1,19 +1,10 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
-import { coursewareTitle } from '@/shared/courseware-file'
 import type { CollectionDeck } from '@/shared/records/collection'
 import { useStore } from '@/store'
 import { toRaw } from 'vue'
 import { tryFullscreen } from '../../common/addin/messages'
-
-/** `currPath` is the file that was opened last, and is empty if the lesson was not started from the add-in. */
-function pathOfShow(): string {
-  const { allPresentation, presentation } = useStore().state
-  const { list, currPath } = allPresentation
-  const title = coursewareTitle(presentation?.title ?? '')
-  const shown = list.find(({ name }) => coursewareTitle(name) === title)
-  return shown?.path ?? (list.length === 1 ? list[0]!.path : currPath)
-}
+import { pathOfShow } from '../../common/addin/open-presentations'
 
 /**
  * Notes what the teacher's screen shows. The returned function opens that again, once its presentation is back in the
