@@ -108,7 +108,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     const { lessonid, presentation, to, slideid, step, total, im } = message
     const show = shows.get(String(presentation))
     if (presentation && slideid) {
-      if (show) shows.set(String(presentation), { ...show, slideindex: to, slideid, step, total: total ?? 0 })
+      if (show) shows.set(String(presentation), { ...show, slideindex: to, slideid, step: step ?? -1, total })
       const slide = {
         op: 'slidenav',
         lessonid,
