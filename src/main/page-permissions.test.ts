@@ -17,11 +17,12 @@ it.each([
   expect(isPermitted(permission, url)).toBe(expected)
 })
 
-it('lets pages start the meeting program, and no other', () => {
-  const mayOpen = (address: string) => isPermitted('openExternal', 'https://www.lumora.example/', address)
-  expect(['wemeet://page/inmeeting', 'ms-settings:', 'https://a.example/?wemeet:'].map(mayOpen)).toEqual([
-    true,
-    false,
-    false,
-  ])
+it.each([
+  ['wemeet://page/inmeeting', 'https://www.lumora.example/authorize/meeting', true],
+  ['wemeet://page/inmeeting', 'https://meeting.tencent.com/dm/1', true],
+  ['wemeet://page/inmeeting', 'https://videos.example/', false],
+  ['ms-settings:', 'https://www.lumora.example/', false],
+  ['https://a.example/?wemeet:', 'https://www.lumora.example/', false],
+])('lets %s be opened by %s: %s', (address, url, expected) => {
+  expect(isPermitted('openExternal', url, address)).toBe(expected)
 })

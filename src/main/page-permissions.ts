@@ -1,8 +1,8 @@
 import { deployment } from '@/shared/deployment'
 import { platformProfile } from '@/shared/platform'
+import { isMeetingPage, serviceHosts } from '@/shared/service-constants'
 import { BrowserWindow, desktopCapturer, screen, session, type Session, type Streams } from '@/shell'
 import { isOwnOrigin } from './pages'
-import { serviceHosts } from './service-requests'
 
 type Permission = Parameters<NonNullable<Parameters<Session['setPermissionCheckHandler']>[0]>>[1]
 
@@ -27,7 +27,10 @@ const ownPages: Permission[] = [
 
 /** Whether the page at this URL or origin gets the permission. `externalURL` is what it wants another program to open. */
 export function isPermitted(permission: Permission, url: string, externalURL = ''): boolean {
-  if (permission === 'openExternal') return externalURL.startsWith(deployment.tencentMeeting.scheme)
+  if (permission === 'openExternal')
+    return (
+      externalURL.startsWith(deployment.tencentMeeting.scheme) && (isOwnOrigin(url) || isMeetingPage(url))
+    )
   if (isOwnOrigin(url)) return ownPages.includes(permission)
   if (!URL.canParse(url)) return false
   const { protocol, host } = new URL(url)

@@ -1,13 +1,58 @@
 import { deployment } from '@/shared/deployment'
-import { app, session } from '@/shell'
+import { serviceHosts } from '@/shared/service-constants'
+import { app, pageOrigin, session } from '@/shell'
+import { unescape } from 'node:querystring'
+import { isOwnOrigin } from './pages'
 import { ServiceCors } from './service-cors'
 
 type Headers = Record<string, string[]>
 
-export const serviceHosts = [
-  ...new Set([...Object.values(deployment.editionHosts), new URL(deployment.webSite).host]),
-]
-const anyPathOf = (hosts: string[]) => hosts.map(host => `*://${host}/*`)
+/** The hosts on which our pages embed pages that need the user's cookies. */
+const sessionHosts = [...serviceHosts, deployment.wpsDocumentHost, deployment.tencentMeeting.host]
+
+/** What Electron tells of a request. Without an `initiatorOrigin` it comes from the browser or the main process. */
+export interface RequestSource {
+  url: string
+  method: string
+  resourceType: string
+  initiatorOrigin?: string
+  frame?: SourceFrame | null
+}
+export interface SourceFrame {
+  origin: string
+  parent: SourceFrame | null
+}
+
+const isSessionOrigin = (origin: string) => sessionHosts.some(host => origin === `https://${host}`)
+const isTrusted = (origin: string) => isOwnOrigin(origin) || isSessionOrigin(origin)
+const isService = ({ url }: RequestSource) => serviceHosts.includes(new URL(url).host)
+const isPassive = ({ resourceType }: RequestSource) =>
+  ['image', 'media', 'font', 'stylesheet'].includes(resourceType)
+
+/**
+ * Whether somebody else would sign the user in. The service's links for that work for whoever opens them, and students
+ * and colleagues choose the addresses of the pictures that our pages show.
+ */
+export function isForeignSignOn(request: RequestSource): boolean {
+  if (!isService(request) || !unescape(new URL(request.url).pathname).startsWith('/link/')) return false
+  return isPassive(request) || !isTrusted(request.initiatorOrigin ?? pageOrigin)
+}
+
+/**
+ * Whether the request may send cookies and set them. An outside page must not act as the user, nor show a page of
+ * the service in a frame of its own. As with "SameSite=Lax", it may lead there: that is how sign-in pages return.
+ */
+export function mayUseCookies(request: RequestSource): boolean {
+  for (let outer = request.frame?.parent; outer; outer = outer.parent)
+    if (!isTrusted(outer.origin)) return false
+  const { initiatorOrigin = pageOrigin, resourceType, method } = request
+  if (isPassive(request)) return isSessionOrigin(initiatorOrigin)
+  return isTrusted(initiatorOrigin) || (resourceType === 'subFrame' && method === 'GET')
+}
+
+/** Header names differ in case. */
+const without = <Value>(name: string, headers: Record<string, Value>): Record<string, Value> =>
+  Object.fromEntries(Object.entries(headers).filter(([key]) => key.toLowerCase() !== name))
 
 const crossSiteForms: Record<string, (value: string) => string> = {
   'set-cookie': cookie => (cookie.includes('SameSite=None') ? cookie : `${cookie};SameSite=None;Secure`),
@@ -29,24 +74,32 @@ export function allowCrossSite(headers: Headers): Headers {
 export function prepareServiceRequests(): void {
   const { webRequest } = session.defaultSession
   const cors = new ServiceCors()
+  const urls = sessionHosts.map(host => `*://${host}/*`)
   const sockets = serviceHosts.map(host => `wss://${host}/*`)
   const player = `${deployment.videoSites.youtube}/embed/`
-  const urls = [...anyPathOf(serviceHosts), ...sockets, `${player}*`]
   // Electron keeps only one listener for each event.
-  webRequest.onBeforeSendHeaders({ urls }, (request, callback) => {
+  webRequest.onBeforeSendHeaders({ urls: [...urls, ...sockets, `${player}*`] }, (request, callback) => {
     // It plays only for a site that names itself.
     if (request.url.startsWith(player))
       return callback({ requestHeaders: { ...request.requestHeaders, Referer: deployment.webSite } })
+    if (isForeignSignOn(request)) {
+      console.error('Refused to sign in by a link in:', request.resourceType, request.initiatorOrigin)
+      return callback({ cancel: true })
+    }
     const requestHeaders = cors.onRequest(request.id, request.requestHeaders)
-    // The service gives its images only to its own site.
-    if (request.resourceType === 'image') requestHeaders['Referer'] = deployment.webSite
-    callback({ requestHeaders })
+    // The service gives its images only to its own site, and may refuse a call that comes from none.
+    const isCall = request.resourceType === 'xhr' && isOwnOrigin(request.initiatorOrigin ?? '')
+    if (isService(request) && isCall) requestHeaders['Referer'] = `${new URL(request.url).origin}/`
+    if (isService(request) && request.resourceType === 'image') requestHeaders['Referer'] = deployment.webSite
+    callback({ requestHeaders: mayUseCookies(request) ? requestHeaders : without('cookie', requestHeaders) })
   })
-  webRequest.onHeadersReceived(
-    { urls: anyPathOf([...serviceHosts, deployment.wpsDocumentHost, deployment.tencentMeeting.host]) },
-    ({ id, responseHeaders = {} }, callback) =>
-      callback(cors.onResponse(id, allowCrossSite(responseHeaders))),
-  )
+  webRequest.onHeadersReceived({ urls }, (response, callback) => {
+    const { id, responseHeaders = {} } = response
+    const received = mayUseCookies(response)
+      ? allowCrossSite(responseHeaders)
+      : without('set-cookie', responseHeaders)
+    callback(cors.onResponse(id, received))
+  })
   app.on('certificate-error', (event, _contents, address, error, _certificate, callback) => {
     event.preventDefault()
     console.error('Certificate refused:', new URL(address).host, error)

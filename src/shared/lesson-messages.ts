@@ -20,6 +20,7 @@ import {
   unknown,
 } from './shape'
 import type { Fields, InferFields, Shape } from './shape'
+import { isMeetingPage } from './service-constants'
 
 interface InLesson {
   lessonid: Id
@@ -181,6 +182,9 @@ const timelineEntry = object({ type: string }) as Shape<TimelineEntry>
 /** An entry that is pushed by itself may lack the `type`, which its op implies. */
 const pushedEntry = object({})
 const withEvent = { event: optional(pushedEntry as Shape<TimelineEntry<'event'>>) }
+/** The client embeds it, so a link to any other site counts as missing. */
+const invitation: Shape<string | undefined> = value =>
+  typeof value === 'string' && isMeetingPage(value) ? value : undefined
 const withBoard = { board: object({ boardid: id }) as Shape<TimelineEntry<'board'>> }
 const boardStroke = object({ coords: array(object({})) }) as Shape<TimelineEntry<'draw'>>
 const liveAddresses = object({ flv: string, hls: optional(string) })
@@ -198,7 +202,7 @@ const received = {
     interactive: optional(boolean),
     danmu: optional(boolean),
     /** Invitation link of the running Tencent Meeting. */
-    tencentInteractive: optional(string),
+    tencentInteractive: invitation,
     addinversion: optional(numeric),
     /** The presentation shown last. Its current slide is named only while the show runs. */
     presentation: optional(id),
@@ -255,7 +259,7 @@ const received = {
   sharescreen: { uid: id, shareid: id, sharename: string },
   endsharescreen: { uid: optional(id) },
   alertothershared: { replace_user: string },
-  starttencentinteractive: { url: optional(string), ...withEvent },
+  starttencentinteractive: { url: invitation, ...withEvent },
   endtencentinteractive: withEvent,
 
   // Live broadcast. With `timeline` false the students' timeline gets no message.

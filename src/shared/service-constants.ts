@@ -56,6 +56,18 @@ export const serverList = [
   },
 ] as const satisfies readonly ServerEntry[]
 
+/** The hosts of the editions and of the web site. */
+export const serviceHosts: string[] = [
+  ...new Set([...serverList.map(({ domain }) => domain), new URL(deployment.webSite).host]),
+]
+
+/** Whether the page belongs to the service or to Tencent Meeting, so that it may invite to a meeting and start one. */
+export function isMeetingPage(address: string): boolean {
+  const url = URL.parse(address)
+  const hosts: string[] = [...serviceHosts, deployment.tencentMeeting.host]
+  return url?.protocol === 'https:' && hosts.includes(url.host)
+}
+
 /** The editions in the add-in's format: "0|4|5|6". */
 export const serverIndexes: string = serverList.map(server => server.index).join('|')
 

@@ -212,12 +212,13 @@ describe.each(modes)('the shell $mode', ({ mode, display: startOne }) => {
     const received: string[][] = []
     const service = createServer((request, response) => {
       received.push([request.url!, request.headers.referer ?? '', request.headers.cookie ?? ''])
+      const sid = request.url === '/foreign' ? 'foreign' : 'secret'
       response.writeHead(200, {
         'access-control-allow-origin': request.headers.origin ?? '*',
         'access-control-allow-credentials': 'true',
         ...(request.url === '/picture'
           ? { 'cache-control': 'max-age=60' }
-          : { 'set-cookie': ['sid=secret; Path=/; HttpOnly', 'plain=1; Path=/other'] }),
+          : { 'set-cookie': [`sid=${sid}; Path=/; HttpOnly`, 'plain=1; Path=/other'] }),
       })
       response.end('fine')
     })
@@ -258,7 +259,18 @@ describe.each(modes)('the shell $mode', ({ mode, display: startOne }) => {
         const started = Date.now()
         for (let time = 0; time < 6; time++) await call('www.service.localhost', 'picture')
         const fromCache = Date.now() - started < 4000 // nothing waits for cookies that cannot come
-        return [kept.map(({ name, value, sameSite }) => [name, value, sameSite]), left, fromCache]
+
+        webRequest.onBeforeSendHeaders(filter, ({ requestHeaders }, send) => {
+          delete requestHeaders['Cookie']
+          send({ requestHeaders })
+        })
+        webRequest.onHeadersReceived(filter, ({ responseHeaders = {} }, go) => {
+          delete responseHeaders['Set-Cookie']
+          go({ responseHeaders })
+        })
+        await call('www.service.localhost', 'foreign')
+        const untouched = (await cookies.get({ name: 'sid' })).map(({ value }) => value)
+        return [kept.map(({ name, value, sameSite }) => [name, value, sameSite]), left, fromCache, untouched]
       },
       { page, port },
     )
@@ -269,8 +281,9 @@ describe.each(modes)('the shell $mode', ({ mode, display: startOne }) => {
       ['/www.other.localhost', 'http://app.localhost/', ''],
       ['/image', 'http://app.localhost/', ''],
       ['/picture', 'https://www.lumora.example/', 'sid=secret'],
+      ['/foreign', 'http://app.localhost/', ''],
     ])
-    expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], [], true])
+    expect(cookies).toEqual([[['sid', 'secret', 'no_restriction']], [], true, ['secret']])
   })
 
   it('reports crashed pages, refused links and pop-ups; external pages get no preload', async () => {

@@ -1,7 +1,13 @@
 import type { Protocol } from 'devtools-protocol'
 import { readSetCookie } from './cookies'
 import type { DevToolsSession } from './devtools'
-import { changeRequestHeaders, changeResponseHeaders, heldBack, rulesChanged } from './web-request'
+import {
+  changeRequestHeaders,
+  changeResponseHeaders,
+  heldBack,
+  rulesChanged,
+  type RequestFrame,
+} from './web-request'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 type Entry = Protocol.Fetch.HeaderEntry
@@ -9,6 +15,7 @@ type Entry = Protocol.Fetch.HeaderEntry
 /** Callbacks about a page's requests. */
 export interface RequestWatcher {
   readonly id: number
+  frameOf(frameId: string): RequestFrame
   /** Whether 'will-navigate' has a listener. */
   asksToNavigate?(): boolean
   mayNavigate?(url: string, frameId: string): boolean
@@ -26,6 +33,8 @@ export class PageRequests {
   private readonly awaited = new Map<string, () => void>()
   /** Requests that went to the network. Cached responses have no cookies to wait for. */
   private readonly sent = new Set<string>()
+  /** The cookies that a rule has kept from a request. */
+  private readonly withheld = new Map<string, Protocol.Network.Cookie[]>()
 
   constructor(
     private readonly session: DevToolsSession,
@@ -106,11 +115,10 @@ export class PageRequests {
     }
   }
 
-  private async onRequest({ requestId, request, resourceType, frameId }: Paused): Promise<void> {
+  private async onRequest(paused: Paused): Promise<void> {
+    const { requestId, request, resourceType, frameId, networkId = '' } = paused
     const leaves = resourceType === 'Document' && this.watcher.mayNavigate?.(request.url, frameId) === false
-    const headers = leaves
-      ? undefined
-      : await changeRequestHeaders(this.describe(requestId, request, resourceType), request.headers)
+    const headers = leaves ? undefined : await changeRequestHeaders(this.describe(paused), request.headers)
     if (!headers) {
       this.session.tell('Fetch.failRequest', {
         requestId,
@@ -120,6 +128,12 @@ export class PageRequests {
       this.session.tell('Fetch.continueRequest', { requestId })
     } else {
       const entries = Object.entries(headers).map(([name, value]) => ({ name, value }))
+      if (request.headers['Cookie'] && !headers['Cookie']) {
+        // Chromium would add them again.
+        entries.push({ name: 'Cookie', value: '' })
+        const { cookies } = await this.session.send('Network.getCookies', { urls: [request.url] })
+        this.withheld.set(networkId, cookies)
+      }
       this.session.tell('Fetch.continueRequest', { requestId, headers: entries })
     }
   }
@@ -127,15 +141,17 @@ export class PageRequests {
   private async onResponse(paused: Paused, status: number): Promise<void> {
     const { requestId, request, resourceType, networkId = '', responseHeaders = [] } = paused
     const visible = responseHeaders.filter(({ name }) => !isCookie(name))
+    const previous = this.withheld.get(networkId)
     const cookies = (await this.cookiesOf(networkId)).map(value => ({ name: 'Set-Cookie', value }))
     const before = [...visible, ...cookies]
-    const after = await changeResponseHeaders(this.describe(requestId, request, resourceType), status, before)
+    const after = await changeResponseHeaders(this.describe(paused), status, before)
     if (!after) return this.session.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
 
     await this.storeCookies(
       request.url,
       cookies,
       after.headers.filter(({ name }) => isCookie(name)),
+      previous,
     )
     const shown = after.headers.filter(({ name }) => !isCookie(name))
     if (after.status === status && text(shown) === text(visible)) {
@@ -166,32 +182,34 @@ export class PageRequests {
   private forget(networkId: string): void {
     this.rawHeaders.delete(networkId)
     this.sent.delete(networkId)
+    this.withheld.delete(networkId)
   }
 
-  /** The browser has already processed the original cookies, so those that a rule changed are set explicitly. */
-  private async storeCookies(url: string, before: Entry[], after: Entry[]): Promise<void> {
+  /**
+   * The browser has already processed the original cookies, so those that a rule changed are set explicitly, and one
+   * that it dropped gets its `previous` value again.
+   */
+  private async storeCookies(
+    url: string,
+    before: Entry[],
+    after: Entry[],
+    previous: Protocol.Network.CookieParam[] = [],
+  ): Promise<void> {
     if (text(before) === text(after)) return
     const wanted = after.map(({ value }) => readSetCookie(value, url))
     const unwanted = before
       .map(({ value }) => readSetCookie(value, url))
       .filter(cookie => !wanted.some(other => other?.name === cookie?.name))
-      .map(cookie => cookie && { ...cookie, expires: 1 })
+      .map(
+        cookie => previous.find(({ name }) => name === cookie?.name) ?? (cookie && { ...cookie, expires: 1 }),
+      )
     const cookies = [...wanted, ...unwanted].filter(cookie => cookie !== undefined)
     await this.session.send('Storage.setCookies', { cookies })
   }
 
-  private describe(
-    id: string,
-    { url, method }: Protocol.Network.Request,
-    kind: Protocol.Network.ResourceType,
-  ) {
-    return {
-      id,
-      url,
-      method,
-      kind,
-      webContentsId: this.watcher.id,
-    }
+  private describe({ requestId: id, request: { url, method }, resourceType: kind, frameId }: Paused) {
+    const frame = this.watcher.frameOf(frameId)
+    return { id, url, method, kind, webContentsId: this.watcher.id, frame, initiatorOrigin: frame.origin }
   }
 }
 

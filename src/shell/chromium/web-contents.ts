@@ -22,6 +22,7 @@ import {
 import { pageOrigin } from './page-server'
 import { runtime } from './runtime'
 import { styleTransparentPage } from './transparent-page'
+import type { RequestFrame } from './web-request'
 
 /** What the page asks of its window. */
 export interface PageWindow {
@@ -46,6 +47,8 @@ export class ShellWebContents extends PageLoading {
   private devtools?: DevToolsSession
   private requests?: PageRequests
   private targetId = ''
+  /** The frames inside the page, by their DevTools ids. */
+  private readonly frames = new Map<string, { parentId?: string; origin?: string }>()
   /** 0 until the page makes its first request; pages of ours do so at their very start. */
   private processId = 0
   private preloadSource = ''
@@ -150,6 +153,7 @@ export class ShellWebContents extends PageLoading {
 
     this.requests = new PageRequests(session, {
       id: this.id,
+      frameOf: this.frameOf,
       asksToNavigate: () => this.listenerCount('will-navigate') > 0,
       mayNavigate: (url, frameId) => frameId !== targetId || this.mayNavigate(url),
       acceptCertificate: this.acceptCertificate,
@@ -178,6 +182,13 @@ export class ShellWebContents extends PageLoading {
 
   /** Frames from other sites have their own process and session. */
   private watchFrames(page: DevToolsSession): void {
+    page.on('Page.frameAttached', ({ frameId, parentFrameId }) =>
+      this.frames.set(frameId, { parentId: parentFrameId }),
+    )
+    page.on('Page.frameNavigated', ({ frame: { id, parentId, url } }) => {
+      if (!parentId) this.frames.clear()
+      this.frames.set(id, { parentId, origin: /^https?:/.test(url) ? new URL(url).origin : undefined })
+    })
     page.tell('Page.addScriptToEvaluateOnNewDocument', { source: browserDefaultsScript() })
     if (this.preferences.nodeIntegrationInSubFrames)
       page.tell('Page.addScriptToEvaluateOnNewDocument', { source: framePreloadScript(this.preloadSource) })
@@ -196,11 +207,20 @@ export class ShellWebContents extends PageLoading {
   }
 
   private attachFrame(frame: DevToolsSession): void {
-    new PageRequests(frame, { id: this.id, acceptCertificate: this.acceptCertificate })
+    const { id, frameOf, acceptCertificate } = this
+    new PageRequests(frame, { id, frameOf, acceptCertificate })
     frame.on('Page.windowOpen', opened => (this.lastOpened = opened))
     frame.tell('Page.enable')
     this.watchFrames(frame)
     frame.tell('Runtime.runIfWaitingForDebugger')
+  }
+
+  /** A blank frame has its parent's origin. */
+  private readonly frameOf = (frameId: string): RequestFrame => {
+    const { parentId, origin } = this.frames.get(frameId) ?? {}
+    if (frameId === this.targetId) return this.mainFrame
+    const parent = this.frameOf(parentId ?? this.targetId)
+    return { origin: origin ?? parent.origin, parent }
   }
 
   private readPreload(): string {

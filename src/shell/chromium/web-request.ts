@@ -17,7 +17,7 @@ type TypeName = NonNullable<WebRequestFilter['types']>[number]
 
 /** Electron's resource types; any that is not listed is 'other'. */
 const typeNames: Partial<Record<ResourceType, TypeName>> = {
-  Document: 'mainFrame',
+  Document: 'subFrame',
   Stylesheet: 'stylesheet',
   Image: 'image',
   Media: 'media',
@@ -68,7 +68,8 @@ export function heldBack(
 ): { urlPattern: string; resourceType?: ResourceType }[] {
   const rule = webRequest[stage]
   const kinds = Object.keys(typeNames) as ResourceType[]
-  const wanted = rule?.types ? kinds.filter(kind => rule.types!.includes(typeNames[kind]!)) : [undefined]
+  const ofType = (kind: ResourceType) => kind === 'Document' || rule?.types?.includes(typeNames[kind]!)
+  const wanted = rule?.types ? kinds.filter(ofType) : [undefined]
   const patterns = rule?.urls.map(devToolsPattern) ?? []
   return patterns.flatMap(urlPattern => wanted.map(resourceType => ({ urlPattern, resourceType })))
 }
@@ -79,9 +80,12 @@ function devToolsPattern(url: string): string {
   return scheme ? `${scheme}://${host.replace(/^\*\./, '*')}*${path}` : '*'
 }
 
-function concerns(rule: WebRequestFilter, { url, kind }: RequestInfo): boolean {
-  const named = (patterns: string[] = []) => patterns.some(pattern => matches(pattern, url))
-  const ofType = !rule.types || rule.types.includes(typeNames[kind]!)
+const typeOf = ({ kind, frame }: RequestInfo) =>
+  kind === 'Document' && !frame.parent ? 'mainFrame' : (typeNames[kind] ?? 'other')
+
+function concerns(rule: WebRequestFilter, request: RequestInfo): boolean {
+  const named = (patterns: string[] = []) => patterns.some(pattern => matches(pattern, request.url))
+  const ofType = !rule.types || rule.types.includes(typeOf(request) as TypeName)
   return ofType && named(rule.urls) && !named(rule.excludeUrls)
 }
 
@@ -102,6 +106,14 @@ export interface RequestInfo {
   method: string
   kind: ResourceType
   webContentsId: number
+  frame: RequestFrame
+  initiatorOrigin?: string
+}
+
+/** The part of Electron's `WebFrameMain` that rules read. */
+export interface RequestFrame {
+  readonly origin: string
+  readonly parent: RequestFrame | null
 }
 
 /** The rule's changes, or undefined if it does not match. */
@@ -146,11 +158,12 @@ export async function changeResponseHeaders(
   return { status: Number(statusLine?.split(' ')[1] ?? statusCode), headers }
 }
 
-function describe({ id, kind, ...request }: RequestInfo) {
+function describe(request: RequestInfo) {
+  const { id, kind: _, ...rest } = request
   return {
-    ...request,
+    ...rest,
     id: Number.parseInt(id.replace(/\D/g, ''), 10),
-    resourceType: typeNames[kind] ?? 'other',
+    resourceType: typeOf(request),
     timestamp: Date.now(),
     referrer: '',
   } as never as OnBeforeSendHeadersListenerDetails & OnHeadersReceivedListenerDetails
