@@ -81,6 +81,18 @@ it('goes on under a page that opens over it', async ({ rig, school }) => {
   expect(await connected()).toEqual([teacher])
 })
 
+it('is not left for a page that a message or an address names and that does not exist', async ({
+  inLesson: { page, lessonId, open, route },
+  school,
+}) => {
+  await school.push(lessonId, { op: 'postquizresult', quizid: 'no/such/quiz' })
+  await expect.poll(route).toBe('#/quizresult/no%2Fsuch%2Fquiz')
+  await open('/no/such/page')
+  await expect.poll(route).toBe('#/quizresult/no%2Fsuch%2Fquiz')
+  await page.locator('.teacher-index').waitFor()
+  expect(await school.connected(lessonId, 'addin')).toEqual(['陈志远'])
+})
+
 it('is not left by the mouse’s back button', async ({ inLesson: { page } }) => {
   const devtools = await page.context().newCDPSession(page)
   for (const type of ['mousePressed', 'mouseReleased'] as const) {

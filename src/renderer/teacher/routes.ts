@@ -169,7 +169,15 @@ const routes: RouteRecordRaw[] = [
   route('/studentv2', 'student-v2', () => import('./student/web-lesson/student-v2-page.vue')),
   route('/nonsupport', 'nonsupport', nonsupport),
   ...galleryRoutes,
-  { path: '/:unknown(.*)*', redirect: '/nonsupport' },
+  {
+    path: '/:unknown(.*)*',
+    component: nonsupport,
+    beforeEnter({ path }, { matched }) {
+      console.error('No such page:', path)
+      // It would take the place of a running lesson.
+      return matched.some(({ name }) => name === 'teacher' || name === 'student') ? false : '/nonsupport'
+    },
+  },
 ]
 
 export const router = createRouter({

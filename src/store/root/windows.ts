@@ -2,10 +2,14 @@ import type { Display, StartupTimes } from '@/shared/records/system'
 import { setters } from '../setters'
 
 /** A navigation request for a page. */
-export type RouteRequest =
-  | string
-  | { path: string; query?: Record<string, string | number> }
-  | { name: string; params?: Record<string, string | number>; query?: Record<string, string | number> }
+export type RouteRequest = string | { path: string; query?: Record<string, string | number> } | PageRequest
+
+/** A page by its route's name, so that an id in it can't lead anywhere else. */
+export interface PageRequest {
+  name: string
+  params?: Record<string, string | number>
+  query?: Record<string, string | number>
+}
 
 export interface WindowsState {
   platform: 'win32' | 'darwin' | null

@@ -39,16 +39,16 @@ export function useProblemControl() {
   const hasJustLeft = (id: Id) => left !== undefined && sameId(left.id, id) && Date.now() - left.time < 2000
 
   function showProblemResult(blank = '', id = problemId.value, type = problem.value?.problemType): void {
-    if (isResult(route.name)) return
+    if (id === undefined || isResult(route.name)) return
     if (type === ProblemType.ShortAnswer) {
-      const page = state.lesson?.digitalPen ? 'subject-digital-pen' : 'subjectiveresult'
-      const path = `/${page}/${id}`
+      const name = state.lesson?.digitalPen ? 'subject-digital-pen' : 'subjectiveresult'
+      const page = { name, params: { problemid: id } }
       // Going back from there would otherwise lead to the other problem's answers.
-      if (route.name === page) return void router.replace(path)
-      return dispatch('setRouterInfo', { path })
+      if (route.name === name) return void router.replace(page)
+      return dispatch('setRouterInfo', page)
     }
     const query = { type: type ?? '', blank }
-    dispatch('setRouterInfo', { path: `/objectiveresult/${id}`, query })
+    dispatch('setRouterInfo', { name: 'objectiveresult', params: { problemid: id }, query })
   }
 
   function handleUnlock(fromPresenter = false): void {

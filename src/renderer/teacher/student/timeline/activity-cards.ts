@@ -5,7 +5,7 @@ import { useStore } from '@/store'
 import type { StudentLesson } from '../student-lesson'
 import type { CardList, Origin } from './card-list'
 
-const teamPage = (teamid: Id) => `/team/studentteam/${teamid}`
+const teamPage = (teamid: Id) => `/team/studentteam/${encodeURIComponent(teamid)}`
 
 /** The builders of the cards that ask something of the student: quizzes, groupings and peer reviews. */
 export function activityCards(
@@ -29,7 +29,7 @@ export function activityCards(
       count: total,
       time: dt,
       event,
-      href: `/v/quiz/quiz_result/${quiz}?from=desktop`,
+      href: `/v/quiz/quiz_result/${encodeURIComponent(quiz)}?from=desktop`,
       isComplete: quizMap.has(String(quiz)) || Boolean(existing?.isComplete),
     }
     if (existing) list.update(existing, fields)
@@ -45,7 +45,7 @@ export function activityCards(
     const teamid = event.teamid || group?.team_id
     if (origin === 'replay' && list.find(CardType.GROUP, groupid)) return finishGroup(groupid, teamid)
 
-    const joinPage = cat === 'free' ? `/team/join/${groupid}` : ''
+    const joinPage = cat === 'free' ? `/team/join/${encodeURIComponent(groupid)}` : ''
     const card = list.append(groupid, {
       type: CardType.GROUP,
       groupid,
