@@ -34,6 +34,7 @@ export const contentPolicy = [
   `frame-src https: ${deployment.tencentMeeting.scheme}`,
   "object-src 'none'",
   "base-uri 'none'",
+  "form-action 'none'",
 ].join('; ')
 
 const policyPlugin: Plugin = {

@@ -84,6 +84,16 @@ function isOpenedTwice({ href }: URL): boolean {
   return isRepeated
 }
 
+const maxWindowsPerMinute = 10
+let windowTimes: number[] = []
+
+/** Electron lets embedded pages open windows without a click, so a script could fill the screen with them. */
+function mayOpenWindow(): boolean {
+  const now = Date.now()
+  windowTimes = [...windowTimes.filter(time => now - time < 60_000), now].slice(-maxWindowsPerMinute - 1)
+  return windowTimes.length <= maxWindowsPerMinute
+}
+
 /** Opens an address in the system's browser. Only web addresses: others could start any program. */
 export async function openInBrowser(address: string): Promise<void> {
   const url = URL.canParse(address) ? new URL(address) : undefined
@@ -111,7 +121,8 @@ export function keepOnOwnPages(contents: WebContents): void {
     void openInBrowser(event.url)
   })
   contents.setWindowOpenHandler(({ url }) => {
-    void openInBrowser(url)
+    if (mayOpenWindow()) void openInBrowser(url)
+    else console.error('Too many windows, so one is not opened:', URL.parse(url)?.host)
     return { action: 'deny' }
   })
   contents.on('will-attach-webview', event => event.preventDefault())
