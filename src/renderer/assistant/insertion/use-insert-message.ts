@@ -1,12 +1,12 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
-import { renderMarkdown } from '@/renderer/features/markdown/markdown'
+import { renderForSlide } from '@/renderer/features/markdown/markdown'
+import { formulaImage } from '@/renderer/features/math/formula-image'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { ref, type Ref } from 'vue'
 import { elementTree } from './element-tree'
-import { replaceFormulas } from './formula-pictures'
-import { fetchPictures } from './reply-pictures'
+import { fetchPictures, type PlacedFormula } from './reply-pictures'
 import { copyHtmlWithStyles } from './styled-copy'
 
 /** How long the add-in may take before we stop waiting for it. */
@@ -47,11 +47,17 @@ export function useInsertMessage(host: Ref<HTMLElement | null>) {
 async function textForSlide(reply: string, host: HTMLElement): Promise<string> {
   // Zero-width characters and marks of the writing direction.
   const text = reply.replace(/[\u200B-\u200F\uFEFF]/g, '')
-  const formulas = await replaceFormulas(text)
+  const formulas = new Map<string, PlacedFormula>()
   const template = document.createElement('template')
-  template.innerHTML = renderMarkdown(formulas.text, 'plain')
+  template.innerHTML = await renderForSlide(text, async tex => {
+    const picture = await formulaImage.render(tex)
+    if ('error' in picture) return undefined
+    const address = `formula-${formulas.size}`
+    formulas.set(address, { ...picture, tex })
+    return address
+  })
   // Inside the template nothing is loaded yet.
-  const pictures = await fetchPictures(template.content, formulas.pictures)
+  const pictures = await fetchPictures(template.content, formulas)
   host.replaceChildren(template.content)
   try {
     await pictures.loaded()

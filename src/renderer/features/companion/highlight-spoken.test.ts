@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { highlightSpoken } from './highlight-spoken'
 
@@ -21,6 +22,21 @@ it.for([
   { name: 'not the very first moment', text: '函数', words: ['函数'], at: [0], expected: '函数' },
   { name: 'not within a link', text: '见[函数](a)', words: ['函数'], at: [1000], expected: '见[函数](a)' },
   { name: 'not within a formula', text: '设$ab$为', words: ['ab'], at: [1000], expected: '设$ab$为' },
+  {
+    name: 'between two prices',
+    text: '从$5降到$3',
+    words: ['降到'],
+    at: [1000],
+    expected: `从$5${mark('降到')}$3`,
+  },
+  { name: 'not in code', text: '用 `print` 输出', words: ['print'], at: [1000], expected: '用 `print` 输出' },
+  {
+    name: 'not in other notations and fences',
+    text: '\\[ab\\]\n\\begin{ab}\n~~~ab\nab\n~~~',
+    words: ['ab'],
+    at: [1000],
+    expected: '\\[ab\\]\n\\begin{ab}\n~~~ab\nab\n~~~',
+  },
   {
     name: 'not the number of an item',
     text: '1. 甲\n2. 乙',

@@ -1,8 +1,16 @@
 import type { SpeechSubtitle } from '@/shared/records/ai'
-import { hasFormulaOrCode, removeZeroWidth } from './speech-blocks'
+import { showsTag } from '@/renderer/features/markdown/markdown'
 
 /** A found word is at most this far from its neighbours; further away it was another occurrence. */
 const maxDistance = 30
+
+const openingTag = '<span class="highlight">'
+
+/** Models put them into their replies. They are invisible, but count as characters. */
+export const removeZeroWidth = (text: string): string => text.replace(/[\u200B-\u200F\uFEFF]/g, '')
+
+/** There the displayed text is longer than the spoken one. */
+const hasFormulaOrCode = (text: string): boolean => /[$`]|\\[[(]|\\begin\{/.test(text)
 
 /** Removes the marks and keeps the words. */
 export const removeHighlights = (text: string): string =>
@@ -29,7 +37,8 @@ export function highlightSpoken(
     found.push(position)
     const end = position + words.length
     if (isDelimited(clean, position) || isLayout(clean, words, end)) return text
-    return `${clean.slice(0, position)}<span class="highlight">${words}</span>${clean.slice(end)}`
+    const marked = `${clean.slice(0, position)}${openingTag}${words}</span>${clean.slice(end)}`
+    return showsTag(marked, openingTag) ? marked : text
   }
   if (words.length > 1 && position >= 0 && hasFormulaOrCode(clean)) found.push(position)
   return text
@@ -55,17 +64,16 @@ function isLayout(text: string, words: string, end: number): boolean {
   return /^\s*\d+$/.test(line) && /^[.)] /.test(text.slice(end))
 }
 
-/** Whether a position is inside brackets or between dollar signs, where a mark would break a link or a formula. */
+/** Whether a position is inside brackets, where a mark would break a link or the name of a formula's environment. */
 function isDelimited(text: string, position: number): boolean {
-  const opening: Record<string, string> = { ')': '(', ']': '[' }
+  const opening: Record<string, string> = { ')': '(', ']': '[', '}': '{' }
   const open: { sign: string; at: number }[] = []
   for (let at = 0; at < text.length; at++) {
     const sign = text[at]!
     if (sign === '\\') at++
-    else if ('(['.includes(sign) || (sign === '$' && open.at(-1)?.sign !== '$')) open.push({ sign, at })
-    else if (sign === '$' || (sign in opening && open.at(-1)?.sign === opening[sign])) {
-      if (open.pop()!.at <= position && position <= at) return true
-    }
+    else if ('([{'.includes(sign)) open.push({ sign, at })
+    else if (sign in opening && open.at(-1)?.sign === opening[sign] && open.pop()!.at <= position)
+      if (position <= at) return true
   }
   return false
 }

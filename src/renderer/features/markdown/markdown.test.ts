@@ -1,26 +1,41 @@
 // @vitest-environment jsdom
 import { describe, expect, it } from 'vitest'
-import { renderGrowingMarkdown, renderMarkdown, type MarkdownBlock } from './markdown'
-import { normalizeLatexDelimiters } from './normalize-latex-delimiters'
+import { renderForSlide, renderGrowingMarkdown, type MarkdownBlock } from './markdown'
 
-describe('normalizeLatexDelimiters', () => {
-  it.for([
-    ['\\[a+b\\]', '$$a+b$$'],
-    ['so \\( x \\) and $ y $', 'so $x$ and $y$'],
-    ['\\begin{align}x&=1\\end{align}', '$$x&=1$$'],
-    ['\\begin{equation}x\\end{align}', '\\begin{equation}x\\end{align}'],
-    ['\\begin{equation*}x\\end{equation*}', '\\begin{equation*}x\\end{equation*}'],
-    ['$$\nx^2\n$$', '$$\nx^2\n$$'],
-    ['$5 or $ 6', '$5 or$ 6'],
-    ['`${a} ${b}` ```\n$ cd $a\n```', '`${a} ${b}` ```\n$ cd $a\n```'],
-    ['\\[\\begin{align}x&=1\\end{align}\\]', '$$\\begin{align}x&=1\\end{align}$$'],
-    ['', ''],
-  ])('%j', ([text, expected]) => expect(normalizeLatexDelimiters(text!)).toBe(expected))
+const renderMarkdown = (text: string) =>
+  renderGrowingMarkdown(text, [])
+    .map(({ html }) => html)
+    .join('')
+
+/** What a text contains, each formula between braces. */
+async function formulasIn(text: string): Promise<string> {
+  const html = await renderForSlide(text, tex => Promise.resolve(`{${tex}}`))
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const image of body.querySelectorAll('img')) image.replaceWith(image.getAttribute('src')!)
+  return body.textContent!.trim()
+}
+
+it.for([
+  ['$x$、\\( y \\)、$ z $ 和 \\[w\\]', '{x}、{y}、{z} 和 {w}'],
+  ['得 $$x^2$$，其中 $x>0$。', '得 {x^2}，其中 {x>0}。'],
+  ['因此\n$$\na\n=\n\n- c\n$$，即\n1. $b$', '因此\n{a\n=\n\n- c}，即\n\n{b}'],
+  ['> \\[\n> a\n> - b\n> \\]。', '{a\n- b}。'],
+  ['\\begin{cases}a\\\\\nb\\end{cases}。', '{\\begin{cases}a\\\\\nb\\end{cases}}。'],
+  ['\\begin{document}', '\\begin{document}'],
+  ['售价 $5，现价 $3.50。公式 $E=mc^2$ 成立', '售价 $5，现价 $3.50。公式 {E=mc^2} 成立'],
+  ['售价$5，公式$a$和\\(b\\)', '售价$5，公式{a}和{b}'],
+  ['解得$2x=4，x=2$', '解得{2x=4，x=2}'],
+  ['from $5 to $6, \\$7 and $x$', 'from $5 to $6, $7 and {x}'],
+  ['$PATH and $x$, a $$ b', '$PATH and {x}, a $$ b'],
+  ['`$a$ \\(b\\)`\n~~~\n$c$\n~~~\n\n    \\[d\\]', '$a$ \\(b\\)\n$c$\n\n\\[d\\]'],
+  ['|a|\n|-|\n|$|x|$ `b`|\n|\\(|y|\\)|', 'a\n\n\n\n\n{|x|} b\n\n\n{|y|}'],
+])('finds the formulas of %j', async ([text, expected]) => {
+  expect(await formulasIn(text!)).toBe(expected)
 })
 
 const textOf = (html: string) => new DOMParser().parseFromString(html, 'text/html').body.textContent
 
-describe('renderMarkdown', () => {
+describe('a message', () => {
   it('typesets formulas, also in a paragraph and without their environment', () => {
     const matrix = '$$A&=\\begin{pmatrix}1&2\\end{pmatrix}\\\\&=B$$'
     for (const text of ['$x$', 'a $$ x + y $$ b', '$$\nx\n$$', '$$a&=b\\\\c&=d$$', matrix, '$$\\ce{H2O}$$']) {
@@ -52,12 +67,13 @@ describe('renderMarkdown', () => {
       expect(element.getAttributeNames().filter(name => name.startsWith('on'))).toEqual([])
     }
   })
+})
 
-  it('leaves formulas and HTML as text for a presentation', () => {
-    expect(renderMarkdown('**重点：**后面 $x$ <b>a</b>', 'plain')).toBe(
-      '<p><strong>重点：</strong>后面 $x$ &lt;b&gt;a&lt;/b&gt;</p>\n',
-    )
-  })
+it('for a slide, most HTML stays text, and so does a formula that cannot be drawn, with all after it', async () => {
+  const draw = (tex: string) => Promise.resolve(tex === 'bad' ? undefined : tex)
+  expect(await renderForSlide('**重点：**H<sub>2</sub>O<br>$x$ <b>a</b> $bad$ $y$', draw)).toBe(
+    '<p><strong>重点：</strong>H<sub>2</sub>O<br><img src="x"> &lt;b&gt;a&lt;/b&gt; $bad$ $y$</p>\n',
+  )
 })
 
 it('a growing text shows the same as a finished one', () => {
@@ -70,8 +86,7 @@ it('a growing text shows the same as a finished one', () => {
   for (let length = 0; length <= text.length; length += 3) {
     const previous = blocks
     blocks = renderGrowingMarkdown(text.slice(0, length), previous)
-    const html = blocks.map(block => block.html.replace('currentcolor', '#cc0000')).join('')
-    expect(html).toBe(renderMarkdown(text.slice(0, length)))
+    expect(blocks.map(({ html }) => html).join('')).toBe(renderMarkdown(text.slice(0, length)))
     expect(blocks.map(({ source }) => source).join('')).toBe(text.slice(0, length))
   }
   expect(renderGrowingMarkdown('something else', blocks)).toHaveLength(1)

@@ -1,32 +1,64 @@
 import { cleanHtml } from '@/renderer/common/clean-html'
-import { tex } from '@mdit/plugin-tex'
-import MarkdownIt from 'markdown-it'
+import MarkdownIt, { type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
 import { codeCard } from './code-card'
-import { displayInParagraph } from './display-in-paragraph'
+import type { Formula } from './formula-at'
+import { formulas } from './formulas'
 import { typeset } from './typeset'
 
 /** For a chat: line breaks count, formulas are typeset, code stands in cards, and inline HTML is kept. */
 const message = new MarkdownIt({ html: true, breaks: true })
 message.use(cjkFriendly)
-message.use(tex, { render: typeset, allowInlineWithSpace: true })
-message.use(displayInParagraph)
+message.use(formulas)
+const formulaOf = (token?: Token) => token?.meta?.['formula'] as Formula | undefined
+message.renderer.rules['formula'] = (tokens, index) => {
+  const { tex, isDisplay, isUnfinished } = formulaOf(tokens[index])!
+  return typeset(tex, isDisplay, { isUnfinished })
+}
+// A display formula stands on lines of its own already.
+message.renderer.rules['softbreak'] = (tokens, index) =>
+  formulaOf(tokens[index - 1])?.isDisplay ? '\n' : '<br>\n'
 message.renderer.rules['fence'] = (tokens, index) => {
   const { content, info } = tokens[index]!
   return codeCard(content, info.trim().split(/\s+/, 1)[0]!, message.utils.escapeHtml)
 }
 
-/** For the text that goes into a presentation: line breaks count there too, formulas and HTML stay text. */
-const plain = new MarkdownIt({ breaks: true }).use(cjkFriendly)
+/** Whether a tag in the text is one in the message too, and not a part of code or of a formula. */
+export const showsTag = (text: string, tag: string): boolean =>
+  message
+    .parse(text, { isGrowing: true })
+    .some(({ children }) => children?.some(({ type, content }) => type === 'html_inline' && content === tag))
 
-const renderers = { message, plain }
-
-/** Markdown as HTML that is safe to insert into an element of the class `markdown-body`. */
-export function renderMarkdown(text: string, style: keyof typeof renderers = 'message'): string {
-  return cleanHtml(renderers[style].render(text))
+/** For the text that goes into a presentation: formulas are pictures there, and most HTML stays text. */
+const slide = new MarkdownIt({ html: true, breaks: true })
+  .use(cjkFriendly)
+  .use(formulas)
+  .disable('html_block')
+slide.renderer.rules['formula'] = (tokens, index) => {
+  const { markup, attrs } = tokens[index]!
+  return attrs ? `<img${slide.renderer.renderAttrs(tokens[index]!)}>` : slide.utils.escapeHtml(markup)
+}
+slide.renderer.rules['html_inline'] = (tokens, index) => {
+  const { content } = tokens[index]!
+  return /^<(?:br\s*\/?|\/?su[bp])>$/i.test(content) ? content : slide.utils.escapeHtml(content)
 }
 
-/** A top-level element with the text that it was made from. */
+/** `draw` returns the address of a formula's picture. One that cannot be drawn stays as text, and so do all after it. */
+export async function renderForSlide(
+  text: string,
+  draw: (tex: string) => Promise<string | undefined>,
+): Promise<string> {
+  const tokens = slide.parse(text, {})
+  for (const token of tokens.flatMap(({ children }) => children ?? [])) {
+    if (token.type !== 'formula') continue
+    const address = await draw(token.content)
+    if (!address) break
+    token.attrSet('src', address)
+  }
+  return cleanHtml(slide.renderer.render(tokens, slide.options, {}))
+}
+
+/** A top-level element with the text that it was made from. Its HTML is safe in an element of the class `markdown-body`. */
 export interface MarkdownBlock {
   source: string
   html: string
@@ -36,18 +68,21 @@ export interface MarkdownBlock {
  * Renders a message that grows. Earlier blocks cannot change any more once another one has begun, so only what
  * follows the blocks that still match the text is rendered.
  */
-export function renderGrowingMarkdown(text: string, previous: MarkdownBlock[]): MarkdownBlock[] {
+export function renderGrowingMarkdown(
+  text: string,
+  previous: MarkdownBlock[],
+  isGrowing = false,
+): MarkdownBlock[] {
   let kept = 0
   let start = 0
   while (kept < previous.length - 1 && text.startsWith(previous[kept]!.source, start)) {
     start += previous[kept]!.source.length
     kept++
   }
-  return [...previous.slice(0, kept), ...renderBlocks(text.slice(start))]
+  return [...previous.slice(0, kept), ...renderBlocks(text.slice(start), { isGrowing })]
 }
 
-function renderBlocks(text: string): MarkdownBlock[] {
-  const env = {}
+function renderBlocks(text: string, env: { isGrowing: boolean }): MarkdownBlock[] {
   const tokens = message.parse(text, env)
   const starts = tokens.flatMap(({ level, nesting }, index) => (level === 0 && nesting >= 0 ? [index] : []))
   const lines = text.split(/(?<=\n)/)
@@ -56,8 +91,7 @@ function renderBlocks(text: string): MarkdownBlock[] {
     const firstLine = index === 0 ? 0 : tokens[start]!.map![0]
     const endLine = tokens[next]?.map?.[0]
     const source = lines.slice(firstLine, endLine).join('')
-    const isUnfinished = tokens[start]!.type === 'math_block' && !source.trimEnd().endsWith('$$')
-    const html = message.renderer.render(tokens.slice(start, next), message.options, { ...env, isUnfinished })
+    const html = message.renderer.render(tokens.slice(start, next), message.options, env)
     return { source, html: cleanHtml(html) }
   })
 }

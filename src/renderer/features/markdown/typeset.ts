@@ -3,10 +3,7 @@ import 'katex/contrib/mhchem'
 
 const options = { strict: false, throwOnError: false, output: 'html', maxSize: 50 } as const
 
-/**
- * `normalizeLatexDelimiters` drops the names of environments. The typesetter needs one for these marks outside of
- * any environment.
- */
+/** Models leave the environment out. The typesetter needs one for these marks outside of any. */
 const needsEnvironment: [marks: RegExp, name: string][] = [
   [/@[<>AV=|.]/, 'CD'],
   [/(?<!\\)&/, 'aligned'],
@@ -14,9 +11,11 @@ const needsEnvironment: [marks: RegExp, name: string][] = [
 
 /** A formula that has an error shows as its source, in red unless it is still being written. */
 export function typeset(tex: string, displayMode: boolean, { isUnfinished = false } = {}): string {
-  const outside = tex.replace(/\\begin\{([^}]*)\}[\s\S]*?\\end\{\1\}/g, '')
+  // Without a star these are numbered.
+  const unnumbered = tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
+  const outside = unnumbered.replace(/\\begin\{([^}]*)\}[\s\S]*?\\end\{\1\}/g, '')
   const [, name] = needsEnvironment.find(([marks]) => displayMode && marks.test(outside)) ?? []
-  const source = name ? `\\begin{${name}}${tex}\\end{${name}}` : tex
+  const source = name ? `\\begin{${name}}${unnumbered}\\end{${name}}` : unnumbered
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
   const markup = katex.renderToString(source, { ...options, displayMode, errorColor })
   return displayMode ? `<span class="formula-block">${markup}</span>` : markup

@@ -8,12 +8,8 @@ export interface FormulaPicture {
   height: number
 }
 
-const delimiters = [
-  ['$$', '$$'],
-  ['$', '$'],
-  ['\\[', '\\]'],
-  ['\\(', '\\)'],
-] as const
+/** Pixels of the file for each of its width: a projector shows a slide larger than the page. */
+const scale = 4
 
 /** Draws TeX formulas as PNG files that the presentation add-in can read. */
 export const formulaImage = {
@@ -35,12 +31,6 @@ export const formulaImage = {
       return { error: '图片转换失败' }
     }
   },
-
-  /** The TeX without its delimiters; an environment is kept whole. */
-  strip(formula: string): string {
-    const pair = delimiters.find(([start, end]) => formula.startsWith(start) && formula.endsWith(end))
-    return pair ? formula.slice(pair[0].length, -pair[1].length) : formula
-  },
 }
 
 async function draw(tex: string): Promise<FormulaPicture> {
@@ -54,8 +44,8 @@ async function draw(tex: string): Promise<FormulaPicture> {
   image.src = `data:image/svg+xml,${encodeURIComponent(svg.outerHTML)}`
   await image.decode()
   const { width, height } = image
-  const canvas = new OffscreenCanvas(width, height)
-  canvas.getContext('2d')!.drawImage(image, 0, 0)
+  const canvas = new OffscreenCanvas(width * scale, height * scale)
+  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
   const blob = await canvas.convertToBlob()
   const content = new Uint8Array(await blob.arrayBuffer())
   const filePath = await bridge.invoke('save-addin-picture', { type: 'png', content })

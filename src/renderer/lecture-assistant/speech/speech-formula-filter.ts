@@ -1,4 +1,4 @@
-import { removeZeroWidth, type SpeechBlock } from '@/renderer/features/companion/speech-blocks'
+import { formulaAt, isPrice } from '@/renderer/features/markdown/formula-at'
 
 const commandWords: Record<string, string> = {
   times: '乘',
@@ -47,45 +47,78 @@ function keepSocketAlive(): string {
   return pauses[Math.floor(Math.random() * pauses.length)]!
 }
 
-/** Replaces one kind of block by what a voice can read. The text comes in pieces; an incomplete block waits. */
+/** Said for a formula that has no short spoken form. */
+const longFormula = '此式'
+
+/** Other blocks. What the first group matches is read. */
+const blocks = [
+  /```[^]*?```|~~~[^]*?~~~/y,
+  /`([^`\n]+)`/y,
+  /!\[[^\]\n]*\]\([^)\n]*\)/y,
+  /\[([^\]\n]*)\]\([^)\n]*\)/y,
+]
+/** The same for marks that begin no block. Code without an end is code all the same. */
+const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|!)/y, /[^]/y]
+const mark = /```|~~~|[`$\\]|!?\[|!$/g
+/** The beginning of a block that may end in the next piece. */
+const unfinished =
+  /^(?:!$|```|~~~|\$\$|\\(?:[[(]|begin\{|[a-z]{0,5}$)|(?:[`$]|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
+
+const mayGoOn = (rest: string): boolean =>
+  unfinished.test(rest) && !(rest.startsWith('$') && isPrice(rest.slice(1)))
+
+function read(text: string, at: number, patterns: RegExp[]): { spoken: string; end: number } | undefined {
+  for (const pattern of patterns) {
+    pattern.lastIndex = at
+    const found = pattern.exec(text)
+    if (found) return { spoken: found[1] ?? '', end: pattern.lastIndex }
+  }
+  return undefined
+}
+
+/**
+ * Replaces formulas, code, pictures and links by what a voice can read. The text comes in pieces; an incomplete block
+ * waits.
+ */
 export class SpeechFormulaFilter {
   private pending = ''
 
-  constructor(private readonly block: SpeechBlock) {}
-
-  /** Returns what can be spoken now. */
-  exec(piece: string): string {
-    const { end } = this.block
-    if (!this.pending) return this.release(this.filter(piece))
+  /** Returns what can be spoken now. At the end of the text this is all of it, without the marks of open blocks. */
+  exec(piece: string, isEnd = false): string {
+    const wasPending = this.pending !== ''
     const text = this.pending + piece
-    if (!piece) return this.release(text)
-    if (piece.includes(end)) return this.release(this.filter(text))
-    this.pending = text
-    return keepSocketAlive()
-  }
-
-  private release(text: string): string {
-    const isIncomplete = text.includes(this.block.start)
-    this.pending = isIncomplete ? text : ''
-    return isIncomplete ? '' : text
-  }
-
-  filter(text: string): string {
-    const { reg, txt, escapte } = this.block
-    return text.replace(reg, (_block, inside) => (escapte ? this.speak(removeZeroWidth(inside)) : txt))
+    let spoken = ''
+    let at = 0
+    this.pending = ''
+    while (at < text.length) {
+      mark.lastIndex = at
+      const next = mark.exec(text)?.index ?? text.length
+      spoken += text.slice(at, next)
+      if (next === text.length) break
+      const formula = formulaAt(text, next)
+      const block = formula ? { spoken: this.speak(formula.tex), end: formula.end } : read(text, next, blocks)
+      if (!block && !isEnd && mayGoOn(text.slice(next))) {
+        this.pending = text.slice(next)
+        break
+      }
+      const part = block ?? read(text, next, singleMarks)!
+      spoken += part.spoken
+      at = part.end
+    }
+    return !spoken && wasPending && this.pending ? keepSocketAlive() : spoken
   }
 
   private speak(inside: string): string {
     if (inside.length < 2) return inside
     if (inside.length <= 10) return this.transKatex(inside)
     if (inside.includes('begin{vmatrix}')) return '此行列式'
-    return /begin\{[bp]matrix\}/.test(inside) ? '此矩阵' : this.block.txt
+    return /begin\{[bp]matrix\}/.test(inside) ? '此矩阵' : longFormula
   }
 
   /** A short formula in Chinese words. */
   transKatex(inside: string): string {
     const spoken = spokenForms.reduce((text, [form, words]) => text.replace(form, words as string), inside)
-    return spoken === inside ? this.block.txt : spoken
+    return spoken === inside ? longFormula : spoken
   }
 
   /** Forgets an incomplete block. */

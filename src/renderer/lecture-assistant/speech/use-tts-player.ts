@@ -9,7 +9,7 @@ import { callService } from '@/renderer/common/call-service'
 import { stripMarkdown } from '@/renderer/common/markup'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
-import { removeZeroWidth, speechBlocks } from '@/renderer/features/companion/speech-blocks'
+import { removeZeroWidth } from '@/renderer/features/companion/highlight-spoken'
 import { FlowingSpeechSynthesizerClient } from './flowing-speech-synthesizer-client'
 import { SpeechFormulaFilter } from './speech-formula-filter'
 import { SpeechTextChunker } from './speech-text-chunker'
@@ -51,15 +51,12 @@ export function useTTSPlayer() {
 
   let texts: string[] = []
   const chunker = new SpeechTextChunker()
-  const { code, bracket, display, parenthesis, inline, image, link } = speechBlocks
-  const filters = [code, bracket, display, parenthesis, inline, image, link].map(
-    block => new SpeechFormulaFilter(block),
-  )
+  const filter = new SpeechFormulaFilter()
 
   function forgetText(): void {
     texts = []
     chunker.reset()
-    for (const filter of filters) filter.reset()
+    filter.reset()
   }
 
   /** Speaks a piece of a text. The text ends when `streaming` is false; then the piece may be empty. */
@@ -72,16 +69,14 @@ export function useTTSPlayer() {
       dropSynthesis()
       void initTTS()
     }
-    const stripped = stripMarkdown(text.replace(image.reg, ''))
-    const run = chunker.run(removeZeroWidth(trimmedLike(text, stripped)), !streaming)
+    const run = chunker.run(removeZeroWidth(text), !streaming)
     if (run !== undefined) {
+      const readable = filter.exec(run, !streaming)
       // These marks stay when a word in bold came in several pieces.
-      const unmarked = run.replace(/\*\*|__/g, '')
-      const spoken = filters.reduce((rest, filter) => filter.exec(rest), unmarked)
+      const spoken = trimmedLike(readable, stripMarkdown(readable).replace(/\*\*|__/g, ''))
       const pieces = spoken.length < maxPieceLength ? [spoken] : spoken.split(/\r?\n/)
       texts.push(...pieces.filter(piece => piece.trim()).map(piece => trimmedLike(piece, piece.trim())))
     }
-    if (!streaming) for (const filter of filters) filter.reset()
     sendTexts()
   }
 

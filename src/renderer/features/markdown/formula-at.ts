@@ -1,0 +1,57 @@
+export interface Formula {
+  /** The TeX without its delimiters; an environment is kept whole. */
+  tex: string
+  isDisplay: boolean
+  /** Where the text goes on. */
+  end: number
+  /** The text ends within it. */
+  isUnfinished?: boolean
+}
+
+const environment =
+  /\\begin\{((?:equation|align(?:at|ed)?|gather(?:ed)?|split|array|[dr]?cases|(?:[pbBvV]|small)?matrix|CD)\*?)\}/y
+
+/** A Chinese text behind a mere number: the dollar sign belongs to a price. */
+const price = /^\d[^{$=<>+*^_\\]*[\u3001-\u9fff\uff00-\uffef]/
+
+export const isPrice = (text: string): boolean => price.test(text)
+
+/**
+ * The formula that begins at this place of a text, in any notation that models use. What is shown, spoken and put on a
+ * slide all ask here. `isGrowing`: more text will follow, so a display formula without an end is one too.
+ */
+export function formulaAt(text: string, at: number, isGrowing = false): Formula | undefined {
+  const sign = text[at]
+  if (sign !== '$' && sign !== '\\') return undefined
+  const until = (length: number, closing: string): Formula | undefined => {
+    const isDisplay = closing !== '\\)'
+    const from = at + length
+    const end = text.indexOf(closing, from)
+    if (end < 0)
+      return isDisplay && isGrowing
+        ? { tex: text.slice(from), isDisplay, end: text.length, isUnfinished: true }
+        : undefined
+    const tex = text.slice(from, end).trim()
+    return tex ? { tex, isDisplay, end: end + closing.length } : undefined
+  }
+  if (text.startsWith('$$', at)) return until(2, '$$')
+  if (text.startsWith('\\[', at)) return until(2, '\\]')
+  if (text.startsWith('\\(', at)) return until(2, '\\)')
+  if (sign === '$') return betweenDollars(text, at)
+  environment.lastIndex = at
+  const [begin = '', name] = environment.exec(text) ?? []
+  const body = begin ? until(begin.length, `\\end{${name}}`) : undefined
+  return body && { ...body, tex: text.slice(at, body.end) }
+}
+
+const dollars = /\$((?:[^$\\\n]|\\[^\n])+)\$(?!\d)/y
+
+function betweenDollars(text: string, at: number): Formula | undefined {
+  dollars.lastIndex = at
+  const inside = dollars.exec(text)?.[1]
+  if (!inside?.trim() || isPrice(inside)) return undefined
+  const end = at + inside.length + 2
+  // The second sign begins a formula of its own: "$PATH and $x$".
+  if (/^\S.*\s$/.test(inside) && /[\w\\({[]/.test(text[end] ?? '')) return undefined
+  return { tex: inside.trim(), isDisplay: false, end }
+}

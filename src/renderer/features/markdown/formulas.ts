@@ -1,0 +1,96 @@
+import type { MarkdownIt, StateBlock } from 'markdown-it'
+import { formulaAt } from './formula-at'
+
+/** Stands for a line between two cells that belongs to a formula. */
+const bar = '\uE000'
+
+/** Formulas as tokens "formula", in paragraphs, lists, quotes and cells. The renderer needs a rule for them. */
+export function formulas(markdown: MarkdownIt): void {
+  markdown.inline.ruler.before('escape', 'formula', (state, silent) => {
+    const { src, pos, env } = state
+    const formula = formulaAt(src, pos, env?.['isGrowing'] === true)
+    if (!formula) return false
+    if (!silent) {
+      const token = state.push('formula', '', 0)
+      Object.assign(token, { content: formula.tex, markup: src.slice(pos, formula.end), meta: { formula } })
+    }
+    state.pos = formula.end
+    return true
+  })
+
+  // Within a formula a line such as "= b", "- c" or an empty one is no heading, no item and no end.
+  markdown.block.ruler.before('lheading', 'formula_paragraph', (state, startLine, endLine) => {
+    const nextLine = endOfParagraph(state, startLine, endLine)
+    if (!nextLine) return false
+    state.line = nextLine
+    const map: [number, number] = [startLine, nextLine]
+    Object.assign(state.push('paragraph_open', 'p', 1), { map })
+    const content = state.getLines(startLine, nextLine, state.blkIndent, false).trim()
+    Object.assign(state.push('inline', '', 0), { content, map, children: [] })
+    state.push('paragraph_close', 'p', -1)
+    return true
+  })
+
+  const table = markdown.block.ruler.getRules('')[0]!
+  markdown.block.ruler.at(
+    'table',
+    (state, startLine, endLine, silent) => {
+      const { src, bMarks, eMarks } = state
+      const secondLine = src.slice(bMarks[startLine + 1], eMarks[startLine + 1])
+      if (!/^[\s>|:-]+$/.test(secondLine)) return table(state, startLine, endLine, silent)
+      const first = state.tokens.length
+      const from = bMarks[startLine]!
+      const rows = src.slice(from).split(/\n\s*\n/, 1)[0]!
+      state.src = src.slice(0, from) + hideBars(rows) + src.slice(from + rows.length)
+      const isTable = table(state, startLine, endLine, silent)
+      state.src = src
+      for (const token of state.tokens.slice(first)) token.content = token.content.replaceAll(bar, '|')
+      return isTable
+    },
+    { alt: ['paragraph', 'reference'] },
+  )
+}
+
+/** The line after a paragraph with a formula that goes over several lines. Undefined for all others. */
+function endOfParagraph(state: StateBlock, startLine: number, endLine: number): number | undefined {
+  const [firstLines = ''] = state.src.slice(state.bMarks[startLine]).split(/\n\s*\n/, 1)
+  if (!/\$\$|\\\[|\\begin\{/.test(firstLines)) return undefined
+  const text = state.getLines(startLine, endLine, state.blkIndent, false)
+  const lineAt = (place: number) => startLine + text.slice(0, place).split('\n').length - 1
+  const linesWithin = new Set<number>()
+  for (const { start, end } of findFormulas(text, state.env?.['isGrowing'] === true)) {
+    for (let line = lineAt(start) + 1; line <= lineAt(end); line++) linesWithin.add(line)
+  }
+
+  const { parentType } = state
+  state.parentType = 'paragraph'
+  const terminators = state.md.block.ruler.getRules('paragraph')
+  const isEnd = (line: number) =>
+    state.isEmpty(line) ||
+    (state.sCount[line]! - state.blkIndent <= 3 && terminators.some(rule => rule(state, line, endLine, true)))
+  let line = startLine + 1
+  while (line < endLine && (linesWithin.has(line) || !isEnd(line))) line++
+  state.parentType = parentType
+  return [...linesWithin].some(within => within < line) ? line : undefined
+}
+
+/** The formulas outside of inline code. */
+function findFormulas(text: string, isGrowing = false): { start: number; end: number }[] {
+  const found = []
+  const marks = /(`+)[^]*?[^`]\1(?!`)|\\[^]|\$/g
+  for (let mark = marks.exec(text); mark; mark = marks.exec(text)) {
+    const formula = formulaAt(text, mark.index, isGrowing)
+    if (!formula) continue
+    found.push({ start: mark.index, end: formula.end })
+    marks.lastIndex = formula.end
+  }
+  return found
+}
+
+function hideBars(rows: string): string {
+  let hidden = rows
+  for (const { start, end } of findFormulas(rows)) {
+    hidden = hidden.slice(0, start) + rows.slice(start, end).replace(/(?<!\\)\|/g, bar) + hidden.slice(end)
+  }
+  return hidden
+}
