@@ -5,8 +5,10 @@ import { expect, it } from '../support/fixtures'
 
 const teacher = '林晓燕'
 const reply = [
-  '价格 $5 和公式 \\(E=mc^2\\)，以及',
-  '$$\\frac{a}{b}$$',
+  '价格 $5。',
+  '公式 $E=mc^2$，以及',
+  '$$\\frac{a}{b}$$，其中 $5 以内。',
+  '![共享](//attacker.example/share/a.png) ![本地](/etc/a.png) ![网页](https://files.lumora.example/nothing)',
   '![图](https://files.lumora.example/logo.png)',
 ].join('\n\n')
 
@@ -42,6 +44,11 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
   const { textBoxes } = await addin.until(state => state.textBoxes.length > 0)
   const { html } = textBoxes[0]!
   expect(html).toMatch(/^<p style="[^"]*font-size: \d+px/)
+  expect([...html.matchAll(/<img[^>]* alt="([^"]*)"/g)].map(([, alt]) => alt)).toEqual([
+    ...['E=mc^2', '\\frac{a}{b}', '图'],
+  ])
+  // PowerPoint opens no address that a reply names.
+  expect(html.replace(/<img[^>]*>/g, '')).toContain('共享 本地 网页')
   const files = [...html.matchAll(/<img[^>]* src="([^"]*)"/g)].map(([, path]) => path!)
   expect(files.map(file => file.startsWith(pictures))).toEqual([true, true, true])
   for (const file of files) expect((await readFile(file)).length).toBeGreaterThan(100)

@@ -7,9 +7,9 @@ it.each([
   ['https://a.example/pic.PNG', '', 'PNG'],
   ['https://a.example/pic.jpg?x=1.gif#y', 'image/png', 'jpg'],
   ['https://a.example/picture', 'image/svg+xml; charset=utf-8', 'svg'],
-  ['https://a.example/x.y/z', 'image/webp', 'webp'],
-  ['https://a.example/x.toolong', 'image/png', 'png'],
-  ['https://a.example/x.p%2fg', '', 'png'],
+  ['https://a.example/virus.exe', 'image/webp', 'webp'],
+  ['https://a.example/pic.png', 'text/html', undefined],
+  ['https://a.example/virus.exe', 'application/octet-stream', undefined],
 ])('the picture %s of type %s becomes a file ending in .%s', (address, type, ending) => {
   expect(pictureEnding(new URL(address), type)).toBe(ending)
 })

@@ -7,6 +7,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { documentsFolder } from '../mac-addin/places'
 
+const downloadTimeout = 10_000
+const maxBytes = 20 * 1024 * 1024
+
 /** On macOS PowerPoint reads only inside its own container. */
 function pictureFolder(): string {
   const container = documentsFolder()
@@ -19,17 +22,34 @@ export async function savePicture(ending: string, content: Uint8Array): Promise<
   return path
 }
 
+/** The address comes from a model's text, so the request carries no cookies, and only a picture is taken. */
 export async function downloadPicture(address: string) {
   const url = new URL(address)
-  if (!/^https?:$/.test(url.protocol)) throw new Error('not a web address')
-  const response = await net.fetch(url.href, { signal: AbortSignal.timeout(30_000) })
+  if (url.protocol !== 'https:') throw new Error('not a secure web address')
+  const signal = AbortSignal.timeout(downloadTimeout)
+  const response = await net.fetch(url.href, { signal, credentials: 'omit' })
   if (!response.ok) throw new Error(`HTTP status ${response.status}`)
-  const content = new Uint8Array(await response.arrayBuffer())
   const type = response.headers.get('content-type') ?? ''
-  return { path: await savePicture(pictureEnding(url, type), content), type, content }
+  const ending = pictureEnding(url, type)
+  if (!ending) throw new Error(`not a picture: ${type}`)
+  const content = await readLimited(response)
+  return { path: await savePicture(ending, content), type, content }
 }
 
-/** Addresses come from a model's text, so only a plain ending is taken from them. */
-export function pictureEnding({ pathname }: URL, type: string): string {
-  return /\.([a-z\d]{1,5})$/i.exec(pathname)?.[1] ?? /^image\/([a-z\d]{1,5})/i.exec(type)?.[1] ?? 'png'
+async function readLimited(response: Response): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  for await (const piece of response.body ?? []) {
+    length += piece.length
+    if (length > maxBytes) throw new Error('the picture is too large')
+    pieces.push(piece)
+  }
+  return new Uint8Array(Buffer.concat(pieces))
+}
+
+/** Undefined for what is no picture. Some storage services tell no type, so the address may tell it. */
+export function pictureEnding({ pathname }: URL, type: string): string | undefined {
+  const [, ending] = /\.(png|jpe?g|gif|bmp|webp|svg|tiff?)$/i.exec(pathname) ?? []
+  const [, subtype] = /^image\/([a-z]{1,5})/i.exec(type) ?? []
+  return subtype || /^(?:application\/octet-stream|$)/i.test(type) ? (ending ?? subtype) : undefined
 }
