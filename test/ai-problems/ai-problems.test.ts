@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { CoursewareSlides } from '@/shared/records/questions'
 import type { Page } from 'playwright-core'
 import type { AddinUnderTest } from '../support/addin'
@@ -93,19 +94,16 @@ it('makes questions from the slides and inserts them', async ({ questions, schoo
       return cards.nth(1).locator('.markup').first().innerText()
     })
     .not.toContain(title)
-  await cards.first().getByText('插入', { exact: true }).click()
-  await expect.poll(places).toEqual([2, 7, 9, 11, 13].map(n => `推荐位置：第${n}页后`))
-  await addin.until(({ steps }) => steps.length === 13)
+  // Each press counts once, also on several cards in a row.
+  await cards.first().getByText('插入', { exact: true }).dblclick()
+  await cards.nth(1).getByText('插入', { exact: true }).click()
+  await expect.poll(places).toEqual([2, 7, 10, 12, 14].map(n => `推荐位置：第${n}页后`))
+  await addin.until(({ steps }) => steps.length === 14)
   expect(await addin.picture(3)).toContain('物体为什么会振动”的内容？')
 
-  const insertAll = client.button('一键插入', page)
-  await expect
-    .poll(async () => {
-      await insertAll.click()
-      return (await addin.state()).steps.length
-    })
-    .toBe(18)
-  await expect.poll(() => client.requests(`${path}_usage`)).toHaveLength(6)
+  await client.button('一键插入', page).click()
+  await addin.until(({ steps }) => steps.length === 19)
+  await expect.poll(() => client.requests(`${path}_usage`)).toHaveLength(7)
 
   await close()
   const again = await open()
@@ -119,10 +117,17 @@ it('refuses a short presentation, and says so when another task is running', asy
   school,
 }) => {
   const { addin, client, open, texts } = questions
-  await acceptAgreement(client)
   await school.control('questions', { hold: true })
+  // The teacher goes on to another presentation before accepting the agreement.
+  const first = 'C:\\课件\\第一讲.pptx'
+  await addin.send({ op: 'onekeysetquestions', action: 'show', path: first })
+  await (await client.window('ai-pro')).getByRole('checkbox').waitFor()
   const page = await open()
+  await page.getByRole('checkbox').click()
+  await client.button('立即使用', page).click()
   await page.getByText('排队中').waitFor()
+  const [asked] = await client.requests(path)
+  expect(asked!.query['id']).not.toBe(createHash('md5').update(first).digest('hex'))
 
   const send = (length: number) => {
     const Texts = [{ Text: '字'.repeat(length - '# 短\n\n ## P1\n- '.length) }]

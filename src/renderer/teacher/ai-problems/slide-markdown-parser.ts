@@ -87,8 +87,12 @@ export class SlideMarkdownParser {
 
   setSlides(slides?: CoursewareSlide[]): void {
     if (!slides?.length) return
-    this.oSlides = slides
-    this.slides = this.formatSlides(slides)
+    // The add-in may send null for what a shape doesn't have.
+    this.oSlides = JSON.parse(
+      JSON.stringify(slides),
+      (_name, value) => value ?? undefined,
+    ) as CoursewareSlide[]
+    this.slides = this.formatSlides()
   }
 
   /** A slide that can't be read ends the list, as does a shape that of its slide. */

@@ -34,7 +34,7 @@ const minTextLength = 300
 const insertionPause = 3000
 
 /** The window's presentation. It outlives the page, which the agreement replaces for a while. */
-const AI: { localPath?: string } = {}
+export const AI: { localPath?: string } = {}
 
 export function useQuestionPage(link: PresentationLink) {
   const { state } = useStore()
@@ -64,7 +64,8 @@ export function useQuestionPage(link: PresentationLink) {
 
   function open(): void {
     const path = String(route.query['path'] ?? '')
-    if (path) AI.localPath = path
+    // Another one may have been chosen while the agreement was open.
+    if (path) AI.localPath ??= path
     if (!hasAcceptedAgreement(state.user)) return void router.push({ name: 'ai-protocol' })
     const stop = [
       bridge.on('ai-problems-file', ({ path }) => path && void startParseFile(decodeURIComponent(path))),
@@ -76,7 +77,7 @@ export function useQuestionPage(link: PresentationLink) {
       ...link.listen({ readSlides, setProgress: progress => (generation.progress = progress) }),
     ]
     onLeave = () => stop.forEach(step => step())
-    if (path) void startParseFile(path)
+    if (path) void startParseFile(AI.localPath!)
     reportClickLog('一键出题')
   }
 
@@ -169,11 +170,11 @@ export function useQuestionPage(link: PresentationLink) {
 
   // ── Insertion
 
-  let insertQuestionsPending = false
-  function lockInsertion(): boolean {
-    if (insertQuestionsPending) return false
-    insertQuestionsPending = true
-    setTimeout(() => (insertQuestionsPending = false), insertionPause)
+  const locked = new Set<GeneratedProblem | 'all'>()
+  function lockInsertion(pressed: GeneratedProblem | 'all'): boolean {
+    if (locked.has(pressed)) return false
+    locked.add(pressed)
+    setTimeout(() => locked.delete(pressed), insertionPause)
     return true
   }
 
@@ -187,14 +188,14 @@ export function useQuestionPage(link: PresentationLink) {
   }
 
   function handleInsert(card: GeneratedProblem): void {
-    if (!lockInsertion()) return
+    if (!lockInsertion(card)) return
     insert([card])
     cards.updateProblemPosition(card)
     reportClickLog('插入后一页')
   }
 
   function handleInsertAll(): void {
-    if (!lockInsertion()) return
+    if (!lockInsertion('all')) return
     const problems = generation.problems.filter(isProblem)
     if (problems.length > 0) insert(problems)
     reportClickLog('一键插入')
