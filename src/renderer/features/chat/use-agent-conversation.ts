@@ -90,7 +90,8 @@ export function useAgentConversation({
     const current = (selection = {})
     reading = {}
     currAgent.value = agent
-    keepAgent(agent)
+    // The lecture companion's choice belongs to its lesson.
+    if (category === AgentCategory.PREPARATION_ASSISTANT) keepAgent(agent)
     const found = await findCapability(agent)
     if (!found || selection !== current) return
     capability.value = {
