@@ -35,6 +35,8 @@ export class SpeechTranscriberClient extends ServiceSocket<Uint8Array<ArrayBuffe
   private readonly onmessage?: (sentence: TranscribedSentence) => void
   private restarting?: Promise<void>
   private retryAt = 0
+  /** The last attempt to connect has failed. */
+  isUnreachable = false
   private ended?: () => void
   /** Up to there, in milliseconds, the transcription's sound had waited for too long when it was sent. */
   private lateUntil = 0
@@ -93,8 +95,12 @@ export class SpeechTranscriberClient extends ServiceSocket<Uint8Array<ArrayBuffe
 
   /** Whoever sends sound later tries again. */
   private tryToConnect(): void {
+    if (this.isConnecting || this.isConnected) return
     this.retryAt = Date.now() + retryPause
-    this.connect().catch(() => {}) // logged by then
+    this.connect().then(
+      () => (this.isUnreachable = false),
+      () => (this.isUnreachable = true), // logged by then
+    )
   }
 
   protected receive(name: string | undefined, payload: unknown): void {

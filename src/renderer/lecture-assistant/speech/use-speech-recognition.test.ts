@@ -244,3 +244,25 @@ it('reconnects with pauses while the service is away, and then sends the last ha
   expect(socket().sent.slice(-4)).toEqual([198, 199, 200, 201])
   expect(vi.mocked(console.log).mock.calls.flat().join()).not.toContain('secret')
 })
+
+it('says so while nothing can be transcribed, although the microphone works', async () => {
+  replies.ok = false
+  const { initSpeech, cannotHear } = scope.run(() =>
+    useSpeechRecognition({ recognizedInstructionSet: ref([]) }),
+  )!
+  await initSpeech()
+  const hears = () => (sound(1), !cannotHear.value)
+  expect(hears()).toBe(false)
+  replies.ok = true
+  await vi.advanceTimersByTimeAsync(20_000)
+  socket().start('TranscriptionStarted')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(hears()).toBe(true)
+
+  socket().close()
+  await vi.advanceTimersByTimeAsync(3000)
+  sound(1)
+  socket().close()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(hears()).toBe(false)
+})

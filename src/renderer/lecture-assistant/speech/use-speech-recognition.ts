@@ -21,6 +21,8 @@ const taskRetryPause = 20_000
 const sentenceGap = 3500
 /** A shorter text is no question. */
 const minPromptLength = 6
+/** The lesson page says meanwhile that the companion thinks, over the slides. */
+const intentTimeout = 10_000
 /** `sentences` keeps the latest ones only: a lesson has thousands. */
 const maxSentences = 100
 
@@ -67,7 +69,7 @@ export function useSpeechRecognition({
     tellLesson({ op: 'SpeechVolume', data: { regular: true, volume: rounded } })
   }
 
-  /** There is no microphone, or it could not be opened. */
+  /** There is no microphone, or nothing that could transcribe its sound. */
   const cannotHear = ref(false)
 
   function onMicrophoneFailure(): void {
@@ -77,7 +79,7 @@ export function useSpeechRecognition({
   }
 
   function onSound({ vol, pcm }: SoundChunk): void {
-    cannotHear.value = false
+    cannotHear.value = isRefused || transcriber?.isUnreachable === true
     if (pcm) transcriber?.sendAudio(pcm)
     const level = { regular: true, volume: vol }
     if (++chunks % 4 === 0) tellVolume(vol)
@@ -92,9 +94,13 @@ export function useSpeechRecognition({
 
   // ── The speech task and its transcription ─────────────────────────────────────────────────────────────
 
+  /** The service has given no task, or one without a transcription. */
+  let isRefused = false
+
   async function startTask(): Promise<void> {
     cancelTaskRetry()
     const created = await createTask()
+    isRefused = !created?.metingJoinUrl
     if (isOver) return
     if (!created) {
       cancelTaskRetry = timers.after(taskRetryPause, () => void startTask())
@@ -281,7 +287,7 @@ export function useSpeechRecognition({
     const request = ++thinking
     const wakeUp = wakeUps
     isSendSubtitles.value = false
-    const answer = callService('POST', API.get_intent_recognize, { text })
+    const answer = callService('POST', API.get_intent_recognize, { text }, { timeout: intentTimeout })
     if (closesWakeUp) closeWakeUp('END_INTENT')
 
     const reply = await answer

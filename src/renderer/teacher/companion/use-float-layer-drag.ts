@@ -1,6 +1,6 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { PopupDirection } from '@/shared/ai-constants'
-import { clamp } from '@vueuse/core'
+import { clamp, useEventListener } from '@vueuse/core'
 import { onScopeDispose, ref, shallowRef, type Ref } from 'vue'
 
 /** Movements up to this sum of both offsets leave the layer at home. */
@@ -12,7 +12,7 @@ export function useFloatLayerDrag({ rootRef }: { rootRef: Readonly<Ref<HTMLEleme
   /** "UP" or "DOWN", and "LEFT" or "RIGHT". Panels open towards the middle of the window. */
   const direction = ref(`${PopupDirection.DOWN} ${PopupDirection.RIGHT}`)
   const offsetY = ref(0)
-  /** Where the logo was after the last move. At first it counts as lying at the edge. */
+  /** Where the logo lies. At first it counts as lying at the edge. */
   const logoBound = shallowRef({ top: -1, left: -1, right: 16, bottom: 80 })
   /** Stays set for a moment after the release. */
   const moving = ref(false)
@@ -28,10 +28,23 @@ export function useFloatLayerDrag({ rootRef }: { rootRef: Readonly<Ref<HTMLEleme
     logo?.addEventListener('pointerdown', press)
   }
 
+  /** As it is drawn: a window that has become smaller holds the layer back. */
+  const drawnOffset = () => getComputedStyle(rootRef.value!).translate.split(' ').map(Number.parseFloat)
+
+  function locate(): void {
+    const bound = rootRef.value!.getBoundingClientRect()
+    if (!bound.width) return // hidden
+    offsetY.value = drawnOffset()[1] ?? 0
+    const vertical = bound.top + bound.bottom < innerHeight ? PopupDirection.UP : PopupDirection.DOWN
+    const horizontal = bound.left + bound.right < innerWidth ? PopupDirection.LEFT : PopupDirection.RIGHT
+    direction.value = `${vertical} ${horizontal}`
+    logoBound.value = bound
+  }
+  useEventListener('resize', locate)
+
   function press(event: PointerEvent): void {
     const style = getComputedStyle(rootRef.value!)
-    // As it is drawn: a window that has become smaller holds the layer back.
-    const [x = 0, y = 0] = style.translate.split(' ').map(Number.parseFloat)
+    const [x = 0, y = 0] = drawnOffset()
     const titleBar = Number.parseFloat(style.getPropertyValue('--title-bar-height')) || 0
     const { left, right, top, bottom } = logo!.getBoundingClientRect()
     grab = { x: event.clientX - x, y: event.clientY - y }
@@ -53,12 +66,8 @@ export function useFloatLayerDrag({ rootRef }: { rootRef: Readonly<Ref<HTMLEleme
     if (Math.abs(x) + Math.abs(y) <= threshold) return
     rootRef.value!.style.setProperty('--x', `${x}px`)
     rootRef.value!.style.setProperty('--y', `${y}px`)
-    offsetY.value = y
     moving.value = true
-    const vertical = event.clientY < innerHeight / 2 ? PopupDirection.UP : PopupDirection.DOWN
-    const horizontal = event.clientX < innerWidth / 2 ? PopupDirection.LEFT : PopupDirection.RIGHT
-    direction.value = `${vertical} ${horizontal}`
-    logoBound.value = logo!.getBoundingClientRect()
+    locate()
   }
 
   function release(): void {
