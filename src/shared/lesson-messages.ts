@@ -189,7 +189,9 @@ const withBoard = { board: object({ boardid: id }) as Shape<TimelineEntry<'board
 const boardStroke = object({ coords: array(object({})) }) as Shape<TimelineEntry<'draw'>>
 const liveAddresses = object({ flv: string, hls: optional(string) })
 const liveStreams = optional(array(object({ url: string, quality: string })))
-const danmu = { danmuid: optional(id), danmu: optional(string) }
+/** Phones send far less. One endless text would stall the danmu window. */
+const danmuText: Shape<string> = (value, path) => string(value, path).slice(0, 200)
+const danmu = { danmuid: optional(id), danmu: optional(danmuText) }
 
 /**
  * What the service sends, much of it relayed from another client such as the teacher's phone. A message that

@@ -1,7 +1,9 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { AddinStatusMap } from '@/shared/constants'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
+import { useRealFocus } from '../support/real-focus'
 import type { Screen } from '../support/screen'
 
 const titleSlide = '#12355b'
@@ -82,6 +84,7 @@ it('follows a show that the phone starts, and two shows of which the upper one i
 
 it('lets the slide show through, with the mouse on the slide and on the bar', async ({ screen, inShow }) => {
   const { addin, page } = inShow
+  await useRealFocus(page)
   await expect.poll(async () => (await screen.screenshot()).color(900, 60)).toBe(titleSlide)
   await screen.click(900, 200)
   await addin.until(({ slide }) => slide === 2)
@@ -93,7 +96,27 @@ it('lets the slide show through, with the mouse on the slide and on the bar', as
   await expect.poll(() => pointAt(screen, menuButton).then(() => isHovered(menuButton))).toBe(true)
   await screen.click(...(await middleOf(menuButton)))
   await page.locator('.bar-menu').waitFor()
+  // The press brings the window the focus, and the menu stays open.
+  await sleep(800)
+  expect(await page.locator('.bar-menu').count()).toBe(1)
   expect(await addin.state()).toMatchObject({ slide: 2, step: 0 })
+})
+
+it('turns no slide by the second click of a double click that has closed something', async ({
+  screen,
+  inShow,
+}) => {
+  const { addin, button } = inShow
+  await addin.goTo(slideNumbers.vote)
+  await button('发送题目').click()
+  const send = await middleOf(button('发送'))
+  await screen.click(...send)
+  await screen.click(...send)
+  await button('作答情况').waitFor()
+  await sleep(600)
+  expect((await addin.state()).slide).toBe(slideNumbers.vote)
+  await screen.click(...send)
+  await addin.until(({ slide }) => slide === slideNumbers.vote + 1)
 })
 
 it('lies on the display of the show, at 150 %', async ({ rig }) => {

@@ -54,7 +54,7 @@ it('publishes a paper, fills its ring, collects it and shares the result', async
   await expect.poll(route).toContain('#/teacher?')
 })
 
-it('works by keys alone: folders, a cancelled publish, and a paper of polls', async ({ inShow, school }) => {
+it('works by keys alone: folders, a failed publish, and a paper of polls', async ({ inShow, school }) => {
   const { page, route, lessonId, addin } = inShow
   await school.control('class', { lessonId, students: 2, behaviours: ['takingQuizzes'], answerWithin: 100 })
   await openPaperList(inShow)
@@ -67,9 +67,7 @@ it('works by keys alone: folders, a cancelled publish, and a paper of polls', as
   await press('Enter', '单元测验')
   await school.fail('/api/v3/lesson/quiz/publish', { code: 500 })
   await press('ArrowUp Enter', '确认发送试卷“课堂反馈问卷”')
-  await press('Enter', '发送中...')
-  // Cancelled any earlier, it would leave the refusal to the next request.
-  await expect.poll(() => inShow.requests('/api/v3/lesson/quiz/publish')).toHaveLength(1)
+  await press('Enter', '发送失败！')
   await page.keyboard.press('Enter')
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   await press('Enter', '确认发送试卷')

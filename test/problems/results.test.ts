@@ -69,6 +69,15 @@ it('closes a result on its own echo, without a connection, or with its slide', a
   await addin.goTo(slideNumbers.vote)
   await expect.poll(route).toMatch(/^#\/teacher/)
 
+  // The phone opens a result over the time chooser, which is for another slide by the time it closes.
+  await button('发送题目').click()
+  await button('发送').waitFor()
+  await sleep(2000)
+  await school.push(lessonId, { op: 'postproblemresult', problemid, showresult: true })
+  await page.getByRole('tab', { name: '全部', selected: true }).waitFor()
+  await addin.goTo(slideNumbers.singleChoice)
+  await expect.poll(route).toMatch(/^#\/teacher/)
+
   await button('发送题目').click()
   await button('发送').waitFor()
   await school.push(lessonId, { op: 'closemask', type: 'post' })

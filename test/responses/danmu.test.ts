@@ -45,6 +45,25 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
   await inShow.dispatch('setNormalSet', { SpeedRatio: 0.115 })
   expect(await speedOf('faster')).toBeCloseTo(280, -1)
 
+  // Rectangles of comments that are on the stage together.
+  await student.danmu(...numbered(1, 60))
+  await overlay.getByText('No. 20', { exact: true }).waitFor()
+  const overlaps = () =>
+    overlay.locator('.stage').evaluate(stage => {
+      const boxes = [...stage.children].map(comment => comment.getBoundingClientRect())
+      return boxes.filter((one, index) =>
+        boxes.some(
+          (other, place) =>
+            place > index &&
+            one.left < other.right &&
+            other.left < one.right &&
+            one.top < other.bottom &&
+            other.top < one.bottom,
+        ),
+      ).length
+    })
+  expect(await overlaps()).toBe(0)
+
   await screen.point(880, 200)
   await expect
     .poll(async () => {

@@ -56,9 +56,9 @@ it('pages through 100 answers, and enlarges one and sends it to the class', asyn
   await student.locator('.shared-answer', { hasText: name }).getByText(text).waitFor()
 })
 
-it('shows no name until the setting is read, nor once names are hidden', async ({ rig }) => {
-  const { client } = await answered(rig, 3)
-  const { page, button, lessonId } = client
+it('shows names only if the setting says so, and later answers, until the slide turns', async ({ rig }) => {
+  const { client, problemId } = await answered(rig, 3)
+  const { page, button, lessonId, inviteCode, addin, route } = client
   let release = () => {}
   const held = new Promise<void>(resolve => (release = resolve))
   await page.route('**/api/v3/user/config*', route => held.then(() => route.continue()))
@@ -70,6 +70,14 @@ it('shows no name until the setting is read, nor once names are hidden', async (
   await expect.poll(names).not.toContain('匿名')
   await rig.school.push(lessonId, { op: 'displayname', hide: true })
   await expect.poll(names).toEqual(['匿名', '匿名', '匿名'])
+
+  const { phone } = await rig.school.checkIn('Priya Nair', inviteCode)
+  const result = { content: '迟到的答案', pics: [] }
+  await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
+  await page.getByText('迟到的答案').click()
+  await page.locator('.subjective-detail').waitFor()
+  await addin.goTo(slideNumbers.vote)
+  await expect.poll(route).toContain('#/teacher?')
 })
 
 it("follows the phone through a team's history and back to the teams' answers", async ({ rig }) => {

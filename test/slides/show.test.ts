@@ -43,6 +43,13 @@ it('is driven by real keys and the remote’s shortcuts alone', async ({ screen,
   await screen.press('Ctrl+Shift+Alt+F6')
   await page.locator('.thumbnail').waitFor({ state: 'detached' })
 
+  // Over a show of our own, where Escape is a global shortcut.
+  await screen.press('Ctrl+Shift+Alt+F9')
+  await page.getByRole('menu').waitFor()
+  await screen.press('Escape')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await shows(4)
+
   // The menu opens on the entry that was used last, and wraps around to "End show".
   await screen.press('Ctrl+Shift+Alt+F6')
   await page.getByRole('menu').waitFor()
@@ -110,6 +117,13 @@ it('offers the problem, the QR code and the thumbnails over the add-in’s show'
   await page.locator('.teacher-index.QRFullScreen').waitFor()
   await screen.press('Ctrl+Shift+Alt+F8')
   await page.locator('.teacher-index.QRFullScreen').waitFor({ state: 'detached' })
+
+  // Escape closes what lies on top of the show.
+  await openMenu()
+  await page.getByRole('menuitem', { name: '缩略图' }).click()
+  await page.locator('.thumbnail').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.thumbnail').waitFor({ state: 'detached' })
 
   await openMenu()
   await page.getByRole('menuitem', { name: '缩略图' }).click()

@@ -80,7 +80,7 @@ it('lights up, points at and enlarges another program’s window, by shortcut an
   expect((await signedIn.state())['laster']).toMatchObject({ visible: false, enable: false })
 })
 
-it('masks the show while a tool is on, closes the magnifier at a new slide, and ends the show from its button', async ({
+it('masks the show but leaves it the keys while a tool is on, closes the magnifier at a new slide, and ends the show from its button', async ({
   screen,
   inShow,
 }) => {
@@ -91,6 +91,8 @@ it('masks the show while a tool is on, closes the magnifier at a new slide, and 
   await inShow.page.locator('.bar-menu').waitFor({ state: 'detached' })
   await inShow.addin.goTo(2)
   await overlay.locator('.lesson-spotlight').waitFor()
+  await overlay.keyboard.press('PageDown')
+  await expect.poll(() => inShow.addin.received('next')).toHaveLength(1)
 
   await screen.press('Ctrl+L')
   await overlay.locator('.lens').waitFor()

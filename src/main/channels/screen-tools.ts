@@ -19,6 +19,7 @@ export function answerScreenTools(): void {
   listen('open-laser', () => laserWin.show())
   listen('close-laser', () => laserWin.hide())
   listen('toggle-laser', (size = {}) => laserWin.toggleWinSize(size))
+  listen('press-key', ({ keyCode }) => lumo.store.dispatch('setKeyCode', keyCode))
   listen('endshow-laser', () => {
     if (platformProfile() === 'win32') lumo.main.send('endshow')
   })

@@ -37,8 +37,6 @@ const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
 /** Covers the top two fifths of the main window's display and takes no clicks. */
 export const danmulive = Object.assign(overlay, {
   resetPostion(): void {
-    if (!overlay.win) return
-    overlay.resetPosition()
-    setTimeout(() => overlay.send('danmu-resize'), 100)
+    if (overlay.win) overlay.resetPosition()
   },
 })

@@ -1,6 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { ID_INJECTION_KEY } from 'element-plus/es/hooks/use-id/index.mjs'
 import { onBeforeUnmount, onMounted, onScopeDispose, provide, type Ref } from 'vue'
+import { useEscape } from './use-escape'
 
 /** Above the kit's own prefixes, which are below 10,000. */
 let nextPrefix = 10_000
@@ -26,6 +27,8 @@ export function useModal(dialog: Readonly<Ref<HTMLDialogElement | null>>): void 
     dialog.value?.showModal()
   })
   onBeforeUnmount(() => dialog.value?.close())
+  // The browser closes it itself.
+  useEscape(() => {})
 
   // Escape closes an open list, not the dialog around it.
   const keepOpen = (event: KeyboardEvent): void => {

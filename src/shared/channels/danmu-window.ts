@@ -5,7 +5,4 @@ export interface Channels {
     'open-danmu-live': { showOpen: boolean }
     'close-danmu-live': void
   }
-  notices: {
-    'danmu-resize': void
-  }
 }

@@ -14,6 +14,8 @@ export interface Channels {
     'open-laser': void
     'close-laser': void
     'toggle-laser': LaserSize
+    /** A key that the pointer tools don't use: it is for the show below them. */
+    'press-key': { keyCode: number }
     /** Escape was pressed on the pointer tools' button: ends the slide show. */
     'endshow-laser': void
   }

@@ -1,4 +1,5 @@
 import { useTimers } from '@/renderer/common/use-timers'
+import { useEscape } from '@/renderer/ui/use-escape'
 import { computed, reactive, shallowRef, type ComputedRef } from 'vue'
 
 /** In milliseconds. They let a click inside a menu land before the menu goes. */
@@ -25,6 +26,11 @@ export function useBarMenus<Name extends string>(delays: Record<Name, CloseDelay
     cancelClose()
     cancelClose = after(delays[name][cause], () => open(undefined))
   }
+
+  useEscape(
+    () => open(undefined),
+    () => current.value !== undefined,
+  )
 
   const toggle = (name: Name) => (current.value === name ? close(name, 'click') : open(name))
   const flags = Object.fromEntries(

@@ -44,6 +44,8 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     const lessonId = state.lesson?.lessonId
     if (isPending || !lessonId) return
     isPending = true
+    // The list may have dropped its oldest.
+    pageNum = Math.min(pageNum, Math.floor(listed().length / pageSize) + 1)
     const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum, pageSize })
     isPending = false
     loaded.value = true

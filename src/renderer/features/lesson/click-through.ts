@@ -11,14 +11,31 @@ export const isPenetrate = ref(false)
 /** The lesson page has been touched since it opened. */
 export const isTouchScreen = ref(false)
 
+/** How long the window keeps the clicks after something over the show has closed. */
+export const doubleClickTime = 500
+let waiting = 0
+
+function stopWaiting(): void {
+  window.clearTimeout(waiting)
+  waiting = 0
+}
+
 /** The page still gets pointer moves, so it can tell when the pointer reaches a control. `label` is for the log. */
 export function handleSetIgnoreMouse(label: string): void {
+  stopWaiting()
   bridge.send('set-ignore-mouse-events', { ignore: true, forward: true })
   isPenetrate.value = true
   console.log('事件穿透:', label)
 }
 
+/** For a change that the pointer didn't make: the second click of a double click must not reach the show. */
+export function ignoreMouseSoon(label: string): void {
+  stopWaiting()
+  waiting = window.setTimeout(() => handleSetIgnoreMouse(label), doubleClickTime)
+}
+
 export function handleSetNotIgnoreMouse(label: string): void {
+  stopWaiting()
   bridge.send('set-ignore-mouse-events', { ignore: false })
   isPenetrate.value = false
   console.log('禁止事件穿透', label)
@@ -34,7 +51,7 @@ export function useMouseThrough(area: Readonly<Ref<HTMLElement | null>>): void {
   // Not the area's `pointerleave`, which click-through itself can cause. This also covers a pointer that was on a
   // control already when click-through came on.
   useEventListener(document, ['pointerover', 'pointermove'], ({ target, pointerType }) => {
-    if (isPenetrate.value && pointerType === 'mouse' && target !== area.value)
+    if ((isPenetrate.value || waiting) && pointerType === 'mouse' && target !== area.value)
       handleSetNotIgnoreMouse('leave')
   })
   watch(area, element => !element && isPenetrate.value && handleSetNotIgnoreMouse('no area'))

@@ -1,4 +1,5 @@
 import type { sceneStatusMap } from '@/shared/constants'
+import { useEscape } from '@/renderer/ui/use-escape'
 import { useStore } from '@/store'
 import { useCurrentElement } from '@vueuse/core'
 import { onMounted, onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
@@ -43,6 +44,8 @@ export function usePresenterKeys(options: KeyHost, { setsScene = true } = {}) {
     const scene = toValue(host.currScene)
     if (setsScene && !mainScenes.has(scene)) dispatch('setScene', scene)
   })
+  const leave = host.handleBack ?? host.handleClosed
+  if (leave) useEscape(leave)
 
   return { handleSetMainPage: useMainScene().handleSetMainPage }
 }

@@ -82,8 +82,8 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
   }
 
   function handlePress(event: PointerEvent): void {
-    if (frame.value && selection.handleStartRect(event))
-      bridge.send('screenshot-select-screen', { displayId })
+    // Also before the picture is there: the rectangle shows together with it.
+    if (shot && selection.handleStartRect(event)) bridge.send('screenshot-select-screen', { displayId })
   }
 
   /** Keys go to the display under the pointer. */

@@ -3,6 +3,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import {
   handleSetIgnoreMouse,
   handleSetNotIgnoreMouse,
+  ignoreMouseSoon,
   isPenetrate,
   isTouchScreen,
   useMouseThrough,
@@ -78,7 +79,7 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
     if (problem?.problemId && state.exePresentation?.client === 'wps') {
       after(50, () => handleSetNotIgnoreMouse('problem slide'))
     } else {
-      handleSetIgnoreMouse('slide change')
+      ignoreMouseSoon('slide change')
     }
   }
   watch([() => state.slideIndex, () => state.scene], onSlideShown, { flush: 'post' })

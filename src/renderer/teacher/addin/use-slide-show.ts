@@ -3,7 +3,7 @@ import type { BusMessages } from '@/renderer/common/bus-messages'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { handleSetIgnoreMouse, handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { getPresentation } from '@/renderer/features/slides/presentation-calls'
 import type { FromAddin } from '@/shared/addin-messages'
@@ -77,7 +77,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
       dispatch('setLessonStatus', LessonAllStatus.lessoning)
       bridge.send('set-always-top', { alwaysOnTop: true })
     })
-    if (route.name === 'teacher' && !state.live.enableLive) handleSetIgnoreMouse('showpresentation')
+    if (route.name === 'teacher' && !state.live.enableLive) ignoreMouseSoon('showpresentation')
     else handleSetNotIgnoreMouse('showpresentation')
 
     offerOriginalFile(message)

@@ -1,7 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { handleSetIgnoreMouse, handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinActionName, AddinStatusMap, LessonAllStatus } from '@/shared/constants'
@@ -78,7 +78,7 @@ export function macAddinMixin() {
       2000,
       () => slide?.id && slideNavMacAddin({ pptsid, to: slideindex, step, total, im: true }),
     )
-    if (route.name === 'teacher') handleSetIgnoreMouse('showpresentation')
+    if (route.name === 'teacher') ignoreMouseSoon('showpresentation')
     else handleSetNotIgnoreMouse('showpresentation')
   }
 

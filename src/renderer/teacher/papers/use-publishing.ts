@@ -7,7 +7,7 @@ import type { Paper } from '@/shared/endpoints/papers'
 import { useIntervalFn } from '@vueuse/core'
 import { computed, ref, shallowRef } from 'vue'
 
-const PendStatus = { UNSENT: 0, SENDING: 1, SENT: 2 } as const
+const PendStatus = { UNSENT: 0, SENDING: 1, SENT: 2, FAILED: 3 } as const
 type PendStatus = (typeof PendStatus)[keyof typeof PendStatus]
 
 const noticeSeconds = 2
@@ -18,6 +18,8 @@ export function usePublishing(onPublished: () => void) {
   /** The paper that the overlay is about; undefined while it is hidden. */
   const paper = shallowRef<Paper>()
   const pendStatus = ref<PendStatus>(PendStatus.UNSENT)
+  /** The service's reason, if it gave one. */
+  const failure = ref<string>()
   const countdown = ref(noticeSeconds)
 
   const timer = useIntervalFn(() => (countdown.value > 0 ? countdown.value-- : handleCancel()), 1000, {
@@ -28,14 +30,19 @@ export function usePublishing(onPublished: () => void) {
     paper.value = chosen
   }
 
-  /** After a failure the overlay keeps saying "sending" until the teacher cancels. */
   async function handleConfirmPublish(): Promise<void> {
     if (!paper.value || pendStatus.value !== PendStatus.UNSENT) return
     pendStatus.value = PendStatus.SENDING
     session.isCancel = true
     const reply = await callService('POST', API.teacher.paper_publish, { paperId: paper.value.paperId })
-    if (!reply.ok) return console.log('paper_publish:', reply.message)
-    if (!reply.data) return
+    // Cancelled, and perhaps about another paper by now.
+    if (!reply.ok && reply.reason === 'cancelled') return
+    if (!reply.data) {
+      if (!reply.ok) console.error('paper_publish:', reply.message)
+      failure.value = reply.ok ? undefined : reply.msg
+      pendStatus.value = PendStatus.FAILED
+      return
+    }
     pendStatus.value = PendStatus.SENT
     timer.resume()
     onPublished()
@@ -66,6 +73,8 @@ export function usePublishing(onPublished: () => void) {
       const cancel = { label: t('teacher.cancelsend'), action: cancelRequest }
       return { title: t('teacher.sending'), text: t('teacher.sendtip'), buttons: [cancel] }
     }
+    if (pendStatus.value === PendStatus.FAILED)
+      return { title: t('teacher.sendfail'), text: failure.value, buttons: [back] }
     const text = t('teacher.closeinseconds', { count: countdown.value })
     return { title: t('teacher.sendsuccess'), text, buttons: [back] }
   })

@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { hasOpenLayer } from '@/renderer/ui/use-escape'
 import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
@@ -43,13 +44,13 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
     },
   )
 
-  // A video or the QR code can fill the screen within the show. Escape then closes only that.
+  // Escape closes a video that fills the screen, or what is open over the show, and only then the show.
   const isVideoFull = ref(false)
   useEventListener(document, 'fullscreenchange', () => {
     isVideoFull.value = document.fullscreenElement !== null
   })
   watch(
-    () => isVideoFull.value || state.QRFullScreen,
+    () => isVideoFull.value || hasOpenLayer.value,
     isTaken => bridge.send(isTaken ? 'fullscreen-unregister-esc' : 'fullscreen-register-esc'),
     { immediate: true },
   )

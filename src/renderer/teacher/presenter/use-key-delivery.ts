@@ -7,6 +7,7 @@ import {
   useMainScene,
 } from '@/renderer/features/presenter/scenes'
 import { currentSource } from '@/renderer/features/slides/presentation-source'
+import { closeTopmost } from '@/renderer/ui/use-escape'
 import { sceneStatusMap as Scene } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
@@ -67,6 +68,12 @@ export function useKeyDelivery(): void {
     } else if (!mainScenes.has(state.scene)) host.handleClosed?.()
   }
 
+  /** With nothing open over it, the show ends. */
+  function pressEscape(): void {
+    if (closeTopmost() || router.currentRoute.value.name !== 'teacher') return
+    if (state.visibleAddin) currentSource()?.endshow()
+  }
+
   // Not a watcher: it would miss the first of two keys in one tick.
   onScopeDispose(
     subscribe(({ type, payload: key }) => {
@@ -80,8 +87,7 @@ export function useKeyDelivery(): void {
   useEventListener(document, 'keydown', function mapKeyCode(event) {
     if (isForSomethingElse(event)) return
     const key = event.keyCode
-    // The full-screen QR code closes first.
-    if (key === escape && state.visibleAddin && !state.QRFullScreen) currentSource()?.endshow()
+    if (key === escape) pressEscape()
     // Otherwise the key would also scroll a list, or press the button that was clicked last.
     if ((key === enter || upDownCode.includes(key)) && hostFor(key)) event.preventDefault()
     dispatch('setKeyCode', key)
@@ -89,8 +95,16 @@ export function useKeyDelivery(): void {
 }
 
 /** Typing, a dialog's own keys, and shortcuts. */
-function isForSomethingElse({ target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+function isForSomethingElse(event: KeyboardEvent): boolean {
+  const { target, ctrlKey, altKey, metaKey, defaultPrevented } = event
   const isTyping =
     target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
-  return isTyping || ctrlKey || altKey || metaKey || document.querySelector('dialog:modal') !== null
+  return (
+    defaultPrevented ||
+    isTyping ||
+    ctrlKey ||
+    altKey ||
+    metaKey ||
+    document.querySelector('dialog:modal') !== null
+  )
 }

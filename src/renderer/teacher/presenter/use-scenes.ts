@@ -1,6 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
-import { handleSetIgnoreMouse, handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
+import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { mainScenes, screeningScenes, useMainScene } from '@/renderer/features/presenter/scenes'
 import { AddinStatusMap, sceneStatusMap as Scene } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -52,7 +52,7 @@ export function useScenes(): void {
 
       if (showRuns) {
         bridge.send('toggle-win-focus', { focus: !showInFront })
-        if (showInFront) handleSetIgnoreMouse('watch scene')
+        if (showInFront) ignoreMouseSoon('watch scene')
         else handleSetNotIgnoreMouse('watch scene')
         return
       }

@@ -1,9 +1,9 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import type { AnswerPage } from '@/shared/endpoints/short-answers'
 import type { Id } from '@/shared/records/id'
+import { useIntervalFn } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
 
 /** A student's or a team's answer, as a card shows it. */
@@ -16,6 +16,7 @@ export interface AnswerEntry {
 }
 
 const size = 20
+const refreshInterval = 3000
 
 function entriesOf(page: AnswerPage): AnswerEntry[] {
   if ('groupInfo' in page && page.groupInfo) {
@@ -31,29 +32,51 @@ function entriesOf(page: AnswerPage): AnswerEntry[] {
   return list.map(({ user, ...answer }) => ({ ...answer, name: user.name, avatars: [user.avatar] }))
 }
 
-/** A problem's answers, page by page. After a failure `loadMore` asks for the same page again. */
+/** Calls during a run get that run. */
+function oneAtATime(load: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | undefined
+  return () => (running ??= load().finally(() => (running = undefined)))
+}
+
+/** A problem's answers, newest first: page by page, and those that come meanwhile. */
 export function useAnswerList(problemId: Id) {
   const list = shallowRef<AnswerEntry[]>([])
   /** Until the first page has arrived. */
   const loading = ref(true)
   let hasMore = true
-  let isPending = false
 
-  async function loadMore(): Promise<void> {
-    if (!hasMore || isPending) return
-    isPending = true
-    const query = { problem_id: problemId, last_index: list.value.at(-1)?.index ?? -1, size }
+  async function fetchAfter(last?: AnswerEntry): Promise<AnswerEntry[] | undefined> {
+    const query = { problem_id: problemId, last_index: last?.index ?? -1, size }
     const reply = await callService('GET', API.problem.problem_subj_list, query)
-    isPending = false
-    if (!reply.ok) return console.error('problem_subj_list:', reply.message)
-
-    const entries = entriesOf(reply.data)
-    hasMore = entries.length >= size
-    list.value = [...list.value, ...entries]
-    loading.value = false
+    if (reply.ok) return entriesOf(reply.data)
+    console.error('problem_subj_list:', reply.message)
+    return undefined
   }
 
-  void loadMore()
-  useLessonSession().onMessages({ hello: () => void (loading.value && loadMore()) })
+  /** After a failure it asks for the same page again. */
+  const loadMore = oneAtATime(async () => {
+    const page = hasMore && list.value.length > 0 && (await fetchAfter(list.value.at(-1)))
+    if (!page) return
+    hasMore = page.length >= size
+    list.value = [...list.value, ...page]
+  })
+
+  const refresh = oneAtATime(async () => {
+    const listed = new Set(list.value.map(({ index }) => index))
+    const newest: AnswerEntry[] = []
+    let page: AnswerEntry[] | undefined
+    do {
+      page = await fetchAfter(newest.at(-1))
+      if (!page) return
+      newest.push(...page)
+    } while (listed.size > 0 && page.length >= size && !page.some(({ index }) => listed.has(index)))
+
+    if (listed.size === 0) hasMore = page.length >= size
+    const fetched = new Set(newest.map(({ index }) => index))
+    list.value = [...newest, ...list.value.filter(({ index }) => !fetched.has(index))]
+    loading.value = false
+  })
+
+  useIntervalFn(() => void refresh(), refreshInterval, { immediateCallback: true })
   return { list, loading, loadMore }
 }

@@ -2,11 +2,10 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useEchoedClose } from '@/renderer/features/lesson/use-go-back'
+import { useCloseWithSlide } from '@/renderer/features/problems/use-close-with-slide'
 import { sameId } from '@/shared/records/id'
-import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { computed, onUnmounted, watch } from 'vue'
-import { useRouter } from 'vue-router'
 
 /** Tells the class that a result is on the screen and when it closes, and leaves the page when it is over. */
 export function useResultSharing(problemid: string) {
@@ -38,12 +37,10 @@ export function useResultSharing(problemid: string) {
   }
   const { close: handleClosed, goBack } = useEchoedClose(announceClose)
 
-  const isOnItsSlide = () => sameId(problemIdOf(state.slide), problemid)
-  // Back from the analysis, which closes when the slide turns.
-  const isOutdated = Boolean(useRouter().options.history.state.forward) && !isOnItsSlide()
+  const { isOutdated } = useCloseWithSlide(problemid, goBack)
   // Only after a reload does a page exist before the check-in.
-  if (checkin.lessonToken && !isOutdated) void announce()
-  else goBack()
+  if (!checkin.lessonToken) goBack()
+  else if (!isOutdated) void announce()
 
   onMessages({
     postproblemresult({ problemid: shown }) {
@@ -58,10 +55,6 @@ export function useResultSharing(problemid: string) {
   watch(
     () => state.fullscreen,
     isOn => isOn || goBack(),
-  )
-  watch(
-    () => state.slide,
-    () => isOnItsSlide() || goBack(),
   )
   onUnmounted(() => {
     announceClose()

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
@@ -8,6 +8,7 @@ import { addUnlockedProblems } from '@/renderer/features/problems/unlocked-probl
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { watch } from 'vue'
+import { useRouter } from 'vue-router'
 
 /** Publishes or extends the problem for which the calling page was opened, and then leaves the page. */
 export function useSending(isExtension: boolean) {
@@ -16,6 +17,9 @@ export function useSending(isExtension: boolean) {
   const current = useCurrentProblem()
   const problemId = current.problemId.value ?? ''
   const { slideIndex } = state
+
+  // Back from a result that the phone has opened meanwhile.
+  if (useRouter().options.history.state.forward) goBack()
 
   // The limits and groupings on offer were chosen for this problem. After a reload there is none.
   watch(current.problemId, id => sameId(id, problemId) || goBack(), { immediate: true })
@@ -37,21 +41,25 @@ export function useSending(isExtension: boolean) {
     )
   }
 
-  /** Only a publication can be cancelled by `signal`. Resolves to whether the service agreed. */
-  async function unlockOrDelay(limit: number, groupid: Id = 0, signal?: AbortSignal): Promise<boolean> {
+  /** Only a publication can be cancelled by `signal`. Resolves to the failure, if it did not succeed. */
+  async function unlockOrDelay(
+    limit: number,
+    groupid: Id = 0,
+    signal?: AbortSignal,
+  ): Promise<CallFailure | undefined> {
     const reply = await (isExtension
       ? callService('POST', API.problem.delay, { problemId, limit, slideIndex })
       : publish(limit, groupid, signal))
     if (!reply.ok) {
       console.error('unlockOrDelay:', reply.message)
-      return false
+      return reply
     }
     // The service's own announcement is lost if the socket is closed.
     addUnlockedProblems([problemId])
     setProblem(problemId, true, false, limit > 0)
     askProblemInfo(problemId)
     goBack()
-    return true
+    return undefined
   }
 
   return { isShortAnswer: current.isShortAnswer.value, unlockOrDelay, goBack }

@@ -1,12 +1,6 @@
 import { DanmuStyle } from '@/shared/service-constants'
 
 type Style = Partial<CSSStyleDeclaration>
-/** A comment as the renderer takes it. Its text is never parsed as markup. */
-export interface DanmuLook {
-  text: string
-  style?: Style
-  render?: () => HTMLElement
-}
 
 const pick = <Item>(items: readonly Item[]) => items[Math.floor(Math.random() * items.length)]!
 const translucent = (rgb: string) => `rgba(${rgb},0.7)`
@@ -35,19 +29,19 @@ const boxed: Style = {
   textAlign: 'center',
 }
 
-const classic = (text: string): DanmuLook => ({
-  text,
-  style: {
+function classic(text: string): HTMLElement {
+  const style: Style = {
     padding: '0 15px',
     color: pick(textColours),
     fontSize: '36px',
     fontWeight: '600',
     // A white outline and a black shadow. A text stroke would eat into thin Chinese strokes.
     textShadow: '-1px 0 #fff, 1px 0 #fff, 0 -1px #fff, 0 1px #fff, 2px 0 1px #000',
-  },
-})
+  }
+  return element(style, text)
+}
 
-function pureColour(text: string): DanmuLook {
+function pureColour(text: string): HTMLElement {
   const style: Style = {
     ...boxed,
     padding: '0 20px',
@@ -57,9 +51,7 @@ function pureColour(text: string): DanmuLook {
     boxShadow: '0 1px 1px rgba(0,0,0,0.2)',
     ...([...text].length === 1 && { padding: '0', letterSpacing: '0' }),
   }
-  // As an inner element, because the renderer ignores the margin of a comment's own style.
-  const pill = element(style, text)
-  return { text, render: () => pill }
+  return element(style, text)
 }
 
 function element(style: Style, ...children: (Node | string)[]): HTMLElement {
@@ -69,7 +61,7 @@ function element(style: Style, ...children: (Node | string)[]): HTMLElement {
   return node
 }
 
-function cuboid(text: string): DanmuLook {
+function cuboid(text: string): HTMLElement {
   const { from, to, edge } = pick(cuboidColours)
   const border = `1px solid ${edge}`
   const side: Style = { position: 'absolute', border, background: edge }
@@ -89,21 +81,20 @@ function cuboid(text: string): DanmuLook {
     height: '10px',
     transform: 'skewX(45deg)',
   }
-  const row = element(
+  return element(
     { position: 'relative', margin: '0 10px 12px 0' },
     element(front, text),
     element({ ...side, ...right, borderBottom: '0' }),
     element({ ...side, ...bottom }),
   )
-  return { text, render: () => row }
 }
 
-const looks: Record<number, (text: string) => DanmuLook> = {
+const looks: Record<number, (text: string) => HTMLElement> = {
   [DanmuStyle.CLASSICS]: classic,
   [DanmuStyle.PURE_COLOR]: pureColour,
   [DanmuStyle.COLORFUL]: cuboid,
 }
 
-/** Any other mode picks a look at random for each danmu. */
-export const danmuLook = (text: string, mode: number = DanmuStyle.CLASSICS): DanmuLook =>
+/** The text is never parsed as markup. Any other mode picks a look at random for each danmu. */
+export const danmuLook = (text: string, mode: number = DanmuStyle.CLASSICS): HTMLElement =>
   (looks[mode] ?? pick(Object.values(looks)))(text)

@@ -4,14 +4,14 @@ export const defaultSpeed = 180
 const speeds: Record<number, number> = { 0.065: 144, 0.095: defaultSpeed, 0.115: 280 }
 /** Milliseconds between two comments, by speed. */
 const intervals: Record<number, number> = { 144: 200, 280: 80 }
-/** A minute's worth at the default speed. In a longer flood the oldest are skipped; the panel still lists them. */
-const maxWaiting = 500
+/** About a minute's worth while all lines are taken. In a longer flood the oldest are skipped; the panel lists them. */
+const maxWaiting = 250
 
 /** Undefined for a ratio that the settings do not offer. */
 export const speedOf = (ratio?: number): number | undefined => speeds[ratio ?? 0.095]
 
-/** Lets a burst of danmu enter one at a time. The timer runs only while texts wait. */
-export function createDanmuQueue(emit: (text: string) => void, currentSpeed: () => number) {
+/** Lets a burst of danmu enter one at a time, each once `emit` has taken it. The timer runs only while texts wait. */
+export function createDanmuQueue(emit: (text: string) => boolean, currentSpeed: () => number) {
   const texts: string[] = []
   let timer: ReturnType<typeof setInterval> | undefined
   const stop = () => clearInterval(timer)
@@ -22,9 +22,8 @@ export function createDanmuQueue(emit: (text: string) => void, currentSpeed: () 
   }
 
   function releaseNext(): void {
-    const text = texts.shift()
+    if (texts[0] && emit(texts[0])) texts.shift()
     if (texts.length === 0) stop()
-    if (text) emit(text)
   }
 
   function add(text: string): void {

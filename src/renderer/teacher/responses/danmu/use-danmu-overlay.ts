@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
@@ -10,8 +11,12 @@ export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTi
   const { state } = useStore()
   const { onMessages } = useLessonSession()
   const { after } = useTimers()
+  const route = useRoute()
 
-  const isRolling = () => state.danmuStatus && state.rollDanmu
+  /** After the show the window is minimised, and danmu would fly over the bare desktop. */
+  const isShowOver = () =>
+    state.addinStatus === AddinStatusMap.QUIT && !state.visibleLesson && route.name === 'teacher'
+  const isRolling = () => state.danmuStatus && state.rollDanmu && !isShowOver()
   /** On Windows 7 the window is not used during a Tencent Meeting. */
   const embeds = () => state.isWin7 && state.enableTXMeet
   const close = () => bridge.send('close-danmu-live')
@@ -28,10 +33,10 @@ export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTi
   })
 
   /** A teacher who comes from the student view has seen that danmu are on, and needs no notice. */
-  let isTakingOver = useRoute().query['from'] === 'student'
+  let isTakingOver = route.query['from'] === 'student'
   onMessages({ turnondanmu: () => void (isTakingOver = false) })
 
-  watch([() => state.danmuStatus, () => state.rollDanmu], ([isOn], [wasOn]) => {
+  watch([() => state.danmuStatus, () => state.rollDanmu, isShowOver], ([isOn], [wasOn]) => {
     const switchedOn = isOn && !wasOn && !isTakingOver
     owesNotice = switchedOn && isRolling() && embeds()
     if (isRolling()) open(switchedOn)

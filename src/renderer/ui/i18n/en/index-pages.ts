@@ -253,7 +253,7 @@ export default {
   memberscount: 'In-class students number',
   hassubmit: 'Submitted',
   allright: 'All correct',
-  rightratio: 'Accuracy',
+  rightratio: 'Accuracy: {rate}%',
   fillblank: 'Blank',
   selcount: 'Selected number',
   selitemscount: 'Option number',

@@ -249,7 +249,7 @@ export default {
   memberscount: '课堂人数',
   hassubmit: '已提交',
   allright: '全对',
-  rightratio: '正确率',
+  rightratio: '正确率：{rate}%',
   fillblank: '填空',
   selcount: '选择人数',
   selitemscount: '选项人数',
