@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { request } from '@/renderer/common/request'
-import { AI_COURSE_KEY, LECTURE_ASSISTANT_LESSON_KEY } from '@/shared/ai-constants'
+import { AgentCategory, AI_COURSE_KEY, LECTURE_ASSISTANT_LESSON_KEY } from '@/shared/ai-constants'
 import type { AIAgent, ChatMessage, Conversation, TalkRecord } from '@/shared/records/ai'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
@@ -124,11 +124,13 @@ it('deletes conversations, and begins a new one after the last', async () => {
   expect(chat.conversations.value.map(({ id }) => id)).toEqual([91])
 })
 
-it('puts the lesson’s agent first', async () => {
+it('puts the lesson’s agent first, and leaves the assistant’s choice alone', async () => {
   localStorage.setItem(`${LECTURE_ASSISTANT_LESSON_KEY}L1`, '2')
   const list = ref<AIAgent[]>([])
-  const chat = useAgentConversation({ lessonId: 'L1', title: 'L1', agentId: 1 })
+  const category = AgentCategory.LECTURE_ASSISTANT
+  const chat = useAgentConversation({ lessonId: 'L1', title: 'L1', agentId: 1, category })
   await chat.initLectureAssistant(list)
   expect(list.value.map(({ id }) => id)).toEqual([2, 1])
   expect(chat.currAgent.value?.id).toBe(2)
+  expect(localStorage.getItem(AI_COURSE_KEY)).toBeNull()
 })
