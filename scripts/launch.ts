@@ -94,8 +94,8 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
   if (options.headless && !usesElectron) switches.push('--headless')
   if (options.service) {
     switches.push(`--host-resolver-rules=${resolverRules(options.service.port)}`)
-    // A proxy would resolve the names itself.
-    switches.push('--no-proxy-server')
+    // A proxy would resolve the names itself. The headless shell knows only the second switch.
+    switches.push('--no-proxy-server', '--proxy-server=direct://')
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
   }
   const env = { ...process.env, ...(options.service && (await sfuKeyOf(options.service))), ...options.env }

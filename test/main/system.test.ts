@@ -47,7 +47,9 @@ it('knows which programs run, which hosts answer, and has the network reset by a
   rig,
 }) => {
   const runAsAdmin = await rig.fakeProgram('pkexec')
-  const client = await rig.client()
+  // A developer's proxy knows nothing of the stand-in service.
+  const client = await rig.client({ env: { https_proxy: 'http://127.0.0.1:9' } })
+  expect(await client.page.evaluate(`fetch('https://www.lumora.example').then(reply => reply.ok)`)).toBe(true)
   expect(await client.invoke('check-txmeet-launch', { name: 'node' })).toMatchObject({
     pid: expect.any(String),
   })
