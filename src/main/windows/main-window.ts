@@ -365,8 +365,13 @@ class MainWindow {
     const [width, height] = this.win?.getSize() ?? []
     const allowed = this.allowed(size)
     if (width === allowed.width && height === allowed.height) return
-    this.setSize(size)
-    this.center()
+    const { x, y, ...area } = this.getMainWorkArea()
+    // In one step: the window would be seen to grow over the display's edge, and to jump back.
+    this.setBounds({
+      x: x + Math.round((area.width - allowed.width) / 2),
+      y: y + Math.round((area.height - allowed.height) / 2),
+      ...allowed,
+    })
   }
 
   /** Some systems enforce the minimum size only when the user resizes. */

@@ -3,7 +3,7 @@ import { isMac } from '@/shared/platform'
 import type { BrowserWindow } from '@/shell'
 import { lumo } from '../lumo'
 import { loadPage } from '../pages'
-import { nativeHandle } from './native-handle'
+import { whenHandleIsKnown } from './native-handle'
 import { isScreening } from './slide-show'
 import { openWindow, windowModule } from './window-module'
 
@@ -55,8 +55,8 @@ export function openSettings(options: SettingWindow): void {
   if (staysOnTop(options.router)) win.setAlwaysOnTop(true, 'pop-up-menu')
   if (options.from === 'addin') win.showInactive()
   else win.show()
-  loadingView?.showInactive()
-  lumo.store.dispatch('setSettingHandle', nativeHandle(win))
+  lumo.store.dispatch('setSettingHandle', 0)
+  whenHandleIsKnown(win, handle => lumo.store.dispatch('setSettingHandle', handle))
 }
 
 /** Pages that are read beside other programs are not always-on-top, except over a slide show. */
@@ -84,6 +84,8 @@ function coverWithSpinner(win: BrowserWindow): BrowserWindow {
     const [x = 0, y = 0] = win.getPosition()
     if (!view.isDestroyed()) view.setPosition(x + inset, y + inset)
   })
+  // Before that it would be a white square.
+  view.once('ready-to-show', () => view.showInactive())
   void loadPage(view, { page: 'loading' })
   // A page that never reports must not stay covered.
   win.webContents.once('did-finish-load', () => setTimeout(() => view.isDestroyed() || view.destroy(), 3000))

@@ -7,6 +7,7 @@ import { AddinActionName, AddinStatusMap, sceneStatusMap } from '@/shared/consta
 import { sameId, type Id } from '@/shared/records/id'
 import type { User } from '@/shared/records/user'
 import { useStore } from '@/store'
+import { until } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { helloexeInit, settopwnd, updateUser, updateUserForMac } from './messages'
@@ -64,7 +65,11 @@ export function useAddinLink(page: AddinPage = {}) {
 
   function openSettings(route: string): void {
     indexIpc.openSetting({ router: route, from: 'addin' })
-    setTimeout(() => state.settingHandle && settopwnd(state.settingHandle), 350)
+    setTimeout(async () => {
+      // Not every shell knows it as soon as the window opens.
+      const handle = await until(() => state.settingHandle).toBeTruthy({ timeout: 10_000 })
+      if (handle) settopwnd(handle)
+    }, 350)
   }
 
   const shared = {
