@@ -41,7 +41,7 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
 
   await school.fail('/api/v3/lesson/live/new/stop-live', { code: 1 })
   await endLive(client)
-  await page.getByText('网络链接不畅，请稍后重试').waitFor()
+  await page.getByText('made to fail').waitFor()
   await expect.poll(() => receivedTone(rig.service)).toBe(tones.red)
 
   await endLive(client)
