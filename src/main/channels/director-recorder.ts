@@ -41,6 +41,7 @@ export function answerDirectorRecorder(): void {
     if (!entry) return
     running.delete(recordingId)
     for (const unsubscribe of entry.subscriptions) unsubscribe()
+    lumo.store.dispatch('director/setRecordDisk', 'ok')
     void entry.recording.end()
   }
 
@@ -54,6 +55,7 @@ export function answerDirectorRecorder(): void {
       // After the answer that tells the page this id.
       onPushFailed: () => setImmediate(() => notify(win, 'director-push-failed', { recordingId })),
       onPushStalled: isStalled => notify(win, 'director-push-stalled', { recordingId, isStalled }),
+      onDisk: disk => running.has(recordingId) && lumo.store.dispatch('director/setRecordDisk', disk),
     })
     const onPageGone = () => {
       end(recordingId)

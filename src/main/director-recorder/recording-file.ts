@@ -36,7 +36,10 @@ export class RecordingFile {
   private readonly unwritten: Uint8Array[] = []
   private handle?: FileHandle
   private isCreated = false
-  private isFailing = false
+  /** The last piece could not be written. */
+  isFailing = false
+  /** Of all pieces, written or not. */
+  size = 0
   private queue: Promise<unknown> = Promise.resolve()
 
   constructor(readonly path: string) {}
@@ -47,6 +50,7 @@ export class RecordingFile {
 
   appendMedia(bytes: Uint8Array): void {
     this.unwritten.push(bytes)
+    this.size += bytes.length
     this.inTurn(() => this.write()).catch(error => {
       if (!this.isFailing) console.error('[appendMedia] exception:%s', error)
       this.isFailing = true

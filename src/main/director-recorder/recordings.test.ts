@@ -1,6 +1,7 @@
-import type { Transcoding } from '@/shared/records/director'
+import type { RecordDisk, Transcoding } from '@/shared/records/director'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { statfs } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -10,6 +11,7 @@ import { Recordings } from './recordings'
 
 vi.mock('@/shell', () => ({ app: { isPackaged: false } }))
 vi.mock('../recording/webm-push', { spy: true })
+vi.mock('node:fs/promises', { spy: true })
 
 const startTime = new Date(2026, 11, 21, 18, 30).getTime()
 const clip = execFileSync(
@@ -34,8 +36,11 @@ afterEach(() => {
   rmSync(root, { recursive: true })
 })
 
-function record(folder: string, { rtmpUrl = '', onPushStalled = (_isStalled: boolean) => {} } = {}) {
-  const options = { folder, title: 'a', startTime, rtmpUrl, onPushStalled }
+function record(
+  folder: string,
+  { rtmpUrl = '', onPushStalled = (_isStalled: boolean) => {}, onDisk = (_disk: RecordDisk) => {} } = {},
+) {
+  const options = { folder, title: 'a', startTime, rtmpUrl, onPushStalled, onDisk }
   const recording = recordings.begin({ ...options, onPushFailed() {} })
   for (let at = 0; at < clip.length; at += 500) recording.write(clip.subarray(at, at + 500))
   return recording
@@ -75,6 +80,18 @@ it('keeps what it cannot write, and saves all of it on a retry', async () => {
   await recordings.retry(originFilePath)
   expect(reports.at(-1)?.status).toBe(2)
   expect(readFileSync(originFilePath).equals(clip)).toBe(true)
+})
+
+it('warns of a disk that is nearly full, and gives that reason when saving fails', async () => {
+  vi.mocked(statfs).mockResolvedValue({ bavail: 1, bsize: 1 } as never)
+  const onDisk = vi.fn()
+  const recording = record(root, { onDisk })
+  await expect.poll(() => onDisk.mock.calls).toEqual([['low']])
+
+  // The MP4 copy has no room.
+  mkdirSync(`${root}/a_202612211830.mp4.part`)
+  await recording.end()
+  expect(reports.at(-1)).toMatchObject({ status: 3, isDiskFull: true })
 })
 
 it('refuses a file that it did not write, and a push address that is not RTMP', async () => {

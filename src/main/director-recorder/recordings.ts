@@ -1,13 +1,23 @@
 import { TranscodingStatus } from '@/shared/director-constants'
-import type { Transcoding } from '@/shared/records/director'
+import type { RecordDisk, Transcoding } from '@/shared/records/director'
 import { existsSync } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
+import { rename, rm, stat, statfs } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { runFfmpeg, type Ffmpeg } from '../ffmpeg'
-import { startWebmPush } from '../recording/webm-push'
+import { fillGaps, startWebmPush } from '../recording/webm-push'
 import { getFilePath, mp4PathOf, RecordingFile, recordingName } from './recording-file'
 
 /** How long ffmpeg may leave input unread before its push counts as stalled. */
 const stallTime = 10_000
+
+const diskCheckInterval = 5000
+/** What is left for a teacher who is warned: some ten minutes of the recording and its copy. */
+const diskReserve = 200 * 1024 * 1024
+
+async function freeSpace(path: string): Promise<number> {
+  const { bavail, bsize } = await statfs(dirname(path))
+  return bavail * bsize
+}
 
 interface NewRecording {
   folder: string
@@ -16,6 +26,7 @@ interface NewRecording {
   rtmpUrl?: string
   onPushFailed: () => void
   onPushStalled: (isStalled: boolean) => void
+  onDisk: (disk: RecordDisk) => unknown
 }
 
 export interface Recording {
@@ -32,7 +43,7 @@ export class Recordings {
   constructor(private readonly report: (transcoding: Transcoding) => void) {}
 
   /** Throws if the address is not an RTMP address. */
-  begin({ folder, title, startTime, rtmpUrl, onPushFailed, onPushStalled }: NewRecording): Recording {
+  begin({ folder, title, startTime, rtmpUrl, onPushFailed, onPushStalled, onDisk }: NewRecording): Recording {
     const path = getFilePath(folder, recordingName(title, startTime), taken => this.paths.has(taken))
     const push: Ffmpeg | undefined = rtmpUrl ? startWebmPush(rtmpUrl) : undefined
     void push?.ended.then(reason => reason === 'stopped' || onPushFailed())
@@ -50,9 +61,21 @@ export class Recordings {
       if (isLate !== isStalled) onPushStalled((isStalled = isLate))
     }
 
+    let disk: RecordDisk = 'ok'
+    let checkTime = 0
+
+    async function checkDisk(): Promise<void> {
+      if (Date.now() - checkTime < diskCheckInterval) return
+      checkTime = Date.now()
+      const isLow = (await freeSpace(path).catch(() => Infinity)) < file.size + diskReserve
+      const current = file.isFailing ? 'blocked' : isLow ? 'low' : 'ok'
+      if (current !== disk) onDisk((disk = current))
+    }
+
     return {
       write(bytes) {
         file.appendMedia(bytes)
+        void checkDisk()
         checkPush()
         push?.write(bytes)
         unread = push?.backlog() ?? 0
@@ -86,7 +109,19 @@ export class Recordings {
     const path = mp4PathOf(originFilePath)
     // If the client exits meanwhile, no MP4 is left that can't be played.
     const unfinishedPath = `${path}.part`
-    const args = ['-v', 'error', '-y', '-i', originFilePath, '-vcodec', 'copy', '-f', 'mp4', unfinishedPath]
+    const args = [
+      '-v',
+      'error',
+      '-y',
+      '-i',
+      originFilePath,
+      '-vcodec',
+      'copy',
+      ...fillGaps,
+      '-f',
+      'mp4',
+      unfinishedPath,
+    ]
     console.log('originFilePath:', originFilePath, 'mp4FilePath:', path)
     console.log(`[${String(new Date())}] 转码开始 !`, 'commandLine: ffmpeg', args.join(' '))
     this.report({ status: TranscodingStatus.TRANSCODING, path })
@@ -98,7 +133,14 @@ export class Recordings {
       console.error('error: %s', (error as Error).message)
       await rm(unfinishedPath, { force: true }).catch(() => {})
       this.failed.set(originFilePath, file)
-      return this.report({ status: TranscodingStatus.FAIL, path, originFilePath })
+      const needed = Math.max(file.size, (await stat(originFilePath).catch(() => undefined))?.size ?? 0)
+      const isDiskFull = (await freeSpace(originFilePath).catch(() => Infinity)) < needed
+      return this.report({
+        status: TranscodingStatus.FAIL,
+        path,
+        originFilePath,
+        ...(isDiskFull && { isDiskFull }),
+      })
     }
     console.log(`[${String(new Date())}] 转码完成 !`)
     this.report({ status: TranscodingStatus.SUCCEEDED, path })

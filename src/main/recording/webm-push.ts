@@ -1,8 +1,11 @@
 import { startPush, type Ffmpeg } from '../ffmpeg'
 
+/** Sound that a busy computer has lost becomes silence, or players would let the rest run ahead of the picture. */
+export const fillGaps = ['-af', 'aresample=async=1']
+
 // prettier-ignore
 const pushArguments = [
-  '-y', '-r', '25', '-i', '-', '-vcodec', 'copy', '-acodec', 'aac',
+  '-y', '-r', '25', '-i', '-', '-vcodec', 'copy', '-acodec', 'aac', ...fillGaps,
   '-preset', 'ultrafast', '-tune', 'zerolatency', '-pix_fmt', 'yuv420p', '-f', 'flv',
 ]
 

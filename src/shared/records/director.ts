@@ -152,7 +152,12 @@ export interface Transcoding {
   path: string
   /** The recording, when it failed. */
   originFilePath?: string
+  /** Why it failed. */
+  isDiskFull?: boolean
 }
+
+/** Whether the disk takes a running recording: `low` while there is hardly room for it and its MP4 copy. */
+export type RecordDisk = 'ok' | 'low' | 'blocked'
 
 /** How the text at the cursor of the rich-text editor is formatted. */
 export interface RichtextAttrs {

@@ -7,6 +7,7 @@ import type {
   DirectorSlide,
   DirectorTemplate,
   ProgramSummary,
+  RecordDisk,
   RichtextAttrs,
   TemplateSummary,
 } from '@/shared/records/director'
@@ -43,6 +44,7 @@ export interface DirectorState {
   previewUser: DirectorMember | null
   /** The recorder's picture source is live. */
   recordSourceActive: boolean
+  recordDisk: RecordDisk
   setting: DirectorSetting
   /** Position in the undo history, and its length. */
   snapshot: { snapshotCursor: number; snapshotLength: number }
@@ -71,6 +73,7 @@ export const directorState = (): DirectorState => ({
   editedUser: null,
   previewUser: null,
   recordSourceActive: false,
+  recordDisk: 'ok',
   setting: {
     mode: 1,
     hasExteralDisplay: false,
@@ -110,6 +113,7 @@ export const directorMutations = {
     'director/setEditedUser': 'editedUser',
     'director/setPreviewUser': 'previewUser',
     'director/setRecordSourceActive': 'recordSourceActive',
+    'director/setRecordDisk': 'recordDisk',
     'director/setSnapshot': 'snapshot',
     'director/setRichtextAttrs': 'richtextAttrs',
     'director/setShowEditorToolbar': 'showEditorToolbar',

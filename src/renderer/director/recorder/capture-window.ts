@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { mixing } from '@/renderer/common/capture/mixing'
 import { openSystemAudio } from '@/renderer/common/capture/system-audio'
 import { captureSource } from '@/renderer/features/recording/desktop-capture'
 
@@ -27,8 +28,7 @@ export async function captureLessonWindow(): Promise<WindowCapture> {
     throw error
   })
 
-  // Without an output device, the graph keeps running when the speaker is unplugged.
-  const context = new AudioContext({ sinkId: { type: 'none' } } as AudioContextOptions)
+  const context = new AudioContext(mixing)
   const destination = context.createMediaStreamDestination()
   if (sound.getAudioTracks().length > 0) context.createMediaStreamSource(sound).connect(destination)
   // Without any input the track would deliver nothing, and the encoder would wait for it.

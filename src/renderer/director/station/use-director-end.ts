@@ -27,8 +27,14 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
     recording.stopRecording(true)
     const reply = await callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
     if (!reply.ok) console.error('end director fail', reply)
-    if (recording.isRecording.value) after(closeDelay, closeDirector)
-    else closeDirector()
+    if (recording.isRecording.value) after(closeDelay, askToClose)
+    else askToClose()
+  }
+
+  function askToClose(): void {
+    if (!recording.isUnsaved.value) return closeDirector()
+    isClosing.value = false
+    ask('director.CloseUnsaved', closeDirector)
   }
 
   function closeDirector(): void {

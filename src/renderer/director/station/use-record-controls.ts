@@ -15,6 +15,8 @@ export function useRecordControls() {
   const duringTimeCount = ref(0)
   const showRecordErr = ref(false)
   const visibleTranscodingTips = ref(false)
+  /** The end of a recording waits in memory for room on the disk. */
+  const isUnsaved = ref(false)
   /** Without a source there is no file, and so no transcoding that could end the notice. */
   let hasCaptured = false
   watch(
@@ -57,7 +59,8 @@ export function useRecordControls() {
 
   /** With `keep`, `isRecording` stays set: the window is about to close, and waits for the file. */
   function stopRecording(keep = false): void {
-    if (isRecording.value && !isLive.value && hasCaptured) visibleTranscodingTips.value = true
+    const isSaved = hasCaptured && state.director.recordDisk !== 'blocked'
+    if (isRecording.value && !isLive.value && isSaved) visibleTranscodingTips.value = true
     if (!keep) isRecording.value = false
     stopCounting()
     duringTimeCount.value = 0
@@ -72,6 +75,7 @@ export function useRecordControls() {
       const status = transcoding?.status
       const isOver = status === TranscodingStatus.SUCCEEDED || status === TranscodingStatus.FAIL
       if (isOver) visibleTranscodingTips.value = false
+      isUnsaved.value = status === TranscodingStatus.FAIL && Boolean(transcoding?.isDiskFull)
     },
   )
 
@@ -82,6 +86,7 @@ export function useRecordControls() {
     duringTimeCount,
     showRecordErr,
     visibleTranscodingTips,
+    isUnsaved,
     startRecording,
     pauseRecording,
     resumeRecording,

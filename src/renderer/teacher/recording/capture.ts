@@ -1,3 +1,4 @@
+import { mixing } from '@/renderer/common/capture/mixing'
 import { audioOutputs, openAudioDevice, openSystemAudio } from '@/renderer/common/capture/system-audio'
 import { captureSource } from '@/renderer/features/recording/desktop-capture'
 
@@ -43,9 +44,7 @@ export async function captureLesson(sourceId: string): Promise<Capture> {
     .filter(stream => stream !== undefined)
     .filter(stream => stream.getAudioTracks().length > 0)
 
-  // Without an output device, the graph keeps running when the speaker is unplugged.
-  const options = { sinkId: { type: 'none' } } as AudioContextOptions
-  const context = system && sounds.length > 0 ? new AudioContext(options) : undefined
+  const context = system && sounds.length > 0 ? new AudioContext(mixing) : undefined
   const audio = context ? mix(context, sounds) : microphone
   const stream = new MediaStream([...(audio?.getAudioTracks() ?? []), ...screen.getVideoTracks()])
   function close(): void {

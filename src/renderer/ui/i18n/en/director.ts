@@ -170,6 +170,11 @@ export default {
   TranscodingFailed: 'Transcoding failed',
   TipsVideoTranscoding:
     'Note: Please do not close the Lumora process or move, delete or edit the original video before the end of transcoding to avoid transcoding failure.',
+  DiskLow: 'Disk almost full: free some space or stop recording',
+  DiskBlocked: 'The recording cannot be written: check the disk',
+  DiskFull: 'Disk full. Free some space and retry',
+  CloseUnsaved:
+    'The disk is full and the recording is not completely saved. Its last part may be lost if you close now. Close anyway?',
 
   // Business cards
   Name: 'Name',

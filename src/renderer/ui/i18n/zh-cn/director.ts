@@ -164,6 +164,10 @@ export default {
   RecordedVideoTranscoding: '录制视频保存成功，正在转码中……',
   TranscodingFailed: '视频转码失败',
   TipsVideoTranscoding: '注意：转码结束前请不要关闭Lumora进程或移动、删除、编辑原始视频，避免转码失败。',
+  DiskLow: '磁盘空间即将不足，请清理磁盘或结束录制',
+  DiskBlocked: '录制内容无法写入，请检查磁盘空间',
+  DiskFull: '磁盘空间不足，请清理后重试',
+  CloseUnsaved: '磁盘空间不足，录制视频尚未保存完整。现在关闭可能丢失最后一部分，是否关闭？',
 
   // Business cards
   Name: '姓名',

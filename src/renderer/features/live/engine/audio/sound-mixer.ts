@@ -1,6 +1,7 @@
 import { captureMicrophone } from '@/renderer/common/capture/capture'
 import { followCapture } from '@/renderer/common/capture/follow-capture'
 import { meter } from '@/renderer/common/capture/level-meter'
+import { mixing } from '@/renderer/common/capture/mixing'
 import { captureSystemAudio } from '@/renderer/common/capture/system-audio'
 import { effectScope, onScopeDispose, reactive, ref, watch, watchEffect } from 'vue'
 import { sampleRate } from '../push/flv'
@@ -25,12 +26,7 @@ export function useSoundMixer(
     indication: 0,
   })
 
-  // Without an output device, the graph keeps running when the speaker is unplugged.
-  const context = new AudioContext({
-    sampleRate,
-    latencyHint: 'playback',
-    sinkId: { type: 'none' },
-  } as AudioContextOptions)
+  const context = new AudioContext({ ...mixing, sampleRate })
   const output = context.createMediaStreamDestination()
   const level = context.createGain()
   const mute = context.createGain()
