@@ -1,7 +1,8 @@
 import { deployment } from '@/shared/deployment'
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import { isMeetingPage, serviceHosts } from '@/shared/service-constants'
-import { BrowserWindow, desktopCapturer, screen, session, type Session, type Streams } from '@/shell'
+import { BrowserWindow, screen, session, systemPreferences, type Session, type Streams } from '@/shell'
+import { listSources } from './capture-sources'
 import { isOwnOrigin } from './pages'
 
 type Permission = Parameters<NonNullable<Parameters<Session['setPermissionCheckHandler']>[0]>>[1]
@@ -44,7 +45,11 @@ export function limitPermissions(): void {
   defaultSession.setPermissionCheckHandler((_contents, permission, origin) => isPermitted(permission, origin))
   defaultSession.setPermissionRequestHandler((_contents, permission, callback, details) => {
     const externalURL = 'externalURL' in details ? details.externalURL : undefined
-    callback(isPermitted(permission, details.requestingUrl, externalURL))
+    const allowed = isPermitted(permission, details.requestingUrl, externalURL)
+    const media = 'mediaTypes' in details ? (details.mediaTypes ?? []) : []
+    if (!allowed || !isMac() || media.length === 0) return callback(allowed)
+    // After a refusal Electron itself rejects the page's call.
+    void askSystemFor(media).then(() => callback(true))
   })
   defaultSession.setDisplayMediaRequestHandler(({ securityOrigin, frame, audioRequested }, callback) => {
     const win = BrowserWindow.getAllWindows().find(each => each.webContents.mainFrame === frame)
@@ -56,15 +61,22 @@ export function limitPermissions(): void {
   })
 }
 
+/** On macOS nobody else asks the system, and until then a page gets a silent or dark track. */
+async function askSystemFor(media: readonly ('audio' | 'video')[]): Promise<void> {
+  for (const type of media) {
+    const device = type === 'video' ? 'camera' : 'microphone'
+    await systemPreferences.askForMediaAccess(device).catch(error => console.error(`No ${device}:`, error))
+  }
+}
+
 /** The screen that holds the window. To capture another source, a page passes its id to `getUserMedia`. */
 async function screenOf(win: BrowserWindow, withAudio: boolean): Promise<Streams | null> {
   const { id } = screen.getDisplayMatching(win.getBounds())
-  const screens = await desktopCapturer.getSources({
+  const screens = await listSources({
     types: ['screen'],
     thumbnailSize: { width: 0, height: 0 },
   })
   const video = screens.find(source => source.display_id === String(id)) ?? screens[0]
   if (!video) return null
-  // Electron can't capture the system's audio on macOS.
-  return withAudio && platformProfile() === 'win32' ? { video, audio: 'loopback' } : { video }
+  return withAudio ? { video, audio: 'loopback' } : { video }
 }

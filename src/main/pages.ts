@@ -46,6 +46,8 @@ export function webPreferences(): WebPreferences {
     // In a sandboxed page this only runs the preload in frames too, for the embedded pages' bridge script.
     nodeIntegrationInSubFrames: true,
     webSecurity: true,
+    // There is no menu to correct a word with.
+    spellcheck: false,
     additionalArguments: [`--platform=${platformProfile()}`],
   }
 }

@@ -81,6 +81,8 @@ export interface EngineDevice {
 /** A display or a window that can be captured. */
 export interface CaptureRecord {
   capture_id: string
+  /** Only a screen has one. */
+  display_id?: string
   window_name: string
   app_name: string
   app_pid?: number

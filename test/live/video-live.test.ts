@@ -1,9 +1,11 @@
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
+import type { LiveState } from '../../src/store/modules/live'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { liveState, receivedTone } from '../support/live'
 import { cameraArgs, tones, watchCaptures } from '../support/media'
+import { stateInPage } from '../support/page-store'
 import {
   headlessLiveArgs,
   openVideoDialog,
@@ -114,4 +116,34 @@ it('says why a live is not allowed, restarts one that broke, and ends it on quit
   await expect
     .poll(() => liveState(rig.service))
     .toMatchObject({ pushes: [], lives: [{ ended: true }, { ended: true }] })
+})
+
+it('begins with the display that shows the lesson', async ({ rig }) => {
+  await rig.screen('2560x720')
+  // As on Windows computers where Electron doesn't tell which screen is which display.
+  const env = { LUMORA_DISPLAYS: '1:1280x720+0+0 2:1280x720+1280+0', LUMORA_SCREEN_CAPTURE: 'unnamed' }
+  const client = await rig.inLesson({ args: await cameraArgs('red'), env })
+  await client.send('move-external-screen', { left: 1280, top: 0 })
+  await expect.poll(() => client.page.evaluate('screenX')).toBe(1280)
+  await openVideoDialog(client)
+  const live = async () => (await stateInPage(client, 'live')) as LiveState
+  await expect.poll(async () => (await live()).varizadaConfig.screen.captureId).toBe('screen:2:0')
+})
+
+it('says so if the system forbids recording the screen, and goes out without it', async ({ rig }) => {
+  const env = { LUMORA_PLATFORM: 'darwin', LUMORA_SCREEN_CAPTURE: 'refused' }
+  const client = await rig.inLesson({ args: await headlessLiveArgs(), env })
+  const warning = client.page.getByText('请在系统隐私设置中允许Lumora使用屏幕录制')
+  await useTile(client, '课堂互动', '开启直播')
+  await client.button('视频直播').click()
+  await warning.waitFor()
+  await startVideoLive(client, await readyVideoDialog(client))
+  await warning.waitFor({ state: 'detached' })
+
+  // The button shows it as off, and tries again.
+  const screenButton = client.page.locator('button[aria-pressed]', { hasText: '桌面录制' })
+  await expect.poll(() => screenButton.getAttribute('aria-pressed')).toBe('false')
+  await screenButton.click()
+  await warning.waitFor()
+  await expect.poll(() => screenButton.getAttribute('aria-pressed')).toBe('false')
 })

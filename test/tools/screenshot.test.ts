@@ -120,7 +120,9 @@ it('crops on one of several displays at its own pixel ratio, and follows display
   const displays = join(await rig.folder(), 'displays')
   const first = '1:1200x800+0+0'
   await writeFile(displays, first)
-  const client = await rig.inLesson({ env: { LUMORA_DISPLAYS: displays } })
+  // As on Windows computers where Electron doesn't tell which screen is which display.
+  const env = { LUMORA_DISPLAYS: displays, LUMORA_SCREEN_CAPTURE: 'unnamed' }
+  const client = await rig.inLesson({ env })
   async function plug(list: string[]): Promise<void> {
     await writeFile(displays, list.join(' '))
     await expect.poll(async () => (await client.state())['displays']).toHaveLength(list.length)

@@ -2,7 +2,7 @@ import { BrowserWindow } from '@/shell'
 import { handleLiveEnded } from '../live/end-live'
 import { startLivePush, type LivePush } from '../live/live-push'
 import { subscribe } from '../subscribe'
-import { listen, notify } from './answer'
+import { answer, listen, notify } from './answer'
 
 export function answerLivePush(): void {
   const pushes = new WeakMap<BrowserWindow, LivePush & { pushId: number }>()
@@ -34,14 +34,21 @@ export function answerLivePush(): void {
   listen('live-ended', handleLiveEnded)
 
   const excluded = new WeakSet<BrowserWindow>()
-  listen('live-exclude-windows', ids => {
-    for (const win of BrowserWindow.getAllWindows()) {
-      // On macOS the native handle is another number.
-      const isListed = ids.includes(Number(win.getMediaSourceId().split(':')[1]))
-      if (isListed === excluded.has(win)) continue
-      win.setContentProtection(isListed)
-      if (isListed) excluded.add(win)
-      else excluded.delete(win)
-    }
-  })
+  answer(
+    'live-exclude-windows',
+    ids => {
+      let hasChanged = false
+      for (const win of BrowserWindow.getAllWindows()) {
+        // On macOS the native handle is another number.
+        const isListed = ids.includes(Number(win.getMediaSourceId().split(':')[1]))
+        if (isListed === excluded.has(win)) continue
+        hasChanged = true
+        win.setContentProtection(isListed)
+        if (isListed) excluded.add(win)
+        else excluded.delete(win)
+      }
+      return hasChanged
+    },
+    false,
+  )
 }

@@ -1,5 +1,5 @@
 import { platformProfile } from '@/shared/platform'
-import { desktopCapturer } from '@/shell'
+import { listSources } from '../capture-sources'
 import { lumo } from '../lumo'
 import { laserWin } from '../windows/laser-window'
 import { screenshotWin } from '../windows/screenshot-windows'
@@ -25,7 +25,7 @@ export function answerScreenTools(): void {
   })
 
   answer('DESKTOP_CAPTURER_GET_SOURCES', async ({ types, thumbnailSize }) => {
-    const sources = await desktopCapturer.getSources({ types, thumbnailSize })
+    const sources = await listSources({ types, thumbnailSize })
     // A native image cannot cross the bridge into a sandboxed page.
     return sources.map(({ id, name, display_id, thumbnail }) => ({
       id,

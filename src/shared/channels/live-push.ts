@@ -24,10 +24,12 @@ export interface Channels {
     /** The next piece of the FLV stream. Pieces of an earlier push are dropped. */
     'live-push-piece': { pushId: number; bytes: Uint8Array }
     'live-push-end': { pushId: number }
-    /** Keeps these windows of ours, by native id, out of screen captures, and lets the others in again. */
-    'live-exclude-windows': number[]
     /** Answers `end-live`. */
     'live-ended': void
+  }
+  calls: {
+    /** Keeps these windows of ours, by native id, out of screen captures. Answers whether anything has changed. */
+    'live-exclude-windows': (ids: number[]) => boolean
   }
   notices: {
     /** About twice a second, once the receiver has accepted the stream. */

@@ -13,6 +13,7 @@ import type { ChosenSource, CaptureArea } from './screen-capture'
 import { ipcMain } from './ipc-main'
 import { encodePng, fitInto, ShellImage } from './native-image'
 import { captureChannel } from './page-script'
+import { screenCapture } from './records'
 import { runtime } from './runtime'
 import { screen } from './screen'
 import { session } from './session'
@@ -33,6 +34,7 @@ async function thumbnailOf(area: Rectangle, limits: Size): Promise<ShellImage> {
 }
 
 async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<DesktopCapturerSource[]> {
+  if (screenCapture() === 'refused') throw new Error('Failed to get sources.')
   const limits = thumbnailSize ?? { width: 150, height: 150 }
   const describe = async (id: string, name: string, area: Rectangle, displayId = '') =>
     ({
@@ -46,7 +48,8 @@ async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<Des
   const displays = types.includes('screen') ? screen.getAllDisplays() : []
   const screens = displays.map((display, index) => {
     const name = displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen'
-    return describe(`screen:${display.id}:0`, name, pixelBounds(display), `${display.id}`)
+    const displayId = screenCapture() === 'unnamed' ? '' : `${display.id}`
+    return describe(`screen:${display.id}:0`, name, pixelBounds(display), displayId)
   })
   const windows = types.includes('window') ? await listWindows() : []
   return Promise.all([

@@ -20,6 +20,9 @@ export class Menu {
 export const powerMonitor = new EventEmitter()
 process.on('SIGUSR2', () => powerMonitor.emit('resume'))
 
+/** Imitates computers on which Electron lists no screens, or lists them without their displays' ids. */
+export const screenCapture = () => process.env['LUMORA_SCREEN_CAPTURE'] as 'refused' | 'unnamed' | undefined
+
 /** The display can still sleep. */
 export const powerSaveBlocker = {
   active: new Set<number>(),
@@ -41,7 +44,11 @@ export const crashReporter = {
 }
 
 /** Linux has no system permission for camera and microphone. */
-export const systemPreferences = { getMediaAccessStatus: () => 'granted' }
+export const systemPreferences = {
+  getMediaAccessStatus: (type: string) =>
+    type === 'screen' && screenCapture() === 'refused' ? 'denied' : 'granted',
+  askForMediaAccess: async () => true,
+}
 
 function open(target: string): Promise<void> {
   return new Promise((opened, failed) => {

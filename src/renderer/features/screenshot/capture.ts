@@ -61,7 +61,6 @@ function openStream({ id }: CaptureSource): Promise<MediaStream> {
   const height = Math.round(screen.height * pixelRatio())
   // Electron's own constraints, which the DOM's types don't know.
   const video = {
-    cursor: 'never',
     mandatory: {
       chromeMediaSource: 'desktop',
       chromeMediaSourceId: id,

@@ -1,6 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { findDevice, listDevices } from '@/renderer/common/capture/capture'
-import { findLoopbackDevice } from '@/renderer/common/capture/system-audio'
+import { canCaptureSystemAudio } from '@/renderer/common/capture/system-audio'
 import { Emitter } from '@/renderer/common/emitter'
 import { i18n } from '@/renderer/ui/i18n'
 import {
@@ -43,6 +43,7 @@ const errors = {
   camera: [cameraError, 'live.ErrorVideoDevice'],
   microphone: [2, 'live.ErrorMicrophoneDevice'],
   screen: [3, 'live.ErrorScreenCapture'],
+  screenPermission: [3, 'meeting.nopermissiontoshare'],
   system: [4, 'live.ErrorSystemAudio'],
   speaker: [5, 'live.ErrorSpeaker'],
   picture: [6, 'live.ErrorPicture'],
@@ -137,12 +138,11 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   startScreenCaptureByDisplayId = (_channel: string, captureId: Id) =>
     captureId ? accept(() => (this.video.wanted.screen = String(captureId))) : -1
   stopScreenCapture = () => accept(() => (this.video.wanted.screen = false))
-  setScreenCaptureExcludingWindowsById = (ids: number[]) =>
-    accept(() => bridge.send('live-exclude-windows', [...ids]))
+  setScreenCaptureExcludingWindowsById = (ids: number[]) => accept(() => void this.excludeWindows([...ids]))
 
   pullVirtualSoundCardInfo(): void {
     const report = (exists: boolean) => this.emit('pullVirtualSoundCardInfo', exists)
-    this.answer(findLoopbackDevice().then(Boolean), report, false)
+    this.answer(canCaptureSystemAudio(), report, false)
   }
 
   /** The client ships no driver, so the teacher is told what to install. */
@@ -304,6 +304,12 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
     }
   }
 
+  private async excludeWindows(ids: number[]): Promise<void> {
+    const hasChanged = await bridge.invoke('live-exclude-windows', ids)
+    // A capture leaves out only the windows that were excluded before it began.
+    if (hasChanged && bridge.platform === 'darwin') this.video.reopenScreen()
+  }
+
   private fitCaptures(): void {
     this.video.wanted.cameraWidth = this.mixer.widthOf('camera')
     this.video.wanted.screenWidth = this.mixer.widthOf('screen')
@@ -362,7 +368,11 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   private captureList(type: 'screen' | 'window') {
     return (callback: (success: boolean, records: CaptureRecord[]) => void) =>
       this.answer<CaptureRecord[] | null>(
-        listCaptureRecords(type),
+        listCaptureRecords(type).catch((error: unknown) => {
+          // macOS lists nothing without the permission to record the screen.
+          this.fail(bridge.platform === 'darwin' ? 'screenPermission' : 'screen', error)
+          return null
+        }),
         records => callback(records !== null, records ?? []),
         null,
       )

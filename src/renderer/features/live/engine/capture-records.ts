@@ -9,8 +9,9 @@ export async function listCaptureRecords(type: 'screen' | 'window'): Promise<Cap
     types: [type],
     thumbnailSize: { width: 224, height: 180 },
   })
-  return sources.map(({ id, name, thumbnail }) => ({
+  return sources.map(({ id, name, display_id, thumbnail }) => ({
     capture_id: id,
+    display_id,
     window_name: name,
     app_name: '',
     thumbnail_data: bytesOf(thumbnail),

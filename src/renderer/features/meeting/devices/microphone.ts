@@ -2,7 +2,7 @@ import { effectScope, watchEffect } from 'vue'
 import { captureMicrophone } from '@/renderer/common/capture/capture'
 import { useDeviceChoice } from './device-choice'
 import { followCapture } from '@/renderer/common/capture/follow-capture'
-import { captureSystemAudio } from '@/renderer/common/capture/system-audio'
+import { captureOtherAudio } from '@/renderer/common/capture/system-audio'
 
 export interface Microphone {
   /** Stays the same when another device or volume is chosen. */
@@ -58,9 +58,9 @@ export function openMicrophone({ mixesSystemAudio, onLost }: MicrophoneOptions):
         },
       })
       if (!mixesSystemAudio) return
-      followCapture(() => choice.systemAudio, captureSystemAudio, {
+      followCapture(() => choice.systemAudio, captureOtherAudio, {
         onTrack: input => connect(input, output),
-        onError: error => console.error('[captureSystemAudio] exception:%s', error),
+        onError: error => console.error('[captureOtherAudio] exception:%s', error),
       })
     })
   })

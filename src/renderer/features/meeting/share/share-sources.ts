@@ -45,8 +45,8 @@ export async function listPlatformSources(): Promise<SourceEntry[]> {
     types: ['screen', 'window'],
     thumbnailSize: { width: 2 * thumbnailSize.width, height: 2 * thumbnailSize.height },
   })
-  return sources.map(({ id, name, display_id, thumbnail }) => ({
-    type: display_id ? ShareType.DISPLAY : ShareType.WINDOW,
+  return sources.map(({ id, name, thumbnail }) => ({
+    type: id.startsWith('screen:') ? ShareType.DISPLAY : ShareType.WINDOW,
     id,
     name,
     image: thumbnail,

@@ -1,5 +1,6 @@
 // The store's lists of devices and displays: filled from the engine, and kept current as devices come and go.
 import { bridge } from '@/renderer/common/bridge'
+import { ownDisplay } from '@/renderer/common/own-display'
 import { eventBus } from '@/renderer/common/event-bus'
 import { toLiveDevice } from '@/renderer/features/live/engine/live-device'
 import { rtcEngine, varizadaLive, type VarizadaLive } from '@/renderer/features/live/engine/varizada-live'
@@ -17,6 +18,12 @@ export function listDisplays(): Promise<CaptureRecord[]> {
   })
 }
 
+/** The display with this window, which shows the lesson. Another may hold the teacher's notes. */
+export const lessonDisplay = (displays: CaptureRecord[]): CaptureRecord | undefined => {
+  const id = String(ownDisplay(useStore().state.displays)?.id)
+  return displays.find(({ display_id }) => display_id === id) ?? displays[0]
+}
+
 const storeDisplays = (displays: CaptureRecord[]) =>
   useStore().dispatch(
     'live/setDisplays',
@@ -28,11 +35,11 @@ const storeDisplays = (displays: CaptureRecord[]) =>
     })),
   )
 
-/** A display was plugged in or unplugged. If it was the one in the live, the first takes its place. */
+/** A display was plugged in or unplugged. If it was the one in the live, the lesson's takes its place. */
 export async function refreshDisplays(): Promise<void> {
   const displays = await listDisplays()
-  const [first] = displays
-  if (!first) return
+  const next = lessonDisplay(displays)
+  if (!next) return
   const isThere = (id: unknown) => displays.some(({ capture_id }) => capture_id === id)
   const { captureId, enable } = liveConfig().screen
   const isGone = useStore().state.live.displays?.some(
@@ -40,24 +47,24 @@ export async function refreshDisplays(): Promise<void> {
   )
   storeDisplays(displays)
   if (!isGone) return
-  if (enable) varizadaLive.value?.setScreenShare(first.capture_id)
-  changeSource('screen', { captureId: first.capture_id })
+  if (enable) varizadaLive.value?.setScreenShare(next.capture_id)
+  changeSource('screen', { captureId: next.capture_id })
 }
 
-/** Lists the displays and starts capturing the first. Returns the settings that are then in force. */
+/** Lists the displays and starts capturing the lesson's. Returns the settings that are then in force. */
 export async function initScreenRecord(
   engine: VarizadaLive,
   screen: LiveConfig['screen'],
 ): Promise<LiveConfig['screen']> {
   const displays = await listDisplays()
-  const [first] = displays
-  if (!first) return screen
+  const shown = lessonDisplay(displays)
+  if (!shown) return { ...screen, enable: false }
   const wantsSound = bridge.platform === 'win32' || screen.enableSystemAudio
   const enableSystemAudio = wantsSound && engine.getRtcEngine()?.enableAudioInternalRecording() === 0
-  if (screen.enable) engine.setScreenShare(first.capture_id)
+  if (screen.enable) engine.setScreenShare(shown.capture_id)
   storeDisplays(displays)
   // An id that was stored earlier may name a display or a window that is gone.
-  return { ...screen, enableSystemAudio, captureId: first.capture_id }
+  return { ...screen, enableSystemAudio, captureId: shown.capture_id }
 }
 
 /** Lists the cameras, chooses one and switches it on if it is enabled. Returns the settings in force. */

@@ -15,6 +15,7 @@ import {
   initCameras,
   initMicrophones,
   initScreenRecord,
+  lessonDisplay,
   listDisplays,
   refreshCameraDevices,
 } from './device-lists'
@@ -124,8 +125,9 @@ export function useSources(isLesson: boolean) {
   }
 
   async function captureScreen(): Promise<void> {
-    const captureId = liveConfig().screen.captureId ?? (await listDisplays())[0]?.capture_id
-    if (captureId !== undefined && liveConfig().screen.enable) changeScreen(captureId)
+    const captureId = liveConfig().screen.captureId ?? lessonDisplay(await listDisplays())?.capture_id
+    if (captureId === undefined) enableScreen(false)
+    else if (liveConfig().screen.enable) changeScreen(captureId)
   }
 
   function enableScreen(enable: boolean, living?: boolean): void {

@@ -1,6 +1,6 @@
 import { captureScreen } from '@/renderer/common/capture/capture'
 import { followCapture } from '@/renderer/common/capture/follow-capture'
-import { onScopeDispose, reactive, shallowRef, watch } from 'vue'
+import { onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { followCamera } from './follow-camera'
 import { VideoSource } from './video-source'
 
@@ -23,6 +23,7 @@ export function useVideoCaptures(
   const camera = new VideoSource()
   const screen = new VideoSource()
   const screenTrack = shallowRef<MediaStreamTrack>()
+  const screenOpenings = ref(0)
 
   /** A source that fails or ends is switched off, so that switching it on tries again. */
   function lose(name: 'camera' | 'screen', error?: unknown): void {
@@ -36,7 +37,8 @@ export function useVideoCaptures(
     width: () => wanted.cameraWidth,
     onLost: error => lose('camera', error),
   })
-  followCapture(() => wanted.screen, captureScreen, {
+  const screenToOpen = () => (wanted.screen ? { id: wanted.screen, opening: screenOpenings.value } : false)
+  followCapture(screenToOpen, ({ id }) => captureScreen(id), {
     onTrack(track) {
       // Its display was unplugged or its window closed, and the class no longer sees it.
       track.onended = () => lose('screen', 'the capture has ended')
@@ -57,5 +59,5 @@ export function useVideoCaptures(
   )
   onScopeDispose(() => [camera, screen].forEach(source => source.clear()))
 
-  return { wanted, camera, screen }
+  return { wanted, camera, screen, reopenScreen: () => void screenOpenings.value++ }
 }
