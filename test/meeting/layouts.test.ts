@@ -3,6 +3,7 @@ import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, sfuState, tonesHeard } from '../support/media'
 import { joinMeeting, providers, startMeeting, tileOf } from '../support/meeting'
 import { showPdf } from '../support/slides'
+import { timeout } from '../support/waiting'
 import { showWindow } from './coloured-window'
 
 it.for(providers)(
@@ -64,40 +65,47 @@ it.for(providers)(
   },
 )
 
-it.for(providers)('shares the chosen window over $name', async ({ provider }, { rig, school }) => {
-  const student = await rig.asStudent({ args: await cameraArgs('blue') })
-  const screen = await rig.screen()
-  const teacher = await rig.inLesson({ args: await cameraArgs('red') })
-  await startMeeting(teacher, school, provider)
-  await joinMeeting(student)
-  await showWindow(rig, screen, 'Blue notes', 0x1010e0, 100)
-  await showWindow(rig, screen, 'Green notes', 0x10c010, 600)
-  const listWindows = () =>
-    teacher.invoke('DESKTOP_CAPTURER_GET_SOURCES', {
-      types: ['window'],
-      thumbnailSize: { width: 0, height: 0 },
-    })
-  await expect.poll(listWindows).toContainEqual(expect.objectContaining({ name: 'Green notes' }))
+/** Two clients start and one share replaces another. Each step still has the usual timeout. */
+const longJourney = { timeout: 12 * timeout }
 
-  await pressBar(teacher, '共享屏幕')
-  await teacher.page.getByRole('radio', { name: 'Green notes' }).click()
-  // Meanwhile, a colleague has begun to share.
-  const { phone } = await school.checkIn('赵敏', teacher.inviteCode)
-  await phone.post('/api/v3/lesson/meeting/join')
-  await phone.post('/api/v3/lesson/meeting/share')
-  await expect.poll(() => teacher.state()).toMatchObject({ meeting: { otherscreen: true } })
-  await teacher.button('共享').dblclick()
-  await teacher.page.getByText('赵敏正在共享，确定要停止该共享吗？').waitFor()
-  await phone.post('/api/v3/lesson/meeting/share/cancel')
-  await teacher.button('确认').click()
-  const share = student.page.locator('#J_screenshare')
-  await expect.poll(() => colourOf(share)).toBe('green')
-  expect((await share.boundingBox())!.width).toBeGreaterThan(500)
-  expect(await teacher.state()).toMatchObject({ meeting: { screen: 1 } })
+it.for(providers)(
+  'shares the chosen window over $name',
+  longJourney,
+  async ({ provider }, { rig, school }) => {
+    const student = await rig.asStudent({ args: await cameraArgs('blue') })
+    const screen = await rig.screen()
+    const teacher = await rig.inLesson({ args: await cameraArgs('red') })
+    await startMeeting(teacher, school, provider)
+    await joinMeeting(student)
+    await showWindow(rig, screen, 'Blue notes', 0x1010e0, 100)
+    await showWindow(rig, screen, 'Green notes', 0x10c010, 600)
+    const listWindows = () =>
+      teacher.invoke('DESKTOP_CAPTURER_GET_SOURCES', {
+        types: ['window'],
+        thumbnailSize: { width: 0, height: 0 },
+      })
+    await expect.poll(listWindows).toContainEqual(expect.objectContaining({ name: 'Green notes' }))
 
-  // The window now lets clicks through, and its bar follows the real mouse.
-  await clickBar(teacher, '新共享', screen)
-  await teacher.page.getByRole('radio', { name: 'Blue notes' }).click()
-  await teacher.button('共享').click()
-  await expect.poll(() => colourOf(share)).toBe('blue')
-})
+    await pressBar(teacher, '共享屏幕')
+    await teacher.page.getByRole('radio', { name: 'Green notes' }).click()
+    // Meanwhile, a colleague has begun to share.
+    const { phone } = await school.checkIn('赵敏', teacher.inviteCode)
+    await phone.post('/api/v3/lesson/meeting/join')
+    await phone.post('/api/v3/lesson/meeting/share')
+    await expect.poll(() => teacher.state()).toMatchObject({ meeting: { otherscreen: true } })
+    await teacher.button('共享').dblclick()
+    await teacher.page.getByText('赵敏正在共享，确定要停止该共享吗？').waitFor()
+    await phone.post('/api/v3/lesson/meeting/share/cancel')
+    await teacher.button('确认').click()
+    const share = student.page.locator('#J_screenshare')
+    await expect.poll(() => colourOf(share)).toBe('green')
+    expect((await share.boundingBox())!.width).toBeGreaterThan(500)
+    expect(await teacher.state()).toMatchObject({ meeting: { screen: 1 } })
+
+    // The window now lets clicks through, and its bar follows the real mouse.
+    await clickBar(teacher, '新共享', screen)
+    await teacher.page.getByRole('radio', { name: 'Blue notes' }).click()
+    await teacher.button('共享').click()
+    await expect.poll(() => colourOf(share)).toBe('blue')
+  },
+)
