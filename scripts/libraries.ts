@@ -45,7 +45,7 @@ export const nativeModules: PackageFiles = {
     ...['src/koffi/src/static.cjs', 'src/koffi/src/static.js'],
   ],
   ...Object.fromEntries(koffiBinaries),
-  // libuiohook is under the LGPL, so its source is shipped with it.
+  // libuiohook is under the LGPL, so its source is shipped with it, and the licence that the package leaves out.
   'uiohook-napi': ['package.json', 'LICENSE', 'dist/index.js', 'prebuilds', 'libuiohook'],
   'node-gyp-build': ['package.json', 'LICENSE', 'index.js', 'node-gyp-build.js'],
 }
@@ -65,14 +65,15 @@ export const mainPackages = [
   ...['semver', 'supports-color', 'undici', 'universalify', 'ws', 'x11'],
 ]
 
+export const libuiohookLicence = join(root, 'scripts/pack/libuiohook')
+
 export function copyPackageFiles(packages: PackageFiles, target: string): void {
+  // With a filter Node copies in JavaScript. On Windows its native copy fails in folders with a Chinese name.
+  const options = { recursive: true, filter: () => true }
   for (const [name, paths] of Object.entries(packages)) {
-    for (const path of paths) {
-      // With a filter Node copies in JavaScript. On Windows its native copy fails in folders with a Chinese name.
-      const options = { recursive: true, filter: () => true }
-      cpSync(join(packageFolder(name), path), join(target, name, path), options)
-    }
+    for (const path of paths) cpSync(join(packageFolder(name), path), join(target, name, path), options)
   }
+  if (packages['uiohook-napi']) cpSync(libuiohookLicence, join(target, 'uiohook-napi/libuiohook'), options)
 }
 
 /** Copies the files into a subfolder of the bundle's output. */

@@ -51,7 +51,24 @@ async function pack(): Promise<void> {
   writeFileSync(join(target, 'app.zip'), archive)
   writeFileSync(join(target, 'app.zip.sig'), signUpdate(archive, readFileSync(updateKeyFile(), 'utf8')))
 
-  if (process.platform === 'linux') return void installInto(join(target, 'Lumora'))
+  if (process.platform === 'linux') installInto(join(target, 'Lumora'))
+  else buildInstaller(target)
+  if (process.exitCode) return
+  console.log(`\nThe packed client is in ${target}`)
+  const { LUMORA_UPDATE_KEY, CSC_LINK } = process.env
+  if (!LUMORA_UPDATE_KEY) {
+    console.log(
+      'LUMORA_UPDATE_KEY is not set: app.zip can only update clients that were packed in this checkout.',
+    )
+  }
+  if (process.platform === 'win32' && !CSC_LINK) {
+    console.log(
+      'CSC_LINK is not set: the installer is unsigned, and the client will accept any update of its feed.',
+    )
+  }
+}
+
+function buildInstaller(target: string): void {
   const config = join(target, 'installer.json')
   writeFileSync(config, JSON.stringify(installerConfig(target), null, 2))
   // The shell would split a checkout's path at its spaces. Fetched on demand: it is large, and only installers need it.

@@ -1,5 +1,6 @@
 /** The stand-in service by itself, for clients and tests that are started by hand: npm run service -- --port=N */
 import { parseArgs } from 'node:util'
+import { resolverRules } from '../service/core/address'
 import { buildAll } from './build'
 import { launchService } from './launch'
 
@@ -11,7 +12,7 @@ console.log(service.greeting.join('\n'))
 console.log(`
 A client joins it with: npm start -- --service=${service.address}
 To reach it from another browser, start that with:
-  --host-resolver-rules="MAP *.lumora.example 127.0.0.1:${service.port}"
+  --host-resolver-rules="${resolverRules(service.port)}"
   --ignore-certificate-errors-spki-list=${service.spki}`)
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {

@@ -72,6 +72,7 @@ export class Caller {
 
 export class LessonLine {
   readonly messages: LessonSocketMessage[] = []
+  private readonly taken = new Set<LessonSocketMessage>()
 
   constructor(readonly socket: WebSocket) {
     socket.on('message', data => this.messages.push(JSON.parse((data as Buffer).toString())))
@@ -81,13 +82,18 @@ export class LessonLine {
     this.socket.send(JSON.stringify(message))
   }
 
-  /** The first message with this op, now or within 30 seconds. */
+  /** The next message with this op that has not been returned yet. Waits up to 30 seconds for it. */
   async next(op: string): Promise<LessonSocketMessage> {
     for (let n = 0; n < 3000; n++) {
-      const found = this.messages.find(message => message.op === op)
-      if (found) return found
+      const found = this.messages.find(message => message.op === op && !this.taken.has(message))
+      if (found) {
+        this.taken.add(found)
+        return found
+      }
       await new Promise(resolve => setTimeout(resolve, 10))
     }
-    throw new Error(`no "${op}" among ${this.messages.map(message => message.op).join(', ') || 'nothing'}`)
+    throw new Error(
+      `no other "${op}" among ${this.messages.map(message => message.op).join(', ') || 'nothing'}`,
+    )
   }
 }

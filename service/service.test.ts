@@ -52,7 +52,7 @@ it("ends sockets, held requests and timers at a reset, and forgets the areas' st
   const chen = await inLesson('陈志远', 'addin')
   chen.line.send({ op: 'turnondanmu' })
   const mia = await inLesson('王梓涵', 'student')
-  expect(await mia.line.next('hello')).toMatchObject({ danmu: true })
+  expect(mia.welcome).toMatchObject({ danmu: true })
   const { token } = (await guest().get<{ token: string }>('/api/v3/user/login/pre-info')).data
   const held = guest().post('/api/v3/user/login', { token })
   let fired = false
@@ -62,7 +62,7 @@ it("ends sockets, held requests and timers at a reset, and forgets the areas' st
   await once(mia.line.socket, 'close')
   expect(await held).toMatchObject({ code: 50001 })
   const again = await inLesson('王梓涵', 'student')
-  expect(await again.line.next('hello')).toMatchObject({ danmu: false, addinversion: 0 })
+  expect(again.welcome).toMatchObject({ danmu: false, addinversion: 0 })
   await setTimeout(30)
   expect(fired).toBe(false)
 })

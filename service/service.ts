@@ -69,7 +69,7 @@ export class Service {
 
   private createEditions(): void {
     for (const [index, host] of Object.entries(deployment.editionHosts)) {
-      this.editions.set(host, new Edition(Number(index), host, areas, this.journal))
+      if (host) this.editions.set(host, new Edition(Number(index), host, areas, this.journal))
     }
   }
 

@@ -71,6 +71,7 @@ export async function inLesson(
   const { data: entered } = await checkIn(caller, { inviteCode, source: 43, joinIfNotIn: true })
   const hello = { lessonid: entered.lessonId, userid: entered.identityId, auth: entered.lessonToken, role }
   const line = await caller.join(hello)
-  await line.next('hello')
-  return { caller, hello, line, lessonid: entered.lessonId }
+  /** What the service answered to `hello`. */
+  const welcome = await line.next('hello')
+  return { caller, hello, welcome, line, lessonid: entered.lessonId }
 }

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import { deployment } from '@/shared/deployment'
 
-const hostOf = (address: string) => new URL(address).host
+const hostOf = (address: string) => address && new URL(address).host
 
 export const ossBucket = 'lesson-files'
 
@@ -25,11 +25,24 @@ export const storageHosts = [hosts.upload, hosts.files, ...deployment.objectStor
 export const bilibiliApiHost = hostOf(deployment.bilibiliApi)
 export const videoPlayerHosts = Object.values(deployment.videoSites).map(hostOf)
 
+/** The hosts in a part of the deployment, where they stand by themselves or in an address. */
+function hostsIn(part: unknown): string[] {
+  if (typeof part === 'object')
+    return Object.entries(part ?? {})
+      .flat()
+      .flatMap(hostsIn)
+  return /^(?:https?:\/\/)?([\w-]+(?:\.[\w-]+)+)(?:\/|$)/.exec(String(part))?.slice(1) ?? []
+}
+
+/** Without sites of others that nothing here plays. */
+const { appId, maker, tencentMeeting, videoPages, ...played } = deployment
+const playedHosts = [...new Set([...Object.values(hosts), ...hostsIn(played)])].filter(
+  host => host && !host.endsWith('.lumora.example'),
+)
+
 /** The `--host-resolver-rules` that lead a browser to the service on this port. */
 export const resolverRules = (port: number): string =>
-  ['*.lumora.example', ...videoPlayerHosts, bilibiliApiHost]
-    .map(host => `MAP ${host} 127.0.0.1:${port}`)
-    .join(', ')
+  ['*.lumora.example', ...playedHosts].map(host => `MAP ${host} 127.0.0.1:${port}`).join(', ')
 
 export const mainHost = deployment.editionHosts[0]
 

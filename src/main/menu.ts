@@ -47,7 +47,9 @@ const macMenu: MenuItemConstructorOptions[] = [
   {
     label: '帮助',
     role: 'help',
-    submenu: [{ label: '帮助中心', click: () => void openInBrowser(deployment.helpCentre) }],
+    submenu: deployment.helpCentre
+      ? [{ label: '帮助中心', click: () => void openInBrowser(deployment.helpCentre) }]
+      : [],
   },
 ]
 

@@ -8,7 +8,9 @@ import { ServiceCors } from './service-cors'
 type Headers = Record<string, string[]>
 
 /** The hosts on which our pages embed pages that need the user's cookies. */
-const sessionHosts = [...serviceHosts, deployment.wpsDocumentHost, deployment.tencentMeeting.host]
+const sessionHosts = [...serviceHosts, deployment.wpsDocumentHost, deployment.tencentMeeting.host].filter(
+  Boolean,
+)
 
 /** What Electron tells of a request. Without an `initiatorOrigin` it comes from the browser or the main process. */
 export interface RequestSource {
@@ -76,9 +78,11 @@ export function prepareServiceRequests(): void {
   const cors = new ServiceCors()
   const urls = sessionHosts.map(host => `*://${host}/*`)
   const sockets = serviceHosts.map(host => `wss://${host}/*`)
-  const player = `${deployment.videoSites.youtube}/embed/`
+  const { youtube } = deployment.videoSites
+  const player = `${youtube}/embed/`
+  if (youtube) sockets.push(`${player}*`)
   // Electron keeps only one listener for each event.
-  webRequest.onBeforeSendHeaders({ urls: [...urls, ...sockets, `${player}*`] }, (request, callback) => {
+  webRequest.onBeforeSendHeaders({ urls: [...urls, ...sockets] }, (request, callback) => {
     // It plays only for a site that names itself.
     if (request.url.startsWith(player))
       return callback({ requestHeaders: { ...request.requestHeaders, Referer: deployment.webSite } })

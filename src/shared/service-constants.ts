@@ -24,12 +24,7 @@ const mainEdition: ServerEntry = {
   ...(deployment.variant === 'nimbo' && { index: EnvNameCodes.NIMBO, name: 'Nimbo', enName: 'NimboLumora' }),
 }
 
-/**
- * The first entry is the default edition. The add-in calls an entry's `index` its `configindex`, a deep link
- * calls it `env`.
- */
-export const serverList = [
-  mainEdition,
+const otherEditions: ServerEntry[] = [
   {
     index: 4,
     domain: deployment.editionHosts[4],
@@ -54,7 +49,16 @@ export const serverList = [
     logo: 'iconostrand',
     wechat: 'OstrandLumora',
   },
-] as const satisfies readonly ServerEntry[]
+]
+
+/**
+ * The first entry is the default edition. The add-in calls an entry's `index` its `configindex`, a deep link
+ * calls it `env`.
+ */
+export const serverList: [ServerEntry, ...ServerEntry[]] = [
+  mainEdition,
+  ...otherEditions.filter(({ domain }) => domain),
+]
 
 /** The hosts of the editions and of the web site. */
 export const serviceHosts: string[] = [

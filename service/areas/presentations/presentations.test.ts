@@ -71,7 +71,7 @@ it('sends teachers every slide, and students those on which the teacher stays', 
   expect(await received(student.line, 'slidenav')).toMatchObject([{ slide }])
   expect(await received(remote.line, 'slidenav')).toMatchObject([{ slide: { si: 2 } }, { slide }, { slide }])
   const late = await inLesson('李沐阳', 'student')
-  expect(await late.line.next('hello')).toMatchObject({
+  expect(late.welcome).toMatchObject({
     presentation,
     slideindex: 3,
     timeline: [{ code: 'LESSON_START' }, { code: 'SHOW_PRESENTATION' }, slide],

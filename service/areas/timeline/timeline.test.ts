@@ -14,7 +14,7 @@ it("gives a latecomer the lesson's history, with the records that were pushed li
 
   const late = await inLesson('李沐阳', 'student')
   const history = [{ code: 'LESSON_START', dt: lesson.startedAt }, event, slide]
-  expect(await late.line.next('hello')).toMatchObject({ timeline: history })
+  expect(late.welcome).toMatchObject({ timeline: history })
 
   addEvent(lesson, 'SHOW_FINISH', '动量')
   late.line.send({ op: 'fetchtimeline', msgid: 4 })
@@ -23,5 +23,5 @@ it("gives a latecomer the lesson's history, with the records that were pushed li
     timeline: [...history, { title: '幻灯片 动量 结束放映', replace: ['动量'] }],
   })
   const elsewhere = await inLesson('李沐阳', 'student', { inviteCode: 'GS8E6' })
-  expect(await elsewhere.line.next('hello')).toMatchObject({ timeline: [{ code: 'LESSON_START' }] })
+  expect(elsewhere.welcome).toMatchObject({ timeline: [{ code: 'LESSON_START' }] })
 })

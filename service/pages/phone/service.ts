@@ -101,8 +101,8 @@ export function signOut(): void {
 /** The service's pictures carry its host names, which an ordinary browser can't find. */
 export function picture(address: string): string {
   const url = new URL(address, location.href)
-  const here = url.hostname.endsWith('.lumora.example') && !location.hostname.endsWith('.lumora.example')
-  return here ? `${location.origin}/_host/${url.hostname}${url.pathname}${url.search}` : address
+  const isHidden = location.protocol === 'http:' && url.protocol === 'https:'
+  return isHidden ? `${location.origin}/_host/${url.hostname}${url.pathname}${url.search}` : address
 }
 
 export const socketAddress = `${base.replace(/^http/, 'ws')}/wsapp/`

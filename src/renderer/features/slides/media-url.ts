@@ -45,5 +45,6 @@ export function readMediaUrl(url: unknown): MediaSource | undefined {
   if (kind === 'ovvideo') return { kind: 'video', id }
   if (kind === 'ovaudio') return { kind: 'audio', id }
   const src = players[kind]?.(id)
-  return src ? { kind: 'site', src } : undefined
+  // The deployment may leave a site out.
+  return src && URL.canParse(src) ? { kind: 'site', src } : undefined
 }

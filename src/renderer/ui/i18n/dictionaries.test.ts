@@ -19,12 +19,14 @@ const holdsMarkup = (text = '') => /<\/?[a-z]/i.test(text)
 
 describe('both dictionaries', () => {
   it('hold the same keys, but for five that only one language has', () => {
-    expect(Object.keys(zh).filter(key => !(key in en))).toEqual([
-      'common.avatar',
-      'common.search',
-      'index.regain',
-    ])
-    expect(Object.keys(en).filter(key => !(key in zh))).toEqual(['common.slide', 'common.searchone'])
+    const missing = {
+      'from en': Object.keys(zh).filter(key => !(key in en)),
+      'from zh-cn': Object.keys(en).filter(key => !(key in zh)),
+    }
+    expect(missing).toEqual({
+      'from en': ['common.avatar', 'common.search', 'index.regain'],
+      'from zh-cn': ['common.slide', 'common.searchone'],
+    })
   })
 
   it('have the same placeholders', () => {

@@ -15,7 +15,7 @@ const id = '[A-Za-z0-9]+'
 
 /** The groups of the first form that occurs in the address. Each form follows the domain. */
 function match(address: string, domain: string, ...forms: string[]): string[] | undefined {
-  for (const form of forms) {
+  for (const form of domain ? forms : []) {
     const found = new RegExp(domain.replaceAll('.', '\\.') + form).exec(address)
     if (found) return found.slice(1)
   }

@@ -387,7 +387,7 @@ export default {
   inviteyou: ' invites you into',
   clickcourselink: 'Click on the link to join the class early',
   copyinvite: 'Copy',
-  applyforpermission: `The previous teaching activities have been completed. If you need to continue teaching in a large class, please contact ${deployment.support.mail} to apply for the permission.`,
+  applyforpermission: `The previous teaching activities have been completed. If you need to continue teaching in a large class, please contact ${deployment.support.mail || 'customer service'} to apply for the permission.`,
   meetingloadfailed: 'The meeting could not be loaded. Load it before saving changes.',
   viewhelp: 'View help',
   Authentication: 'Turn on authentication',

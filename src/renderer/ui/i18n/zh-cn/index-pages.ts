@@ -379,7 +379,7 @@ export default {
   inviteyou: '老师邀请你来上课啦~',
   clickcourselink: '点击链接提前加入班级或开始上课',
   copyinvite: '复制邀请信息',
-  applyforpermission: `相关教学活动已完成，如需继续使用超大班开展授课，请联系${deployment.support.mail} 重新申请相关权限。`,
+  applyforpermission: `相关教学活动已完成，如需继续使用超大班开展授课，请联系${deployment.support.mail || '客服'} 重新申请相关权限。`,
   meetingloadfailed: '会议信息加载失败，加载后才能修改预约',
   viewhelp: '查看帮助',
   Authentication: '开启身份认证',
