@@ -73,3 +73,20 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   await expect.poll(() => page.isClosed() && lessonWindow.isClosed()).toBe(true)
   expect((await school.lesson(lessonId)).endedAt).toBeTruthy()
 })
+
+it('ends a lesson that could not be announced to its class, and says so', async ({
+  signedIn: client,
+  school,
+}) => {
+  const teacher = await school.phoneOf('林晓燕')
+  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
+  const page = await openDirector(client, scheme)
+  await page.routeWebSocket(/wsapp/, socket => socket.close())
+  const running = async () => (await school.lessons()).filter(({ endedAt }) => endedAt === null).length
+  const before = await running()
+  await pressStart(page)
+  await expect.poll(running).toBe(before + 1)
+  await page.getByText('网络链接不畅').waitFor()
+  await expect.poll(running).toBe(before)
+  expect(page.url()).toContain('#/edit/')
+})

@@ -1,18 +1,20 @@
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
-import { callService, type CallFailure } from '@/renderer/common/call-service'
+import { callService, CallFailure } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
+import type { StartedLesson } from '@/shared/endpoints/director-lessons'
 import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { useEditor } from '../editor/session/use-editor'
 import { wakeLesson } from './wake-lesson'
-
-const overlayTimeout = 3000
 
 function refusalText({ code, status }: CallFailure): PlainKey | undefined {
   if (code === 50016) return 'director.noclasserr'
@@ -47,28 +49,36 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   const { savePending } = useEditor()
   const { state, dispatch } = useStore()
   const { t } = useI18n()
-  const { after } = useTimers()
   const router = useRouter()
   const toast = useToast()
   const confirm = useOwnConfirm()
+  const showFailure = useFailureToast()
   const showError = (key: PlainKey) => toast({ message: t(key), type: 'error', duration: 3000 })
 
   const checkLesson = useLessonCheck()
 
-  /** A newer start, or leaving the editor, ends the one under way. */
-  let attempt = new AbortController()
-  onScopeDispose(() => attempt.abort())
+  const editor = new AbortController()
+  const { signal } = editor
+  onScopeDispose(() => editor.abort())
+
+  /** Covers the editor meanwhile, so that nothing is started twice. */
+  async function covered(step: () => Promise<void>): Promise<void> {
+    setLoading(true)
+    try {
+      await step()
+    } finally {
+      setLoading(false)
+    }
+  }
 
   async function handleStart(): Promise<void> {
-    attempt.abort()
-    const { signal } = (attempt = new AbortController())
     // A colleague may have started one since the editor was opened.
-    await checkLesson()
+    await covered(checkLesson)
     if (signal.aborted) return
     const { program, hasLesson } = state.director
     const dialog = { title: t('common.prompt'), confirmText: t('common.confirm') }
     if (!program?.classroomId) return confirm({ data: { ...dialog, message: t('director.unbindstarterr') } })
-    if (!hasLesson) return void startDirector()
+    if (!hasLesson) return covered(startDirector)
     confirm({
       data: {
         ...dialog,
@@ -77,40 +87,45 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
         showCancel: true,
         showClose: true,
       },
-      confirm: () => void startDirector(),
+      confirm: () => void covered(startDirector),
     })
   }
 
   async function startDirector(): Promise<void> {
-    attempt.abort()
-    const { signal } = (attempt = new AbortController())
-    setLoading(true)
-    after(overlayTimeout, () => setLoading(false))
-    const fail = (text?: PlainKey) => {
-      setLoading(false)
-      if (text) showError(text)
-    }
-
     // The lesson window reads the scheme from the service, and its copy replaces the editor's.
     const isSaved = await savePending()
     const { program, setting } = state.director
     if (signal.aborted || !program?.classroomId) return
-    if (!isSaved) return fail('index.networkerrtips')
+    if (!isSaved) return showError('index.networkerrtips')
 
     const { classroomId, liveCasterId, title } = program
     const reply = await callService(
       'POST',
       API.director.start_director,
       { classroomId, liveCasterId, title, mode: setting.mode },
-      { params: { allowInteractive: 1 } },
+      { params: { allowInteractive: 1 }, timeout: 15_000 },
     )
-    if (signal.aborted) return
-    if (!reply.ok) {
-      console.error('start_director error:', reply)
-      return fail(refusalText(reply))
+    if (reply.ok && (await wake(reply.data, title))) return goOnAir(liveCasterId, reply.data.lessonId)
+
+    if (!reply.ok) console.error('start_director error:', reply)
+    // Also after a lost answer, the class may be in a lesson that nobody teaches.
+    if (reply.ok || reply.isTemporary) {
+      const end = () => callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
+      void untilAnswered(end)
     }
-    const giveUp = wakeLesson(reply.data, title, () => goOnAir(liveCasterId, reply.data.lessonId))
-    signal.addEventListener('abort', giveUp)
+    if (signal.aborted) return
+    const text = reply.ok ? undefined : refusalText(reply)
+    if (text) showError(text)
+    else showFailure(reply.ok ? new CallFailure('unreachable') : reply)
+  }
+
+  async function wake(lesson: StartedLesson, title: string): Promise<boolean> {
+    for (const delay of [0, 1000, 3000]) {
+      await sleep(delay)
+      if (signal.aborted) return false
+      if (await wakeLesson(lesson, title, signal)) return !signal.aborted
+    }
+    return false
   }
 
   function goOnAir(programId: number, lessonId: string): void {
@@ -123,7 +138,6 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     bridge.send('open-director-lesson', { programId, lessonId, externalDisplay })
     bridge.send('hide-main-window')
     dispatch('director/setHasLesson', true)
-    setLoading(false)
   }
 
   return { handleStart }

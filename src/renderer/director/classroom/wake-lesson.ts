@@ -2,29 +2,21 @@ import { lessonSocketUrl, parseFrame } from '@/renderer/features/lesson/use-less
 import type { StartedLesson } from '@/shared/endpoints/director-lessons'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
 
+const answerTimeout = 5000
 /** Time for the last message to leave. */
 const closeDelay = 1000
 
 /**
- * Announces a new lesson to its class over a socket of its own, which closes by itself afterwards and never
- * reconnects. Returns a function that gives up, if the service has not answered yet.
+ * Announces a new lesson to its class over a socket of its own, which then closes. Resolves to whether the service
+ * has answered.
  */
 export function wakeLesson(
   { lessonId, lessonToken, identityId }: StartedLesson,
   title: string,
-  onWoken: () => void,
-): () => void {
+  signal: AbortSignal,
+): Promise<boolean> {
   const socket = new WebSocket(lessonSocketUrl())
-  let isWoken = false
-
-  function send(message: OutgoingMessage): void {
-    if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
-  }
-
-  function close(): void {
-    socket.onopen = socket.onmessage = socket.onclose = null
-    socket.close()
-  }
+  const send = (message: OutgoingMessage) => socket.send(JSON.stringify(message))
 
   socket.onopen = () =>
     send({
@@ -37,15 +29,22 @@ export function wakeLesson(
       version: 5.1,
       call: -1,
     })
-  socket.onmessage = ({ data }) => {
-    const message = parseFrame(data, lessonId)
-    if (message?.op !== 'hello' || isWoken) return
-    isWoken = true
-    send({ op: 'wakelesson', title, lessonid: message.lessonid ?? lessonId, clone: false })
-    window.setTimeout(close, closeDelay)
-    onWoken()
-  }
-  socket.onclose = ({ code }) => isWoken || console.error('[director start] socket closed:', code)
 
-  return () => void (isWoken || close())
+  return new Promise(resolve => {
+    const close = () => socket.close()
+    const timer = window.setTimeout(close, answerTimeout)
+    signal.addEventListener('abort', close)
+    socket.onmessage = ({ data }) => {
+      const message = parseFrame(data, lessonId)
+      if (message?.op !== 'hello') return
+      socket.onmessage = null
+      window.clearTimeout(timer)
+      signal.removeEventListener('abort', close)
+      send({ op: 'wakelesson', title, lessonid: message.lessonid ?? lessonId, clone: false })
+      window.setTimeout(close, closeDelay)
+      resolve(true)
+    }
+    // After an answer this changes nothing.
+    socket.onclose = () => resolve(false)
+  })
 }

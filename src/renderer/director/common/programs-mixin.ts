@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService, type CallResult } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { DirectorProgram } from '@/shared/records/director'
 import { useStore } from '@/store'
@@ -20,6 +21,12 @@ export function programsMixin() {
   const { dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
+  const showFailure = useFailureToast()
+
+  function idOf(reply: CallResult<{ liveCasterId: number } | null>): number | undefined {
+    if (!reply.ok) showFailure(reply)
+    return reply.data?.liveCasterId
+  }
 
   /** Returns whether the list could be read. */
   async function fetchPrograms(): Promise<boolean> {
@@ -38,14 +45,15 @@ export function programsMixin() {
   /** Returns whether the service took the title. */
   async function renameProgram(liveCasterId: number, title: string, refresh = false): Promise<boolean> {
     const call = callService('POST', API.director.rename_program, { liveCasterId, title })
-    const { ok } = await logged('renameProgram:', call)
-    if (ok && refresh) await fetchPrograms()
-    return ok
+    const reply = await logged('renameProgram:', call)
+    if (!reply.ok) showFailure(reply, t('director.SaveFailed'))
+    else if (refresh) await fetchPrograms()
+    return reply.ok
   }
 
   async function copyProgram(liveCasterId: number): Promise<number | undefined> {
     const call = callService('POST', API.director.copy_program, { liveCasterId })
-    return (await logged('copyProgram:', call)).data?.liveCasterId
+    return idOf(await logged('copyProgram:', call))
   }
 
   async function deleteProgram(liveCasterId: number): Promise<void> {
@@ -53,11 +61,12 @@ export function programsMixin() {
     const reply = await logged('deleteProgram:', call)
     if (reply.ok) await fetchPrograms()
     else if (reply.code === notCreator) toast({ message: t('director.cannotdel'), type: 'error' })
+    else showFailure(reply)
   }
 
   async function createProgram(templateId: number): Promise<number | undefined> {
     const call = callService('POST', API.director.create_program, { templateId })
-    return (await logged('createProgram:', call)).data?.liveCasterId
+    return idOf(await logged('createProgram:', call))
   }
 
   /** Shows the editor's save tip for two seconds. */

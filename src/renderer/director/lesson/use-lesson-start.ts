@@ -8,6 +8,7 @@ import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, ref } from 'vue'
 import { logged } from '../common/programs-mixin'
+import { useTemplate } from '../common/use-template'
 import { enterPatiently } from '../meeting/enter-patiently'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
@@ -74,6 +75,7 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
   // A window that closes unmounts nothing.
   useEventListener(window, 'pagehide', leave)
 
+  useTemplate()
   void loadProgram()
   return enterPatiently(enterLesson).then(
     () => true,

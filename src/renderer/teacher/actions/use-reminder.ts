@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -14,6 +15,7 @@ export function useReminder() {
   const { lessonId, whileInLesson } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const visibleNotify = ref(false)
   const remindedLesson = useLocalStorage('LessonNotify', '', { writeDefaults: false })
   const hasSendedNotify = computed(() => sameId(remindedLesson.value, lessonId.value))
@@ -31,7 +33,10 @@ export function useReminder() {
     visibleNotify.value = false
     const reply = await whileInLesson(callService('POST', API.teacher.send_lesson_notify))
     pending = false
-    if (!reply.ok) return console.error('[sendLessonNotify] exception:%s', reply.message)
+    if (!reply.ok) {
+      console.error('[sendLessonNotify] exception:%s', reply.message)
+      return showFailure(reply)
+    }
     remindedLesson.value = String(lessonId.value)
     dispatch('setMessage', t('teacher.remindersuccessfully'))
   }

@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { useStore } from '@/store'
@@ -15,6 +16,7 @@ export function useInteractiveControl(hideControl: () => void) {
   const { lessonId } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const confirm = useOwnConfirm()
   const ban = reactive({ fsVideo: true, fsCoInstructor: true })
   const showConfirmBanned = ref(false)
@@ -26,14 +28,16 @@ export function useInteractiveControl(hideControl: () => void) {
 
   async function handleChangScreenState(code: number): Promise<void> {
     const reply = await callService('POST', API.forbidden_share_screen, { fss_state: code })
-    if (!reply.ok || !reply.data) return
+    if (!reply.ok) return showFailure(reply)
+    if (!reply.data) return
     dispatch('changeMeeting', { fssState: code })
     toast({ message: t('teacher.sharepermissionchanged'), type: 'success' })
   }
 
   async function handlePostBanDevice(code: number): Promise<void> {
     const reply = await callService('POST', API.forbidden_speech, { fs_state: code })
-    if (!reply.ok || !reply.data) return
+    if (!reply.ok) return showFailure(reply)
+    if (!reply.data) return
     dispatch('changeMeeting', { bandevice: code })
     hideControl()
     showConfirmBanned.value = false

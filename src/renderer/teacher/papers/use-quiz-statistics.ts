@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import type { QuizStatistics } from '@/shared/endpoints/papers'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
@@ -11,6 +12,7 @@ let isCollecting = false
 /** Follows a quiz until its final result is there. */
 export function useQuizStatistics(quizId: string) {
   const { state } = useStore()
+  const showFailure = useFailureToast()
   const isEnd = () => state.quizStatusMap[quizId]?.isEnd ?? false
 
   const statistics = shallowRef<QuizStatistics>()
@@ -44,6 +46,7 @@ export function useQuizStatistics(quizId: string) {
     isCollecting = true
     const reply = await callService('POST', API.teacher.quiz_finish, { quizId })
     isCollecting = false
+    if (!reply.ok) return showFailure(reply)
     if (!reply.data) return
     duration.value ||= 1
     finish()

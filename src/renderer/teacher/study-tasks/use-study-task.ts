@@ -5,6 +5,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { ulid } from '@/renderer/common/ulid'
 import { useTaskDuration } from '@/renderer/features/companion/use-task-duration'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { sameId } from '@/shared/records/id'
 import type { InstructionTaskStudent } from '@/shared/records/study-tasks'
 import { useStore } from '@/store'
@@ -17,6 +18,7 @@ const pageSize = 10
 export function useStudyTask() {
   const { state } = useStore()
   const route = useRoute()
+  const showFailure = useFailureToast()
   const { duration, handleDuration, handleEndTimer } = useTaskDuration()
 
   const taskId = ref('')
@@ -142,7 +144,9 @@ export function useStudyTask() {
     /** The page changes once the lesson's socket reports the end. */
     async handleEndTask(): Promise<void> {
       const reply = await callService('POST', API.teacher.stop_ai_task, { taskId: Number(taskId.value) })
-      if (!reply.ok) console.error('stopAITask:', reply.message)
+      if (reply.ok) return
+      console.error('stopAITask:', reply.message)
+      showFailure(reply)
     },
   }
 }

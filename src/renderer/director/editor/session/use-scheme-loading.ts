@@ -10,26 +10,27 @@ import { useStore } from '@/store'
 import { onScopeDispose, ref } from 'vue'
 import { savesSettled } from '../../common/pending-save'
 import { cloneSlide } from '../../common/scheme'
+import { useTemplate } from '../../common/use-template'
 import { unsavedScheme } from './unsaved-scheme'
 import type { EditorSession } from './use-editor'
 
 /** Without the ids, which the service may have issued after the slides were sent. */
 const contentOf = (slides: DirectorSlide[]) => JSON.stringify(slides.map(slide => ({ ...slide, id: 0 })))
 
-/** Loads the scheme and its template into the store, and starts the undo history. */
+/** Loads the scheme into the store, and starts the undo history. */
 export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot }: EditorSession) {
   const { dispatch } = useStore()
   const { t } = useI18n()
   const timers = useTimers()
   const confirm = useOwnConfirm()
   const visibleLoading = ref(true)
+  const hasFailed = ref(false)
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
   /** Nothing of the scheme that was open before may show in this one, or be saved with it. */
   function clear(): void {
     dispatch('director/setProgram', null)
-    dispatch('director/setTemplate', null)
     dispatch('director/setMembers', [])
     dispatch('director/setActiveShapeId', '')
     dispatch('director/setPreviewUser', null)
@@ -37,21 +38,18 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
     dispatch('director/setToolbarActive', 'classroom')
   }
 
-  async function loadTemplate(templateId: number): Promise<void> {
-    const { data } = await callService('GET', API.director.preview_template, { templateId })
-    if (!data || !isOpen) return
-    dispatch('director/setTemplate', data)
-    const ratio = data.height / data.width
-    if (ratio > 0 && Number.isFinite(ratio)) dispatch('director/setViewportRatio', ratio)
-  }
-
   async function loadScheme(): Promise<void> {
+    hasFailed.value = false
     await savesSettled()
     const reply = await callService('GET', API.director.get_program_detail, { liveCasterId })
     if (!isOpen) return
-    if (!reply.ok || !reply.data) return console.error('get program detail fail,', reply)
+    if (!reply.ok || !reply.data) {
+      console.error('get program detail fail,', reply)
+      hasFailed.value = true
+      visibleLoading.value = false
+      return
+    }
     const program = { ...reply.data, slides: reply.data.slides ?? [] }
-    if (program.templateId) void loadTemplate(program.templateId)
     if (!program.slides.length) program.slides = builtinSeminarTemplate.slides.map(cloneSlide)
 
     saver.load(program)
@@ -91,7 +89,8 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
   }
 
   clear()
+  useTemplate()
   void loadScheme()
   timers.after(3000, () => (visibleLoading.value = false))
-  return { visibleLoading }
+  return { visibleLoading, hasFailed, loadScheme }
 }
