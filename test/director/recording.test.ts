@@ -5,7 +5,8 @@ import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { receivedFrame } from '../support/live'
-import { streamsIn } from '../support/media'
+import { attendLesson } from '../support/lesson'
+import { colourOf, streamsIn } from '../support/media'
 import { waitFor } from '../support/waiting'
 import { switchTo, withColouredSlides } from './coloured-slides'
 
@@ -64,11 +65,11 @@ it('records to MP4 through a pause and a failed transcoding, and loses nothing w
   expect(await coloursIn(second)).toContain('blue')
 })
 
-it('pushes live, comes back after a broken push, and finishes its files when the windows close', async ({
+it('pushes live to the class, comes back after a broken push, and finishes its files when the windows close', async ({
   rig,
   school,
 }) => {
-  const { client, station, lessonWindow, location } = await withColouredSlides(rig, 'live')
+  const { client, station, lessonWindow, lessonId, location } = await withColouredSlides(rig, 'live')
   const pushedColour = async () => colourName((await receivedFrame(rig.service))?.color(0.5, 0.5) ?? [])
 
   await press(station, '开始推流')
@@ -76,6 +77,14 @@ it('pushes live, comes back after a broken push, and finishes its files when the
   await school.control('cut-pushes')
   await switchTo(station, 1)
   await expect.poll(pushedColour).toBe('blue')
+
+  // No guest, so the speakers' meeting is not for this student, even if the service says that it runs.
+  await rig.screen('1280x720')
+  const student = await rig.signedIn({ as: '王梓涵' })
+  await attendLesson(student, (await school.lesson(lessonId)).inviteCode)
+  await school.push(lessonId, { op: 'startinteractive', lessonid: lessonId })
+  await student.button('点击观看').click()
+  await expect.poll(() => colourOf(student.page.locator('.live-video video'))).toBe('blue')
 
   await lessonWindow.close()
   await station.getByText('媒体流异常中断').waitFor()

@@ -1,12 +1,12 @@
 import type { Area } from '../../core/area'
 import { deviceOps } from './devices'
 import { joiningMeeting } from './joining'
-import { isInteractive } from './meeting'
+import { isOfferedMeeting } from './meeting'
 import { meetingRoutes } from './routes'
 
 export const meeting: Area = {
   routes: meetingRoutes,
   ops: deviceOps,
   behaviours: { joiningMeeting },
-  hello: ({ lesson }) => ({ interactive: isInteractive(lesson) }),
+  hello: ({ world, lesson, person }) => ({ interactive: isOfferedMeeting(world, lesson, person) }),
 }

@@ -1,8 +1,10 @@
-import { Roles } from '@/shared/constants'
+import { Roles, teaches } from '@/shared/constants'
 import type { MeetingConfig } from '@/shared/records/meeting'
 import { ServiceError } from '../../core/errors'
 import type { LessonCall } from '../../core/router'
 import { perLesson, perWorld } from '../../core/state'
+import type { World } from '../../core/world'
+import { isGuestOf } from '../director-lessons/guests'
 import { roleIn, type Lesson } from '../lessons/lessons'
 import type { Person } from '../people/people'
 import { addEvent } from '../timeline/timeline'
@@ -43,6 +45,13 @@ const roleNames: Record<Roles, string> = {
 type InLesson = Pick<LessonCall, 'sockets' | 'lesson'>
 
 export const isInteractive = (lesson: Lesson) => Boolean(interactiveOf(lesson).running) && !lesson.endedAt
+
+/** A director's meeting is for those who teach and for its guests. */
+export const isOfferedMeeting = (world: World, lesson: Lesson, person: Person): boolean =>
+  isInteractive(lesson) &&
+  (lesson.liveCasterId === undefined ||
+    teaches(roleIn(world, lesson, person)) ||
+    isGuestOf(world, lesson, person))
 
 export function runningMeeting(lesson: Lesson): Interactive {
   if (!isInteractive(lesson)) throw new ServiceError(400, '互动直播未开启')

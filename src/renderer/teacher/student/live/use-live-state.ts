@@ -8,6 +8,7 @@ import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Id } from '@/shared/records/id'
 import type { StreamDefinitions } from '@/shared/records/student'
 import { useStore } from '@/store'
+import { useMeetingOffer } from '../meeting/use-meeting-offer'
 import { useStudentLesson } from '../student-lesson'
 
 const statusTips: Partial<Record<number, PlainKey>> = {
@@ -22,6 +23,7 @@ export function useLiveState(): void {
   const { state, dispatch } = useStore()
   const { checkin, onMessages, whileInLesson } = useLessonSession()
   const { isLive, liveStatusTips, addNotice } = useStudentLesson()
+  const isOffered = useMeetingOffer()
   const { t } = useI18n()
   const { after } = useTimers()
   const isInteractive = () => state.lesson?.type === LessonType.INTERACTIVE
@@ -118,8 +120,7 @@ export function useLiveState(): void {
       if (!liveid) return resetLive()
       dispatch('student/setLiveId', liveid)
       // The lesson's type follows `interactive` only later.
-      const isGuest = state.lesson?.hasLiveCaster && checkin.isGuest
-      if (!interactive && !isGuest) await getLive(liveid)
+      if (!isOffered(interactive)) await getLive(liveid)
     },
     startlive: startLive,
     updateliveurl({ url, type }) {

@@ -13,11 +13,13 @@ import type { Meeting } from '@/shared/records/meeting'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { bansMicrophone, devicesUnder } from '@/renderer/features/meeting/rights'
+import { useMeetingOffer } from './use-meeting-offer'
 
 /** Keeps the store's meeting, its members and the teacher's restrictions as the socket reports them. */
 export function useMeetingState(): void {
   const { state, dispatch } = useStore()
-  const { checkin, isMe, onMessages, whileInLesson } = useLessonSession()
+  const { isMe, onMessages, whileInLesson } = useLessonSession()
+  const isOffered = useMeetingOffer()
   const { t } = useI18n()
   const { after } = useTimers()
   const confirm = useOwnConfirm()
@@ -71,12 +73,12 @@ export function useMeetingState(): void {
   onMessages({
     hello({ interactive, tencentInteractive }) {
       if (interactive && state.student.hasJoined) void catchUpOnRights()
-      if (interactive || (state.lesson?.hasLiveCaster && checkin.isGuest)) setLessonType(true)
+      if (isOffered(interactive)) setLessonType(true)
       // The meeting has ended while the socket was down.
       else if (state.lesson?.type === LessonType.INTERACTIVE) setLessonType(false)
       setTXMeeting(tencentInteractive)
     },
-    startinteractive: ({ lessonid }) => void (lessonid && setLessonType(true)),
+    startinteractive: ({ lessonid }) => void (lessonid && isOffered(true) && setLessonType(true)),
     endinteractive: ({ lessonid }) => void (lessonid && setLessonType(false)),
     lessonfinished: () => void (state.lesson?.type === LessonType.INTERACTIVE && setLessonType(false)),
     starttencentinteractive: ({ url }) => void (url && setTXMeeting(url)),
