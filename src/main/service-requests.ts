@@ -31,13 +31,20 @@ const isService = ({ url }: RequestSource) => serviceHosts.includes(new URL(url)
 const isPassive = ({ resourceType }: RequestSource) =>
   ['image', 'media', 'font', 'stylesheet'].includes(resourceType)
 
+/** The tokens of the links that our own pages have made. */
+const ownTokens = new Set<string>()
+export const allowSignOn = (token: string): void => void ownTokens.add(token)
+
 /**
  * Whether somebody else would sign the user in. The service's links for that work for whoever opens them, and students
- * and colleagues choose the addresses of the pictures that our pages show.
+ * and colleagues choose addresses that our pages show: a picture's, or an invitation's that leads there.
  */
 export function isForeignSignOn(request: RequestSource): boolean {
-  if (!isService(request) || !unescape(new URL(request.url).pathname).startsWith('/link/')) return false
-  return isPassive(request) || !isTrusted(request.initiatorOrigin ?? pageOrigin)
+  const { pathname, searchParams } = new URL(request.url)
+  if (!isService(request) || !unescape(pathname).startsWith('/link/')) return false
+  const { initiatorOrigin = pageOrigin } = request
+  if (isPassive(request) || !isTrusted(initiatorOrigin)) return true
+  return isOwnOrigin(initiatorOrigin) && searchParams.getAll('crypt').some(token => !ownTokens.has(token))
 }
 
 /**

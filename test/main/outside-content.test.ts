@@ -83,8 +83,11 @@ it('embeds no outside page as an invitation, and lets none act as the user', asy
     <script>document.forms[0].submit()
       setTimeout(() => (location = '${await signOnLink(school)}'), 1000)</script>`
   await page.route('https://outside.example/', route => route.fulfill({ contentType: 'text/html', body }))
+  const headers = { location: await signOnLink(school) }
+  await page.route('https://redirect.example/', route => route.fulfill({ status: 302, headers }))
   await page.evaluate(() => {
-    document.body.append(Object.assign(document.createElement('iframe'), { src: 'https://outside.example/' }))
+    for (const src of ['https://outside.example/', 'https://redirect.example/'])
+      document.body.append(Object.assign(document.createElement('iframe'), { src }))
   })
   const seen = async () =>
     (await school.log()).flatMap(entry =>

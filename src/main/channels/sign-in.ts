@@ -3,6 +3,7 @@ import { app } from '@/shell'
 import { sendAssistantPermission } from '../addin/assistant-messages'
 import { clearUserCookies, csrfToken, getTargetCookie, storeSession } from '../cookies'
 import { lumo } from '../lumo'
+import { allowSignOn } from '../service-requests'
 import { answer, listen } from './answer'
 
 export function answerSignIn(): void {
@@ -13,6 +14,7 @@ export function answerSignIn(): void {
   })
   answer('user-lang', async () => (await getTargetCookie('django_language')) ?? app.getLocale())
   answer('csrf-token', csrfToken)
+  answer('allow-sign-on', allowSignOn)
   listen('user-logout', clearUserCookies)
   listen('ai-agents', onAIAgents)
   listen('main-renderer-ready', onPageReady)

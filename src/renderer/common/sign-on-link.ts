@@ -1,6 +1,7 @@
 import { serverList } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { API } from './api'
+import { bridge } from './bridge'
 import { callService } from './call-service'
 
 export const serviceOrigin = (): string =>
@@ -16,5 +17,7 @@ export const signOnLink = (token: string, next: string): string =>
 /** Returns undefined if the request for the token fails. */
 export async function fetchSignOnLink(next: string): Promise<string | undefined> {
   const { data } = await callService('GET', API.index.get_sso_token)
-  return data ? signOnLink(data.token, next) : undefined
+  if (!data) return undefined
+  await bridge.invoke('allow-sign-on', data.token)
+  return signOnLink(data.token, next)
 }

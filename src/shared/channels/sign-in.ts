@@ -19,6 +19,8 @@ export interface Channels {
     'user-lang': () => string
     /** The service's cookie "csrftoken", or an empty text. */
     'csrf-token': () => string
+    /** The service has given this page a token for a sign-on link, which a frame may now open. */
+    'allow-sign-on': (token: string) => void
   }
   notices: {
     'main-params': { logFilePath: string | null }
