@@ -155,6 +155,16 @@ it('undoes 19 of 25 edits, then the typing alone, and saves the undone state', a
   await expect.poll(() => title.innerText()).toBe('请输入研讨会标题')
   expect(await left()).toBe(lefts[6])
 
+  await title.click()
+  await page.keyboard.insertText('Optics')
+  await button(page, '切换布局').click()
+  await page.locator('.layout-switch li', { hasText: '两人横屏' }).getByRole('button').click()
+  await undo()
+  await expect.poll(() => title.innerText()).toContain('Optics')
+  await page.clock.fastForward(100)
+  await expect.poll(() => page.getByRole('textbox', { name: '字号' }).inputValue()).toBe('60')
+  await undo()
+
   await page.clock.fastForward(10_000)
   await expect.poll(async () => frameLeft(await saved())).toBe(lefts[6])
 })

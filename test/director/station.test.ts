@@ -1,10 +1,23 @@
+import type { Locator } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
+import type { DirectorMember } from '../../src/shared/records/director'
 import { stateInPage } from '../support/page-store'
 import { askToClose, createScheme, openDirector } from './director'
 import { editorReady } from './editor'
 import { addGuests, classroomIdOf, pressStart } from './on-air'
 
 const caster = '/api/v3/live/caster'
+
+/** Where the lines of a text on a slide begin, and their widths, in the slide's units. */
+const linesOf = (text: Locator) =>
+  text.evaluate(element => {
+    const slide = element.closest('.layer, .shapes')!.getBoundingClientRect()
+    const range = document.createRange()
+    range.selectNodeContents(element)
+    return [...range.getClientRects()].map(({ left, top, width }) =>
+      [left - slide.left, top - slide.top, width].map(length => (length * 1920) / slide.width),
+    )
+  })
 
 it('goes on air with the last edit, switches the slide, and ends when its window is closed', async ({
   signedIn: client,
@@ -14,7 +27,10 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   const teacher = await school.phoneOf('林晓燕')
   const classroomId = await classroomIdOf(teacher)
   const scheme = await createScheme(teacher, { classroomId, slides: layouts => [layouts[3]!, layouts[1]!] })
-  await addGuests(teacher, scheme, ['王梓涵'])
+  const [{ identityId }] = (await addGuests(teacher, scheme, ['王梓涵'])) as [DirectorMember]
+  const university = '应用科学与工程技术大学'
+  const card = { identity: identityId, language: 'zh', name: '王梓涵', university }
+  await teacher.post(`${caster}/business-card`, { liveCasterId: scheme.liveCasterId, list: [card] })
   const colleague = await school.phoneOf('陈志远')
   const old = (await colleague.post<{ lessonId: string }>('/api/v3/lesson/add', { classroomId })).data
   // Left over from an earlier lesson.
@@ -37,6 +53,8 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   await page.route(`**${caster}/update`, route => route.abort())
   await page.locator('.drag-item', { hasText: '王梓涵' }).dragTo(canvas.locator('[data-use="user"]'))
   await canvas.getByText('王梓涵', { exact: true }).waitFor()
+  const edited = await linesOf(canvas.getByText(university))
+  expect(edited.length).toBeGreaterThan(1)
   await start()
   await page.getByText('网络链接不畅，请稍后重试').waitFor()
   expect(await client.requests(`${caster}/start`)).toHaveLength(1)
@@ -45,6 +63,8 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   await start()
   const lessonWindow = await client.window('#/lesson/')
   await lessonWindow.getByText('王梓涵', { exact: true }).first().waitFor()
+  const closeTo = edited.map(line => line.map(length => expect.closeTo(length, 0)))
+  expect(await linesOf(lessonWindow.getByText(university))).toEqual(closeTo)
   const lessonId = /\?id=(\w+)/.exec(lessonWindow.url())![1]!
   expect((await school.lesson(old.lessonId)).endedAt).toBeTruthy()
   await expect.poll(async () => (await school.lesson(lessonId)).announced).toBe(true)

@@ -44,6 +44,14 @@ export function paintStyle(shape: ShapeInfo): CSSProperties {
   }
 }
 
+/** The box of a text is as tall as its lines. On air they break and stand as in the editor. */
+export const textStyle = ({ lineHeight = 1.4 }: ShapeInfo): CSSProperties => ({
+  height: 'auto',
+  padding: '5px 3px',
+  fontSize: '20px',
+  lineHeight,
+})
+
 export function backgroundStyle(background?: Readonly<DirectorBackground>): CSSProperties {
   if (background?.type === 'solid') return { backgroundColor: background.color }
   if (background?.type !== 'image' || !background.image) return { backgroundColor: '#fff' }

@@ -29,6 +29,7 @@ function createEditor() {
     ...{ saveNow, savePending },
     ...useSlideList(slides, saver, snapshot.addSnapshot),
     addSnapshot: snapshot.addSnapshot,
+    recordEdits: snapshot.recordEdits,
     undo: snapshot.undo,
   }
   return { editor, slides, saver, snapshot }

@@ -27,14 +27,19 @@ export function useSnapshot(slides: WorkingSlides) {
 
   const recordSoon = useDebounceFn(record, 500)
 
+  /** Makes what was edited so far a step, so that the next edit can be undone alone. */
+  function recordEdits(): void {
+    slides.flush()
+    recordSoon.cancel()
+    if (hasUnrecordedEdit) record()
+  }
+
   function undo(): void {
     if (!manager) return
     // A text ignores changes from outside while it has the caret.
     document.querySelector<HTMLElement>('[contenteditable]:focus')?.blur()
-    slides.flush()
-    recordSoon.cancel()
     // There is no redo, so the step back must not take the edit before the last one with it.
-    if (hasUnrecordedEdit) record()
+    recordEdits()
     void manager.unDo(() => (hasUnrecordedEdit = false))
   }
 
@@ -50,6 +55,7 @@ export function useSnapshot(slides: WorkingSlides) {
     addSnapshot(): void {
       if (manager) void recordSoon()
     },
+    recordEdits,
     undo: useThrottleFn(undo, 100, false),
   }
 }
