@@ -25,8 +25,8 @@ export interface MasterStore {
    * first page opens; until then they read as empty.
    */
   unlock(keyring: Keyring): void
-  /** Writes pending changes synchronously. Call it when the client quits. */
-  flush(): void
+  /** Writes pending changes synchronously, as when the client quits. Returns false if the file can't be written. */
+  flush(): boolean
 }
 
 /** Restores the master copy from `file`. Without a file nothing is persisted. */
@@ -51,6 +51,6 @@ export function createMasterStore({ file }: { file?: string } = {}): MasterStore
     join: relay.join,
     forward: relay.forward,
     unlock: keyring => vault.unlock(core.state as never, keyring),
-    flush: () => writer?.flush(),
+    flush: () => writer?.flush() ?? true,
   }
 }

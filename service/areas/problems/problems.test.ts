@@ -81,7 +81,7 @@ it.for([
 )
 
 it('takes no answer after the time is up or the collection, until it is extended', async () => {
-  const { answer, call, line, lessonid, problemId } = await sent(
+  const { answer, call, line, lessonid, problemId, students } = await sent(
     { problemType: 1, options, answer: ['A'] },
     30,
   )
@@ -93,6 +93,9 @@ it('takes no answer after the time is up or the collection, until it is extended
 
   await call('finish')
   expect(await answer(1, ['A'])).toBe(50026)
+  const late = async (dt: number) => (await call('retry', { result: ['A'], dt }, students[1])).code
+  expect(await late(Date.now() + 1)).toBe(50026)
+  expect(await late(Date.now() - 1000)).toBe(0)
   line.send({ op: 'probleminfo', lessonid, problemid: problemId, msgid: 1 })
   expect(await line.next('probleminfo')).toMatchObject({ limit: 0 })
 })

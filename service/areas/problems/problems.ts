@@ -31,6 +31,8 @@ export interface SentProblem {
   dt: number
   /** Seconds; -1 for none, 0 once the answers were collected. */
   limit: number
+  /** When the answers were collected, if the time was not up before. */
+  collectedAt?: number
   group?: Group
   /** By person id, oldest first. */
   answers: Map<number, Answer>
@@ -45,7 +47,16 @@ export function sentProblem(lesson: Lesson, id: Id): SentProblem {
   return sent
 }
 
-export const isOpen = ({ dt, limit }: SentProblem) => limit === -1 || Date.now() < dt + limit * 1000
+export const endOf = ({ dt, limit, collectedAt }: SentProblem) =>
+  collectedAt ?? (limit === -1 ? Infinity : dt + limit * 1000)
+
+export const isOpen = (sent: SentProblem, time = Date.now()) => time < endOf(sent)
+
+/** Collects the answers. */
+export function finish(sent: SentProblem): void {
+  sent.collectedAt = Math.min(Date.now(), endOf(sent))
+  sent.limit = 0
+}
 
 /** The students who have checked in. */
 export const studentsIn = (world: World, lesson: Lesson): Person[] =>
@@ -94,12 +105,14 @@ export function extend(sent: SentProblem, seconds?: number) {
   const left = Math.max(0, sent.limit - Math.floor((now - sent.dt) / 1000))
   sent.limit = added === -1 ? -1 : left + added
   sent.dt = now
+  sent.collectedAt = undefined
   return { prob: sent.id, extend: added, limit: sent.limit, now, dt: now }
 }
 
-export function addAnswer(sent: SentProblem, person: Person, result: unknown): void {
+/** `givenAt` is when the student answered. */
+export function addAnswer(sent: SentProblem, person: Person, result: unknown, givenAt = Date.now()): void {
   if (sent.answers.has(person.id)) throw new ServiceError(refusal.alreadyAnswered, '此题已经作答过')
-  if (!isOpen(sent)) throw new ServiceError(refusal.answeringOver, '作答时间已结束')
+  if (!isOpen(sent, givenAt)) throw new ServiceError(refusal.answeringOver, '作答时间已结束')
   sent.answers.set(person.id, {
     index: sent.answers.size,
     person,

@@ -6,7 +6,7 @@ import { roleIn } from '../lessons/lessons'
 import { invalid } from '../presentations/presentations'
 import { peerScore, reviewsOf } from '../reviews/reviews'
 import { addToTimeline } from '../timeline/timeline'
-import { addAnswer, extend, sentProblem, sentProblemsOf, studentsIn, unlock } from './problems'
+import { addAnswer, finish, extend, sentProblem, sentProblemsOf, studentsIn, unlock } from './problems'
 import { blankDetail, choiceDetail, histogram, isCorrect } from './results'
 
 export function sendingRoutes(routes: Router): void {
@@ -36,17 +36,21 @@ export function sendingRoutes(routes: Router): void {
 
   routes.teaching('POST', '/api/v3/lesson/problem/finish', ({ lesson, sockets, text }) => {
     const sent = sentProblem(lesson, text('problemId'))
-    sent.limit = 0
+    finish(sent)
     sockets.push(lesson.id, { op: 'problemfinished', lessonid: lesson.id, prob: sent.id, dt: Date.now() })
   })
 }
 
 export function answerRoutes(routes: Router): void {
-  routes.inLesson('POST', '/api/v3/lesson/problem/answer', ({ world, lesson, person, request, text }) => {
-    if (lesson.endedAt) throw new ServiceError(refusal.lessonOver, '已经下课了。')
-    if (teaches(roleIn(world, lesson, person))) throw new ServiceError(refusal.notAllowed, '老师不能作答')
-    addAnswer(sentProblem(lesson, text('problemId')), person, request.fields.result)
-  })
+  for (const path of ['answer', 'retry'] as const) {
+    routes.inLesson('POST', `/api/v3/lesson/problem/${path}`, ({ world, lesson, person, request, text }) => {
+      if (lesson.endedAt) throw new ServiceError(refusal.lessonOver, '已经下课了。')
+      if (teaches(roleIn(world, lesson, person))) throw new ServiceError(refusal.notAllowed, '老师不能作答')
+      const { result, dt } = request.fields
+      const givenAt = path === 'retry' ? Math.min(Number(dt), Date.now()) : undefined
+      addAnswer(sentProblem(lesson, text('problemId')), person, result, givenAt)
+    })
+  }
 
   routes.inLesson('GET', '/api/v3/lesson/problem/fetch-answer', ({ lesson, person, text }) => {
     const { id, problem, answers } = sentProblem(lesson, text('problem_id'))

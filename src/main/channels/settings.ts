@@ -16,6 +16,7 @@ export function answerSettings(): void {
   listen('index-close-setting', () => settingsWindow.close())
   answer('stop-loading-view', () => stopLoadingView())
   listen('index-update-normalset', settings => lumo.store.dispatch('setNormalSet', settings))
+  answer('save-settings', () => lumo.store.flush(), false)
   listen('toggle-laser-shortcut', followLaserSetting)
   listen('toggle-screenshot-shortcut', () => {
     if (lumo.store.state.lesson) followScreenshotSetting(true)

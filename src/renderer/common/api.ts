@@ -233,6 +233,7 @@ export const API = withApiHost({
   student: {
     get_basic_info: '/api/v3/lesson/basic-info',
     answer_problem: '/api/v3/lesson/problem/answer',
+    retry_answer_problem: '/api/v3/lesson/problem/retry',
     get_presentation: '/api/v3/lesson/presentation/fetch',
     post_tag: '/api/v3/lesson/tag',
     get_lesson_tag: '/api/v3/lesson/tag/lesson',

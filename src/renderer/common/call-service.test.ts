@@ -46,7 +46,8 @@ it.each([
     { ok: true, data: { Title: 'Waves' } },
   ],
   [undefined, { reason: 'signed-out', isNetworkError: false }],
-  ['<html>Campus network login</html>', { reason: 'bad-response', isNetworkError: true }],
+  ['<html>Campus network login</html>', { reason: 'bad-response', isTemporary: true }],
+  ['', { reason: 'bad-response', isTemporary: true }],
 ])('reads the reply %j', async (body, expected) => {
   vi.spyOn(request, 'get').mockResolvedValue(body as never)
   expect(await callService('GET', API.user_info)).toMatchObject(expected)

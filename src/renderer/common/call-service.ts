@@ -42,12 +42,10 @@ export class CallFailure<Details = unknown> extends Error {
     return ['bad-response', 'unreachable', 'timeout'].includes(this.reason)
   }
 
-  /** A retry may succeed: the network failed or the service is overloaded. */
+  /** A retry may succeed: the network failed, a gateway answered with a page of its own, or the service is overloaded. */
   get isTemporary(): boolean {
-    const { reason, status = 0 } = this
-    return (
-      reason === 'unreachable' || reason === 'timeout' || status >= 500 || status === 408 || status === 429
-    )
+    const { status = 0 } = this
+    return this.isNetworkError && (status < 400 || status >= 500 || status === 408 || status === 429)
   }
 }
 

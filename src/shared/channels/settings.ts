@@ -14,6 +14,8 @@ export interface Channels {
     'close-thank-win': void
   }
   calls: {
+    /** Writes changed settings to the disk; false if it is full, for example. */
+    'save-settings': () => boolean
     /** Index of the server that this computer was set up for; -1 for none. Windows only. */
     'get-default-server': () => number
     'index-fetch-version': () => string

@@ -85,6 +85,8 @@ export interface Endpoints {
   'POST /api/v3/lesson/problem/delay': { request: TimeLimitRequest }
   'POST /api/v3/lesson/problem/finish': { request: { problemId: Id } }
   'POST /api/v3/lesson/problem/answer': { request: AnswerRecord }
+  /** An answer that was given in time, by its `dt`, and could not be sent then. */
+  'POST /api/v3/lesson/problem/retry': { request: AnswerRecord }
   /** The caller's own answer, if any. `score` is in hundredths, and below 0 until it is graded. */
   'GET /api/v3/lesson/problem/fetch-answer': {
     request: OfProblem & { lesson_id?: Id }

@@ -87,12 +87,21 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
 
   requestSingleInstanceLock(additionalData: Record<string, unknown> = {}): boolean {
     const mine: SecondInstance = { argv: process.argv, workingDirectory: process.cwd(), additionalData }
-    return this.lock.take(this.getPath('userData'), mine, second => {
+    const folder = this.getPath('userData')
+    const onSecond = (second: SecondInstance) => {
       void this.whenReady().then(() => {
         this.emit('second-instance', {}, second.argv, second.workingDirectory, second.additionalData)
         this.openLink(second.argv)
       })
-    })
+    }
+    try {
+      return this.lock.take(folder, mine, onSecond)
+    } catch (error) {
+      console.error(
+        `${this.name} can't start, because it can't write to ${folder}: ${(error as Error).message}`,
+      )
+      return process.exit(1)
+    }
   }
 
   /** macOS delivers a deep link as an event; other systems put it on the command line. */

@@ -1,23 +1,23 @@
 import type { SafeStorage } from 'electron'
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from './app'
 
 const algorithm = 'aes-256-gcm'
+const keyLength = 32
 let key: Buffer | undefined
 
 /** Only the system user can read the file with the key. */
 function ownKey(): Buffer {
   if (key) return key
   const file = join(app.getPath('userData'), 'key')
-  try {
-    key = readFileSync(file)
-  } catch {
-    key = randomBytes(32)
-    writeFileSync(file, key, { mode: 0o600, flag: 'wx' })
-  }
-  return key
+  const stored = existsSync(file) ? readFileSync(file) : undefined
+  if (stored?.length === keyLength) return (key = stored)
+  // A full disk leaves an empty file behind.
+  const created = randomBytes(keyLength)
+  writeFileSync(file, created, { mode: 0o600, flag: stored ? 'w' : 'wx' })
+  return (key = created)
 }
 
 export const safeStorage: Pick<SafeStorage, 'isEncryptionAvailable' | 'encryptString' | 'decryptString'> = {

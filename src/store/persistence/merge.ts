@@ -2,9 +2,11 @@ const isMergeable = (value: unknown): value is object => typeof value === 'objec
 
 /**
  * Merges a stored value into an initial one. Keys that only the initial one has are kept, so that a setting
- * added in a newer version gets its default. The result shares objects with both: do not reuse them.
+ * added in a newer version gets its default. `null` in the place of a record or list counts as missing.
+ * The result shares objects with both: do not reuse them.
  */
 export function merge(initial: unknown, stored: unknown): unknown {
+  if (stored === null && isMergeable(initial)) return initial
   if (!isMergeable(initial) || !isMergeable(stored)) return stored
   if (Array.isArray(initial) && Array.isArray(stored)) return mergeLists(initial, stored)
   if (Array.isArray(initial) || Array.isArray(stored)) return stored

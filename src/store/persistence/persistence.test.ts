@@ -25,7 +25,7 @@ const merges = [
     expected: { a: 3, b: 2 },
   },
   { name: 'a key only in the file', initial: {}, stored: { old: [1] }, expected: { old: [1] } },
-  { name: 'null over a record', initial: { a: { b: 1 } }, stored: { a: null }, expected: { a: null } },
+  { name: 'null over a record', initial: { a: { b: 1 } }, stored: { a: null }, expected: { a: { b: 1 } } },
   { name: 'a record over null', initial: { a: null }, stored: { a: { b: 1 } }, expected: { a: { b: 1 } } },
   { name: 'a list over a record', initial: { a: { b: 1 } }, stored: { a: [1] }, expected: { a: [1] } },
   { name: 'a list over an empty one', initial: [], stored: ['a', 'b'], expected: ['a', 'b'] },

@@ -40,7 +40,7 @@ export function readStateFile(file: string): Tree | undefined {
     try {
       renameSync(file, `${file}.invalid`)
     } catch (reason) {
-      console.error('[store] setting it aside failed:', reason)
+      console.error('[store] setting it aside failed:', (reason as Error).message)
     }
     return undefined
   }
@@ -131,10 +131,10 @@ export function createStateWriter(file: string, throttle: number, getState: () =
       }
     },
 
-    /** Writes pending changes synchronously. */
-    flush(): void {
+    /** Writes pending changes synchronously. Returns whether the file has them all. */
+    flush(): boolean {
       clearTimeout(timer)
-      if (made === saved) return
+      if (made === saved) return true
       try {
         prepare()
         const handle = openSync(quitDraft, 'w', 0o600)
@@ -145,8 +145,10 @@ export function createStateWriter(file: string, throttle: number, getState: () =
           closeSync(handle)
         }
         publish(quitDraft, made)
+        return true
       } catch (error) {
         report(error)
+        return false
       }
     },
   }

@@ -21,9 +21,9 @@ export function usePictureRules(limit = usualLimit) {
   let retryTimes = 0
 
   /** Tells the user why a file is refused. */
-  function check(file: File): boolean {
+  function check(file: File, isPicture = isPngOrJpeg(file)): boolean {
     const isTooLarge = file.size >= limit.mebibytes * 1024 ** 2
-    if (!isTooLarge && isPngOrJpeg(file)) return true
+    if (!isTooLarge && isPicture) return true
     toast({ type: 'warning', message: t(isTooLarge ? limit.message : 'student.reuploadpiconly') })
     return false
   }

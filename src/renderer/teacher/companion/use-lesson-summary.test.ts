@@ -103,6 +103,7 @@ it('renews a summary for its page, which may ask again meanwhile', async () => {
   await pass(600)
   update()
   await pass(5)
-  expect(layer.summaryState.value).toBe(AllSummaryState.NOT_START)
   expect([layer.visibleSummaryFailed.value, layer.taskError.value]).toEqual([true, '内容过少'])
+  layer.handleLessonSummary()
+  expect(push).toHaveBeenCalledOnce()
 })

@@ -76,7 +76,8 @@ export function useLessonSummary(options: {
     stopPolling()
     taskError.value = message
     visibleSummaryFailed.value = true
-    summaryState.value = AllSummaryState.NOT_START
+    // An earlier summary can still be opened.
+    if (summaryState.value === AllSummaryState.GENERATING) summaryState.value = AllSummaryState.NOT_START
   }
 
   function handleConfirmStopSummaryTask(): void {

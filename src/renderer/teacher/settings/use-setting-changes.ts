@@ -1,4 +1,5 @@
 import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -19,6 +20,9 @@ export function useSettingChanges() {
   function change(changes: Partial<NormalSet>): void {
     Object.assign(changed, changes)
     dispatch('setNormalSet', changes)
+    void bridge.invoke('save-settings').then(isSaved => {
+      if (!isSaved) toast({ message: t('index.settingnotsaved'), type: 'error' })
+    })
   }
 
   /** Saves the setting to the service. It applies locally even if that fails. */

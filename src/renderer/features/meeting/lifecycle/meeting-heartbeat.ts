@@ -9,7 +9,7 @@ import { onScopeDispose } from 'vue'
 
 const reportInterval = 10_000
 
-/** Tells the service every 10 s that the user is still in the meeting. The first failed report is the last. */
+/** Tells the service every 10 s that the user is still in the meeting. */
 export function meetingHeartbeatMixin({ isStudent = false } = {}) {
   const { state } = useStore()
   let reportTimer: number | undefined
@@ -39,21 +39,13 @@ export function meetingHeartbeatMixin({ isStudent = false } = {}) {
     reportTimer = window.setInterval(() => void report(), reportInterval)
   }
 
-  function report(): Promise<void> {
+  async function report(): Promise<void> {
     const now = Date.now()
     const interval = Math.round((now - logData.user_time) / 1000)
     const videos = state.meetingSDK === 'tencent' ? remoteVideoList() : []
     logData = { ...logData, interval, user_time: now, videos }
-    return reportLog(logData)
-  }
-
-  async function reportLog(body: MeetingReport): Promise<void> {
-    const timer = reportTimer
-    const reply = await callService('POST', API.student.report_meeting, body)
-    if (reply.ok) return
-    console.error('reportLog:%s', reply.message)
-    // A rejoin may have started a new timer meanwhile.
-    if (reportTimer === timer) stopTimer()
+    const reply = await callService('POST', API.student.report_meeting, logData)
+    if (!reply.ok) console.error('report_meeting:', reply.message)
   }
 
   /** Ends a running heartbeat with one last report. */

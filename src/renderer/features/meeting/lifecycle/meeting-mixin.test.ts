@@ -54,11 +54,11 @@ it('reports every 10 s with one timer over a rejoin, and a last time before it l
   expect(calls().slice(-2)).toEqual(['report', 'leave'])
 })
 
-it('ends the heartbeat at the first failed report', async () => {
+it('goes on reporting after a report has failed', async () => {
   replies['report'] = unreachable
   await scope.run(meetingMixin)!.joinedMeeting(me)
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(calls().filter(call => call === 'report')).toHaveLength(1)
+  expect(calls().filter(call => call === 'report')).toHaveLength(6)
 })
 
 it('leaves after a slow join, whose reply then starts nothing', async () => {

@@ -14,6 +14,7 @@ export default {
   chooselimit: 'Select {count} options',
   problemscore: '{score}',
   locate: 'Question {index}',
+  unreadablepicture: 'Picture can’t be displayed',
   loadingText: 'Loading…',
   iknown: 'Got it',
   loading: 'Loading…',

@@ -45,6 +45,7 @@ export default {
   firstusertips: 'First time users need to follow our <br> Wechat offical account.',
   pleaseselserver: 'Please select your server',
   questionteacher: '（Consult your school or teacher）',
+  settingnotsaved: 'The setting can’t be saved. Please check the disk space',
   networkerr: 'Bad network, please try again later',
 
   // Feedback and customer service

@@ -16,6 +16,7 @@ export default {
   locate: '第{index}题',
   avatar: '头像',
   search: '搜索',
+  unreadablepicture: '图片无法显示',
   loadingText: '正在加载…',
   iknown: '知道了',
   loading: '加载中',

@@ -45,6 +45,7 @@ export default {
   firstusertips: '首次使用需要关注公众号',
   pleaseselserver: '请先选择服务器',
   questionteacher: '（如不确定请咨询学校或老师）',
+  settingnotsaved: '设置无法保存到本机，请检查磁盘空间',
   networkerr: '网络异常，请稍后重试',
 
   // Feedback and customer service

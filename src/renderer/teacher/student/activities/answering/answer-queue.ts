@@ -4,7 +4,13 @@ import { callService } from '@/renderer/common/call-service'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
 
-export const AnswerCode = { accepted: 0, alreadyAnswered: 50028, failed: -1, overtaken: -2 } as const
+export const AnswerCode = {
+  accepted: 0,
+  timeOver: 50026,
+  alreadyAnswered: 50028,
+  failed: -1,
+  overtaken: -2,
+} as const
 
 /** The answer path names neither lesson nor user, so each entry says whose it is. */
 export interface Owner {
@@ -31,6 +37,20 @@ export async function submit({ problemId, problemType, dt, result }: AnswerRecor
   if (reply.reason === 'refused' && reply.code) return reply.code
   console.error('submit:', reply.message)
   return AnswerCode.failed
+}
+
+/**
+ * For an answer that was given in time but arrives late. Which of them count is up to the service, so only an answer
+ * that it then has is accepted.
+ */
+async function submitLate({ problemId, problemType, dt, result }: AnswerRecord): Promise<number> {
+  const record = { problemId, problemType, dt, result }
+  const reply = await callService('POST', API.student.retry_answer_problem, record)
+  const stored = reply.ok
+    ? await callService('GET', API.student.get_problem_answer, { problem_id: problemId })
+    : reply
+  if (!stored.ok && stored.isTemporary) return AnswerCode.failed
+  return stored.data?.result ? AnswerCode.accepted : AnswerCode.timeOver
 }
 
 /** Before a group answer is sent again: a team mate's newer one is replaced only if the student says so. */
@@ -85,7 +105,8 @@ export function answerQueue(owner: Owner) {
 
   /** Sends a waiting answer again, and returns the code. It stays unless the service now has an answer. */
   async function resend(record: AnswerRecord): Promise<number> {
-    const code = await submit(record)
+    let code = await submit(record)
+    if (code === AnswerCode.timeOver) code = await submitLate(record)
     if (code === AnswerCode.accepted || code === AnswerCode.alreadyAnswered) {
       drop(record.problemId)
     } else {

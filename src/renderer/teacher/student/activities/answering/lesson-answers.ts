@@ -3,6 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
@@ -17,6 +18,7 @@ const retryDelay = 5000
 function createLessonAnswers() {
   const { t } = useI18n()
   const toast = useToast()
+  const confirm = useOwnConfirm()
   const { after } = useTimers()
   const { state, dispatch } = useStore()
   const { problemMap } = useStudentLesson()
@@ -127,6 +129,25 @@ function createLessonAnswers() {
       queue()
         .waiting()
         .some(record => sameId(record.problemId, problemId)),
+    /** Leaving the lesson with an unsent answer asks first. */
+    leaveAfterAsking(leave: () => void): void {
+      if (
+        queue()
+          .waiting()
+          .every(({ problemId }) => refused.has(problemId))
+      )
+        return leave()
+      confirm({
+        data: {
+          title: t('student.tip'),
+          message: t('student.leaveunsent'),
+          confirmText: t('common.finishok'),
+          cancelText: t('common.cancel'),
+          showCancel: true,
+        },
+        confirm: leave,
+      })
+    },
     /** A queued answer was sent again and refused, for instance because the time is over. */
     onRefused: refusals.on,
 

@@ -11,6 +11,11 @@ vi.mock('@/renderer/common/qiniu-uploader', () => ({
   uploadPicture: vi.fn(),
 }))
 
+/** Chromium can't draw an iPhone's photos. */
+vi.stubGlobal('createImageBitmap', ({ type }: File) =>
+  type === 'image/heic' ? Promise.reject(new Error('not decodable')) : Promise.resolve({ close() {} }),
+)
+
 const pick = (type = 'image/png', size = 1) => ({ target: { files: [{ type, size }] } }) as unknown as Event
 
 beforeEach(() => {
@@ -24,11 +29,11 @@ beforeEach(() => {
 it.for([
   { type: 'image/jpeg', size: 10_485_759, taken: true },
   { type: 'image/png', size: 10_485_760, taken: false },
-  { type: 'image/gif', size: 1, taken: false },
-  { type: '', size: 1, taken: false },
-])('checks the file: "$type" of $size bytes', ({ type, size, taken }) => {
+  { type: 'image/webp', size: 1, taken: true },
+  { type: 'image/heic', size: 1, taken: false },
+])('checks the file: "$type" of $size bytes', async ({ type, size, taken }) => {
   const host = createSubjectiveDraft(1)
-  usePictureUpload(() => host).handleChooseImageChange(pick(type, size))
+  await usePictureUpload(() => host).handleChooseImageChange(pick(type, size))
   expect([host.hasImage, toast.mock.calls.length]).toEqual([taken, taken ? 0 : 1])
 })
 
@@ -36,7 +41,7 @@ it('gives up after four attempts in twelve seconds', async () => {
   vi.mocked(uploadPicture).mockRejectedValue(new Error('offline'))
   const host = createSubjectiveDraft(1)
   host.text = 'kept'
-  usePictureUpload(() => host).handleChooseImageChange(pick())
+  await usePictureUpload(() => host).handleChooseImageChange(pick())
   await vi.advanceTimersByTimeAsync(11_999)
   expect(host.hasImage).toBe(true)
   await vi.advanceTimersByTimeAsync(1)
@@ -47,7 +52,7 @@ it('gives up after four attempts in twelve seconds', async () => {
 
 it('saves a late upload with the problem that it began for', async () => {
   let host = createSubjectiveDraft(1)
-  usePictureUpload(() => host).handleChooseImageChange(pick())
+  await usePictureUpload(() => host).handleChooseImageChange(pick())
   host = createSubjectiveDraft(2)
   await vi.advanceTimersByTimeAsync(3000)
   expect(Object.keys(localStorage)).toEqual(['lessonsubjective1'])

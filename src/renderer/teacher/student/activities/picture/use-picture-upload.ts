@@ -40,18 +40,32 @@ async function uploadImage(file: File): Promise<string> {
   return uploadPicture(file)
 }
 
+const canDraw = (file: File) =>
+  createImageBitmap(file).then(
+    picture => (picture.close(), true),
+    () => false,
+  )
+
 /** Attaches a picture to a host. An upload stays with the host it began for, and outlives the component. */
 export function usePictureUpload(currentHost: () => PictureHost) {
   const { t } = useI18n()
   const confirm = useOwnConfirm()
   const { check, retryUpload } = usePictureRules()
 
-  function handleChooseImageChange(event: Event): void {
+  async function handleChooseImageChange(event: Event): Promise<void> {
     const input = event.target as HTMLInputElement
     const file = input.files?.[0]
     input.value = '' // so that the same file can be chosen again
     const host = currentHost()
-    if (file && host.sendStatus !== SendStatus.closed && check(file)) void attach(host, file)
+    // The size first: a large file would be read whole.
+    if (
+      !file ||
+      !check(file, true) ||
+      !check(file, await canDraw(file)) ||
+      host.sendStatus === SendStatus.closed
+    )
+      return
+    void attach(host, file)
   }
 
   async function attach(host: PictureHost, file: File): Promise<void> {
