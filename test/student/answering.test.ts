@@ -91,7 +91,7 @@ it("answers every type of problem, and the teacher's results show those answers"
   await results(() => expect.poll(pictureWidth).toBeGreaterThan(0))
 })
 
-it('keeps the clock and the choice through an outage, and sends the answer afterwards', async ({
+it('keeps the clock and the choice through an outage, and sends the answer afterwards, though the time is over', async ({
   rig,
   school,
 }) => {
@@ -127,8 +127,13 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   const queued = JSON.parse((await stored(student, 'answer_problem'))!) as unknown
   expect(queued).toMatchObject([{ problemId: first, result: ['A'], lessonId }])
 
+  await button('关闭', page.locator('.student-index > :first-child')).click()
+  await page.getByText('您有答案尚未提交成功').waitFor()
+  await button('取消').click()
+
   await openProblem(student, second)
   await button('B 牛顿').click()
+  await phone.post('/api/v3/lesson/problem/finish', { problemId: first })
   await page.unroute(`**${answerPath}`)
   await school.control('cut', { lessonId })
   await expect.poll(() => stored(student, 'answer_problem')).toBe('[]')

@@ -48,6 +48,7 @@ export function useClassroomOptions(place: () => Place | undefined) {
   const logged = (error: unknown) =>
     console.error('[class-opening] options:', error instanceof Error ? error.message : error)
 
+  let loading: Promise<unknown> = Promise.resolve()
   watch(place, (chosen, before) => {
     if (!sameId(chosen?.courseId, before?.courseId)) {
       // The chosen chapter belongs to the previous course.
@@ -55,8 +56,7 @@ export function useClassroomOptions(place: () => Place | undefined) {
       chapterSelected.value = []
     }
     if (!chosen || samePlace(chosen, before)) return
-    loadChapters(chosen).catch(logged)
-    loadCodeConfig(chosen).catch(logged)
+    loading = Promise.all([loadChapters(chosen).catch(logged), loadCodeConfig(chosen).catch(logged)])
   })
 
   /** The service remembers the choice for later lessons. */
@@ -67,5 +67,12 @@ export function useClassroomOptions(place: () => Place | undefined) {
       .catch(logged)
   }
 
-  return { chapterOptions, chapterSelected, dynamicQrcodePermission, qrCodeState, handleToggleQrcode }
+  return {
+    chapterOptions,
+    chapterSelected,
+    dynamicQrcodePermission,
+    qrCodeState,
+    handleToggleQrcode,
+    optionsLoaded: () => loading,
+  }
 }

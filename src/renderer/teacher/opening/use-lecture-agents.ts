@@ -3,27 +3,36 @@ import { startWithCompanion } from '@/renderer/features/companion/companion-choi
 import { sameId, type Id } from '@/shared/records/id'
 import { ref, shallowRef, watch } from 'vue'
 
+interface Place {
+  classroomId: Id | undefined
+  universityId: Id | undefined
+}
+
 /** The lecture companion's agents for the chosen classroom, and the teacher's choice. */
-export function useLectureAgents(place: () => { classroomId: Id | undefined; universityId: Id | undefined }) {
+export function useLectureAgents(place: () => Place) {
   const lectureAgents = shallowRef<LectureAgent[]>([])
   const isCompanionOn = ref(false)
   const agentId = ref<number>()
 
+  async function load({ classroomId, universityId }: Place): Promise<void> {
+    lectureAgents.value = []
+    isCompanionOn.value = false
+    agentId.value = undefined
+    if (classroomId === undefined) return
+    const agents = (await fetchLectureAgents(classroomId, universityId)) ?? []
+    if (!sameId(place().classroomId, classroomId)) return
+    const byDefault = (one: LectureAgent) => Number(one.toggle)
+    lectureAgents.value = agents.toSorted((one, other) => byDefault(other) - byDefault(one))
+    const [first] = lectureAgents.value
+    agentId.value = first?.id
+    isCompanionOn.value = Boolean(first?.toggle)
+  }
+
+  let loading = Promise.resolve()
   watch(
     place,
-    async ({ classroomId, universityId }, before) => {
-      if (sameId(classroomId, before?.classroomId)) return
-      lectureAgents.value = []
-      isCompanionOn.value = false
-      agentId.value = undefined
-      if (classroomId === undefined) return
-      const agents = (await fetchLectureAgents(classroomId, universityId)) ?? []
-      if (!sameId(place().classroomId, classroomId)) return
-      const byDefault = (one: LectureAgent) => Number(one.toggle)
-      lectureAgents.value = agents.toSorted((one, other) => byDefault(other) - byDefault(one))
-      const [first] = lectureAgents.value
-      agentId.value = first?.id
-      isCompanionOn.value = Boolean(first?.toggle)
+    (chosen, before) => {
+      if (!sameId(chosen.classroomId, before?.classroomId)) loading = load(chosen)
     },
     { immediate: true },
   )
@@ -32,5 +41,5 @@ export function useLectureAgents(place: () => { classroomId: Id | undefined; uni
     if (isCompanionOn.value && agentId.value) startWithCompanion(lessonId, agentId.value)
   }
 
-  return { lectureAgents, isCompanionOn, agentId, keepChoice }
+  return { lectureAgents, isCompanionOn, agentId, keepChoice, agentsLoaded: () => loading }
 }

@@ -41,6 +41,13 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
   const fetchTimeline = () =>
     dispatch('setSocketMsg', { op: 'fetchtimeline', lessonid: lessonId.value, msgid: msgid++ })
 
+  /** The other cards don't wait for a slow presentation. Its own are completed as soon as it has been read. */
+  async function readBriefly(id: Id): Promise<void> {
+    const reading = whileInLesson(getPresentation(id))
+    const isSlow = await Promise.race([reading.then(() => false), sleep(longestWait).then(() => true)])
+    if (isSlow) void reading.then(fetchTimeline)
+  }
+
   /** A presentation that was uploaded before the student came is announced by nothing but its slides. */
   async function ensureSlide(entry: TimelineEntry): Promise<void> {
     if (entry.type !== 'slide' && entry.type !== 'problem') return
@@ -48,10 +55,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     const slide = getSlideData(lesson.presentationMap.get(String(pres))?.slides, si, sid)
     // An existing slide may have been made a question since.
     const isKnown = slide?.cover && (entry.type === 'slide' || slide.problem)
-    if (isKnown) return
-    const reading = whileInLesson(getPresentation(pres))
-    const isSlow = await Promise.race([reading.then(() => false), sleep(longestWait).then(() => true)])
-    if (isSlow) void reading.then(fetchTimeline)
+    if (!isKnown) await readBriefly(pres)
   }
 
   /** A pushed record is a timeline entry, though it may lack the fields that its op implies. */
@@ -100,7 +104,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
   function updatePresentation(id: Id): void {
     if (limitPresFetchTimes(id)) return
     inOrder(async () => {
-      await whileInLesson(getPresentation(id))
+      await readBriefly(id)
       fetchTimeline()
     })
   }
@@ -136,9 +140,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     showpresentation({ presentation, timeline: list }) {
       if (presentation) lesson.presentationID.value = presentation
       inOrder(async () => {
-        if (presentation && !lesson.presentationMap.has(String(presentation))) {
-          await whileInLesson(getPresentation(presentation))
-        }
+        if (presentation && !lesson.presentationMap.has(String(presentation))) await readBriefly(presentation)
         const before = timeline.showing.value
         const hasNew = timeline.setTimeline(readEntries(list))
         const card = timeline.showing.value
