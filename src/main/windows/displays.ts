@@ -103,8 +103,11 @@ function keepLessonOnDisplay(main: MainWindow): void {
 function bringSideWindowsBack(): void {
   const { main, danmulive, laser, ...others } = lumo.windows
   for (const win of Object.values(others)) {
-    const bounds = win.getBounds()
-    placeWindow(win, movedInto(screen.getDisplayMatching(bounds).workArea, bounds))
+    // The system moves it itself, and it reaches over the work area.
+    if (win.isMaximized()) continue
+    const own = win.getBounds()
+    const { bounds, workArea } = screen.getDisplayMatching(own)
+    placeWindow(win, isFullScreen(win) ? bounds : movedInto(workArea, own))
   }
 }
 

@@ -426,12 +426,14 @@ class MainWindow {
     const fillsArea = fillsScreen(this.mode) || !win.isResizable()
     // From full screen the window would return to the display that is gone.
     this.setFullScreen(false)
-    if (coversShow) this.setBounds(bounds)
-    else if (fillsArea) this.setBounds(workArea)
-    else {
-      this.setBounds({ ...workArea, ...within(workArea, win.getBounds()) })
-      win.center()
-    }
+    outOfFullScreen(win, () => {
+      if (coversShow) this.setBounds(bounds)
+      else if (fillsArea) this.setBounds(workArea)
+      else {
+        this.setBounds({ ...workArea, ...within(workArea, win.getBounds()) })
+        win.center()
+      }
+    })
     // On macOS it covers the show without a space of its own.
     if (coversShow && !isMac()) this.setFullScreen(true)
   }

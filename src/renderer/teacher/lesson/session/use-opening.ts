@@ -1,9 +1,10 @@
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { LessonSession } from '@/renderer/features/lesson/lesson-session'
+import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
-import { computed, ref, type ComputedRef, type Ref } from 'vue'
+import { computed, ref, watch, type ComputedRef, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 
 /** Long enough for a plain frame to reach the screen. */
@@ -47,5 +48,12 @@ export function useOpening({ onReady }: LessonSession): ComputedRef<boolean> {
     if (startsShow) cancelReveal = after(longestWaitForShow, reveal)
     else reveal()
   })
+  // The show has begun, or there will be none.
+  watch(
+    () => state.addinStatus,
+    (_status, before) => before === AddinStatusMap.QR && reveal(),
+  )
+  // A teacher who doesn't want to wait gets at the bar.
+  useEventListener(window, 'pointerdown', reveal)
   return computed(() => isGrowing.value || (isLoading.value && !state.visibleAddin))
 }
