@@ -7,7 +7,13 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
   await app.whenReady()
   const { state } = addin
   const showDisplay = () => screen.getAllDisplays()[state.display] ?? screen.getPrimaryDisplay()
-  state.displays = screen.getAllDisplays().length
+  const countDisplays = () => {
+    state.displays = screen.getAllDisplays().length
+    addin.emit('change')
+  }
+  countDisplays()
+  screen.on('display-added', countDisplays)
+  screen.on('display-removed', countDisplays)
   addin.showOrigin = () => {
     if (state.displays < 2) return {}
     const { bounds } = showDisplay()
