@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, watchCaptures } from '../support/media'
-import { openVideoDialog, startingCapture } from '../support/video-live'
+import { openVideoDialog, startingCapture, startVideoLive } from '../support/video-live'
 
 const sizeOf = (page: Page) => page.evaluate(() => [innerWidth, innerHeight])
 
@@ -47,4 +47,28 @@ it('shows the camera and the mix in their own windows, folds the camera and clos
 
   await client.button('摄像头', dialog).first().click()
   await expect.poll(() => isMoving(camera)).toBe(true)
+})
+
+it('keeps the camera of a running live while the next one is prepared, and notices when it is closed', async ({
+  rig,
+}) => {
+  const screen = await rig.screen('1280x720')
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const avatars = () => client.pages().filter(page => page.url().includes('#/virtual-background'))
+  const corner = async () => (await screen.screenshot()).color(1140, 30)
+  await client.send('open-live-preset', {})
+  const preset = await client.window('#/preset')
+  await preset.locator('.video-device:not([inert])').waitFor()
+  await expect.poll(avatars).toHaveLength(1)
+
+  await startVideoLive(client, await openVideoDialog(client))
+  await expect.poll(corner).toMatch(/^#[ef]/)
+  await preset.getByRole('radio', { name: '自定义' }).click()
+  await preset.locator('[data-use="video"]').waitFor()
+  await preset.close()
+  await client.page.waitForTimeout(500)
+  expect(await corner()).toMatch(/^#[ef]/)
+
+  await avatars()[0]!.close()
+  await client.page.getByRole('button', { name: '摄像头', pressed: false }).first().waitFor()
 })

@@ -34,11 +34,15 @@ export function answerLivePush(): void {
   listen('live-ended', handleLiveEnded)
 
   const excluded = new WeakSet<BrowserWindow>()
+  const lists = new WeakMap<BrowserWindow, number[]>()
   answer(
     'live-exclude-windows',
-    ids => {
+    (list, sender) => {
+      lists.set(sender, list)
+      const windows = BrowserWindow.getAllWindows()
+      const ids = windows.flatMap(win => lists.get(win) ?? [])
       let hasChanged = false
-      for (const win of BrowserWindow.getAllWindows()) {
+      for (const win of windows) {
         // On macOS the native handle is another number.
         const isListed = ids.includes(Number(win.getMediaSourceId().split(':')[1]))
         if (isListed === excluded.has(win)) continue

@@ -8,35 +8,41 @@ export function answerLiveWindows(): void {
   listen('open-live-preview', () => livePreviewWindow.show())
   listen('close-live-preview', livePreviewWindow.close)
 
-  listen('open-live-avatar', () => liveAvatarWindow.show())
-  listen('live-avatar-enable', ({ enable }) => liveAvatarWindow.toggle(enable))
-  listen('close-live-avatar', () => {
+  listen('open-live-avatar', (_options, win) => liveAvatarWindow.enable(win, true))
+  listen('live-avatar-enable', ({ enable }, win) => liveAvatarWindow.enable(win, enable))
+  listen('close-live-avatar', (_none, win) => {
     console.log('close-live-avatar')
-    liveAvatarWindow.close()
+    liveAvatarWindow.release(win)
   })
   listen('live-avatar-fold', ({ fold }) => {
     console.log('live-avatar-fold:', fold)
     if (fold) liveAvatarWindow.setFoldWindow()
     else liveAvatarWindow.setUnFoldWindow()
   })
-  answer('get-avatar-mediasourceid', () => liveAvatarWindow.win?.getMediaSourceId() ?? null, null)
+  answer(
+    'get-avatar-mediasourceid',
+    (_none, win) => (liveAvatarWindow.belongsTo(win) && liveAvatarWindow.win?.getMediaSourceId()) || null,
+    null,
+  )
 
   listen('get-camera-shm', () => {
     lumo.main.send('get-camera-shm')
     livePresetWindow.send('get-camera-shm')
   })
   listen('get-mix-shm', () => lumo.main.send('get-mix-shm'))
-  listen('live-avatar-shm', ({ previewType, shmId }) =>
-    liveAvatarWindow.send('live-avatar-shm', { previewType, shmId }),
+  listen('live-avatar-shm', ({ previewType, shmId }, win) =>
+    liveAvatarWindow.sendFrom(win, 'live-avatar-shm', { previewType, shmId }),
   )
   listen('send-mix-shm', ({ previewType, shmId }) =>
     livePreviewWindow.send('send-mix-shm', { previewType, shmId }),
   )
-  listen('live-avatar-volume', ({ volume, energy }) =>
-    liveAvatarWindow.send('live-avatar-volume', { volume, energy }),
+  listen('live-avatar-volume', ({ volume, energy }, win) =>
+    liveAvatarWindow.sendFrom(win, 'live-avatar-volume', { volume, energy }),
   )
-  listen('change-useWebGL', ({ enable }) => liveAvatarWindow.send('change-useWebGL', { enable }))
-  listen('send-msg-live-to-avatar', message => {
-    if (message.op) liveAvatarWindow.send('avatar-msg', message)
+  listen('change-useWebGL', ({ enable }, win) =>
+    liveAvatarWindow.sendFrom(win, 'change-useWebGL', { enable }),
+  )
+  listen('send-msg-live-to-avatar', (message, win) => {
+    if (message.op) liveAvatarWindow.sendFrom(win, 'avatar-msg', message)
   })
 }

@@ -1,5 +1,7 @@
+import type { Notices, PayloadOf } from '@/shared/channels'
 import { isMac } from '@/shared/platform'
-import type { Rectangle } from '@/shell'
+import type { BrowserWindow, Rectangle } from '@/shell'
+import { notify } from '../channels/answer'
 import { AddinLink, lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { avatarBounds, foldedBounds, foldedSize, unfoldedBounds } from './live-avatar-bounds'
@@ -9,6 +11,9 @@ import { windowModule } from './window-module'
 
 /** The bounds before folding. Null while the window is not folded. */
 let oBounds: Rectangle | null = null
+
+/** The window whose camera is shown. Undefined while the floating camera is closed. */
+let owner: BrowserWindow | undefined
 
 /** On macOS the slide show's keys reach us only through the main window. */
 function returnFocus(): void {
@@ -49,14 +54,42 @@ const avatar = windowModule({
     return () => {
       unsubscribe()
       returnFocus()
+      // Not released: the system has closed it, or its page has crashed.
+      notify(owner, 'live-avatar-closed')
+      owner = undefined
     }
   },
 })
 
 const getCurrScreenBounds = () => avatar.getCurrentScreen()?.bounds
 
-/** The teacher's camera, floating over the slides during a live broadcast. */
+/**
+ * The teacher's camera, floating over the slides during a live broadcast. It belongs to the window that opens it; the
+ * lesson takes it from the preset window, but never the other way round.
+ */
 export const liveAvatarWindow = Object.assign(avatar, {
+  belongsTo: (win: BrowserWindow): boolean => win === owner,
+
+  /** Another window's camera must not get into the picture. */
+  sendFrom<N extends keyof Notices>(win: BrowserWindow, notice: N, ...payload: PayloadOf<Notices[N]>): void {
+    if (win === owner) avatar.send(notice, ...payload)
+  },
+
+  enable(win: BrowserWindow, enable: boolean): void {
+    if (owner && owner !== win) {
+      if (!enable || win !== lumo.windows.main) return
+      liveAvatarWindow.release(owner)
+    }
+    if (enable) owner = win
+    if (owner) avatar.toggle(enable)
+  },
+
+  release(win: BrowserWindow): void {
+    if (owner !== win) return
+    owner = undefined
+    avatar.destroy()
+  },
+
   setFoldWindow(): void {
     const { win } = avatar
     const display = getCurrScreenBounds()

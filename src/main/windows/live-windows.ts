@@ -1,13 +1,6 @@
-import { isBroadcasting } from '../live/end-live'
 import { subscribe } from '../subscribe'
 import { liveAvatarWindow } from './live-avatar-window'
 import { windowModule } from './window-module'
-
-/** The floating camera also belongs to a live that runs. Its page then asks for that one's picture. */
-function releaseCamera(): void {
-  if (isBroadcasting()) setTimeout(() => liveAvatarWindow.win?.webContents.reload(), 500)
-  else liveAvatarWindow.close()
-}
 
 /** Where the teacher prepares a live broadcast outside a lesson. */
 export const livePresetWindow = windowModule({
@@ -16,7 +9,7 @@ export const livePresetWindow = windowModule({
   devTools: 'CommandOrControl+Shift+G',
   window: () => ({ width: 720, height: 660, autoHideMenuBar: true }),
   address: () => ({ page: 'teacher', route: '/preset' }),
-  initEvent: win => subscribe(win, { close: releaseCamera }),
+  initEvent: win => subscribe(win, { close: () => liveAvatarWindow.release(win) }),
 })
 
 const previewSize = { width: 500, height: 307 }

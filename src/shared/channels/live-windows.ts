@@ -31,7 +31,7 @@ export interface Channels {
     'send-msg-live-to-avatar': AvatarMessage
   }
   calls: {
-    /** Such as "window:4194307:0". Null while the floating camera is closed. */
+    /** Such as "window:4194307:0". Null while the floating camera is closed or shows another window's camera. */
     'get-avatar-mediasourceid': () => string | null
   }
   notices: {
@@ -42,5 +42,7 @@ export interface Channels {
     'live-avatar-volume': { volume: number; energy: number }
     'change-useWebGL': { enable: boolean }
     'avatar-msg': AvatarMessage
+    /** Closed by the system, or crashed; told to the window whose camera it showed. */
+    'live-avatar-closed': void
   }
 }

@@ -6,6 +6,7 @@ import { getCameraShmId, getMixShmId } from './floating-camera'
 export interface Subscriber {
   execCommand(message: BusMessages['LIVE_SETTING']): void
   onStorageChange(event: StorageEvent): void
+  onCameraClosed(): void
 }
 
 /** Views overlap while the start dialog hands over to the actions bar. Only the newest acts. */
@@ -19,6 +20,7 @@ function listen(): () => void {
     eventBus.on('LIVE_SETTING', message => subscribers.at(-1)?.execCommand(message)),
     bridge.on('get-camera-shm', getCameraShmId),
     bridge.on('get-mix-shm', getMixShmId),
+    bridge.on('live-avatar-closed', () => subscribers.at(-1)?.onCameraClosed()),
     () => window.removeEventListener('storage', onStorage),
   ]
   return () => stops.forEach(stop => stop())

@@ -111,12 +111,16 @@ export function useDispatcher(host: DispatcherHost, sources: ReturnType<typeof u
   function onStorageChange({ key, newValue }: StorageEvent): void {
     if (key === deviceChoiceKey) void noteDevicesInUse()
     // The floating camera window writes this key when the teacher closes it.
-    if (key !== `CloseCamera_${state.user?.id}` || !newValue) return
+    if (key === `CloseCamera_${state.user?.id}` && newValue) onCameraClosed()
+  }
+
+  /** The teacher has closed the floating camera. */
+  function onCameraClosed(): void {
     eventBus.emit('LIVE_SETTING', { command: 'EnableCamera', val: { enable: false } })
     toast({ message: t('live.ClosedAvatarTip'), type: 'success', duration: 5000 })
   }
 
-  const subscriber = { execCommand, onStorageChange }
+  const subscriber = { execCommand, onStorageChange, onCameraClosed }
   const removeEmitterEvents = () => unsubscribe(subscriber)
   let isMounted = true
   onScopeDispose(() => {
