@@ -28,7 +28,7 @@ export interface LessonCommands {
   endShare: () => void
 
   // The live broadcast
-  /** Resolves to nothing if no live can start; the provider tells the teacher why. */
+  /** Resolves within 20 s; to nothing if no live can start, and the provider tells the teacher why. */
   getLiveParams: () => Promise<Partial<LiveParams> | undefined>
 
   // The control of the current slide's problem

@@ -36,7 +36,9 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
     if (requestPending.value) return
     requestPending.value = true
-    showLoading(2000, t('live.TurningOnLive'))
+    // For as long as the answer takes, but not as a mere flash.
+    const shownUntil = Date.now() + 2000
+    showLoading(20_000, t('live.TurningOnLive'))
     try {
       const params = await whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
       if (!params) return
@@ -48,6 +50,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
       console.error('[handleStartLive] exception:%s', error)
     } finally {
       requestPending.value = false
+      showLoading(Math.max(0, shownUntil - Date.now()), t('live.TurningOnLive'))
     }
   }
 

@@ -24,7 +24,7 @@ export function liveParamsMixin() {
   async function getLiveParams(): Promise<Partial<LiveParams> | undefined> {
     const boardId = Boolean(state.connectPaint?.length)
     dispatch('live/setLiveParams', { errorTitle: '', errorCode: '' })
-    const reply = await callService('GET', API.teacher.get_live_new_params, { boardId })
+    const reply = await callService('GET', API.teacher.get_live_new_params, { boardId }, { timeout: 20_000 })
     const message = (reply.ok ? reply.data : reply.details)?.noPermissionMessage
     if (message) {
       ask({ data: { title: t('teacher.tips'), message, showCancel: false, confirmText: t('common.iknown') } })

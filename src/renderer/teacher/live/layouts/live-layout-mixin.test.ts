@@ -151,9 +151,9 @@ it('reads only files that the user chose, and saves a picture only once it is up
   expect(sources()).toEqual(['uploaded first', second, 'logo'])
 
   vi.mocked(callService).mockResolvedValue(new CallFailure('refused'))
-  expect([await layouts.saveLiveConfig(), storedLayoutName()]).toEqual([false, undefined])
+  expect([(await layouts.saveLiveConfig()).ok, storedLayoutName()]).toEqual([false, undefined])
   vi.mocked(callService).mockResolvedValue({ ok: true, data: undefined })
-  expect([await layouts.saveLiveConfig(), storedLayoutName()]).toEqual([true, 'layout2'])
+  expect([(await layouts.saveLiveConfig()).ok, storedLayoutName()]).toEqual([true, 'layout2'])
   const shapes = [{ use: 'screen' }, { use: 'video' }, { src: 'uploaded first', watermarkId: 0 }]
   expect(vi.mocked(callService).mock.lastCall?.[2]).toMatchObject({
     recordMode: 2,

@@ -1,6 +1,6 @@
 // The teacher's layouts and quality as the service keeps them.
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallResult } from '@/renderer/common/call-service'
 import { i18n } from '@/renderer/ui/i18n'
 import { VideoDefinition } from '@/shared/constants'
 import type { LiveTemplate } from '@/shared/endpoints/live-layouts'
@@ -67,8 +67,8 @@ async function loadTemplate(): Promise<LiveTemplate | null> {
   return template
 }
 
-/** Sends the current layout, the quality and the options to the service. Never rejects. */
-export async function saveLiveConfig(): Promise<boolean> {
+/** Sends the current layout, the quality and the options to the service. */
+export async function saveLiveConfig(): Promise<CallResult<unknown>> {
   const { currSlide, varizadaConfig } = useStore().state.live
   const { videoEncoder, disablePlayback, backgroundImage } = varizadaConfig
   const body: LiveTemplate = {
@@ -85,9 +85,9 @@ export async function saveLiveConfig(): Promise<boolean> {
   const reply = await callService('POST', API.teacher.get_live_layout, body)
   if (!reply.ok) {
     console.error('saveLiveConfig:', reply.message)
-    return false
+    return reply
   }
   console.log('画面设置保存成功')
   if (currSlide?.name) storeLayoutName(currSlide.name)
-  return true
+  return reply
 }

@@ -80,7 +80,7 @@ export function useLiveEditor(host: Omit<LiveHost, 'previewDelay'>) {
   }
 
   /** Also keeps the devices under the saved layout: they may have been set before the switch to it. */
-  async function saveLiveConfig(): Promise<boolean> {
+  async function saveLiveConfig() {
     const setting = { uid: liveUid(), layoutName: live.currLayout.value, deviceConfig: liveConfig() }
     if (live.isReady.value) await liveSettingTable.saveLiveSetting(setting)
     return layouts.saveLiveConfig()

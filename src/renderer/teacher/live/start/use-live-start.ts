@@ -18,7 +18,7 @@ const networkFailure = '确认网路是否正常，请稍后重试'
 
 interface StartHost {
   streamType: LiveMediaType
-  /** Its outcome does not stop the start. */
+  /** Never rejects. The start does not wait for it. */
   saveLiveConfig: () => Promise<unknown>
   /** Gives up: destroys the engine and removes the dialog. Also runs if the dialog goes without a live. */
   handleClose: () => void
@@ -62,18 +62,22 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   }
 
   async function getLivePushUrl() {
-    const reply = await callService('POST', API.teacher.get_live_push_url, { liveType })
+    const reply = await callService(
+      'POST',
+      API.teacher.get_live_push_url,
+      { liveType },
+      { timeout: pushTimeout },
+    )
     if (!reply.ok) console.error('getLivePushUrl:', reply.message)
     return reply.data
   }
 
   async function handleStartLive(): Promise<void> {
     if (isPending || isLive) return
-    isPending = true
+    isPending = visibleLoading.value = true
     pushRecord = undefined
     if (isVideo) varizadaLive.value?.setVideoEncoderConfiguration(encoderPreset())
-    await saveLiveConfig()
-    if (isClosed()) return
+    void saveLiveConfig()
     const record = await getLivePushUrl()
     if (isClosed()) return
     if (!record) return endAttempt(networkFailure)
@@ -82,7 +86,6 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     hasPushFailed = false
     if (varizadaLive.value?.startPush(record) !== 0) return endAttempt('开播失败')
     pushRecord = record
-    visibleLoading.value = true
     cancelPushWait = after(pushTimeout, giveUp)
   }
 
