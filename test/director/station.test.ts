@@ -35,6 +35,7 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   const old = (await colleague.post<{ lessonId: string }>('/api/v3/lesson/add', { classroomId })).data
   // Left over from an earlier lesson.
   await client.dispatch('director/setScreenActiveIndex', 1)
+  await client.dispatch('director/setRecordSourceActive', true)
 
   const page = await openDirector(client, scheme)
   await editorReady(page)
@@ -65,6 +66,7 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   await lessonWindow.getByText('王梓涵', { exact: true }).first().waitFor()
   const closeTo = edited.map(line => line.map(length => expect.closeTo(length, 0)))
   expect(await linesOf(lessonWindow.getByText(university))).toEqual(closeTo)
+  expect(await stateInPage({ page }, 'director.recordSourceActive')).toBe(false)
   const lessonId = /\?id=(\w+)/.exec(lessonWindow.url())![1]!
   expect((await school.lesson(old.lessonId)).endedAt).toBeTruthy()
   await expect.poll(async () => (await school.lesson(lessonId)).announced).toBe(true)
