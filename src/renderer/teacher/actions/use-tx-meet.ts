@@ -35,7 +35,8 @@ export function useTxMeet() {
 
   function handleEndTXMeet(): void {
     if (!state.enableTXMeet) return
-    ask(t('teacher.endtxmeet2'), () => void endMeeting())
+    const isRecording = state.lesson?.type === LessonType.RECORDING
+    ask(t(isRecording ? 'teacher.endtxmeetrecorded' : 'teacher.endtxmeet2'), () => void endMeeting())
     reportTeacherClick('结束会议')
   }
 

@@ -381,6 +381,7 @@ export default {
   txmeetbindfailed: 'The account could not be linked',
   txmeetfailed: 'Failed to start Tencent Meeting，please try again later',
   endtxmeet2: 'End the Tencent meeting?',
+  endtxmeetrecorded: 'Ending the Tencent meeting also stops the recording of the lesson. End it?',
   switchaccounttips:
     ' Make sure the selected account is the same as the account logged on the Tencent Meeting Desktop, or you will not be able to open the cloud recording.',
 

@@ -374,6 +374,7 @@ export default {
   txmeetbindfailed: '绑定失败',
   txmeetfailed: '腾讯会议开启失败，请稍后重试',
   endtxmeet2: '结束腾讯会议吗',
+  endtxmeetrecorded: '结束腾讯会议后，课堂录制也会停止。确定结束吗？',
   switchaccounttips: '请确保所选择的账号与腾讯会议桌面端登录的账号一致，否则将无法开启云端录制。',
 
   // External live push
