@@ -7,6 +7,8 @@ export interface Fault {
   /** Only requests whose user agent contains this text, such as "Mozilla" for the client's pages. */
   agent?: string
   times: number
+  /** Only every so many-th request. */
+  every?: number
   /** Refuse with this HTTP status or reply code, answer late, or hang up. */
   status?: number
   code?: number
@@ -15,7 +17,7 @@ export interface Fault {
 }
 
 export class Faults {
-  private list: Fault[] = []
+  private list: (Fault & { seen?: number })[] = []
 
   add(fault: Fault): void {
     this.list.push(fault)
@@ -33,9 +35,11 @@ export class Faults {
   take({ host, path }: { host: string; path: string }, agent = ''): Fault | undefined {
     const isMeant = (wanted: string) =>
       wanted.endsWith('*') ? path.startsWith(wanted.slice(0, -1)) : path === wanted
-    const fault = this.list.find(
-      fault => isMeant(fault.path) && (fault.host ?? host) === host && agent.includes(fault.agent ?? ''),
-    )
+    const fault = this.list.find(fault => {
+      const isHit = isMeant(fault.path) && (fault.host ?? host) === host && agent.includes(fault.agent ?? '')
+      if (isHit) fault.seen = (fault.seen ?? 0) + 1
+      return isHit && fault.seen! % (fault.every ?? 1) === 0
+    })
     if (fault && --fault.times <= 0) this.list = this.list.filter(one => one !== fault)
     return fault
   }

@@ -16,6 +16,10 @@ describe('the console', () => {
     ])
     await control('fail', { path, drop: true })
     await expect(guest().get(path)).rejects.toThrow()
+    await control('fail', { path, times: 2, every: 3, code: 50046 })
+    const codes = []
+    for (let n = 0; n < 7; n++) codes.push((await guest().get(path)).code)
+    expect(codes).toEqual([0, 0, 50046, 0, 0, 50046, 0])
   })
 
   it('keeps what was said, newest last, and forgets everything at a reset', async () => {

@@ -56,6 +56,7 @@ export function controlRoutes(routes: Router): void {
     const fault: Fault = { path: text('path'), times: number('times') ?? 1 }
     if (text('host')) fault.host = text('host')
     if (text('agent')) fault.agent = text('agent')
+    if (number('every')) fault.every = number('every')
     const [status, code, delayMs] = [number('status'), number('code'), number('delayMs')]
     if (status) fault.status = status
     else if (code) fault.code = code

@@ -37,6 +37,7 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
   const { state } = useStore()
   const hasMore = ref(true)
   const loaded = ref(false)
+  const hasFailed = ref(false)
   let pageNum = 1
   let isPending = false
 
@@ -49,6 +50,7 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum, pageSize })
     isPending = false
     loaded.value = true
+    hasFailed.value = !reply.ok
     if (!reply.ok) return console.error('[getDanmuList] exception:%s', reply.message)
 
     const page = reply.data?.dataList ?? []
@@ -79,5 +81,5 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     return missed.filter(isNew).toReversed()
   }
 
-  return { hasMore, loaded, getDanmuList, getMissed }
+  return { hasMore, hasFailed, loaded, getDanmuList, getMissed }
 }

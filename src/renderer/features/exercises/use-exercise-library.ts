@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import type { ExercisePage } from '@/shared/endpoints/exercise-library'
 import type { LibraryEntry } from '@/shared/records/exercise'
 import { sameId, type Id } from '@/shared/records/id'
@@ -19,6 +20,8 @@ export function useExerciseLibrary() {
 
   const loaded = ref(false)
   const errorMessage = ref(false)
+  /** The libraries, or later the page of exercises, could not be read. */
+  const hasFailed = ref(false)
   const problemLoaded = ref(false)
   const folderList = ref<LibraryFolderNode[]>([])
   const problemList = ref<LibraryEntry[]>([])
@@ -33,8 +36,10 @@ export function useExerciseLibrary() {
   }
 
   async function init(): Promise<void> {
-    const { data } = await callService('GET', API.exerciseLib.get_all_instance_library_list)
-    const libraries = data?.library_list ?? []
+    hasFailed.value = false
+    const reply = await callService('GET', API.exerciseLib.get_all_instance_library_list)
+    if (!reply.ok) return void (hasFailed.value = true)
+    const libraries = reply.data?.library_list ?? []
     const [first] = libraries
     if (!first) return void (errorMessage.value = true)
     folderList.value = getFolderList(libraries)
@@ -61,11 +66,10 @@ export function useExerciseLibrary() {
 
   async function loadFolders(library: LibraryFolderNode): Promise<void> {
     const { library_id, uv_id } = library
-    const { data } = await callService('GET', API.exerciseLib.library_root_catalog, {
-      library_id,
-      unfold: 1,
-      uv_id: uv_id || undefined,
-    })
+    const query = { library_id, unfold: 1 as const, uv_id: uv_id || undefined }
+    const { data } = await untilAnswered(() =>
+      callService('GET', API.exerciseLib.library_root_catalog, query),
+    )
     library.inside_folders.push(...recursiveData(library, data?.root_folders ?? []))
   }
 
@@ -73,14 +77,15 @@ export function useExerciseLibrary() {
 
   async function getProblemList(): Promise<void> {
     const request = ++requests
-    problemLoaded.value = false
+    problemLoaded.value = hasFailed.value = false
     const page = await fetchPage(exerciseLib.value, curPage.value)
     // The teacher has asked for something else meanwhile.
     if (request !== requests) return
-    problemList.value = page?.problems_list ?? []
-    problemCount.value = page?.total_count ?? 0
-    totalPages.value = page?.total_pages ?? 0
     problemLoaded.value = true
+    if (!page) return void (hasFailed.value = true)
+    problemList.value = page.problems_list ?? []
+    problemCount.value = page.total_count ?? 0
+    totalPages.value = page.total_pages ?? 0
     if (problemList.value.length === 0 && curPage.value > 1) return goToPage(1)
     localStorage.setItem(pageKey, String(curPage.value))
   }
@@ -120,8 +125,18 @@ export function useExerciseLibrary() {
   }
 
   return {
-    ...{ loaded, errorMessage, problemLoaded, folderList, problemList, problemCount, totalPages, curPage },
-    ...{ exerciseLib, init, goToPage, toggleFolder, chooseFolder, search },
+    ...{
+      loaded,
+      errorMessage,
+      hasFailed,
+      problemLoaded,
+      folderList,
+      problemList,
+      problemCount,
+      totalPages,
+      curPage,
+    },
+    ...{ exerciseLib, init, getProblemList, goToPage, toggleFolder, chooseFolder, search },
   }
 }
 

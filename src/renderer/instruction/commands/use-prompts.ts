@@ -8,7 +8,7 @@ import { ref, watch, type Ref } from 'vue'
 const pageSize = 50
 
 /**
- * The agent's quick commands, one team at a time. After a failed call the lists stay as they are. Unless
+ * The agent's quick commands, one team at a time. After a failed call, `retry` makes it again. Unless
  * `opensFirst` resolves to false, the first team opens by itself.
  */
 export function usePrompts(
@@ -20,6 +20,8 @@ export function usePrompts(
   const currentTeamId = ref<Id>()
   /** The service has answered for the agent. */
   const isKnown = ref(false)
+  const isLoading = ref(false)
+  const hasFailed = ref(false)
   let capabilityId: Id = 0
   let nextPage = 1
   let hasMore = false
@@ -28,9 +30,16 @@ export function usePrompts(
 
   watch(agentId, fetchTeams, { immediate: true })
 
+  /** Starts a request, which takes the place of any other. */
+  function start(): object {
+    isLoading.value = true
+    hasFailed.value = false
+    return (current = {})
+  }
+
   async function fetchTeams(agent: Id | undefined): Promise<void> {
     if (!agent) return
-    const request = (current = {})
+    const request = start()
     teams.value = []
     prompts.value = []
     isKnown.value = false
@@ -39,8 +48,10 @@ export function usePrompts(
       category: AgentCategory.LECTURE_ASSISTANT,
     })
     if (request !== current) return
-    isKnown.value = true
+    isLoading.value = false
+    hasFailed.value = !reply.ok
     if (!reply.ok) return console.error('getPromptTeams:', reply.message)
+    isKnown.value = true
     teams.value = reply.data.teams
     capabilityId = reply.data.id
     const [first] = teams.value
@@ -56,7 +67,7 @@ export function usePrompts(
 
   async function fetchPage(): Promise<void> {
     if (!agentId.value || currentTeamId.value === undefined) return
-    const request = (current = {})
+    const request = start()
     const page = nextPage
     const reply = await callService('GET', API.get_prompt, {
       agent_id: agentId.value,
@@ -65,8 +76,10 @@ export function usePrompts(
       capability_id: capabilityId,
       team_id: currentTeamId.value,
     })
-    if (!reply.ok) return console.error('getPrompts:', reply.message)
     if (request !== current) return
+    isLoading.value = false
+    hasFailed.value = !reply.ok
+    if (!reply.ok) return console.error('getPrompts:', reply.message)
     prompts.value.push(...reply.data.results)
     hasMore = reply.data.count > page * pageSize
     nextPage = page + 1
@@ -74,6 +87,9 @@ export function usePrompts(
 
   return {
     isKnown,
+    isLoading,
+    hasFailed,
+    retry: () => (isKnown.value ? fetchPage() : fetchTeams(agentId.value)),
     teams,
     prompts,
     currentTeamId,

@@ -18,8 +18,8 @@ const pageSize = 10
 export function useStudyTask() {
   const { state } = useStore()
   const route = useRoute()
-  const showFailure = useFailureToast()
   const { duration, handleDuration, handleEndTimer } = useTaskDuration()
+  const showFailure = useFailureToast()
 
   const taskId = ref('')
   const studentList = ref<InstructionTaskStudent[]>([])
@@ -30,7 +30,9 @@ export function useStudyTask() {
   const isEnd = computed(() => endTime.value > 0)
   let pageIndex = 1
   let taskStart = 0
-  let isLoading = false
+  const isLoading = ref(false)
+  const hasFailed = ref(false)
+  const isEnding = ref(false)
 
   const studentCount = computed(() => state.members.length)
   const finishedCount = computed(() => Math.max(studentList.value.length, total.value))
@@ -49,15 +51,17 @@ export function useStudyTask() {
   async function fetchStudentList(): Promise<void> {
     const task = taskId.value
     const page = pageIndex
-    isLoading = true
-    const { data } = await callService('GET', API.teacher.get_ai_task_student_list, {
+    isLoading.value = true
+    hasFailed.value = false
+    const { data, ok } = await callService('GET', API.teacher.get_ai_task_student_list, {
       pageIndex: page,
       pageSize,
       status: '1,2',
       taskId: task,
     })
     if (task !== taskId.value) return
-    isLoading = false
+    isLoading.value = false
+    hasFailed.value = !ok
     if (!data) return
     data.list.forEach(addStudent)
     taskStart = data.startTime
@@ -140,13 +144,17 @@ export function useStudyTask() {
     finishedCount,
     isEnd,
     duration,
-    more: () => void (hasMore.value && !isLoading && fetchStudentList()),
+    isLoading,
+    hasFailed,
+    isEnding,
+    fetchStudentList,
+    more: () => void (hasMore.value && !isLoading.value && fetchStudentList()),
     /** The page changes once the lesson's socket reports the end. */
     async handleEndTask(): Promise<void> {
+      isEnding.value = true
       const reply = await callService('POST', API.teacher.stop_ai_task, { taskId: Number(taskId.value) })
-      if (reply.ok) return
-      console.error('stopAITask:', reply.message)
-      showFailure(reply)
+      isEnding.value = false
+      if (!reply.ok) showFailure(reply)
     },
   }
 }

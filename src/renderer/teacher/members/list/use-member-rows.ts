@@ -3,6 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import { getCheckinPage, memberOf } from '@/renderer/features/lesson/lesson-calls'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { TabType } from '@/shared/constants'
 import type { Absentee } from '@/shared/endpoints/members'
 import type { Member } from '@/shared/records/member'
@@ -16,9 +17,14 @@ export function useMemberRows() {
   const { state, dispatch } = useStore()
   const { whileInLesson } = useLessonSession()
   const { isInteractive } = useLessonView()
+  const showFailure = useFailureToast()
   const tab = ref<TabType>(TabType.CheckIn)
   const requests = ref(0)
-  const loading = computed(() => requests.value > 0)
+  const loading = computed(
+    () => requests.value > 0 || (tab.value === TabType.UnCheckIn && !absence.value && !hasFailed.value),
+  )
+  /** The chosen tab's list could not be read. */
+  const hasFailed = ref(false)
 
   async function showLoadingFor<T>(request: Promise<T>): Promise<T> {
     requests.value++
@@ -34,6 +40,7 @@ export function useMemberRows() {
 
   async function getCheckinList(wanted: number): Promise<void> {
     const reply = await showLoadingFor(getCheckinPage(wanted, pageSize, isInteractive.value))
+    hasFailed.value = !reply
     if (!reply) return
     page = reply.currentPage ?? wanted
     totalNum.value = reply.totalNum || totalNum.value
@@ -63,7 +70,8 @@ export function useMemberRows() {
   const absence = shallowRef<{ totalNum: number; items: Absentee[] }>()
 
   async function getUnCheckinList(): Promise<void> {
-    const { data } = await whileInLesson(callService('GET', API.teacher.get_uncheckin_list))
+    const { ok, data } = await whileInLesson(callService('GET', API.teacher.get_uncheckin_list))
+    if (tab.value === TabType.UnCheckIn) hasFailed.value = !ok
     if (data) absence.value = { totalNum: data.totalNum ?? 0, items: data.items ?? [] }
   }
 
@@ -87,8 +95,8 @@ export function useMemberRows() {
     const reply = await showLoadingFor(
       callService('GET', API.teacher.search_member, { query, meeting: isInteractive.value }),
     )
-    if (!reply.ok) return console.error('[handleSearch] exception:%s', reply.message)
     if (own !== latestSearch) return
+    if (!reply.ok) return showFailure(reply)
     found.value = (reply.data?.items ?? []).map(item => ({ ...memberOf(item), audio: false, video: false }))
   }
 
@@ -96,6 +104,7 @@ export function useMemberRows() {
     tab.value = chosen
     found.value = undefined
     latestSearch++
+    hasFailed.value = false
     void (chosen === TabType.CheckIn ? getCheckinList(1) : getUnCheckinList())
   }
 
@@ -109,6 +118,7 @@ export function useMemberRows() {
     tab,
     rows,
     loading,
+    hasFailed,
     checkedInCount,
     notCheckedInCount,
     chooseTab,

@@ -11,6 +11,7 @@ export function usePostWall() {
   const list = shallowRef<ListedPost[]>([])
   /** No request has succeeded yet. */
   const loading = ref(true)
+  const hasFailed = ref(false)
   let start: Id = -1
   let hasMore = true
   let isPending = false
@@ -20,8 +21,10 @@ export function usePostWall() {
   async function load(): Promise<void> {
     isPending = true
     isStale = false
+    hasFailed.value = false
     const page = await fetchPosts({ start, include: start !== -1 })
     isPending = false
+    hasFailed.value = !page
     if (page) {
       const known = new Set(list.value.map(({ tougaoId }) => String(tougaoId)))
       list.value = [...list.value, ...page.items.filter(({ tougaoId }) => !known.has(String(tougaoId)))]
@@ -56,5 +59,5 @@ export function usePostWall() {
   })
 
   dispatch('setUnread', 0)
-  return { list, loading, loadMore }
+  return { list, loading, hasFailed, loadMore }
 }

@@ -1,12 +1,13 @@
 import { sameId, type Id } from '@/shared/records/id'
 import type { ListedPost } from '@/shared/records/responses'
-import { computed, onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { fetchPosts } from './post-calls'
 
 /** The shown post and its neighbours. `onShown` is called for every showing, also after a reload. */
 export function usePostsAround(onShown: (post: ListedPost) => void) {
   const list = shallowRef<ListedPost[]>([])
   const detail = shallowRef<ListedPost>()
+  const hasFailed = ref(false)
   const activeIndex = computed(() =>
     list.value.findIndex(post => sameId(post.tougaoId, detail.value?.tougaoId)),
   )
@@ -25,6 +26,7 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
   async function loadAround(id = wanted): Promise<void> {
     if (id === undefined) return
     wanted = id
+    hasFailed.value = false
     const load = ++loads
     const start = String(id)
     const later = (await fetchPosts({ start, direction: 0, include: true }))?.items ?? []
@@ -32,7 +34,11 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
     // The teacher has stepped to another post meanwhile, and its neighbours are wanted too.
     if (wanted !== id) return loadAround()
     const post = later.find(({ tougaoId }) => sameId(tougaoId, id))
-    if (!post) return void (wanted = detail.value?.tougaoId ?? id)
+    if (!post) {
+      wanted = detail.value?.tougaoId ?? id
+      hasFailed.value = true
+      return
+    }
 
     // The known earlier posts stay until the second reply, so that "previous" does not flicker.
     const at = list.value.findIndex(({ tougaoId }) => sameId(tougaoId, id))
@@ -49,5 +55,5 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
     if (post) show(post)
   }
 
-  return { detail, neighbour, step, loadAround }
+  return { detail, hasFailed, neighbour, step, loadAround }
 }

@@ -10,11 +10,13 @@ export const isLowQuality = ({ version }: LibraryDeck): boolean => version < 1.3
 export function useLibrary() {
   const top = shallowRef<LibraryLevel>()
   const opened = shallowRef<LibraryFolder & { collections: LibraryDeck[] }>()
+  const isLoading = ref(false)
   const hasFailed = ref(false)
   let requests = 0
 
   async function list(folder?: LibraryFolder): Promise<void> {
     const request = ++requests
+    isLoading.value = true
     hasFailed.value = false
     const { data } = await callService(
       'GET',
@@ -22,6 +24,7 @@ export function useLibrary() {
       folder ? { directory_id: folder.id } : {},
     )
     if (request !== requests) return
+    isLoading.value = false
     if (!data) hasFailed.value = true
     else if (folder) opened.value = { ...folder, collections: data.collections ?? [] }
     else top.value = data
@@ -31,6 +34,7 @@ export function useLibrary() {
 
   return {
     isLoaded: computed(() => top.value !== undefined),
+    isLoading,
     hasFailed,
     /** Undefined at the top level. */
     opened,

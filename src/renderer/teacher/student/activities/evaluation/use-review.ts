@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { ReviewDetail } from '@/shared/endpoints/reviews'
@@ -14,11 +15,13 @@ import { correctedScore } from './review-score'
 export function useReview() {
   const { t } = useI18n()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const confirm = useOwnConfirm()
   const { after } = useTimers()
   const { card, updateCard } = useCard(CardType.REVIEW)
 
   const detail = ref<ReviewDetail>()
+  const hasFailed = ref(false)
   const entry = computed(() => detail.value?.problemResultList?.[0])
   const isGraded = computed(() => (entry.value?.reviewScore ?? -1) !== -1)
   /** In points. */
@@ -40,12 +43,14 @@ export function useReview() {
 
   async function getGroupReview(): Promise<void> {
     if (!card.value.prob) return
+    hasFailed.value = false
     const reply = await callService('POST', API.student.get_problem_review_detail, {
       problemId: card.value.prob,
     })
     if (!reply.ok) {
       console.error('[getGroupReview] exception:%s', reply.message)
       if (reply.isTemporary) after(3000, () => void getGroupReview())
+      else hasFailed.value = true
       return
     }
     detail.value = reply.data
@@ -66,7 +71,7 @@ export function useReview() {
       reviewScore,
     })
     if (!reply.ok) {
-      console.error('[submitReview] exception:%s', reply.message)
+      showFailure(reply)
       if (reply.reason !== 'refused') submitStatus.value = true
       return
     }
@@ -91,5 +96,5 @@ export function useReview() {
     })
   }
 
-  return { card, detail, entry, isGraded, fullScore, score, isEdit, getGroupReview, handlesubmit }
+  return { card, detail, hasFailed, entry, isGraded, fullScore, score, isEdit, getGroupReview, handlesubmit }
 }
