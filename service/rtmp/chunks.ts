@@ -71,11 +71,12 @@ export async function* readMessages(read: Read): AsyncGenerator<Message> {
   }
 }
 
-/** A message that fits into one chunk. */
-export function writeMessage(type: number, body: Buffer): Buffer {
+/** A message that fits into one chunk. Stream 0 is the connection's own. */
+export function writeMessage(type: number, body: Buffer, stream = 0): Buffer {
   const header = Buffer.alloc(12)
   header[0] = type === MessageType.COMMAND ? 3 : 2
   header.writeUIntBE(body.length, 4, 3)
   header[7] = type
+  header.writeUInt32LE(stream, 8)
   return Buffer.concat([header, body])
 }

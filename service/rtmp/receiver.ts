@@ -63,14 +63,16 @@ export class RtmpReceiver {
 
   /** Returns the sink once a channel has accepted the push. */
   private answer(socket: Socket, [command, transaction = 0, , name]: AmfValue[]): Sink | undefined {
+    // What concerns the push belongs to its own stream. Some streaming tools wait for it there.
+    const stream = command === 'publish' ? pushStream : 0
     const reply = (...values: AmfValue[]) =>
-      socket.write(writeMessage(MessageType.COMMAND, Buffer.concat(values.map(encodeAmf))))
+      socket.write(writeMessage(MessageType.COMMAND, Buffer.concat(values.map(encodeAmf)), stream))
 
     if (command === 'connect') {
       socket.write(writeMessage(MessageType.CHUNK_SIZE, Buffer.of(0, 0, 16, 0)))
       reply('_result', transaction, {}, { level: 'status', code: 'NetConnection.Connect.Success' })
     }
-    if (command === 'createStream') reply('_result', transaction, null, 1)
+    if (command === 'createStream') reply('_result', transaction, null, pushStream)
     if (command !== 'publish') return undefined
 
     const sink = typeof name === 'string' ? this.channels.get(name)?.() : undefined
@@ -79,6 +81,9 @@ export class RtmpReceiver {
     return sink
   }
 }
+
+/** The number that `createStream` gives. */
+const pushStream = 1
 
 const withoutSetDataFrame = (body: Buffer) =>
   body.indexOf(setDataFrame) === 0 ? body.subarray(setDataFrame.length) : body
