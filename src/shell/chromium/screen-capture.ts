@@ -17,11 +17,20 @@ interface Stream {
 }
 interface Frame {
   displayWidth: number
+  displayHeight: number
   timestamp: number
   close(): void
 }
 interface Part {
-  mandatory?: { chromeMediaSource?: string; chromeMediaSourceId?: string; maxFrameRate?: number }
+  mandatory?: {
+    chromeMediaSource?: string
+    chromeMediaSourceId?: string
+    maxFrameRate?: number
+    minWidth?: number
+    maxWidth?: number
+    minHeight?: number
+    maxHeight?: number
+  }
   displaySurface?: 'monitor'
   frameRate?: { max?: number }
 }
@@ -39,7 +48,14 @@ declare const MediaStreamTrackGenerator: new (kind: { kind: 'video' }) => Track 
   writable: WritableStream<Frame>
 }
 declare const setTimeout: (action: (value: unknown) => void, delay: number) => void
-declare const VideoFrame: new (frame: Frame, options: object) => Frame
+declare const VideoFrame: new (frame: Frame | OffscreenCanvas, options: object) => Frame
+declare const OffscreenCanvas: new (width: number, height: number) => OffscreenCanvas
+interface OffscreenCanvas {
+  getContext(kind: '2d'): {
+    clearRect(...area: number[]): void
+    drawImage(frame: Frame, ...area: number[]): void
+  }
+}
 interface ReadableStream<T> {
   pipeThrough(through: object): ReadableStream<T>
   pipeTo(to: WritableStream<T>): Promise<void>
@@ -96,6 +112,25 @@ export function captureSources(
     return track
   }
 
+  /** As Chromium's own capture does if the limits leave only one size: fits every picture into it. */
+  function fitter({ minWidth, maxWidth, minHeight, maxHeight }: NonNullable<Part['mandatory']>) {
+    if (!minWidth || minWidth !== maxWidth || !minHeight || minHeight !== maxHeight)
+      return (frame: Frame) => frame
+    const [width, height] = [minWidth - (minWidth % 2), minHeight - (minHeight % 2)]
+    const canvas = new OffscreenCanvas(width, height)
+    const context = canvas.getContext('2d')
+    return (frame: Frame) => {
+      const { displayWidth, displayHeight, timestamp } = frame
+      if (displayWidth === width && displayHeight === height) return frame
+      const scale = Math.min(width / displayWidth, height / displayHeight)
+      const [shownWidth, shownHeight] = [displayWidth * scale, displayHeight * scale]
+      context.clearRect(0, 0, width, height)
+      context.drawImage(frame, (width - shownWidth) / 2, (height - shownHeight) / 2, shownWidth, shownHeight)
+      frame.close()
+      return new VideoFrame(canvas, { timestamp, alpha: 'discard' })
+    }
+  }
+
   async function capture(wanted: NonNullable<Part['mandatory']>): Promise<Track> {
     const source = wanted.chromeMediaSourceId ?? ''
     let area = await ask(source)
@@ -110,6 +145,7 @@ export function captureSources(
     if (x === 0 && y === 0 && width === screen.width && height === screen.height) return track
 
     const cut = new MediaStreamTrackGenerator({ kind: 'video' })
+    const fit = fitter(wanted)
     let asked = 0
     const crop = new TransformStream({
       transform(frame, next) {
@@ -129,7 +165,7 @@ export function captureSources(
           height: Math.max(even(Math.min(area.y + area.height, area.screen.height)) - top, 2),
         }
         const { width: displayWidth, height: displayHeight } = visibleRect
-        next.enqueue(new VideoFrame(frame, { visibleRect, displayWidth, displayHeight }))
+        next.enqueue(fit(new VideoFrame(frame, { visibleRect, displayWidth, displayHeight })))
         frame.close()
       },
     })

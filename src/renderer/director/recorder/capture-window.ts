@@ -13,7 +13,11 @@ async function getAudioStream(sourceId: string): Promise<MediaStream> {
   return (await openSystemAudio(sourceId)) ?? navigator.mediaDevices.getUserMedia({ audio: true })
 }
 
-const getWindowSources = (sourceId: string) => captureSource(sourceId, { min: 15, max: 20 })
+/** Many players go by the size that a file begins with, and the window can go into full screen meanwhile. */
+function getWindowSources(sourceId: string): Promise<MediaStream> {
+  const [width, height] = [outerWidth, outerHeight].map(length => Math.round(length * devicePixelRatio))
+  return captureSource(sourceId, { min: 15, max: 20 }, { width: width!, height: height! })
+}
 
 const stopTracks = (stream: MediaStream) => stream.getTracks().forEach(track => track.stop())
 
