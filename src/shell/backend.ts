@@ -5,6 +5,6 @@ export interface Backend {
   electron: typeof Electron
   /** The origin of the client's own pages: a secure context, and the same at every start. */
   pageOrigin: string
-  /** Serves a folder of the program, and nothing else, at `pageOrigin`. Call it before the app is ready. */
+  /** Serves a folder of the program, and the files that the user chooses, at `pageOrigin`. Call it before the app is ready. */
   servePages(folder: string): void
 }

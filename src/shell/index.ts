@@ -4,6 +4,7 @@
  */
 import type Electron from 'electron'
 import { electronBackend } from './electron'
+import { serveChosenFile } from './page-files'
 
 const backend = process.versions['electron']
   ? electronBackend()
@@ -34,6 +35,9 @@ export const { pageOrigin, servePages } = backend
 
 /** The URL of a file of the program, given by its path in the program's folder. See `servePages`. */
 export const programAddress = (file: string): string => `${pageOrigin}/${encodeURI(file)}`
+
+/** The URL at which the client's pages, and nobody else, can read a file that the user has chosen. */
+export const chosenFileAddress = (file: string): string => pageOrigin + serveChosenFile(file)
 
 export type BrowserWindow = Electron.BrowserWindow
 export type BrowserWindowConstructorOptions = Electron.BrowserWindowConstructorOptions

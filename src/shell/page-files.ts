@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { createReadStream, statSync, type ReadStream } from 'node:fs'
 import { extname, join, normalize, sep } from 'node:path'
 
@@ -39,10 +40,20 @@ interface FileResponse {
   body?: ReadStream
 }
 
+/** Files outside the served folder that the user has chosen, by their URL paths, which nobody can guess. */
+const chosenFiles = new Map<string, string>()
+
+/** Returns the URL path at which our pages can read this file, in parts too, until the program ends. */
+export function serveChosenFile(file: string): string {
+  const pathname = `/chosen/${randomUUID()}`
+  chosenFiles.set(pathname, file)
+  return pathname
+}
+
 /** Answers a page's request for one of the program's files. Both shells serve their pages with this. */
 export function servePageFile(served: ServedFolder, { method, pathname, header }: FileRequest): FileResponse {
   if (method !== 'GET' && method !== 'HEAD') return { status: 405 }
-  const file = fileForPath(served, pathname)
+  const file = chosenFiles.get(pathname) ?? fileForPath(served, pathname)
   const found = file === undefined ? undefined : statFile(file)
   if (!file || !found?.isFile()) return { status: 404 }
 

@@ -1,7 +1,7 @@
 import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind } from '@/shared/courseware-file'
-import { dialog } from '@/shell'
-import { access, constants, readFile } from 'node:fs/promises'
+import { chosenFileAddress, dialog } from '@/shell'
+import { access, constants } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { answer } from './answer'
 
@@ -31,9 +31,9 @@ export function answerCourseware(): void {
 async function readChosenFile(path: string): Promise<ChosenFile> {
   const file = { name: basename(path), path }
   try {
-    if (coursewareKind(path) === 'pdf') return { ...file, isReadable: true, content: await readFile(path) }
     await access(path, constants.R_OK)
-    return { ...file, isReadable: true }
+    const isPdf = coursewareKind(path) === 'pdf'
+    return { ...file, isReadable: true, ...(isPdf && { url: chosenFileAddress(path) }) }
   } catch (error) {
     console.error('[choose-courseware] exception:%s', error)
     return { ...file, isReadable: false }

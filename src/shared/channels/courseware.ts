@@ -10,6 +10,6 @@ export interface ChosenFile {
   name: string
   path: string
   isReadable: boolean
-  /** Only of a PDF, which the page shows itself. */
-  content?: Uint8Array<ArrayBuffer>
+  /** Only of a PDF, which the page shows itself. It answers requests for parts. */
+  url?: string
 }

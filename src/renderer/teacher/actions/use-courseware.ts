@@ -78,8 +78,7 @@ export function useCourseware() {
     await dispatchShared('setFullscreen', false)
   }
 
-  function openPDF({ name, content }: ChosenFile): void {
-    const url = URL.createObjectURL(new Blob(content && [content], { type: 'application/pdf' }))
+  function openPDF({ name, url = '' }: ChosenFile): void {
     closeOwnViews({ except: 'pdf' })
     dispatch('setPdfURL', { url, name, time: Date.now() })
     dispatch('setVisibleLesson', true)

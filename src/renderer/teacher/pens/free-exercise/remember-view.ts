@@ -15,16 +15,9 @@ export function rememberView(): (options?: { inWindow?: boolean }) => Promise<vo
   const { visibleAddin, fullscreen, pdfURL } = state
   const path = visibleAddin && pathOfShow()
   const deck = state.visibleCollection ? (toRaw(state.collection) as CollectionDeck | null) : null
-  // The address is revoked when its view closes.
-  const pdf =
-    pdfURL &&
-    fetch(pdfURL.url)
-      .then(reply => reply.blob())
-      .catch(error => console.error('The PDF could not be kept:', error))
 
   return async function reopenView({ inWindow = false } = {}) {
-    const content = await pdf
-    const hasView = Boolean(deck ?? content)
+    const hasView = Boolean(deck ?? pdfURL)
     // A show that goes on keeps the window as it is.
     if (!hasView || !fullscreen) bridge.send('toggle-full-screen', false)
     if (path && !hasView && !inWindow) tryFullscreen(path)
@@ -33,7 +26,7 @@ export function rememberView(): (options?: { inWindow?: boolean }) => Promise<vo
       dispatch('setCollection', deck)
       dispatch('setVisibleCollection', true)
     } else {
-      dispatch('setPdfURL', { ...pdfURL!, url: URL.createObjectURL(content!), resume: true })
+      dispatch('setPdfURL', { ...pdfURL!, resume: true })
     }
     dispatch('setVisibleLesson', true)
     if (!fullscreen || inWindow) return

@@ -1,7 +1,7 @@
 import { getPixelRatio } from '@/renderer/common/common-utils'
 import { encodePicture } from '@/renderer/common/encode-picture'
 import { libraryUrl } from '@/renderer/common/library-url'
-import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist'
+import { getDocument, GlobalWorkerOptions, PDFDataRangeTransport, type PDFPageProxy } from 'pdfjs-dist'
 import rendererUrl from 'pdfjs-dist/build/pdf.renderer.min.mjs?url'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
@@ -24,23 +24,44 @@ export class PdfError extends Error {
   }
 }
 
+/** A large scan has hundreds of megabytes, and a page needs few of them. The rest follows when the reader has time. */
+const partSize = 2 ** 20
+
+async function readPart(url: string, begin: number, end: number, signal: AbortSignal) {
+  const reply = await fetch(url, { headers: { range: `bytes=${begin}-${end - 1}` }, signal })
+  if (!reply.ok) throw new Error(`The file cannot be read (${reply.status}).`)
+  const bytes = new Uint8Array(await reply.arrayBuffer())
+  const size = Number(reply.headers.get('content-range')?.split('/')[1] ?? bytes.length)
+  return { bytes, size }
+}
+
 /** Rejects with a `PdfError`. The document and its worker live until `signal` aborts. */
 export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocument> {
   try {
-    const data = await (await fetch(url, { signal })).arrayBuffer()
-    signal.throwIfAborted()
-    if (data.byteLength === 0) throw new PdfError('pdfempty')
+    const start = await readPart(url, 0, partSize, signal)
+    if (start.size === 0) throw new PdfError('pdfempty')
+    const parts = new PDFDataRangeTransport(start.size, start.bytes)
     GlobalWorkerOptions.workerSrc = workerUrl
     // Drawn in the page, a detailed slide would wait for dozens of frames, which are rare while the computer is busy.
     GlobalWorkerOptions.rendererSrc = rendererUrl
     // Without these files, text in fonts that are not embedded and JPEG 2000 pictures are silently left out.
     const task = getDocument({
-      data,
+      range: parts,
+      rangeChunkSize: partSize,
+      disableStream: true,
       cMapUrl: libraryUrl('pdfjs-dist/cmaps/'),
       iccUrl: libraryUrl('pdfjs-dist/iccs/'),
       standardFontDataUrl: libraryUrl('pdfjs-dist/standard_fonts/'),
       wasmUrl: libraryUrl('pdfjs-dist/wasm/'),
     })
+    parts.requestDataRange = (begin, end) =>
+      void readPart(url, begin, end, signal)
+        .then(({ bytes }) => parts.onDataRange(begin, bytes))
+        .catch(error => {
+          if (!signal.aborted) console.error('[pdf] the file is gone:', error)
+          // Or whoever needs this part would wait for ever.
+          return task.destroy()
+        })
     signal.addEventListener('abort', () => void task.destroy())
     const pdf = await task.promise
     if (pdf.numPages === 0) throw new PdfError('pdfempty')

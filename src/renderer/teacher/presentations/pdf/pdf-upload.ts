@@ -11,7 +11,6 @@ import type { PdfDocument } from './pdf-document'
 /** The lesson can start after so many pages. */
 const firstPages = 3
 const batchSize = 10
-const redoBatchSize = 5
 const retryDelay = 5000
 
 interface Options {
@@ -33,8 +32,10 @@ export class PdfUpload {
   private readonly presentation: Presentation
   /** Uploads and service calls run one after another, beside the drawing. */
   private queue = Promise.resolve()
+  /** The teacher's slides pass that queue. */
+  private urgent = Promise.resolve()
+  private readonly uploads = new Map<Slide, Promise<boolean>>()
   private currentIndex = 0
-  private isRedoing = false
   private isDelayed = false
   private retryTimer?: ReturnType<typeof setTimeout>
   private fetchTimer?: ReturnType<typeof setTimeout>
@@ -45,52 +46,37 @@ export class PdfUpload {
     this.presentation = existing ?? { title, width: pdf.width, height: pdf.height, version: '5.0', slides }
   }
 
-  /** Draws all pages in order. The pauses leave the page time for the teacher. */
+  /** Draws all pages, from the teacher's onwards first. The pauses leave the page time for the teacher. */
   async run(): Promise<void> {
     const { slides } = this.presentation
     void slideImageUploader.getToken()
     await sleep(1500)
-    for (const [index, slide] of slides.entries()) {
-      if (this.options.signal.aborted) return
-      await this.draw(slide)
-      const drawn = index + 1
-      if (!this.options.existing && drawn === Math.min(firstPages, slides.length))
-        this.enqueue(() => this.create(slides.slice(0, drawn)))
-      else if (drawn % batchSize === 0 || drawn === slides.length) this.send(slides.slice(0, drawn))
+    const drawn: Slide[] = []
+    const left = [...slides]
+    while (left.length > 0 && !this.options.signal.aborted) {
+      const next = left.findIndex(({ oIndex }) => oIndex! >= this.currentIndex)
+      const [slide] = left.splice(Math.max(next, 0), 1)
+      drawn.push(slide!)
+      await this.draw(slide!)
+      if (!this.options.existing && drawn.length === Math.min(firstPages, slides.length))
+        this.enqueue(() => this.create([...drawn]))
+      else if (drawn.length % batchSize === 0 || left.length === 0) this.send([...drawn])
       await sleep(300)
     }
     this.fetchLater()
   }
 
-  /** The class is about to get this slide: makes sure that the service has its picture. */
-  recheck(index: number): void {
+  /** The class is about to get this slide: its picture goes first, and is announced as soon as it is stored. */
+  async recheck(index: number): Promise<void> {
     this.currentIndex = index
     const slide = this.presentation.slides[index]
     if (!slide?.id || slide.status === SlideStatus.UPDATEPRESENTATION) return
-    if (slide.status !== SlideStatus.INIT) {
-      this.send([slide])
-      this.fetchLater()
-    } else if (!this.isRedoing) void this.redo()
-  }
-
-  /** Draws the missing pages, those from the teacher's slide onwards first. */
-  private async redo(): Promise<void> {
-    this.isRedoing = true
-    const tried: Slide[] = []
-    while (!this.options.signal.aborted) {
-      const missing = this.presentation.slides.filter(
-        slide => slide.status === SlideStatus.INIT && !tried.includes(slide),
-      )
-      const slide = missing.find(({ oIndex }) => oIndex! >= this.currentIndex) ?? missing[0]
-      if (!slide) break
-      tried.push(slide)
-      await this.draw(slide)
-      if (slide.oIndex === this.currentIndex || tried.length % redoBatchSize === 0) this.send([...tried])
-      await sleep(500)
-    }
-    this.send(tried)
+    await this.draw(slide)
+    // A teacher who leafs through the document would otherwise start an upload with each page.
+    this.urgent = this.urgent.then(() =>
+      this.currentIndex === index ? this.deliver([slide]) : this.send([slide]),
+    )
     this.fetchLater()
-    this.isRedoing = false
   }
 
   private async draw(slide: Slide): Promise<void> {
@@ -114,42 +100,51 @@ export class PdfUpload {
     if (ok && !isUploaded) this.retryLater()
   }
 
-  /** Uploads those of the slides that are drawn, and hands them to the service in one update. */
   private send(slides: Slide[]): void {
     this.enqueue(async () => {
-      const { presentation } = this
       // During an outage the retry takes everything along.
-      if (!presentation.id || this.retryTimer) return
-      const isUploaded = await this.upload(slides)
-      const isSent =
-        unsentSlides(presentation).length === 0 ||
-        (await updateSlides(presentation, { signal: this.options.signal }))
-      if (isUploaded && isSent) this.isDelayed = false
-      else this.retryLater()
+      if (this.presentation.id && !this.retryTimer) await this.deliver(slides)
     })
+  }
+
+  /** Uploads those of the slides that are drawn, and hands them to the service in one update. */
+  private async deliver(slides: Slide[]): Promise<void> {
+    const { presentation } = this
+    const isUploaded = await this.upload(slides)
+    const isSent =
+      unsentSlides(presentation).length === 0 ||
+      (await updateSlides(presentation, { signal: this.options.signal }))
+    if (isUploaded && isSent) this.isDelayed = false
+    else this.retryLater()
   }
 
   /** Returns false at the first failure. */
   private async upload(slides: Slide[]): Promise<boolean> {
-    for (const slide of slides.filter(({ status }) => status === SlideStatus.HASIMAGE)) {
+    for (const slide of slides) {
+      if (slide.status !== SlideStatus.HASIMAGE) continue
       if (this.options.signal.aborted) return false
-      try {
-        const key = await slideImageUploader.upload((await this.options.images.get(slide.oIndex!))!)
-        Object.assign(slide, {
-          key,
-          cover: slideImageUploader.qiniuDomain + key,
-          status: SlideStatus.UPLOADED,
-        })
-      } catch (error) {
-        console.error(`[pdf] page ${slide.oIndex! + 1} was not uploaded:`, (error as Error).message)
-        return false
-      }
+      const upload = this.uploads.get(slide) ?? this.store(slide)
+      this.uploads.set(slide, upload)
+      if (!(await upload)) return false
     }
     return true
   }
 
+  private async store(slide: Slide): Promise<boolean> {
+    try {
+      const key = await slideImageUploader.upload((await this.options.images.get(slide.oIndex!))!)
+      Object.assign(slide, { key, cover: slideImageUploader.qiniuDomain + key, status: SlideStatus.UPLOADED })
+      return true
+    } catch (error) {
+      console.error(`[pdf] page ${slide.oIndex! + 1} was not uploaded:`, (error as Error).message)
+      return false
+    } finally {
+      this.uploads.delete(slide)
+    }
+  }
+
   private retryLater(): void {
-    if (this.options.signal.aborted) return
+    if (this.options.signal.aborted || this.retryTimer) return
     this.reportDelay()
     this.retryTimer = setTimeout(() => {
       this.retryTimer = undefined

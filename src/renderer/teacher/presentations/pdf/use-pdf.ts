@@ -39,8 +39,7 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     total.value = pdf.total
     images.value = new PageImages(pdf, signal)
     void images.value.get(0)
-    if (existing) visibleLoading.value = false
-    else if (!state.fullscreen) dispatch('setLessonStatus', LessonAllStatus.waiting)
+    visibleLoading.value = false
     upload = new PdfUpload({ title: name, pdf, images: images.value, existing, signal, onCreated, onDelayed })
     void upload.run()
   }
@@ -48,15 +47,13 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
   function onDelayed(): void {
     onWarning(t('teacher.pdfuploaddelayed'))
     // The document is here, and the class gets it when the network is back.
-    visibleLoading.value = false
     allowStart()
   }
 
   function onCreated(ok: boolean): void {
-    visibleLoading.value = false
     if (!ok) onWarning(t('teacher.pdfnotcreated'))
     // The show was started early, and may be past the first pages by now.
-    else if (state.fullscreen) upload?.recheck(state.slideIndex)
+    else if (state.fullscreen) void upload?.recheck(state.slideIndex)
     else allowStart()
   }
 
@@ -65,12 +62,15 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
-  if (!existing) {
+  if (existing) {
+    showLoading(10_000)
+  } else {
+    // Its sign that the material is being prepared leaves the class's QR code free.
+    dispatch('setLessonStatus', LessonAllStatus.waiting)
     dispatch('setPresentation', null)
     dispatch('setPresentationTag', [])
     dispatch('setSlideIndex', 0)
   }
-  showLoading(10_000)
   open().catch((error: PdfError) => {
     if (signal.aborted) return
     console.error('[pdf] cannot be opened:', error.cause ?? error)
@@ -79,13 +79,12 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
 
   watch([() => state.slideIndex, () => state.fullscreen], ([index, isFull]) => {
     void images.value?.get(index)
-    if (isFull) upload?.recheck(index)
+    if (isFull) void upload?.recheck(index)
   })
 
   onScopeDispose(() => {
     lifetime.abort()
     visibleLoading.value = false
-    if (state.pdfURL?.url !== url) URL.revokeObjectURL(url)
   })
 
   return { total, pictures: computed(() => images.value?.urls ?? []) }
