@@ -46,8 +46,17 @@ function answerVoteStation(): void {
   /** From the last check that found the station. A page never names the interface to change. */
   let networkName = ''
 
+  const loadTool = () => (loading ??= loadDeviceModule<ClickerTool>('clickerTool'))
+
+  listen('start-rush', async (_none, sender) => {
+    const tool = await loadTool()
+    if (!tool?.startRush) return console.error('The answer-clicker tool cannot open a race.')
+    tool.startRush(schoolNumber => notify(sender, 'rush-pressed', { schoolNumber }))
+  })
+  listen('stop-rush', async () => (await loading)?.stopRush?.())
+
   answer('check-vote-station', async () => {
-    const tool = await (loading ??= loadDeviceModule<ClickerTool>('clickerTool'))
+    const tool = await loadTool()
     if (!tool) throw new Error('there is no answer-clicker tool')
     const station = findStation(tool)
     if (station) networkName = station.networkName

@@ -1,4 +1,4 @@
-/** The answer devices' base station is a USB network adapter, which works only with a fixed address. */
+/** The answer devices. Their base station is a USB network adapter, which works only with a fixed address. */
 import type { StationAdapter } from '@/shared/channels/devices'
 import { networkInterfaces } from 'node:os'
 import { run } from '../platform/run'
@@ -9,6 +9,9 @@ export interface ClickerTool {
   /** Upper-case digits, separated by "-" or ":". Empty if the system has no such adapter. */
   NodeGetNetCardMacAdress(description: string): string
   NodeDestroyQClickToolObj(): unknown
+  /** Opens a race on the devices. Each press of the rush key is reported by its student's school number. */
+  startRush?(onPress: (schoolNumber: string) => void): unknown
+  stopRush?(): unknown
 }
 
 const adapterDescription = 'LAN9500A USB 2.0 to Ethernet 10/100 Adapter'

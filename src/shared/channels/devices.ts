@@ -12,6 +12,9 @@ export interface StationAdapter {
 export interface Channels {
   sends: {
     'stop-digital-pens': void
+    /** A race among the answer devices. From now on the sender gets "rush-pressed". */
+    'start-rush': void
+    'stop-rush': void
   }
   calls: {
     /** False if there is no pen SDK or it does not start. From now on the caller gets "digital-pen-events". */
@@ -22,6 +25,7 @@ export interface Channels {
     'set-vote-station-address': () => boolean
   }
   notices: {
+    'rush-pressed': { schoolNumber: string }
     /** In the order of the SDK's reports. */
     'digital-pen-events': { name: PenEventName; report: PenReport }[]
   }
