@@ -50,6 +50,7 @@ export type NewLesson = Pick<
   | 'sectionId'
   | 'informal'
   | 'dynamicCode'
+  | 'digitalPen'
 >
 
 /** Words that no title may have. */

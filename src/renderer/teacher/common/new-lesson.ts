@@ -17,10 +17,11 @@ export async function addLesson(
   lesson: NewLesson,
   isWanted: () => boolean,
 ): Promise<CallResult<{ lessonId: Id }> | undefined> {
-  const { dispatch } = useStore()
+  const { state, dispatch } = useStore()
+  const body = state.featureFlags.digitalPen ? { ...lesson, digitalPen: true as const } : lesson
   const { signal } = onlyEntry()
   let token = ''
-  const reply = await callService('POST', API.index.add_lesson, lesson, {
+  const reply = await callService('POST', API.index.add_lesson, body, {
     takeToken: ofLesson => (token = ofLesson),
   })
   if (signal.aborted || !isWanted()) {

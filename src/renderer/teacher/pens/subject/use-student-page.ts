@@ -44,7 +44,8 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
 
   function paint(target: CanvasRenderingContext2D, inkWidth: number): void {
     for (const points of strokes) drawLine(target, points, inkWidth)
-    for (const lines of comments) drawWithColor(target, lines)
+    for (const lines of comments)
+      drawWithColor(target, { ...lines, lineWidth: Math.max(lines.lineWidth, inkWidth) })
   }
 
   function restore(): void {
