@@ -7,6 +7,7 @@ import axios, {
 } from 'axios'
 import { getApiHost } from './api'
 import { bridge } from './bridge'
+import { noteServiceTime } from './service-time'
 import { session } from './session'
 
 /** A reply's body. Which fields tell success depends on the path; most have `code`, 0 for success. */
@@ -116,6 +117,7 @@ export async function handleResponse<Data>(reply: AxiosResponse | Error): Reply<
     }
     throw reply
   }
+  if (reply.config.withCredentials) noteServiceTime(reply.headers['date'])
   const token = reply.headers['set-auth']
   if (token && reply.config.takeToken) reply.config.takeToken(token)
   else if (token) session.Authorization = token

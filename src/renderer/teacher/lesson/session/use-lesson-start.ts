@@ -55,10 +55,12 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
     let problem = ''
     try {
       problem = await checkIn()
+      // Most lessons have a fixed code, which need not wait for the lesson's record.
+      const fixedInvitation = getInvitation()
       const lesson = await whileInLesson(getLesson())
       // After a refused check-in the token still names the previous lesson, which must not be shown or ended.
       if (lesson && sameId(lesson.lessonId, lessonId.value)) {
-        const invitation = await whileInLesson(lesson.qrCodeState ? getDynamicInvitation() : getInvitation())
+        const invitation = await whileInLesson(lesson.qrCodeState ? getDynamicInvitation() : fixedInvitation)
         if (invitation) {
           lessonId.value = lesson.lessonId
           return { ...lesson, ...invitation, lessonID: lesson.lessonId }

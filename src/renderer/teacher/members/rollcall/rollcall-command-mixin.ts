@@ -4,6 +4,7 @@ import type { RollcallPick, RollcallStudent } from '@/shared/records/member'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
 import { computed, onMounted, onScopeDispose, shallowRef } from 'vue'
+import { passingFaces } from './passing-faces'
 import type { ViewProps } from './students'
 
 interface View {
@@ -25,7 +26,8 @@ export function rollcallCommandMixin(props: ViewProps, view: View) {
   /** A random student while rolling, then the pick. */
   const user = shallowRef<RollcallStudent>()
   const picked = computed(() => (state.rollcallStatus === RollcallStatus.end ? user.value : undefined))
-  const timer = useIntervalFn(() => (user.value = view.shuffle()), view.speed, { immediate: false })
+  const faceOf = passingFaces()
+  const timer = useIntervalFn(() => (user.value = faceOf(view.shuffle())), view.speed, { immediate: false })
 
   function startCall(): void {
     view.startCall?.()
