@@ -49,7 +49,11 @@ const controls = windowModule({
     let quitTimeout: NodeJS.Timeout | undefined
     win.on('close', event => {
       withdrawDevTools()
-      if (hasCrashed) return
+      if (hasCrashed) {
+        // The station comes back, and can then end its lesson.
+        if (picture.win && !lumo.willQuitApp) event.preventDefault()
+        return
+      }
       event.preventDefault()
       if (!lumo.willQuitApp) return notify(win, 'check-close')
       if (quitTimeout) return

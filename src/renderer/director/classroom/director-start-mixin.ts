@@ -2,7 +2,6 @@ import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
 import { callService, CallFailure } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
-import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
@@ -14,6 +13,7 @@ import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { useEditor } from '../editor/session/use-editor'
+import { endAbandonedLesson, stopEnding } from './abandoned-lesson'
 import { wakeLesson } from './wake-lesson'
 
 function refusalText({ code, status }: CallFailure): PlainKey | undefined {
@@ -99,6 +99,7 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     if (!isSaved) return showError('index.networkerrtips')
 
     const { classroomId, liveCasterId, title } = program
+    await stopEnding(liveCasterId)
     const reply = await callService(
       'POST',
       API.director.start_director,
@@ -108,11 +109,8 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     if (reply.ok && (await wake(reply.data, title))) return goOnAir(liveCasterId, reply.data.lessonId)
 
     if (!reply.ok) console.error('start_director error:', reply)
-    // Also after a lost answer, the class may be in a lesson that nobody teaches.
-    if (reply.ok || reply.isTemporary) {
-      const end = () => callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
-      void untilAnswered(end)
-    }
+    // Also if only the answer was lost.
+    if (reply.ok || reply.isTemporary) endAbandonedLesson(liveCasterId)
     if (signal.aborted) return
     const text = reply.ok ? undefined : refusalText(reply)
     if (text) showError(text)

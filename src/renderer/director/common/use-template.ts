@@ -1,5 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { untilAnswered } from '@/renderer/common/until-answered'
+import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { watch } from 'vue'
 
@@ -13,10 +15,14 @@ export function useTemplate(): void {
   watch(
     currentId,
     async templateId => {
+      // The station goes on with the editor's.
+      if (templateId && sameId(state.director.template?.templateId, templateId)) return
       dispatch('director/setTemplate', null)
       dispatch('director/setViewportRatio', usualRatio)
       if (!templateId) return
-      const { data } = await callService('GET', API.director.preview_template, { templateId })
+      const { data } = await untilAnswered(() =>
+        callService('GET', API.director.preview_template, { templateId }),
+      )
       if (!data || templateId !== currentId()) return
       dispatch('director/setTemplate', data)
       const ratio = data.height / data.width

@@ -43,6 +43,8 @@ export function directorMeetingMixin(
     stopLocalShare: () => {},
     showShare,
     onLost,
+    // Nobody else joins with the window's own id, so the media server has only given it up.
+    onKicked: onLost,
   })
 
   async function joinMeeting(): Promise<void> {

@@ -40,13 +40,15 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
 
   async function loadScheme(): Promise<void> {
     hasFailed.value = false
+    visibleLoading.value = true
     await savesSettled()
-    const reply = await callService('GET', API.director.get_program_detail, { liveCasterId })
+    const query = { liveCasterId }
+    const reply = await callService('GET', API.director.get_program_detail, query, { timeout: 15_000 })
+    visibleLoading.value = false
     if (!isOpen) return
     if (!reply.ok || !reply.data) {
       console.error('get program detail fail,', reply)
       hasFailed.value = true
-      visibleLoading.value = false
       return
     }
     const program = { ...reply.data, slides: reply.data.slides ?? [] }
@@ -55,7 +57,6 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
     saver.load(program)
     slides.load(program.slides)
     dispatch('director/setProgram', program)
-    visibleLoading.value = false
     timers.after(1000, snapshot.initSnapshotDatabase)
     await offerUnsaved()
   }
@@ -91,6 +92,5 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
   clear()
   useTemplate()
   void loadScheme()
-  timers.after(3000, () => (visibleLoading.value = false))
   return { visibleLoading, hasFailed, loadScheme }
 }
