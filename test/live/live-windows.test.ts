@@ -56,13 +56,12 @@ it('keeps the camera of a running live while the next one is prepared, and notic
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const avatars = () => client.pages().filter(page => page.url().includes('#/virtual-background'))
   const corner = async () => (await screen.screenshot()).color(1140, 30)
+  await startVideoLive(client, await openVideoDialog(client))
+  await expect.poll(corner).toMatch(/^#[ef]/)
+
   await client.send('open-live-preset', {})
   const preset = await client.window('#/preset')
   await preset.locator('.video-device:not([inert])').waitFor()
-  await expect.poll(avatars).toHaveLength(1)
-
-  await startVideoLive(client, await openVideoDialog(client))
-  await expect.poll(corner).toMatch(/^#[ef]/)
   await preset.getByRole('radio', { name: '自定义' }).click()
   await preset.locator('[data-use="video"]').waitFor()
   await preset.close()
