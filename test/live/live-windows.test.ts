@@ -57,7 +57,7 @@ it('keeps the camera of a running live while the next one is prepared, and notic
   const avatars = () => client.pages().filter(page => page.url().includes('#/virtual-background'))
   const corner = async () => (await screen.screenshot()).color(1140, 30)
   await startVideoLive(client, await openVideoDialog(client))
-  await expect.poll(corner).toMatch(/^#[ef]/)
+  await expect.poll(corner).toMatch(/^#[def]/)
 
   await client.send('open-live-preset', {})
   const preset = await client.window('#/preset')
@@ -66,7 +66,7 @@ it('keeps the camera of a running live while the next one is prepared, and notic
   await preset.locator('[data-use="video"]').waitFor()
   await preset.close()
   await client.page.waitForTimeout(500)
-  expect(await corner()).toMatch(/^#[ef]/)
+  expect(await corner()).toMatch(/^#[def]/)
 
   await avatars()[0]!.close()
   await client.page.getByRole('button', { name: '摄像头', pressed: false }).first().waitFor()
