@@ -35,6 +35,12 @@ const results = await Promise.all([
   runTool('types: main process and service', 'tsc', ['-p', 'tsconfig.node.json']),
   runTool('types: scripts and journeys', 'tsc', ['-p', 'tsconfig.tools.json']),
   runTool('types: pages', 'vue-tsc', ['-p', 'tsconfig.web.json']),
-  runTool('texts and icons', 'vitest', ['run', '--project=unit', 'dictionaries', 'scripts/icons']),
+  runTool('texts and icons', 'vitest', [
+    'run',
+    '--project=unit',
+    '--reporter=dot',
+    'dictionaries',
+    'scripts/icons',
+  ]),
 ])
 process.exitCode = results.every(Boolean) ? 0 : 1

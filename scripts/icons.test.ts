@@ -1,12 +1,10 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { glyphs, symbols } from '../src/renderer/ui/icons/glyphs'
+import { makeIcons } from './icons'
 
-it('has the picture of every glyph', () => {
-  const files = Object.values({ ...glyphs, ...symbols }).map(name => `src/renderer/ui/icons/svg/${name}.svg`)
-  expect(files.filter(file => !existsSync(file))).toEqual([])
-})
+it('can draw every icon', makeIcons)
 
 it('knows every glyph that a page names', () => {
   // A misspelt class or symbol shows nothing, and nobody is told.

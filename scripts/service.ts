@@ -13,7 +13,8 @@ console.log(`
 A client joins it with: npm start -- --service=${service.address}
 To reach it from another browser, start that with:
   --host-resolver-rules="${resolverRules(service.port)}"
-  --ignore-certificate-errors-spki-list=${service.spki}`)
+  --ignore-certificate-errors-spki-list=${service.spki}
+Behind a proxy also: --no-proxy-server`)
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => void service.stop().then(() => process.exit(0)))

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import { deployment } from '@/shared/deployment'
 
-const hostOf = (address: string) => address && new URL(address).host
+const hostOf = (address: string) => address && new URL(address).hostname
 
 export const ossBucket = 'lesson-files'
 
@@ -31,7 +31,7 @@ function hostsIn(part: unknown): string[] {
     return Object.entries(part ?? {})
       .flat()
       .flatMap(hostsIn)
-  return /^(?:https?:\/\/)?([\w-]+(?:\.[\w-]+)+)(?:\/|$)/.exec(String(part))?.slice(1) ?? []
+  return /^(?:https?:\/\/)?([\w-]+(?:\.[\w-]+)+)(?::\d+)?(?:\/|$)/.exec(String(part))?.slice(1) ?? []
 }
 
 /** Without sites of others that nothing here plays. */

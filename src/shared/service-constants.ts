@@ -62,7 +62,10 @@ export const serverList: [ServerEntry, ...ServerEntry[]] = [
 
 /** The hosts of the editions and of the web site. */
 export const serviceHosts: string[] = [
-  ...new Set([...serverList.map(({ domain }) => domain), new URL(deployment.webSite).host]),
+  ...new Set([
+    ...serverList.map(({ domain }) => domain),
+    ...(URL.canParse(deployment.webSite) ? [new URL(deployment.webSite).host] : []),
+  ]),
 ]
 
 /** Whether the page belongs to the service or to Tencent Meeting, so that it may invite to a meeting and start one. */

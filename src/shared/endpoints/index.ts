@@ -5,7 +5,7 @@
 import type { Merged } from '../merged'
 
 /**
- * Each area exports `Endpoints`, keyed by "METHOD /path". An entry has any of:
+ * Each area exports `Endpoints`, keyed by "METHOD /path". An entry is `NoData`, or has any of:
  * - `request`: the query of a GET, otherwise the JSON body
  * - `reply`: the data inside the envelope
  * - `refusal`: the data that comes with a refusal

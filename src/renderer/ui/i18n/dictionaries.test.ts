@@ -20,12 +20,12 @@ const holdsMarkup = (text = '') => /<\/?[a-z]/i.test(text)
 describe('both dictionaries', () => {
   it('hold the same keys, but for five that only one language has', () => {
     const missing = {
-      'from en': Object.keys(zh).filter(key => !(key in en)),
-      'from zh-cn': Object.keys(en).filter(key => !(key in zh)),
+      'missing from en': Object.keys(zh).filter(key => !(key in en)),
+      'missing from zh-cn': Object.keys(en).filter(key => !(key in zh)),
     }
     expect(missing).toEqual({
-      'from en': ['common.avatar', 'common.search', 'index.regain'],
-      'from zh-cn': ['common.slide', 'common.searchone'],
+      'missing from en': ['common.avatar', 'common.search', 'index.regain'],
+      'missing from zh-cn': ['common.slide', 'common.searchone'],
     })
   })
 
