@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { box, writePdf, type PdfPage } from '../../scripts/pdf-writer'
 import { samplePdf } from '../../scripts/sample-pdf'
@@ -112,4 +113,24 @@ it('starts while the storage is down and the service has just failed, skips a pa
   await expect
     .poll(async () => (await covers(school, inviteCode, presentationId)).map(Boolean))
     .toEqual([true, false, true, true])
+})
+
+it('keeps the QR code free while it prepares, and lets the page that the class is shown pass the others', async ({
+  inLesson,
+  school,
+}) => {
+  const { page, inviteCode, lessonId } = inLesson
+  await page.route('https://upload*/**', async route => {
+    await sleep(500)
+    await route.continue()
+  })
+  const opened = showPdf(inLesson, { pages: 40 })
+  await page.locator('.lesson-waiting .status-column .start').waitFor()
+  expect(await page.locator('.loading').count()).toBe(0)
+  const { presentationId } = await opened
+
+  await school.push(lessonId, { op: 'navtoslide', to: 40 })
+  let stored: string[] = []
+  await expect.poll(async () => (stored = await covers(school, inviteCode, presentationId))[39]).toBeTruthy()
+  expect(stored).toContain('')
 })
