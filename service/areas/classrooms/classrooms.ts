@@ -28,6 +28,8 @@ export interface Classroom {
   limit: number
   /** An extra-large class needs a permission, good for this many more lessons. */
   permittedLessons?: number
+  /** The class answers on paper, with digital pens. */
+  digitalPen?: boolean
   /** Role of each member, by person id. */
   members: Map<number, Roles>
   /** Groupings of the class, each into teams. */

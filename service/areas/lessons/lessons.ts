@@ -50,7 +50,6 @@ export type NewLesson = Pick<
   | 'sectionId'
   | 'informal'
   | 'dynamicCode'
-  | 'digitalPen'
 >
 
 /** Words that no title may have. */
@@ -81,6 +80,7 @@ export function startLesson(
   ended.forEach(endLesson)
   const lesson: Lesson = {
     ...wanted,
+    digitalPen: classroom.digitalPen,
     id: String(world.newId()),
     title: wanted.title || classroom.name,
     cloneClassroomIds: clones,

@@ -78,7 +78,6 @@ export function lessonRoutes(routes: Router): void {
       sectionId: number('sectionId'),
       informal: flag('informal'),
       dynamicCode: flag('qrCodeState'),
-      digitalPen: flag('digitalPen'),
     })
     if (reservationId !== undefined) {
       const reservation = findReservation(world, reservationId)

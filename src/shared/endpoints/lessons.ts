@@ -70,8 +70,6 @@ export interface NewLesson {
   informal?: true
   /** Students check in by a changing code. */
   qrCodeState?: number
-  /** The class can answer on paper, with digital pens. */
-  digitalPen?: true
 }
 
 export type Invitation = Pick<Lesson, 'qrImage' | 'qrContent' | 'inviteCode'>

@@ -17,11 +17,10 @@ export async function addLesson(
   lesson: NewLesson,
   isWanted: () => boolean,
 ): Promise<CallResult<{ lessonId: Id }> | undefined> {
-  const { state, dispatch } = useStore()
-  const body = state.featureFlags.digitalPen ? { ...lesson, digitalPen: true as const } : lesson
+  const { dispatch } = useStore()
   const { signal } = onlyEntry()
   let token = ''
-  const reply = await callService('POST', API.index.add_lesson, body, {
+  const reply = await callService('POST', API.index.add_lesson, lesson, {
     takeToken: ofLesson => (token = ofLesson),
   })
   if (signal.aborted || !isWanted()) {
