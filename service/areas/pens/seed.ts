@@ -23,7 +23,10 @@ export function seedPens(world: World, now: number): void {
   const course = addCourse(world, '理论力学', teacher, { universityId: world.university.id })
   const members = new Map<number, Roles>([[teacher.id, Roles.TEACHER]])
   for (const { id } of students) members.set(id, Roles.STUDENT)
-  const classroom = addClassroom(world, course, '纸笔课堂班', members, { inviteCode: 'LLLX01', digitalPen: true })
+  const classroom = addClassroom(world, course, '纸笔课堂班', members, {
+    inviteCode: 'LLLX01',
+    digitalPen: true,
+  })
 
   const id = String(world.newId())
   world.lessons.set(id, {
