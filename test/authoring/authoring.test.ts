@@ -168,8 +168,8 @@ it('finds exercises in the library and inserts one with its drawing and table', 
   await school.fail(libraries, { times: 1, status: 500 })
   await addin.press('library')
   const library = await client.window('/exerciselib/')
-  await library.getByText('无', { exact: true }).waitFor()
-  await addin.press('library') // loads it anew
+  await library.getByText('加载失败').waitFor()
+  await library.getByRole('button', { name: '重试' }).click()
   const total = library.getByText(/^共 \d+ 道题$/)
   const bodies = () => library.locator('article > .rich-text').allInnerTexts()
   const choose = async (name: string) => {
