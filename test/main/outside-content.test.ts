@@ -21,13 +21,9 @@ const signedIn = ({ page }: ClientUnderTest) =>
     return ((await reply.json()) as { data: { name: string } }).data.name
   }, `${service}/api/v3/user/basic-info`)
 
-/** Waits until a page has tried to load the picture, which can't be shown. */
-const loaded = ({ page }: ClientUnderTest, url: string) =>
-  page.waitForFunction(
-    src =>
-      [...document.images].some(image => image.src.startsWith(src) && image.complete && !image.naturalWidth),
-    url,
-  )
+/** How many pictures from a sign-on link this client has refused to load. */
+const refusals = ({ output }: ClientUnderTest) =>
+  output.filter(line => line.includes('Refused to sign in by a link in: image')).length
 
 it('stays signed in when a post or an answer has a sign-on link as its picture', async ({
   inShow,
@@ -42,14 +38,15 @@ it('stays signed in when a post or an answer has a sign-on link as its picture',
   const result = { content: 'p = mv', pics: [{ pic: thumb, thumb }] }
   await phone.post('/api/v3/lesson/problem/answer', { problemId, result })
   await button('作答情况').click()
-  await loaded(inShow, thumb)
+  await expect.poll(() => refusals(inShow)).toBeGreaterThan(0)
   expect(await signedIn(inShow)).toBe('陈志远')
   await inShow.page.keyboard.press('Escape')
 
+  const before = refusals(inShow)
   const post = await signOnLink(school)
   await phone.post('/api/v3/lesson/tougao/add', { content: 'p = mv', picture: post })
   await useTile(inShow, '课堂互动', '投稿')
-  await loaded(inShow, post)
+  await expect.poll(() => refusals(inShow)).toBeGreaterThan(before)
   expect(await signedIn(inShow)).toBe('陈志远')
 })
 
@@ -61,7 +58,7 @@ it('stays signed in when a shared deck has a sign-on link as its picture', async
   })
   await openLibrary(inLesson)
   await showDeck(inLesson, 'Shared')
-  await loaded(inLesson, URL)
+  await expect.poll(() => refusals(inLesson)).toBeGreaterThan(0)
   expect(await signedIn(inLesson)).toBe('陈志远')
 })
 
