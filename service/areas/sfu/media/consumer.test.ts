@@ -63,6 +63,18 @@ it('starts, switches layers and resumes at key frames only, as one stream withou
   expect(packets.slice(1).every(({ timestamp }, before) => timestamp > packets[before]!.timestamp)).toBe(true)
 })
 
+it('asks again for a receiver that was not ready for the key frame after a resume', () => {
+  const { consumer, sendFrame, keyFrameRequests } = forwarding()
+  for (const type of ['delta', 'key', 'delta'] as const) sendFrame(0, type)
+  consumer.requestKeyFrame()
+  expect(keyFrameRequests).toEqual([10])
+  for (let n = 0; n < 4; n++) sendFrame(0, 'delta')
+  expect(keyFrameRequests).toEqual([10, 10])
+  sendFrame(0, 'key')
+  for (let n = 0; n < 6; n++) sendFrame(0, 'delta')
+  expect(keyFrameRequests).toEqual([10, 10])
+})
+
 it('sends a lost packet again, but no other in its place', () => {
   const { consumer, sendFrame, received } = forwarding()
   for (const type of ['key', 'delta', 'delta'] as const) sendFrame(0, type)

@@ -9,6 +9,8 @@ interface Layer {
   ssrc: number
   lastPacketAt: number
   lastKeyFrameRequestAt: number
+  /** A receiver asked too soon after the last request, and still waits. */
+  isKeyFrameWanted?: boolean
 }
 
 /** A layer that sent nothing for this long counts as switched off. */
@@ -47,6 +49,8 @@ export class Producer {
     if (this.paused) return
     if (level < speechLevel) this.speech = { at: Date.now(), level }
     const vp8 = this.kind === 'video' ? readVp8(packet.payload) : undefined
+    if (vp8?.startsKeyFrame) known.isKeyFrameWanted = false
+    else if (known.isKeyFrameWanted) this.requestKeyFrame(layer)
     for (const consumer of this.consumers) consumer.forward(packet, layer, vp8)
   }
 
@@ -64,7 +68,8 @@ export class Producer {
   requestKeyFrame(index: number): void {
     const layer = this.layers[index]
     if (this.kind !== 'video' || !layer) return
-    if (Date.now() - layer.lastKeyFrameRequestAt < keyFrameRequestInterval) return
+    layer.isKeyFrameWanted = Date.now() - layer.lastKeyFrameRequestAt < keyFrameRequestInterval
+    if (layer.isKeyFrameWanted) return
     layer.lastKeyFrameRequestAt = Date.now()
     this.sendKeyFrameRequest(layer.ssrc)
   }
