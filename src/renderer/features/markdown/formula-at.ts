@@ -52,6 +52,6 @@ function betweenDollars(text: string, at: number): Formula | undefined {
   if (!inside?.trim() || isPrice(inside)) return undefined
   const end = at + inside.length + 2
   // The second sign begins a formula of its own: "$PATH and $x$".
-  if (/^\S.*\s$/.test(inside) && /[\w\\({[]/.test(text[end] ?? '')) return undefined
+  if (/^\S.*\s$/.test(inside) && /[\w\\({[|-]/.test(text[end] ?? '')) return undefined
   return { tex: inside.trim(), isDisplay: false, end }
 }

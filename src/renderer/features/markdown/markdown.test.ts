@@ -26,7 +26,7 @@ it.for([
   ['售价$5，公式$a$和\\(b\\)', '售价$5，公式{a}和{b}'],
   ['解得$2x=4，x=2$', '解得{2x=4，x=2}'],
   ['from $5 to $6, \\$7 and $x$', 'from $5 to $6, $7 and {x}'],
-  ['$PATH and $x$, a $$ b', '$PATH and {x}, a $$ b'],
+  ['$PATH and $x$, $5 or $-y$, a $$ b', '$PATH and {x}, $5 or {-y}, a $$ b'],
   ['`$a$ \\(b\\)`\n~~~\n$c$\n~~~\n\n    \\[d\\]', '$a$ \\(b\\)\n$c$\n\n\\[d\\]'],
   ['|a|\n|-|\n|$|x|$ `b`|\n|\\(|y|\\)|', 'a\n\n\n\n\n{|x|} b\n\n\n{|y|}'],
 ])('finds the formulas of %j', async ([text, expected]) => {
