@@ -89,12 +89,17 @@ export async function requestQuietly(method: string, url: string, params?: objec
   // The service compares it with the cookie that comes with the call.
   const headers = method === 'POST' ? { 'X-CSRFToken': await bridge.invoke('csrf-token') } : undefined
   const config = { method, url: withQuery(url, params), headers, withCredentials: true }
+  applyToken()
   return (await client.request<ApiResponse>(config)).data
 }
 
-async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
-  // The last token stays in use when the window's own is cleared.
+/** It stays in use when the window's own is cleared. */
+function applyToken(): void {
   if (session.Authorization) client.defaults.headers.common.Authorization = `Bearer ${session.Authorization}`
+}
+
+async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
+  applyToken()
   const settled = session.isCancel ? makeCancellable(config) : undefined
   // The session cookie is only for the service; storage hosts reject requests with credentials.
   const withCredentials = config.url?.startsWith(getApiHost())

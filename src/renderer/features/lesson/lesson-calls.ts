@@ -40,7 +40,6 @@ export const checkinByCode = (inviteCode: string, source: number, config: object
 // These return undefined if the request fails.
 export const getLesson = async () => (await callService('GET', API.teacher.get_lesson)).data
 export const getUniversity = async () => (await callService('GET', API.teacher.get_university)).data
-export const getInvitation = async () => (await callService('GET', API.teacher.get_invitation)).data
 export const getClassroom = async (id: Id) =>
   (await callService('GET', API.index.classroom_basic_info, { classroom_id: id })).data
 

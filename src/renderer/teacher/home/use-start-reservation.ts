@@ -5,7 +5,6 @@ import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { Roles } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
-import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
 import { getCurrentScope, ref } from 'vue'
 import type { LessonEntry } from '../common/lesson-entry'
@@ -68,21 +67,25 @@ export function useStartReservation({ enter, edit, reload }: List) {
 
   /** Somebody may have cancelled it since the list was loaded. */
   async function preStartLesson(course: Reservation): Promise<void> {
-    const reply = await callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
+    if (isOpening.value) return
+    isOpening.value = true
+    const runningLessons = fetchRunning()
+    const status = callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
+    const [reply] = await Promise.all([status, runningLessons])
+    isOpening.value = false
     if (!reply.ok) return console.error('check lesson status error:,', reply.message)
-    const status = reply.data?.status
-    if (status === 0) await startLesson(course)
-    else if (status === 1) ask(t('index.appointdel'), gotIt(), reload)
-    else console.error('teacher reserve_lesson_status error:', status)
+    const answer = reply.data?.status
+    if (answer === 0) await startLesson(course, runningLessons)
+    else if (answer === 1) ask(t('index.appointdel'), gotIt(), reload)
+    else console.error('teacher reserve_lesson_status error:', answer)
   }
 
-  async function startLesson(course: Reservation): Promise<void> {
-    let lessons: OnLessonClassroom[]
-    try {
-      lessons = await fetchTeachingClassrooms()
-    } catch (error) {
-      return console.error('fetchTeachingClassrooms:', error)
-    }
+  const fetchRunning = () =>
+    fetchTeachingClassrooms().catch(error => console.error('fetchTeachingClassrooms:', error))
+
+  async function startLesson(course: Reservation, runningLessons = fetchRunning()): Promise<void> {
+    const lessons = await runningLessons
+    if (!lessons) return
     const running = lessons.find(({ classroomId }) => sameId(classroomId, course.classroomId))
     if (!running) return confirm(course)
 

@@ -1,3 +1,5 @@
+import { API } from '@/renderer/common/api'
+import { callQuietly } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { session } from '@/renderer/common/session'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
@@ -5,8 +7,6 @@ import {
   checkin,
   getClassroom,
   getDynamicInvitation,
-  getInvitation,
-  getLesson,
   getUniversity,
 } from '@/renderer/features/lesson/lesson-calls'
 import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
@@ -54,23 +54,31 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
   async function enter(): Promise<Lesson | undefined> {
     let problem = ''
     try {
+      // Who comes from the home page has the lesson's token already, and need not wait for the next one.
+      const early = readLesson()
       problem = await checkIn()
-      // Most lessons have a fixed code, which need not wait for the lesson's record.
-      const fixedInvitation = getInvitation()
-      const lesson = await whileInLesson(getLesson())
-      // After a refused check-in the token still names the previous lesson, which must not be shown or ended.
-      if (lesson && sameId(lesson.lessonId, lessonId.value)) {
-        const invitation = await whileInLesson(lesson.qrCodeState ? getDynamicInvitation() : fixedInvitation)
-        if (invitation) {
-          lessonId.value = lesson.lessonId
-          return { ...lesson, ...invitation, lessonID: lesson.lessonId }
-        }
+      const lesson = (await whileInLesson(early)) ?? (await whileInLesson(readLesson()))
+      const changingCode = lesson?.qrCodeState ? await whileInLesson(getDynamicInvitation()) : {}
+      if (lesson && changingCode) {
+        lessonId.value = lesson.lessonId
+        return { ...lesson, ...changingCode, lessonID: lesson.lessonId }
       }
     } catch (error) {
       console.error('[checkin] exception:%s', error)
     }
     offerRetry(problem || t('index.networkerrtips'), init)
     return undefined
+  }
+
+  /** The lesson with its fixed code. Undefined if it can't be read. */
+  async function readLesson(): Promise<Lesson | undefined> {
+    const [{ data: lesson }, { data: invitation }] = await Promise.all([
+      callQuietly('GET', API.teacher.get_lesson, undefined),
+      callQuietly('GET', API.teacher.get_invitation, undefined),
+    ])
+    // The token may still name the previous lesson, which must not be shown or ended.
+    if (!lesson || !sameId(lesson.lessonId, lessonId.value)) return undefined
+    return invitation || lesson.qrCodeState ? { ...lesson, ...invitation } : undefined
   }
 
   /** Returns the reason if the service refuses, and throws if the request fails. */
