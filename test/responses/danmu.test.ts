@@ -102,6 +102,9 @@ it('pages the panel back without repeats, sends, and shows a danmu on screen', a
   // These shift the service's pages by more than one page.
   await student.danmu(...numbered(31, 55))
   await page.getByPlaceholder('请输入(最多50个字)').fill(` ${markup} `)
+  await school.fail('/api/v3/lesson/danmu/send', { status: 500 })
+  await page.keyboard.press('Enter')
+  await page.getByText('发送失败！').waitFor()
   await page.keyboard.press('Enter')
   await page.locator('.bubbles').getByText(markup).waitFor()
   await page.locator('.bubbles').hover()

@@ -7,8 +7,8 @@ import { ref } from 'vue'
 
 const pageSize = 20
 
-export async function sendDanmu(lessonId: Id, message: string): Promise<boolean> {
-  const reply = await callService('POST', API.send_danmu, {
+export const sendDanmu = (lessonId: Id, message: string) =>
+  callService('POST', API.send_danmu, {
     lessonId,
     message,
     target: '',
@@ -19,9 +19,6 @@ export async function sendDanmu(lessonId: Id, message: string): Promise<boolean>
     showStatus: true,
     fromStart: '50',
   })
-  if (!reply.ok) console.error('[handleSend] exception:%s', reply.message)
-  return reply.ok
-}
 
 interface DanmuPages {
   /** The danmu that are listed already. */
