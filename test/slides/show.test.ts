@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import type { School } from '../support/school'
@@ -48,6 +49,11 @@ it('is driven by real keys and the remote’s shortcuts alone', async ({ screen,
   await page.getByRole('menu').waitFor()
   await screen.press('Escape')
   await page.getByRole('menu').waitFor({ state: 'detached' })
+  await useTile(inLesson, '更多', '邀请')
+  const invitation = page.getByRole('region', { name: '邀请' })
+  await invitation.waitFor()
+  await screen.press('Escape')
+  await invitation.waitFor({ state: 'detached' })
   await shows(4)
 
   // The menu opens on the entry that was used last, and wraps around to "End show".
