@@ -1,11 +1,19 @@
 /** Writes small PDFs without a library, for the sample and for tests. No font is embedded. */
 
+export interface Scan {
+  jpeg: Buffer
+  width: number
+  height: number
+}
+
 export interface PdfPage {
   /** Drawing operators, such as `text` and `box` return. */
   content: string
   /** In points; 960 by 540 by default. */
   size?: [width: number, height: number]
   rotate?: 90 | 180 | 270
+  /** A picture that fills the page, below the content. */
+  scan?: Scan
   /** The page tree names an object that is missing. */
   broken?: boolean
 }
@@ -38,18 +46,27 @@ const fonts = `/Latin << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encod
 /** A `locked` file asks for a password, and accepts none. */
 export function writePdf(pages: PdfPage[], { locked = false } = {}): Buffer {
   const firstPage = 4
-  const kids = pages.map((_page, index) => `${firstPage + 2 * index} 0 R`).join(' ')
+  const kids = pages.map((_page, index) => `${firstPage + 3 * index} 0 R`).join(' ')
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     `<< /Type /Pages /Kids [${kids}] /Count ${pages.length} >>`,
-    `<< /Font << ${fonts} >> >>`,
-    ...pages.flatMap(({ content, size = [960, 540], rotate = 0, broken }, index) => [
-      broken
-        ? '<< /Type /Pages /Parent 2 0 R /Count 1 /Kids [99999 0 R] >>'
-        : `<< /Type /Page /Parent 2 0 R /Resources 3 0 R /MediaBox [0 0 ${size.join(' ')}] /Rotate ${rotate}
-        /Contents ${firstPage + 2 * index + 1} 0 R >>`,
-      `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
-    ]),
+    `<< ${fonts} >>`,
+    ...pages.flatMap(({ content, size = [960, 540], rotate = 0, scan, broken }, index) => {
+      const page = firstPage + 3 * index
+      const drawn = scan ? `q ${size[0]} 0 0 ${size[1]} 0 0 cm /Scan Do Q ${content}` : content
+      return [
+        broken
+          ? '<< /Type /Pages /Parent 2 0 R /Count 1 /Kids [99999 0 R] >>'
+          : `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${size.join(' ')}] /Rotate ${rotate}
+          /Resources << /Font 3 0 R /XObject << /Scan ${page + 2} 0 R >> >> /Contents ${page + 1} 0 R >>`,
+        `<< /Length ${drawn.length} >>\nstream\n${drawn}\nendstream`,
+        scan
+          ? `<< /Type /XObject /Subtype /Image /Width ${scan.width} /Height ${scan.height} /ColorSpace /DeviceRGB
+          /BitsPerComponent 8 /Filter /DCTDecode /Length ${scan.jpeg.length} >>
+          stream\n${scan.jpeg.toString('latin1')}\nendstream`
+          : 'null',
+      ]
+    }),
   ]
 
   let file = '%PDF-1.4\n'

@@ -1,7 +1,11 @@
 import { on } from 'node:events'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
+import { useTile } from '../../test/support/actions-bar'
 import type { ClientUnderTest } from '../../test/support/client'
+import { chooseFile } from '../../test/support/courseware'
 import type { Rig } from '../../test/support/rig'
 import { openPdf } from '../../test/support/slides'
 import { inNewClient, type Client } from './lesson-client'
@@ -17,6 +21,7 @@ import {
   type Figure,
 } from './measure'
 import type { LessonLine } from '../../service/caller'
+import { writePdf, type PdfPage, type Scan } from '../pdf-writer'
 
 /** Before the third page is drawn: the wait after opening, and two pauses between pages. */
 const fixedWaits = 1500 + 2 * 300
@@ -24,7 +29,13 @@ const fixedWaits = 1500 + 2 * 300
 export async function measure({ service }: Bench): Promise<Figure[]> {
   const short = await inNewClient(service, shortLesson)
   const long = await inNewClient(service, longLesson)
+  const scan = await inNewClient(service, openScan)
   return [
+    {
+      what: `A scan of ${scan.size} MB shows that it is being prepared, from its choice on: a client's first PDF, once`,
+      measured: `${Math.round(scan.sign)} ms`,
+    },
+    { what: 'It shows its first page', measured: `${Math.round(scan.firstPage)} ms` },
     keyFigure("the teacher's phone", short.keyToTeacher),
     keyFigure("a student's phone, with delayed slide sending off", short.keyToStudent),
     {
@@ -101,6 +112,42 @@ async function longLesson(client: Client, rig: Rig) {
   await allUploaded(client, 300)
   const framesAfter = await framesWhileTurning(client.page)
   return { start, framesDuring, framesAfter, memory: await clientMemory(client.page) }
+}
+
+/** Twenty sheets of paper with 300 dots per inch, chosen as a teacher does. */
+async function openScan(client: Client, rig: Rig) {
+  const { page } = client
+  const sheet: PdfPage = { scan: await scannedSheet(page), content: '', size: [595, 842] }
+  const pdf = writePdf(Array.from({ length: 20 }, () => sheet))
+  const file = join(await rig.folder(), 'scan.pdf')
+  await writeFile(file, pdf)
+
+  await client.dispatch('setHasOpenedCourseware', true)
+  await useTile(client, '课件', '本地课件')
+  await chooseFile(client, file)
+  const [sign, firstPage] = await Promise.all([
+    timed(() => page.waitForFunction(() => document.querySelector('.status-column .material'))),
+    timed(() => page.waitForFunction(() => document.querySelector('.lesson-content img[src^=blob]'))),
+  ])
+  return { size: Math.round(pdf.length / 1e6), sign, firstPage }
+}
+
+/** Grey paper with grain, which makes the picture as large as a real one. */
+async function scannedSheet(page: Page): Promise<Scan> {
+  const [width, height] = [2480, 3508]
+  const url = await page.evaluate(
+    ([width, height]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      const grain = new Uint32Array(width * height).map(
+        () => 0xff_00_00_00 + 0x01_01_01 * Math.floor(225 + 20 * Math.random()),
+      )
+      const paper = new ImageData(new Uint8ClampedArray(grain.buffer), width)
+      canvas.getContext('2d')!.putImageData(paper, 0, 0)
+      return canvas.toDataURL('image/jpeg', 0.9)
+    },
+    [width, height] as const,
+  )
+  return { jpeg: Buffer.from(url.split(',')[1]!, 'base64'), width, height }
 }
 
 async function allUploaded(client: ClientUnderTest, pages: number): Promise<void> {
