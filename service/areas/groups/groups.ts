@@ -55,9 +55,7 @@ export function startGrouping(
 
 /** Puts every student who is present and has no team yet into one, at random. */
 export function finishGrouping(world: World, lesson: Lesson, { group, teamSize }: Grouping): void {
-  const left = studentsIn(world, lesson).filter(
-    person => canJoin(world, lesson, person) && !teamOf(group, person),
-  )
+  const left = studentsIn(world, lesson).filter(person => !teamOf(group, person))
   while (left.length > 0) {
     const team = group.teams.find(({ members }) => members.length < teamSize) ?? addTeam(world, group)
     team.members.push(left.splice(randomInt(left.length), 1)[0]!.id)

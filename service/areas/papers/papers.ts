@@ -103,12 +103,16 @@ function distribution(scores: number[]): ScoreRange[] {
   return ranges.reverse()
 }
 
-export const statistics = (world: World, lesson: Lesson, quiz: PublishedQuiz): QuizStatistics => ({
-  publishTime: quiz.publishedAt,
-  quizDeadline: quiz.finishedAt ?? 0,
-  quizFinished: quiz.finishedAt !== undefined,
-  total: quiz.scores.size,
-  members: studentsIn(world, lesson).length,
-  isAllPoll: isAllPoll(quiz.paper),
-  data: isAllPoll(quiz.paper) ? [] : distribution([...quiz.scores.values()]),
-})
+export function statistics(world: World, lesson: Lesson, quiz: PublishedQuiz): QuizStatistics {
+  const students = studentsIn(world, lesson)
+  const scores = students.flatMap(({ id }) => quiz.scores.get(id) ?? [])
+  return {
+    publishTime: quiz.publishedAt,
+    quizDeadline: quiz.finishedAt ?? 0,
+    quizFinished: quiz.finishedAt !== undefined,
+    total: scores.length,
+    members: students.length,
+    isAllPoll: isAllPoll(quiz.paper),
+    data: isAllPoll(quiz.paper) ? [] : distribution(scores),
+  }
+}

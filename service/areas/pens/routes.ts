@@ -38,7 +38,8 @@ export function penRoutes(routes: Router): void {
     '/api/v3/vote-machine/answer-lesson-problem',
     ({ world, lesson, request, text }) => {
       const student = ownerIn(world, lesson, text('device_id'))
-      addAnswer(sentProblem(lesson, text('lesson_problem_id')), student, request.fields.result)
+      const author = { person: student, role: roleIn(world, lesson, student) }
+      addAnswer(sentProblem(lesson, text('lesson_problem_id')), author, request.fields.result)
       // Whoever answers with a pen is in the room.
       if (!lesson.checkins.has(student.id)) lesson.checkins.set(student.id, Date.now())
     },

@@ -3,7 +3,7 @@ import type { SlideContent, SlideOperation } from '@/shared/endpoints/presentati
 import type { Id } from '@/shared/records/id'
 import type { LessonCall, Router } from '../../core/router'
 import { roleIn } from '../lessons/lessons'
-import { sentProblemsOf } from '../problems/problems'
+import { answerOf, sentProblemsOf } from '../problems/problems'
 import {
   changeSlides,
   createPresentation,
@@ -64,6 +64,7 @@ function withoutSolution(slide: StoredSlide): StoredSlide {
 }
 
 function withOwnAnswer(slide: StoredSlide, { lesson, person }: LessonCall): StoredSlide {
-  const answer = sentProblemsOf(lesson).get(String(slide.id))?.answers.get(person.id)
+  const sent = sentProblemsOf(lesson).get(String(slide.id))
+  const answer = sent && answerOf(sent, person)
   return answer && slide.problem ? { ...slide, problem: { ...slide.problem, result: answer.result } } : slide
 }

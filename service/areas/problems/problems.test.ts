@@ -14,10 +14,11 @@ const blanks = [
 ]
 
 /** A lesson whose one problem was sent, with three students. */
-async function sent(problem: SlideProblem, limit = 60) {
-  const teacher = await inLesson('陈志远', 'addin')
+async function sent(problem: SlideProblem, limit = 60, inviteCode = 'WL7A2') {
+  const teacher = await inLesson('陈志远', 'addin', { inviteCode })
   const students: Caller[] = []
-  for (const name of ['刘子墨', '胡诗涵', '董承志']) students.push((await inLesson(name, 'student')).caller)
+  for (const name of ['刘子墨', '胡诗涵', '董承志'])
+    students.push((await inLesson(name, 'student', { inviteCode })).caller)
   const { data } = await teacher.caller.post<{ slides: string[] }>('/api/v3/lesson/presentation/new', {
     width: 960,
     height: 540,
@@ -55,6 +56,25 @@ it('takes one fitting answer per student, and computes the results from them', a
     unfinished: expect.arrayContaining([expect.objectContaining({ name: '董承志' })]),
   })
   expect(await read('choice-detail', students[0])).toMatchObject({ code: 50005 })
+})
+
+it('keeps an auditor’s answer out of the results', async () => {
+  const { answer, call, read } = await sent({ problemType: 1, options, answer: ['A'] }, 60, 'WL3C4')
+  const auditor = (await inLesson('李沐阳', 'student', { inviteCode: 'WL3C4' })).caller
+  await answer(0, ['B'])
+  expect((await call('answer', { result: ['A'] }, auditor)).code).toBe(0)
+  expect((await call('answer', { result: ['A'] }, auditor)).code).toBe(50028)
+
+  expect(await read('fetch-answer', auditor)).toMatchObject({ data: { result: ['A'] } })
+  expect((await read('histogram')).data).toMatchObject({
+    finishedCount: 1,
+    correctCount: 0,
+    graph: [{ count: 0 }, { count: 1 }, { count: 0 }],
+  })
+  expect((await read('choice-detail')).data).toMatchObject({
+    distribution: [{ option: 'B' }],
+    unfinished: expect.not.arrayContaining([expect.objectContaining({ name: '李沐阳' })]),
+  })
 })
 
 it.for([

@@ -1,4 +1,4 @@
-import { ProblemType, teaches } from '@/shared/constants'
+import { ProblemType, Roles } from '@/shared/constants'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import type { Id } from '@/shared/records/id'
 import type { SlideProblem } from '@/shared/records/problem'
@@ -34,8 +34,10 @@ export interface SentProblem {
   /** When the answers were collected, if the time was not up before. */
   collectedAt?: number
   group?: Group
-  /** By person id, oldest first. */
+  /** The students', by person id, oldest first. */
   answers: Map<number, Answer>
+  /** Auditors may answer for themselves, but count in no result. */
+  auditorAnswers: Map<number, Answer>
 }
 
 /** The lesson's sent problems by id, oldest first. */
@@ -52,6 +54,9 @@ export const endOf = ({ dt, limit, collectedAt }: SentProblem) =>
 
 export const isOpen = (sent: SentProblem, time = Date.now()) => time < endOf(sent)
 
+export const answerOf = ({ answers, auditorAnswers }: SentProblem, { id }: Person): Answer | undefined =>
+  answers.get(id) ?? auditorAnswers.get(id)
+
 /** Collects the answers. */
 export function finish(sent: SentProblem): void {
   sent.collectedAt = Math.min(Date.now(), endOf(sent))
@@ -62,7 +67,7 @@ export function finish(sent: SentProblem): void {
 export const studentsIn = (world: World, lesson: Lesson): Person[] =>
   [...lesson.checkins.keys()]
     .map(id => world.people.get(id)!)
-    .filter(person => !teaches(roleIn(world, lesson, person)))
+    .filter(person => roleIn(world, lesson, person) === Roles.STUDENT)
 
 function checkedLimit(limit: number | undefined): number {
   if (limit === -1 || (Number.isInteger(limit) && limit! > 0)) return limit!
@@ -86,7 +91,8 @@ export function unlock(world: World, lesson: Lesson, id: string, seconds?: numbe
     limit,
     groupid: group?.id,
   })
-  sentProblemsOf(lesson).set(id, { id, problem, dt: entry.dt, limit, group, answers: new Map() })
+  const answers = { answers: new Map(), auditorAnswers: new Map() }
+  sentProblemsOf(lesson).set(id, { id, problem, dt: entry.dt, limit, group, ...answers })
   return entry
 }
 
@@ -109,12 +115,18 @@ export function extend(sent: SentProblem, seconds?: number) {
   return { prob: sent.id, extend: added, limit: sent.limit, now, dt: now }
 }
 
-/** `givenAt` is when the student answered. */
-export function addAnswer(sent: SentProblem, person: Person, result: unknown, givenAt = Date.now()): void {
-  if (sent.answers.has(person.id)) throw new ServiceError(refusal.alreadyAnswered, '此题已经作答过')
+/** `givenAt` is when the person answered. */
+export function addAnswer(
+  sent: SentProblem,
+  { person, role }: { person: Person; role?: Roles },
+  result: unknown,
+  givenAt = Date.now(),
+): void {
+  if (answerOf(sent, person)) throw new ServiceError(refusal.alreadyAnswered, '此题已经作答过')
   if (!isOpen(sent, givenAt)) throw new ServiceError(refusal.answeringOver, '作答时间已结束')
-  sent.answers.set(person.id, {
-    index: sent.answers.size,
+  const answers = role === Roles.AUDITORS ? sent.auditorAnswers : sent.answers
+  answers.set(person.id, {
+    index: answers.size,
     person,
     team: sent.group?.teams.find(team => team.members.includes(person.id)),
     result: checkedResult(sent.problem, result),

@@ -6,7 +6,16 @@ import { roleIn } from '../lessons/lessons'
 import { invalid } from '../presentations/presentations'
 import { peerScore, reviewsOf } from '../reviews/reviews'
 import { addToTimeline } from '../timeline/timeline'
-import { addAnswer, finish, extend, sentProblem, sentProblemsOf, studentsIn, unlock } from './problems'
+import {
+  addAnswer,
+  answerOf,
+  finish,
+  extend,
+  sentProblem,
+  sentProblemsOf,
+  studentsIn,
+  unlock,
+} from './problems'
 import { blankDetail, choiceDetail, histogram, isCorrect } from './results'
 
 export function sendingRoutes(routes: Router): void {
@@ -45,16 +54,18 @@ export function answerRoutes(routes: Router): void {
   for (const path of ['answer', 'retry'] as const) {
     routes.inLesson('POST', `/api/v3/lesson/problem/${path}`, ({ world, lesson, person, request, text }) => {
       if (lesson.endedAt) throw new ServiceError(refusal.lessonOver, '已经下课了。')
-      if (teaches(roleIn(world, lesson, person))) throw new ServiceError(refusal.notAllowed, '老师不能作答')
+      const role = roleIn(world, lesson, person)
+      if (teaches(role)) throw new ServiceError(refusal.notAllowed, '老师不能作答')
       const { result, dt } = request.fields
       const givenAt = path === 'retry' ? Math.min(Number(dt), Date.now()) : undefined
-      addAnswer(sentProblem(lesson, text('problemId')), person, result, givenAt)
+      addAnswer(sentProblem(lesson, text('problemId')), { person, role }, result, givenAt)
     })
   }
 
   routes.inLesson('GET', '/api/v3/lesson/problem/fetch-answer', ({ lesson, person, text }) => {
-    const { id, problem, answers } = sentProblem(lesson, text('problem_id'))
-    const answer = answers.get(person.id)
+    const sent = sentProblem(lesson, text('problem_id'))
+    const { id, problem } = sent
+    const answer = answerOf(sent, person)
     const solution = sharedRemark(lesson, text('problem_id')) && {
       answer: problem.answer,
       blanks: problem.blanks,
