@@ -43,3 +43,19 @@ it('has the simulated class hand in a paper of polls', async () => {
   const { quizId } = (await publish()).data
   await expect.poll(() => statistics(quizId)).toMatchObject({ total: 5, isAllPoll: true, data: [] })
 })
+
+it('shows students the pictures of an uploaded paper’s questions, but not the answers', async () => {
+  const { caller } = await inLesson('陈志远', 'addin')
+  const { id } = (await caller.get<{ id: number }>('/api/v3/user/basic-info')).data
+  const Bullets = [{ Label: 'A' }, { Label: 'B' }]
+  const Slides = [{ Problem: { Bullets, Answer: 'B' }, Shapes: [{ URL: 'https://files/1.png' }] }, {}]
+  const paper = { UserID: id, Auth: caller.cookie.replace('sid=', ''), Title: '期中', Slides }
+  const { paperID } = await caller.post('/api/new_paper', paper)
+  await caller.post(`${path}/publish`, { paperId: paperID })
+
+  const student = await inLesson('Priya Nair', 'student')
+  const { quizzes } = await student.caller.get('/phone/calls/quizzes')
+  const question = { body: '', pictures: ['https://files/1.png'], options: ['A', 'B'] }
+  expect(quizzes).toMatchObject([{ title: '期中', questions: [question] }])
+  expect(JSON.stringify(quizzes)).not.toContain('answer')
+})

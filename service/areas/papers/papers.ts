@@ -11,6 +11,8 @@ import { studentsIn } from '../problems/problems'
 /** A single choice. */
 export interface Question {
   body: string
+  /** Addresses. */
+  pictures?: string[]
   options: string[]
   /** Position of the right option; a poll has none. */
   answer?: number

@@ -9,7 +9,7 @@ import { findQuiz, handIn, isAllPoll, type PublishedQuiz } from './papers'
 export const quizSheet = ({ id, paper, finishedAt, scores }: PublishedQuiz, student: Person) => ({
   id,
   title: paper.title,
-  questions: paper.questions.map(({ body, options }) => ({ body, options })),
+  questions: paper.questions.map(({ answer: _, ...question }) => question),
   finished: finishedAt !== undefined,
   handedIn: scores.has(student.id),
   score: isAllPoll(paper) ? undefined : scores.get(student.id),

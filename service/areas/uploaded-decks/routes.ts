@@ -58,12 +58,13 @@ function checkSender({ person, session }: SignedInCall, { UserID, Auth }: Upload
   if (!sameId(UserID, person.id) || Auth !== session.sid) throw new ServiceError(403, '登录信息不匹配')
 }
 
-/** Only choices and polls can be taken here. Their text is in the slide's picture. */
+/** Only choices and polls can be taken here. Their text is in the slide's pictures. */
 function questionsOf({ Slides }: UploadedPaper): Question[] {
-  return Slides.flatMap(({ Problem }, n) => {
+  return Slides.flatMap(({ Problem, Shapes = [] }) => {
     const options = Problem?.Bullets?.map(({ Label }) => Label) ?? []
     const answer = options.indexOf(Problem?.Answer?.[0] ?? '')
-    return options.length > 0 ? [{ body: `第 ${n + 1} 页`, options, ...(answer >= 0 && { answer }) }] : []
+    const pictures = Shapes.flatMap(({ URL }) => URL ?? [])
+    return options.length > 0 ? [{ body: '', pictures, options, ...(answer >= 0 && { answer }) }] : []
   })
 }
 
