@@ -21,8 +21,14 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
     return { left: Math.round(x), top: Math.round(y) }
   }
 
-  const { x, y } = screen.getPrimaryDisplay().workArea
-  const edit = new BrowserWindow({ x: x + 24, y: y + 24, width: 1120, height: 660, show: false })
+  const { x, y, width } = screen.getPrimaryDisplay().workArea
+  const edit = new BrowserWindow({
+    x: x + 24,
+    y: y + 24,
+    width: Math.min(1240, width - 48),
+    height: 660,
+    show: false,
+  })
   const show = new BrowserWindow({ frame: false, show: false, backgroundColor: '#000000' })
   await Promise.all([edit.loadURL(`${address}/edit/`), show.loadURL(`${address}/show/`)])
   edit.showInactive()

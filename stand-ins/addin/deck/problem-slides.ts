@@ -1,11 +1,22 @@
 /** One slide for each type of problem, with the record that the add-in reports for it. */
 import { ProblemType } from '@/shared/constants'
-import type { SlideProblem } from '@/shared/records/problem'
+import type { Box, SlideProblem } from '@/shared/records/problem'
 import { hundredths } from '@/shared/score'
 import { colors, page, rect, text } from './drawing'
 import type { DeckSlide } from './deck'
 
-const submit = { left: 760, top: 440, width: 140, height: 44 }
+export const submit = { left: 760, top: 440, width: 140, height: 44 }
+
+export const submitButton =
+  rect(submit, colors.soft, 6) +
+  text(submit.left + 70, submit.top + 30, '提交', { size: 20, color: 'white', centred: true })
+
+/** The letter of an option, in a circle if only one may be chosen. */
+export const optionBadge = (box: Box & { label: string }, type?: ProblemType) =>
+  rect(box, colors.ink, box.width * (type === ProblemType.MultipleChoiceMA ? 0.15 : 0.5)) +
+  text(box.left + box.width / 2, box.top + Math.round(box.width * 0.7), box.label, {
+    ...{ size: Math.round(box.width * 0.55), color: 'white', centred: true },
+  })
 
 export function problemSlide(
   [heading, english]: [string, string],
@@ -21,18 +32,13 @@ export function problemSlide(
     width: 40,
     height: 40,
   }))
-  const radius = fields.problemType === ProblemType.MultipleChoiceMA ? 6 : 20
   const content = [
     ...lines.map((line, n) => text(60, 170 + n * 56, line, { size: 28 })),
     ...bullets.map(
-      (box, n) =>
-        rect(box, colors.ink, radius) +
-        text(box.left + 20, box.top + 28, box.label, { size: 22, color: 'white', centred: true }) +
-        text(box.left + 60, box.top + 29, choices[n]!),
+      (box, n) => optionBadge(box, fields.problemType) + text(box.left + 60, box.top + 29, choices[n]!),
     ),
     fields.Score ? text(850, 74, `${fields.Score} 分`, { size: 22, color: colors.blue, bold: true }) : '',
-    rect(submit, colors.soft, 6),
-    text(submit.left + 70, submit.top + 30, '提交', { size: 20, color: 'white', centred: true }),
+    submitButton,
   ]
   const problem: SlideProblem = {
     body: lines.join(''),

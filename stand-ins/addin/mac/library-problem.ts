@@ -1,23 +1,25 @@
 /** A problem of the exercise library as a slide, with the pictures that the client has left as files. */
+import { ProblemType } from '@/shared/constants'
 import type { AddinProblem } from '@/shared/records/addin'
 import { ExerciseType, type LibraryProblem } from '@/shared/records/exercise'
 import { readFileSync } from 'node:fs'
 import { extname } from 'node:path'
 import { page, text } from '../deck/drawing'
+import { optionBadge, submit, submitButton } from '../deck/problem-slides'
 
 interface SentProblem extends LibraryProblem {
   ImagePath: Record<string, { src?: string; width: number; height: number }>
   MediaPath: Record<string, { src?: string }>
 }
 
-const typeNames: Record<ExerciseType, string> = {
+const typeNames = {
   [ExerciseType.SingleChoice]: 'MultipleChoice',
   [ExerciseType.MultipleChoice]: 'MultipleChoiceMA',
   [ExerciseType.Polling]: 'Polling',
   [ExerciseType.FillBlank]: 'FillBlank',
   [ExerciseType.ShortAnswer]: 'ShortAnswer',
   [ExerciseType.Judgement]: 'MultipleChoice',
-}
+} as const
 
 const marker = /(#(?:Img|Media):\d+#)/g
 const escaped = (content: string) => content.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
@@ -54,14 +56,17 @@ export function slideOf(problem: SentProblem): { picture: string; problem: Addin
     }
   }
   write(problem.Body ?? '', 60)
-  for (const { key, value } of problem.Options ?? []) {
-    content += text(60, top, key, { size: 20, bold: true })
-    write(value, 92)
-  }
-
   const type = typeNames[problem.ProblemType]
+  const bullets = problem.Options?.map(({ value }, n) => {
+    const bullet = { label: 'ABCDEF'[n]!, left: 60, top: top - 21, width: 28, height: 28 }
+    content += optionBadge(bullet, ProblemType[type])
+    write(value, 100)
+    top += 6
+    return bullet
+  })
+
   return {
-    picture: page('题库习题', 'From the library', content),
+    picture: page('题库习题', 'From the library', content + submitButton),
     problem: {
       ...{
         type,
@@ -71,7 +76,8 @@ export function slideOf(problem: SentProblem): { picture: string; problem: Addin
         remark: problem.Remark?.replace(marker, ''),
       },
       answer: type === 'Polling' ? String(problem.PollingCount ?? 1) : (problem.Answer ?? []).join(''),
-      ...(problem.Options && { bullets: problem.Options.map((_, n) => ({ label: 'ABCDEF'[n]! })) }),
+      ...(bullets && { bullets }),
+      submit,
       ...(problem.Blanks && {
         blanks: JSON.stringify(problem.Blanks.map(({ Answers }, n) => ({ Num: n + 1, Score: 1, Answers }))),
       }),
