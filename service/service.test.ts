@@ -8,7 +8,7 @@ import { Ops } from './core/ops'
 import { Router } from './core/router'
 import { schedule } from './core/state'
 import { startService } from './service'
-import { data, guest, inLesson, running, useService } from './test-service'
+import { data, guest, inLesson, running, signedIn, useService } from './test-service'
 
 useService()
 
@@ -24,6 +24,15 @@ it('survives what no browser would send', async () => {
     await new Promise(resolve => socket.on('close', resolve).resume())
   }
   expect((await guest().get('/api/v3/user/login/pre-info')).code).toBe(0)
+})
+
+it.for([
+  { person: '陈志远', msg: '文件夹不存在' },
+  { person: 'Emma Clarke', msg: 'The folder does not exist.' },
+])('tells $person in the right language why it refuses', async ({ person, msg }) => {
+  const move = { op: 'move', cid: 1, target_directory_id: -1 }
+  const caller = await signedIn(person)
+  expect(await caller.post('/api/cop/change_directory', move)).toMatchObject({ success: false, msg })
 })
 
 it('keeps its port from start to start, also after a start that found it taken', async () => {

@@ -16,6 +16,7 @@ import { allowOurPages, answerPreflight, parseBody, readBody } from './core/http
 import { Journal, type RequestEntry } from './core/journal'
 import { listen, type ListenerHandlers } from './core/listener'
 import { listenOnUsualPort } from './core/port'
+import { localized } from './core/localized'
 import { Call, envelope, Raw, refusalEnvelope, Router, type SignedInCall } from './core/router'
 import { Captcha } from './areas/captcha/captcha'
 import { greeting } from './greeting'
@@ -183,6 +184,10 @@ export class Service {
     let answer: unknown
     try {
       answer = await route.answer(call)
+    } catch (error) {
+      const { person } = call as Partial<SignedInCall>
+      if (error instanceof ServiceError) error.message = localized(error.message, person?.language)
+      throw error
     } finally {
       if (entry) entry.person = (call as Partial<SignedInCall>).person?.name
     }

@@ -2,6 +2,7 @@ import { questionRefusal } from '@/shared/records/questions'
 import { AITaskStatus } from '@/shared/service-constants'
 import type { Area } from '../../core/area'
 import { badRequest, ServiceError } from '../../core/errors'
+import { localized } from '../../core/localized'
 import { activeTask, findTask, generationOf, isActive, startTask } from './tasks'
 
 /** Questions made from a presentation's text, in the service's queue. */
@@ -9,7 +10,7 @@ export const questionGeneration: Area = {
   routes(routes) {
     routes.signedIn('GET', '/v/course_meta/ai_perm', ({ person }) => {
       if (person.phone) return {}
-      const msg = '请先绑定手机号'
+      const msg = localized('请先绑定手机号', person.language)
       throw new ServiceError(questionRefusal.unboundPhone, msg, { data: { msg } })
     })
 
