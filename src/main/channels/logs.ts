@@ -10,7 +10,7 @@ export function answerLogFiles(): void {
   listen('renderer-log', writePageLine)
   answer('get-log-path', () => lumo.logFilePath, null)
   answer('open-logs', openLogFolder, null)
-  answer('export-logs', chooseAndExport, null)
+  answer('export-logs', chooseAndExport, '')
 }
 
 /** Without a trailing separator. */
@@ -27,9 +27,9 @@ async function openLogFolder(): Promise<string> {
 async function chooseAndExport(): Promise<string | null> {
   const target = await chooseFolder()
   if (!target) return null
-  const result = await exportLogs(logFolder(), target)
+  await exportLogs(logFolder(), target)
   await shell.openPath(target)
-  return result
+  return target
 }
 
 async function chooseFolder(): Promise<string | undefined> {

@@ -2,7 +2,7 @@ import { unzipSync } from 'fflate'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { exportLogs } from './export-logs'
 
 let folder: string
@@ -25,18 +25,14 @@ it('packs logs and dumps side by side, from two levels only, in place of the arc
   put('chosen/LumoraLog.zip', 'from yesterday')
 
   const chosen = join(folder, 'chosen')
-  expect(await exportLogs(join(folder, 'logs'), chosen)).toBe(chosen)
+  await exportLogs(join(folder, 'logs'), chosen)
   const archive = unzipSync(readFileSync(join(chosen, 'LumoraLog.zip')))
   expect(Object.keys(archive).sort()).toEqual(['a.DMP', 'main.log', 'main.old2024115.log', 'renderer.log'])
   expect(Buffer.from(archive['main.log']!).toString()).toBe('logs/main.log')
 })
 
-it('answers with the log folder when the archive cannot be written', async () => {
-  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
+it('fails when the archive cannot be written', async () => {
   put('logs/main.log')
-  const logs = join(folder, 'logs')
-  expect(await exportLogs(logs, join(folder, 'gone'))).toBe(logs)
+  await expect(exportLogs(join(folder, 'logs'), join(folder, 'gone'))).rejects.toThrow('ENOENT')
   expect(existsSync(join(folder, 'gone'))).toBe(false)
-  expect(complaint).toHaveBeenCalledOnce()
-  complaint.mockRestore()
 })

@@ -9,24 +9,18 @@ const isWanted = (name: string) => /\.(log|dmp)/i.test(name)
 
 /**
  * Packs all logs and crash dumps of the log folder and of the folders directly in it, side by side, into one
- * archive in another folder. Returns that folder, or the log folder when there is no archive.
+ * archive in another folder.
  */
-export async function exportLogs(logFolder: string, target: string): Promise<string> {
+export async function exportLogs(logFolder: string, target: string): Promise<void> {
+  const archive = await promisify<AsyncZippable, Uint8Array>(zip)(await collect(logFolder))
+  // An existing archive is kept until the new one is complete.
+  const unfinished = join(target, `${archiveName}.part`)
   try {
-    const archive = await promisify<AsyncZippable, Uint8Array>(zip)(await collect(logFolder))
-    // An existing archive is kept until the new one is complete.
-    const unfinished = join(target, `${archiveName}.part`)
-    try {
-      await writeFile(unfinished, archive)
-      await rename(unfinished, join(target, archiveName))
-    } catch (error) {
-      await rm(unfinished, { force: true })
-      throw error
-    }
-    return target
+    await writeFile(unfinished, archive)
+    await rename(unfinished, join(target, archiveName))
   } catch (error) {
-    console.error('[exportLogs] exception:%s', error)
-    return logFolder
+    await rm(unfinished, { force: true })
+    throw error
   }
 }
 

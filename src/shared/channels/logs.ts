@@ -8,7 +8,7 @@ export interface Channels {
     'get-log-path': () => string | null
     /** Opens the folder of the log files. */
     'open-logs': () => string | null
-    /** Asks for a folder to save "LumoraLog.zip" in; null if the dialog is cancelled. */
+    /** Asks for a folder to save "LumoraLog.zip" in. Null if the dialog is cancelled, empty if it can't be saved. */
     'export-logs': () => string | null
   }
 }

@@ -1,10 +1,9 @@
-import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
-import { callService } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
+import { useSaveConfig } from '../common/save-config'
 import { useMainPage } from './use-main-page'
 
 const slideSettings = { id: 3, exclude: 'live' }
@@ -13,6 +12,7 @@ const slideSettings = { id: 3, exclude: 'live' }
 export function useClassroomActions() {
   const { state, dispatch } = useStore()
   const router = useRouter()
+  const saveConfig = useSaveConfig()
   const { after } = useTimers()
   const { handleResetMode, backToMainPage } = useMainPage()
 
@@ -41,7 +41,7 @@ export function useClassroomActions() {
   function handleEmojiSwitch(): void {
     const setting = { show_emoji: state.normalSet.show_emoji === 0 ? 1 : 0 } as const
     dispatch('setNormalSet', setting)
-    void callService('POST', API.index.update_config, setting)
+    void saveConfig(setting)
   }
 
   return {

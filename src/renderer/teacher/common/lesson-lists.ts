@@ -66,14 +66,9 @@ export async function fetchReservationList(): Promise<Reservation[] | undefined>
   return undefined
 }
 
-/** Undefined if the service refuses, an empty record if the request fails. */
-export async function fetchReservationDetail(
-  reservationId: Id,
-): Promise<Partial<ReservationDetail> | undefined> {
-  const reply = await callService('GET', API.index.reservation_detail, { reservationId })
-  if (reply.ok || !reply.isNetworkError) return reply.data?.reservationDetail
-  console.error('fetch appointment detail error:', reply.message)
-  return {}
+/** Rejects with a `CallFailure`. */
+export async function fetchReservationDetail(reservationId: Id): Promise<ReservationDetail | undefined> {
+  return unwrap(await callService('GET', API.index.reservation_detail, { reservationId }))?.reservationDetail
 }
 
 const weekdays = { en: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'], zh_CN: [...'日一二三四五六'] }

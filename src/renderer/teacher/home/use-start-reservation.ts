@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { Roles } from '@/shared/constants'
@@ -31,9 +32,17 @@ export function useStartReservation({ enter, edit, reload }: List) {
   const { t } = useI18n()
   const openDialog = useOwnConfirm()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const page = getCurrentScope()!
-  /** A request to create the lesson is pending. */
+  /** The service is being asked. Another click does nothing meanwhile. */
   const isOpening = ref(false)
+
+  async function open(step: (course: Reservation) => Promise<void>, course: Reservation): Promise<void> {
+    if (isOpening.value || !page.active) return
+    isOpening.value = true
+    await step(course)
+    isOpening.value = false
+  }
 
   function ask(message: string, rest: DialogData, confirm?: () => void, cancel?: () => void): void {
     const data = { title: t('common.prompt'), showClose: true, noshadow: true, ...rest, message }
@@ -57,31 +66,26 @@ export function useStartReservation({ enter, edit, reload }: List) {
     } else if (phase === 'soon') {
       const min = Math.ceil((start - Date.now()) / minute)
       const whose = theCreator ? '' : t('index.startbyother', { name })
-      ask(whose + t('index.startleavetime', { min }), yesOrNo(), () => startLesson(course))
+      ask(whose + t('index.startleavetime', { min }), yesOrNo(), () => open(startLesson, course))
     } else if (!theCreator) {
-      ask(t('index.startbyotherques', { name }), yesOrNo(), () => preStartLesson(course))
+      ask(t('index.startbyotherques', { name }), yesOrNo(), () => open(preStartLesson, course))
     } else {
-      void preStartLesson(course)
+      void open(preStartLesson, course)
     }
   }
 
   /** Somebody may have cancelled it since the list was loaded. */
   async function preStartLesson(course: Reservation): Promise<void> {
-    if (isOpening.value) return
-    isOpening.value = true
     const runningLessons = fetchRunning()
-    const status = callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
-    const [reply] = await Promise.all([status, runningLessons])
-    isOpening.value = false
-    if (!reply.ok) return console.error('check lesson status error:,', reply.message)
-    const answer = reply.data?.status
-    if (answer === 0) await startLesson(course, runningLessons)
-    else if (answer === 1) ask(t('index.appointdel'), gotIt(), reload)
-    else console.error('teacher reserve_lesson_status error:', answer)
+    const reply = await callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
+    if (!reply.ok) return showFailure(reply)
+    const status = reply.data?.status
+    if (status === 0) await startLesson(course, runningLessons)
+    else if (status === 1) ask(t('index.appointdel'), gotIt(), reload)
+    else console.error('teacher reserve_lesson_status error:', status)
   }
 
-  const fetchRunning = () =>
-    fetchTeachingClassrooms().catch(error => console.error('fetchTeachingClassrooms:', error))
+  const fetchRunning = () => fetchTeachingClassrooms().catch(showFailure)
 
   async function startLesson(course: Reservation, runningLessons = fetchRunning()): Promise<void> {
     const lessons = await runningLessons
@@ -93,14 +97,12 @@ export function useStartReservation({ enter, edit, reload }: List) {
     openDialog({
       data: resumeQuestion(running),
       confirm: () => enter({ classroomId, lessonId, wakelesson: true, from: 'addin' }, role),
-      cancel: () => confirm(course),
+      cancel: () => open(confirm, course),
     })
   }
 
   async function confirm({ id, classroomId, courseId, title }: Reservation): Promise<void> {
-    // Another click may have entered a lesson meanwhile.
-    if (isOpening.value || !page.active) return
-    isOpening.value = true
+    if (!page.active) return
     try {
       const reply = await addLesson({ classroomId, title, reservationId: id }, () => page.active)
       if (!reply) return
@@ -109,8 +111,6 @@ export function useStartReservation({ enter, edit, reload }: List) {
     } catch (error) {
       console.error('add lesson error:', error)
       toast({ message: t('index.startlessonfailed'), type: 'warning', duration: 3000 })
-    } finally {
-      isOpening.value = false
     }
   }
 

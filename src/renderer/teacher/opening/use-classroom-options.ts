@@ -4,6 +4,7 @@ import type { Chapter } from '@/shared/records/course'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CascaderOption } from 'element-plus'
 import { ref, watch } from 'vue'
+import { useSaveConfig } from '../common/save-config'
 
 const optionOf = ({ id, name, section_leaf_list }: Chapter): CascaderOption => ({
   value: id,
@@ -22,6 +23,7 @@ const samePlace = (one?: Place, other?: Place) => sameId(one?.classroomId, other
 
 /** The classroom's lesson options: a chapter of the course, and dynamic QR check-in. */
 export function useClassroomOptions(place: () => Place | undefined) {
+  const saveConfig = useSaveConfig()
   const chapterOptions = ref<CascaderOption[]>([])
   /** Nothing, a chapter, or a chapter and one of its sections. */
   const chapterSelected = ref<Id[]>([])
@@ -62,9 +64,7 @@ export function useClassroomOptions(place: () => Place | undefined) {
   /** The service remembers the choice for later lessons. */
   function handleToggleQrcode(): void {
     qrCodeState.value = qrCodeState.value ? 0 : 1
-    callService('POST', API.index.update_config, { qrCodeState: qrCodeState.value })
-      .then(unwrap)
-      .catch(logged)
+    void saveConfig({ qrCodeState: qrCodeState.value })
   }
 
   return {

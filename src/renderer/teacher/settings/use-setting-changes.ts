@@ -1,11 +1,10 @@
-import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
-import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import type { NormalSet, UserConfig } from '@/shared/records/settings'
+import type { NormalSet } from '@/shared/records/settings'
 import { useStore } from '@/store'
 import { computed, reactive } from 'vue'
+import { useSaveConfig } from '../common/save-config'
 
 /** The settings as the controls show them, and functions that save changes. */
 export function useSettingChanges() {
@@ -25,13 +24,5 @@ export function useSettingChanges() {
     })
   }
 
-  /** Saves the setting to the service. It applies locally even if that fails. */
-  async function post(config: UserConfig): Promise<void> {
-    const reply = await callService('POST', API.index.update_config, config)
-    if (reply.ok || reply.reason === 'signed-out') return
-    console.error('update_config:', reply.message)
-    toast({ message: t('index.networkerr'), type: 'error' })
-  }
-
-  return { settings, change, post }
+  return { settings, change, post: useSaveConfig() }
 }

@@ -1,15 +1,14 @@
-import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
 import type { RollcallModel, RollcallRange } from '@/shared/constants'
 import type { UserConfig } from '@/shared/records/settings'
 import { useStore } from '@/store'
+import { useSaveConfig } from '../../common/save-config'
 
-/** Mode and range apply at once and are saved for later lessons. A failed save shows nothing. */
+/** Mode and range apply at once and are saved for later lessons. */
 export function useRollcallSettings() {
   const { state, dispatch } = useStore()
 
-  const updateUserConfig = (config: UserConfig) =>
-    callService('POST', API.index.update_config, { ...config, lessonId: state.lesson?.lessonId })
+  const saveConfig = useSaveConfig()
+  const updateUserConfig = (config: UserConfig) => saveConfig({ ...config, lessonId: state.lesson?.lessonId })
 
   function chooseModel(model: RollcallModel): void {
     dispatch('setRollcallModel', model)

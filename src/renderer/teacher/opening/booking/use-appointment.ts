@@ -1,16 +1,12 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { NewClassroom } from '@/shared/endpoints/classrooms'
 import { sameId } from '@/shared/records/id'
-import type {
-  BookedReservation,
-  MeetingDetail,
-  ReservationChange,
-  ReservationDetail,
-} from '@/shared/records/reservation'
+import type { BookedReservation, MeetingDetail, ReservationChange } from '@/shared/records/reservation'
 import { computed, reactive, ref, watch } from 'vue'
 import { fetchReservationDetail } from '../../common/lesson-lists'
 import { formatFrequency, type AppointmentInfo } from '../../common/reservation-texts'
@@ -37,6 +33,7 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
   const { t, tMarkup, locale } = useI18n()
   const confirm = useOwnConfirm()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const choice = useCourses()
   const { course, classroom, courseId, classroomId } = choice
   const errorInfo = reactive(new Set<ErrorMark>())
@@ -45,6 +42,7 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
   const meetingInfo = ref<MeetingInfo>({})
   const meetingBindId = ref('')
   const isLoaded = ref(false)
+  const hasFailed = ref(false)
   const busy = ref(false)
 
   const today = new Date()
@@ -61,25 +59,30 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
   })
 
   /** Reads the courses again and selects one that has just been created. */
-  const loadCourses = (wanted?: NewClassroom) =>
-    choice.loadCourses(wanted).catch((error: Error) => console.error('fetch courses error:', error.message))
+  const loadCourses = (wanted: NewClassroom) => choice.loadCourses(wanted).catch(showFailure)
 
-  async function init(): Promise<void> {
-    const stored = appointmentId ? await fetchReservationDetail(appointmentId) : undefined
-    if (appointmentId && !stored?.courseId)
-      return toast({ message: t('index.networkerrtips'), type: 'warning' })
-    const reservation = stored as ReservationDetail | undefined
+  async function load(): Promise<void> {
+    const reservation = appointmentId ? await fetchReservationDetail(appointmentId) : undefined
+    if (appointmentId && !reservation) throw new Error('The reservation is gone.')
     if (reservation) {
       title.value = reservation.title
       schedule.applyStored(reservation)
       meetingBindId.value = reservation.meetingBindId
     }
-    await loadCourses(reservation)
+    await choice.loadCourses(reservation)
     // The picker falls back to the first class, which must not move the lesson unnoticed.
     if (reservation && course.value && !sameId(classroomId.value, reservation.classroomId)) {
       toast({ message: t('index.classroomerr'), type: 'warning' })
     }
     isLoaded.value = true
+  }
+
+  async function init(): Promise<void> {
+    hasFailed.value = false
+    await load().catch((error: Error) => {
+      console.error('The booking form was not loaded:', error.message)
+      hasFailed.value = true
+    })
   }
   void init()
 
@@ -182,6 +185,8 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
     meetingTitlePlaceholder,
     busy,
     isLoaded,
+    hasFailed,
+    init,
     canSubmit,
     confirmSubmit,
   }

@@ -410,6 +410,7 @@ export default {
   ContactService: 'Contact us',
   Hotline: `Tel：${deployment.support.phone}`,
   OneClickExportLog: 'Export logs',
+  logsnotsaved: 'The logs could not be saved. Please try another folder',
   DefaultServer: 'Default server',
   SetDefault: 'Set as default',
   Thank: 'Acknowledgement',

@@ -401,6 +401,7 @@ export default {
   ContactService: '联系客服',
   Hotline: `客服热线：${deployment.support.phone}`,
   OneClickExportLog: '一键导出日志',
+  logsnotsaved: '日志未能保存，请换一个文件夹重试',
   DefaultServer: '默认服务器',
   SetDefault: '设为默认',
   Thank: '致谢',
