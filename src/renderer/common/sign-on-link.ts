@@ -2,7 +2,7 @@ import { serverList } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { API } from './api'
 import { bridge } from './bridge'
-import { callService } from './call-service'
+import { CallFailure, callService, unwrap } from './call-service'
 
 export const serviceOrigin = (): string =>
   `https://${useStore().state.serverInfo.domain || serverList[0].domain}`
@@ -14,10 +14,10 @@ export const serviceOrigin = (): string =>
 export const signOnLink = (token: string, next: string): string =>
   `${serviceOrigin()}/link/desktop_links?${new URLSearchParams({ crypt: token, next })}`
 
-/** Returns undefined if the request for the token fails. */
-export async function fetchSignOnLink(next: string): Promise<string | undefined> {
-  const { data } = await callService('GET', API.index.get_sso_token)
-  if (!data) return undefined
-  await bridge.invoke('allow-sign-on', data.token)
-  return signOnLink(data.token, next)
+/** Rejects with a `CallFailure`. */
+export async function fetchSignOnLink(next: string): Promise<string> {
+  const reply = unwrap(await callService('GET', API.index.get_sso_token))
+  if (!reply) throw new CallFailure('bad-response')
+  await bridge.invoke('allow-sign-on', reply.token)
+  return signOnLink(reply.token, next)
 }

@@ -1,7 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
-import { fetchSignOnLink } from '@/renderer/common/sign-on-link'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useOpenSignedOn } from '@/renderer/ui/use-open-signed-on'
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, InstallStatus } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
@@ -30,6 +30,7 @@ export function macAddinHelloMixin(
   const { t } = useI18n()
   const router = useRouter()
   const confirm = useOwnConfirm()
+  const openSignedOn = useOpenSignedOn()
 
   const setFilename = (filename: string) =>
     dispatch('setLessonTitleInfo', { ...state.lessonTitleInfo, filename })
@@ -67,12 +68,6 @@ export function macAddinHelloMixin(
       tryFullscreen(last.path)
     }
     if (name && !lessonId()) setFilename(name)
-  }
-
-  /** Opens a page of the service's web site, signed in. */
-  async function openWebSite(next: string): Promise<void> {
-    const link = await fetchSignOnLink(next)
-    if (link) bridge.send('open-external', link)
   }
 
   /** Outside a lesson the window has a transparent margin. */
@@ -122,7 +117,7 @@ export function macAddinHelloMixin(
       if (openPresentations().list.length === 0) dispatch('setAddinStatus', AddinStatusMap.NO)
     },
 
-    announcement: () => openWebSite('/link/publish_links2classroom'),
-    webpaper: () => openWebSite('/v2/web/repository/paperlib?autoOpen=true'),
+    announcement: () => openSignedOn('/link/publish_links2classroom'),
+    webpaper: () => openSignedOn('/v2/web/repository/paperlib?autoOpen=true'),
   })
 }
