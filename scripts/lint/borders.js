@@ -6,7 +6,7 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), '../..')
 
 /** The other features that a feature may import. Keep it free of cycles. */
 const featureImports = {
-  chat: ['markdown'],
+  chat: ['lesson', 'markdown'],
   companion: ['chat', 'lesson', 'markdown'],
   danmu: ['lesson', 'presenter'],
   exercises: ['markdown', 'math'],

@@ -53,6 +53,9 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await useTile(client, '课堂互动', '板书')
   await shows('1/2')
   await drawLine(page, [100, 300], [500, 300])
+  await school.fail('/api/v3/lesson/share/screenshot', { status: 500 })
+  await press('当前页截屏发送全班')
+  await page.getByText('发送失败').waitFor()
   await press('当前页截屏发送全班')
   const { url } = (await student.next('sendcapture'))['share'] as { url: string }
   expect(await inkInPicture(page, url, [150, 200], [330, 200], [150, 300])).toEqual([black, '', red])

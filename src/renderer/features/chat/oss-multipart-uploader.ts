@@ -77,6 +77,14 @@ export class OssMultipartUploader {
     }
   }
 
+  /** Resolves to the stored file's public address. */
+  async store(file: File): Promise<string> {
+    let last: UploadReport = {}
+    await this.upload(file, report => (last = report))
+    if (!last.file_url) throw last.error
+    return last.file_url
+  }
+
   /** The storage drops the parts that it has. */
   async abortUpload(): Promise<void> {
     const { client, checkpoint } = this

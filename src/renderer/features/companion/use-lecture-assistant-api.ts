@@ -4,7 +4,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { SummaryTaskState } from '@/shared/ai-constants'
 import type { LectureAssistantState } from '@/shared/constants'
 import type { AIAgent, LessonSummary } from '@/shared/records/ai'
-import { ref, shallowRef } from 'vue'
+import { ref } from 'vue'
 
 declare global {
   interface Window {
@@ -20,7 +20,6 @@ let choices = 0
 export function useLectureAssistantApi() {
   const { untilAnswered } = useLessonSession()
   const taskState = ref<{ state: SummaryTaskState; msg?: string }>()
-  const summary = shallowRef<LessonSummary>()
 
   async function queryTaskState(taskId: string) {
     const reply = await callService('POST', API.query_lecture_assistant_speech_task, { taskId })
@@ -40,7 +39,6 @@ export function useLectureAssistantApi() {
   async function getLessonSummary(): Promise<LessonSummary | undefined> {
     const reply = await callService('POST', API.query_lecture_assistant_summary, {})
     if (!reply.ok) return void console.log('getLessonSummary:', reply)
-    if (reply.data) summary.value = reply.data
     return reply.data ?? undefined
   }
 
@@ -60,5 +58,5 @@ export function useLectureAssistantApi() {
     return reply.ok
   }
 
-  return { taskState, summary, queryTaskState, stopSpeechTask, getLessonSummary, toggleLectureAssistant }
+  return { taskState, queryTaskState, stopSpeechTask, getLessonSummary, toggleLectureAssistant }
 }

@@ -1,29 +1,19 @@
-import { API } from '@/renderer/common/api'
-import { callService, unwrap } from '@/renderer/common/call-service'
 import { dataURLtoFile } from '@/renderer/common/common-utils'
 import { qiniuUploader, uploadPicture } from '@/renderer/common/qiniu-uploader'
-import { useI18n } from '@/renderer/ui/i18n'
-import { useToast } from '@/renderer/ui/use-toast'
+import { useSendToStudents } from '@/renderer/features/lesson/use-send-to-students'
 import { ref, toValue, type MaybeRefOrGetter } from 'vue'
 
 /** Sends a picture of the page to every student. Each press shares one, until a share has succeeded. */
 export function useSendAll(page: MaybeRefOrGetter<HTMLElement | null | undefined>) {
-  const { t } = useI18n()
-  const toast = useToast()
+  const sendToStudents = useSendToStudents()
   const hasSendAll = ref(false)
   qiniuUploader.init()
 
   async function handleSendAll(): Promise<void> {
     const element = toValue(page)
     if (hasSendAll.value || !element) return
-    try {
-      const url = await uploadPicture(await drawElement(element))
-      unwrap(await callService('POST', API.teacher.share_screenshot, { url }))
-      hasSendAll.value = true
-      toast({ message: t('teacher.sendsuccess'), type: 'success', duration: 2000 })
-    } catch (error) {
-      console.error('handleSendAll:', error)
-    }
+    const isSent = await sendToStudents(async () => uploadPicture(await drawElement(element)))
+    hasSendAll.value ||= isSent
   }
 
   return { hasSendAll, handleSendAll }

@@ -2,11 +2,13 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { paintStroke } from '@/renderer/features/board/painter'
-import { useSendToStudents } from '@/renderer/features/board/use-canvas-sharing'
+import { uploadCanvas } from '@/renderer/features/board/use-canvas-sharing'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
+import { useSendToStudents } from '@/renderer/features/lesson/use-send-to-students'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
 import type { BoardRecord } from '@/shared/records/board'
@@ -23,6 +25,7 @@ export function useBoards(surface: BoardSurface) {
   const { lessonId, onLeave, onMessages } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const { after } = useTimers()
   const goBack = useGoBack()
   const sendToStudents = useSendToStudents()
@@ -117,7 +120,7 @@ export function useBoards(surface: BoardSurface) {
     pending = true
     const reply = await callService('POST', API.teacher.create_board, {})
     pending = false
-    if (!reply.ok) console.error('新建白板失败 error:', reply.message)
+    if (!reply.ok) showFailure(reply)
     else if (!isGone) newBoard(reply.data.boardId)
   }
 
@@ -160,7 +163,7 @@ export function useBoards(surface: BoardSurface) {
 
   async function handleSave(): Promise<void> {
     const canvas = boardId.value && (await surface.settledCanvas())
-    if (canvas) await sendToStudents(canvas)
+    if (canvas) await sendToStudents(() => uploadCanvas(canvas))
   }
 
   function handleClosed(): void {
