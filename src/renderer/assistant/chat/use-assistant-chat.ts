@@ -26,14 +26,16 @@ export function useAssistantChat(title: string | undefined) {
     requestOf,
     selectFirstAgent: () => conversation.initAssistant(state.agents as AIAgent[]),
   })
-  const { openConversation, sendMsg, changeAgent } = messages
+  const { openConversation, reload, sendMsg, changeAgent } = messages
 
-  function setFeedback({ id, feedback }: { id: Id; feedback: FeedbackValue }): void {
+  async function setFeedback({ id, feedback }: { id: Id; feedback: FeedbackValue }): Promise<void> {
     const message = msgList.value[messages.indexOf(id)]
     if (!message) return
+    const before = message.feedback
     message.feedback = feedback
-    void conversation.setFeedbackLike({ ...message })
     if (feedback === FeedbackValue.BAD) feedbackMsg.value = { ...message }
+    const isSaved = await conversation.setFeedbackLike({ ...message })
+    if (!isSaved && message.feedback === feedback) message.feedback = before
   }
 
   function setCurrentConversation({ id }: Conversation): void {
@@ -64,12 +66,12 @@ export function useAssistantChat(title: string | undefined) {
 
   const stopListening = eventBus.on('AI_ASSISTANT', ({ command, val }) => {
     if (command === 'Regenerate') messages.handleRegenerate(val.id)
-    else if (command === 'Feedback') setFeedback(val)
+    else if (command === 'Feedback') void setFeedback(val)
     else if (command === 'LoadPrevPage') void conversation.getPrevChatMessages(storedCount())
     else if (command === 'ChangeConversation') setCurrentConversation(val)
     else if (command === 'DeleteConversation') deleteConversation(val)
   })
   onScopeDispose(stopListening)
 
-  return { ...conversation, ...stream, openConversation, feedbackMsg, sendMsg, changeAgent }
+  return { ...conversation, ...stream, openConversation, reload, feedbackMsg, sendMsg, changeAgent }
 }

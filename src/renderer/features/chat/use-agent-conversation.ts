@@ -9,6 +9,7 @@ import {
   LECTURE_ASSISTANT_LESSON_KEY,
   MessageRole,
 } from '@/shared/ai-constants'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import type {
   AgentCapability,
   AgentConfig,
@@ -57,7 +58,7 @@ interface ChatHistory {
   messages: ChatMessage[]
 }
 
-/** The agent, its conversation about the window's subject, and the history. Failed calls are logged and change nothing. */
+/** The agent, its conversation about the window's subject, and the history. Failed calls change nothing. */
 export function useAgentConversation({
   title = '智能备课助手',
   agentId = 0,
@@ -72,6 +73,9 @@ export function useAgentConversation({
   const capability = ref<Capability>({ id: 0, category, commandPromptList: [], config: null })
   const conversations = ref<Conversation[]>([])
   const currentConversationId = ref<Id | null>(null)
+  /** Of the newest page, without which the conversation would look like a new one. */
+  const historyState = ref<'loading' | 'failed'>()
+  const showFailure = useFailureToast()
   const chatHistory = ref<ChatHistory>({ page: 1, pageSize, totalCount: 0, records: [], messages: [] })
 
   const owner = { entity_type: entityType, entity_id: entityId }
@@ -92,8 +96,10 @@ export function useAgentConversation({
     currAgent.value = agent
     // The lecture companion's choice belongs to its lesson.
     if (category === AgentCategory.PREPARATION_ASSISTANT) keepAgent(agent)
+    historyState.value = 'loading'
     const found = await findCapability(agent)
-    if (!found || selection !== current) return
+    if (selection !== current) return
+    if (!found) return void (historyState.value = 'failed')
     capability.value = {
       id: found.id,
       category,
@@ -105,6 +111,7 @@ export function useAgentConversation({
       ...owner,
     })
     if (selection !== current) return
+    historyState.value = reply.ok ? undefined : 'failed'
     // A new conversation would hide the one that is there.
     if (!reply.ok) return console.error('getConversations:', reply.message)
     conversations.value.push(...reply.data.results)
@@ -140,10 +147,12 @@ export function useAgentConversation({
   /** Pages are counted from 1, the newest. */
   async function fetchChatHistoryMsg(conversationId: Id, page = 1): Promise<void> {
     const current = (reading = {})
+    if (page === 1) historyState.value = 'loading'
     const address = fillAddress(API.get_conversation_talk_records, { pk: conversationId })
     const reply = await callService('GET', address, { page, page_size: pageSize })
-    if (!reply.ok) return console.error('getTalkRecords:', reply.message)
     if (reading !== current) return
+    if (page === 1) historyState.value = reply.ok ? undefined : 'failed'
+    if (!reply.ok) return console.error('getTalkRecords:', reply.message)
     const records = reply.data.results.map(messageOf)
     const later = page === 1 ? [] : chatHistory.value.messages
     const totalCount = reply.data.total_count
@@ -166,7 +175,7 @@ export function useAgentConversation({
     if (!conversations.value.some(conversation => sameId(conversation.id, id))) return
     const address = fillAddress(API.delete_agent_capability_conversation, { pk: id })
     const reply = await callService('DELETE', address)
-    if (!reply.ok) return console.error('deleteConversation:', reply.message)
+    if (!reply.ok) return showFailure(reply)
 
     conversations.value = conversations.value.filter(conversation => !sameId(conversation.id, id))
     if (!sameId(currentConversationId.value, id)) return
@@ -177,12 +186,13 @@ export function useAgentConversation({
     msgList.value = []
   }
 
-  /** Sends the message's rating. */
-  async function setFeedbackLike({ id, feedback = FeedbackValue.NONE }: ChatMessage): Promise<void> {
-    if (!currAgent.value) return
+  /** Sends the message's rating. Resolves to whether the service has it. */
+  async function setFeedbackLike({ id, feedback = FeedbackValue.NONE }: ChatMessage): Promise<boolean> {
+    if (!currAgent.value) return false
     const address = fillAddress(API.set_message_feedback, { agent_id: currAgent.value.id })
     const reply = await callService('POST', address, { answer_record_id: id, is_like: feedback })
-    if (!reply.ok) console.error('setFeedbackLike:', reply.message)
+    if (!reply.ok) showFailure(reply)
+    return reply.ok
   }
 
   const getAgentConfig = (): AgentConfig => ({ ...capability.value.config })
@@ -219,6 +229,7 @@ export function useAgentConversation({
     conversations,
     currentConversationId,
     chatHistory,
+    historyState,
     initAssistant,
     selectAgent,
     fetchChatHistoryMsg,

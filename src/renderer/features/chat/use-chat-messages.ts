@@ -21,6 +21,7 @@ export function useChatMessages(
     conversations,
     currentConversationId,
     chatHistory,
+    fetchChatHistoryMsg,
     selectAgent,
   }: ReturnType<typeof useAgentConversation>,
   { msgList, streaming, streamingError, send, regenerate, stop }: ReturnType<typeof useStreamChat>,
@@ -56,12 +57,18 @@ export function useChatMessages(
 
   const openConversation = () => whileOpening(selectFirstAgent())
 
+  /** After a failure. */
+  function reload(): Promise<void> {
+    if (currentConversationId.value) return fetchChatHistoryMsg(currentConversationId.value)
+    return currAgent.value ? changeAgent(currAgent.value) : openConversation()
+  }
+
   function sendMsg(question: Question): void {
     if (!question.prompt) return
     const request = requestOf(question)
     if (request.conversationId) return send(request)
     // The conversation could not be opened: try again.
-    if (openings === 0) void (currAgent.value ? changeAgent(currAgent.value) : openConversation())
+    if (openings === 0) void reload()
     streamingError.value = ''
     if (early) keepInView(early)
     early = request
@@ -115,5 +122,5 @@ export function useChatMessages(
     records => records.length > 0 && void appendMessages(records),
   )
 
-  return { indexOf, openConversation, sendMsg, handleRegenerate, changeAgent }
+  return { indexOf, openConversation, reload, sendMsg, handleRegenerate, changeAgent }
 }

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -40,11 +40,15 @@ export function closedProblem(problemId: Id): void {
  * Ends the answering, and returns whether the service confirmed it. Without a confirmation the problem may or may
  * not be running, so the service is asked.
  */
-export async function collectAnswers(problemId: Id): Promise<boolean> {
+export async function collectAnswers(
+  problemId: Id,
+  onFailure?: (failure: CallFailure) => void,
+): Promise<boolean> {
   const reply = await callService('POST', API.problem.finish, { problemId })
   if (reply.ok) closedProblem(problemId)
   else {
     console.error('problem.finish:', reply.message)
+    onFailure?.(reply)
     askProblemInfo(problemId)
   }
   return reply.ok

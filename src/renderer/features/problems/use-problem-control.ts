@@ -1,6 +1,7 @@
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { provideLessonCommands } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { ProblemType } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -18,6 +19,7 @@ import { useProblemCountdown } from './use-problem-countdown'
 export function useProblemControl() {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
+  const showFailure = useFailureToast()
   const route = useRoute()
   const router = useRouter()
   const dpPresentationCheckProblemsPublishedNotFinished = usePenGuard()
@@ -59,7 +61,7 @@ export function useProblemControl() {
   const yanshi = (fromPresenter = false) => openSendPage(fromPresenter, { extendtime: 1 })
 
   function shouti(): void {
-    if (problemId.value) void collectAnswers(problemId.value)
+    if (problemId.value) void collectAnswers(problemId.value, showFailure)
   }
 
   function handleProblemInfo(): void {

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { sleep, storageAvailable } from '@/renderer/common/common-utils'
 import { trackReporter } from '@/renderer/common/track-reporter'
 import { untilAnswered } from '@/renderer/common/until-answered'
@@ -190,7 +190,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     if (current !== run) return
     // One lost reply must not end a generation that takes minutes.
     if (!reply.ok && reply.isTemporary) return schedulePoll(id)
-    if (!reply.data) return
+    if (!reply.data) return tips.serviceError(reply.ok ? undefined : reply.msg)
 
     const { task_state, group_count, result } = reply.data
     generation.taskStatus = task_state
@@ -226,7 +226,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
       },
     )
     if (!reply.ok && reply.isNetworkError) return parseAgain()
-    if (!reply.data) return
+    if (!reply.data) return tips.serviceError(reply.ok ? undefined : reply.msg)
     cancelPoll()
     Object.assign(generation, { progressDone: true, generateDone: true })
     const { result } = reply.data
@@ -235,11 +235,12 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     if (problems.length > 0) void receiveProblems(problems, true)
   }
 
-  async function stopTask(): Promise<void> {
+  async function stopTask(onFailure?: (failure: CallFailure) => void): Promise<void> {
     const { pptId: id } = generation
     if (!id) return
     const reply = await callService('POST', API.cancel_ai_problems, { id })
     if (reply.ok) cancelPoll()
+    else onFailure?.(reply)
   }
 
   // ── Cards

@@ -1,11 +1,13 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { reactive, toRaw } from 'vue'
 import type { ProblemsApi } from './ai-problems-api-mixin'
 import { isProblem, moveOnePageOn, type GeneratedProblem } from './generated-problem'
 
 /** What the teacher does with the cards. */
 export function aiProblemsMixin({ generation, generateProblem, reportClickLog }: ProblemsApi) {
+  const showFailure = useFailureToast()
   const groupOf = ({ Group }: GeneratedProblem) =>
     generation.groupProblems.find(({ group }) => group === Group)
 
@@ -28,12 +30,19 @@ export function aiProblemsMixin({ generation, generateProblem, reportClickLog }:
     sendFeedback(card, card.Feedback === false ? null : false)
 
   async function sendFeedback(card: GeneratedProblem, feedback: boolean | null): Promise<void> {
-    card.Feedback = feedback
-    updateProblemStatus(card, { key: 'Feedback', value: feedback })
+    const before = card.Feedback
+    const show = (value: typeof before) => {
+      card.Feedback = value
+      updateProblemStatus(card, { key: 'Feedback', value })
+    }
+    show(feedback)
     const group = groupOf(card)
     if (!group) return
     const fields = { id: generation.pptId, group: card.Group, index: group.currIndex, feedback }
-    await callService('POST', API.set_ai_problems_feedback, fields)
+    const reply = await callService('POST', API.set_ai_problems_feedback, fields)
+    if (reply.ok) return
+    showFailure(reply)
+    if (card.Feedback === feedback) show(before)
   }
 
   /** Tells the service that the question was inserted. */

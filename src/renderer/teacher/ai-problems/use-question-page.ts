@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { hasAcceptedAgreement } from '@/renderer/features/ai-agreement/agreement'
 import { i18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { questionRefusal, type CoursewareProgress, type CoursewareSlides } from '@/shared/records/questions'
 import { AITaskStatus, AITipType, CoursewareParseStatus } from '@/shared/service-constants'
 import { useStore } from '@/store'
@@ -41,6 +42,7 @@ export function useQuestionPage(link: PresentationLink) {
   const route = useRoute()
   const router = useRouter()
   const { t } = i18n
+  const showFailure = useFailureToast()
 
   const tip = reactive({ showTip: false, tipType: AITipType.NONE as AITipType, tipText: '' })
   const showTip = (tipType: AITipType, tipText: string) =>
@@ -153,8 +155,11 @@ export function useQuestionPage(link: PresentationLink) {
   }
 
   function handleStopTask(): void {
-    void stopTask()
     generation.generateDone = true
+    void stopTask(failure => {
+      generation.generateDone = false
+      showFailure(failure)
+    })
   }
 
   /** In percent. While the last group arrives it creeps on, but never looks finished. */

@@ -5,6 +5,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { findProblem } from '@/renderer/features/problems/current-problem'
 import { askProblemInfo, collectAnswers, setProblem } from '@/renderer/features/problems/problem-calls'
 import { clearUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { sameId, type Id } from '@/shared/records/id'
 import { problemIdOf, type Slide } from '@/shared/records/presentation'
 import type { RunFlags, SlideProblem } from '@/shared/records/problem'
@@ -20,12 +21,12 @@ const collecting = new Map<string, Promise<boolean>>()
 /** Those that are repeated until the service answers. */
 const repeating = new Set<string>()
 
-function collectOnce(problemId: Id): Promise<boolean> {
+function collectOnce(...[problemId, onFailure]: Parameters<typeof collectAnswers>): Promise<boolean> {
   const id = String(problemId)
   if (!collecting.has(id))
     collecting.set(
       id,
-      collectAnswers(problemId).finally(() => collecting.delete(id)),
+      collectAnswers(problemId, onFailure).finally(() => collecting.delete(id)),
     )
   return collecting.get(id)!
 }
@@ -40,6 +41,7 @@ export function dpPresentationMixin() {
   // The repetitions never settle then.
   onLeave(() => repeating.clear())
   const route = useRoute()
+  const showFailure = useFailureToast()
   const dpPresentationSlides = computed(() => state.presentation?.slides ?? [])
 
   /** A copy with its id and its status, which outlasts an update of the presentation. */
@@ -110,7 +112,7 @@ export function dpPresentationMixin() {
   }: { problem?: Problem; auto?: boolean; subjectDigitalPenAfter?: boolean } = {}): Promise<void> {
     const { problemId } = problem
     if (!problemId) return
-    if (!(await collectOnce(problemId))) {
+    if (!(await collectOnce(problemId, auto ? undefined : showFailure))) {
       if (auto) void collectLater(problemId)
       return
     }

@@ -22,8 +22,8 @@ export async function getMeeting(liveCasterIdentityId?: string): Promise<Meeting
 export const getDeviceStatus = async () =>
   (await logged('getDeviceStatus', callService('GET', API.get_speech_state))).data
 
-export const requestEndInteractive = async () =>
-  Boolean((await logged('requestEndInteractive', callService('POST', API.end_interactive))).data)
+export const requestEndInteractive = () =>
+  logged('requestEndInteractive', callService('POST', API.end_interactive))
 
 let lastPost: Promise<unknown> = Promise.resolve()
 

@@ -1,8 +1,8 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
-import { libraryIds } from '@/shared/endpoints/uploaded-decks'
 import { sameId, type Id } from '@/shared/records/id'
 import { ref } from 'vue'
 import type { Library } from './libraries'
@@ -26,6 +26,8 @@ const getLength = (text: string): number =>
 export function useFolders({ cid, fetchFolders }: Library) {
   const { t } = useI18n()
   const toast = useToast()
+  const showFailure = useFailureToast()
+  const hasFailed = ref(false)
   const directory = ref<FolderRow[]>([])
   const selectDirId = ref<Id>(noFolder)
   let lastKey = 0
@@ -33,12 +35,13 @@ export function useFolders({ cid, fetchFolders }: Library) {
   const saving = new Set<number>()
 
   async function load(): Promise<void> {
+    hasFailed.value = false
     const reply = await fetchFolders()
+    hasFailed.value = !reply.ok
     // A folder may have been created meanwhile.
     const isNew = ({ id }: { id: Id }) => !directory.value.some(row => sameId(row.id, id))
     const rows = (reply.data?.directory ?? []).filter(isNew)
     directory.value.push(...rows.map(({ id, title }) => ({ key: ++lastKey, id, title, edit: false })))
-    if (!reply.ok && reply.msg && cid === libraryIds.collection) toast({ message: reply.msg, type: 'error' })
   }
   void load()
 
@@ -52,6 +55,8 @@ export function useFolders({ cid, fetchFolders }: Library) {
 
   return {
     directory,
+    hasFailed,
+    load,
     selectDirId,
     create: () => directory.value.unshift({ key: ++lastKey, id: noFolder, title: '', edit: true }),
 
@@ -66,10 +71,7 @@ export function useFolders({ cid, fetchFolders }: Library) {
         isNew ? { op: 'create', cid, title } : { op: 'update', cid, title, directory_id: row.id },
       )
       saving.delete(row.key)
-      if (!reply.ok) {
-        if (reply.isNetworkError) toast({ message: t('index.networkerrtips'), type: 'error' })
-        return
-      }
+      if (!reply.ok) return showFailure(reply)
       if (isNew) row.id = reply.data?.directory_id ?? noFolder
       row.title = (isNew && reply.data?.directory_title) || title
       row.edit = false

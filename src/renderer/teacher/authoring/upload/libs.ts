@@ -9,8 +9,9 @@ import { libraries } from './libraries'
 export const libsNow = (): AddinLibs =>
   JSON.parse(JSON.stringify(useStore().state.addin.libs ?? {})) as AddinLibs
 
-export const setStatus = (status: LibsUploadStatus): void =>
-  useStore().dispatch('setAddin', { libs: { ...libsNow(), status } })
+/** `failedmsg` is shown with the status `CANCEL`. */
+export const setStatus = (status: LibsUploadStatus, failedmsg?: string): void =>
+  useStore().dispatch('setAddin', { libs: { ...libsNow(), status, ...(failedmsg && { failedmsg }) } })
 
 /** Also stops an upload: without its record nothing more is asked of the add-in. */
 export function closeLibs(): void {

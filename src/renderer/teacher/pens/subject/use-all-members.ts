@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService, unwrap } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { getCheckinList } from '@/renderer/features/lesson/lesson-calls'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { LessonType, PenStates } from '@/shared/constants'
@@ -30,18 +30,19 @@ export function mergeMembers(penUsers: PenMember[], listed: Listed[]): PenMember
 /** Keeps the store's `allMembers`. */
 export function useAllMembers(): void {
   const { state, dispatch } = useStore()
+  const { onReady, untilAnswered } = useLessonSession()
   const listed = shallowRef<Listed[]>([])
 
-  function logFailure(error: unknown): Listed[] {
-    console.error('[pen members] exception:%s', error)
-    return []
-  }
-  const getAbsentees = async () =>
-    unwrap(await callService('GET', API.teacher.get_uncheckin_list))?.items ?? []
-
-  useLessonSession().onReady(async ({ type }) => {
-    const checkedIn = await getCheckinList(type === LessonType.INTERACTIVE).catch(logFailure)
-    listed.value = [...checkedIn, ...(await getAbsentees().catch(logFailure))]
+  onReady(async ({ type }) => {
+    const checkedIn = await untilAnswered(() =>
+      getCheckinList(type === LessonType.INTERACTIVE).then(
+        data => ({ ok: true as const, data }),
+        (failure: CallFailure) => failure,
+      ),
+    )
+    listed.value = checkedIn.data ?? []
+    const absent = await untilAnswered(() => callService('GET', API.teacher.get_uncheckin_list))
+    listed.value = [...listed.value, ...(absent.data?.items ?? [])]
   })
   watch(
     [() => state.device.penUserList, listed],
