@@ -1,3 +1,4 @@
+import { deployment } from '@/shared/deployment'
 import { CardType, type BoardCard } from '@/shared/records/student'
 import QRCode from 'qrcode'
 import { useTile } from '../support/actions-bar'
@@ -6,7 +7,7 @@ import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt } from '../support/ink'
 import { attendLesson } from '../support/lesson'
-import { dispatchInPage } from '../support/page-store'
+import { dispatchInPage, stateInPage } from '../support/page-store'
 import { sendProblem } from '../support/problems'
 import { cardsOf, chooseFromMore, openCard, presentAsTeacher } from '../support/student'
 
@@ -109,6 +110,27 @@ it("follows the teacher's blackboard, and has a post shared and withdrawn", asyn
   const { boardid } = (await cardOf(student, CardType.BOARD)) as BoardCard
   await school.push(teacher.lessonId, { op: 'boardclear', board: { boardid, dt: Date.now() } })
   await expect.poll(ink).toEqual(['', '', ''])
+})
+
+it('plays a shared video, whose keys change no card', async ({ rig, school }) => {
+  const { line, phone, show } = await presentAsTeacher(school, [{ cover: deployment.slidePlaceholder }])
+  const student = await rig.asStudent()
+  const { page, button } = student
+  show(1)
+  await openCard(student, CardType.SLIDE)
+  await phone.get('/api/OVVideoInfo?id=1001') // generates it
+  const video = { url: `${deployment.objectStorage.public}media/oscillator.mp4` }
+  const post = await phone.post<{ tougaoId: number }>('/api/v3/lesson/tougao/add', { content: '单摆', video })
+  line.send({ op: 'sendpost', postid: post.data.tougaoId })
+  await openCard(student, CardType.POST)
+  const card = await stateInPage(student, 'student.slideIndex')
+  const player = page.locator('.shared-sheet video')
+  await button('播放', page.locator('.shared-sheet')).click()
+  await expect.poll(() => player.evaluate((element: HTMLVideoElement) => element.paused)).toBe(false)
+  for (const key of ['ArrowRight', 'ArrowLeft']) {
+    await page.keyboard.press(key)
+    expect(await stateInPage(student, 'student.slideIndex')).toBe(card)
+  }
 })
 
 it('opens a red packet, joins a team in the web page, and uses the bar', async ({ rig, school }) => {
