@@ -25,6 +25,12 @@ function reloadAfterCrash(win: BrowserWindow): void {
 /** A crashed page never answers. */
 let hasCrashed = false
 
+/** Only the station can end the lesson on air, and its page is loaded again in a moment. */
+function isStationAway(): boolean {
+  const isOpen = controls.win && !controls.win.isDestroyed()
+  return Boolean(hasCrashed && isOpen && picture.win && !lumo.willQuitApp)
+}
+
 const controls = windowModule({
   name: 'director',
   key: 'director',
@@ -49,12 +55,9 @@ const controls = windowModule({
     let quitTimeout: NodeJS.Timeout | undefined
     win.on('close', event => {
       withdrawDevTools()
-      if (hasCrashed) {
-        // The station comes back, and can then end its lesson.
-        if (picture.win && !lumo.willQuitApp) event.preventDefault()
-        return
-      }
+      if (hasCrashed && !isStationAway()) return
       event.preventDefault()
+      if (hasCrashed) return
       if (!lumo.willQuitApp) return notify(win, 'check-close')
       if (quitTimeout) return
       // The editor may hold edits that the autosave has not sent yet.
@@ -167,7 +170,7 @@ const picture = windowModule<DirectorLessonOptions>({
     win.on('leave-full-screen', () => notify(win, 'director-fullscreen-changed', false))
     reloadAfterCrash(win)
     win.on('close', event => {
-      if (askToEndDirector()) event.preventDefault()
+      if (isStationAway() || askToEndDirector()) event.preventDefault()
     })
     const awakeId = powerSaveBlocker.start('prevent-display-sleep')
     onAir = options
