@@ -41,11 +41,24 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
   const fetchTimeline = () =>
     dispatch('setSocketMsg', { op: 'fetchtimeline', lessonid: lessonId.value, msgid: msgid++ })
 
-  /** The other cards don't wait for a slow presentation. Its own are completed as soon as it has been read. */
+  const slow = new Set<string>()
+
+  /**
+   * The other cards wait for a slow presentation once, not again for each of its messages. Its own are completed as soon
+   * as it has been read.
+   */
   async function readBriefly(id: Id): Promise<void> {
+    const key = String(id)
     const reading = whileInLesson(getPresentation(id))
-    const isSlow = await Promise.race([reading.then(() => false), sleep(longestWait).then(() => true)])
-    if (isSlow) void reading.then(fetchTimeline)
+    if (!slow.has(key)) {
+      const isSlow = await Promise.race([reading.then(() => false), sleep(longestWait).then(() => true)])
+      if (!isSlow) return
+      slow.add(key)
+    }
+    void reading.then(isRead => {
+      if (isRead) slow.delete(key)
+      fetchTimeline()
+    })
   }
 
   /** A presentation that was uploaded before the student came is announced by nothing but its slides. */
