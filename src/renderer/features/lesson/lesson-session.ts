@@ -53,6 +53,8 @@ export interface LessonSession {
   loadingMessage: Ref<string>
   /** Shows the loading overlay for at most `timeout` ms, because it covers the title bar. */
   showLoading: (timeout: number, message?: string) => void
+  /** Shows the overlay for as long as the work takes, but not as a mere flash. */
+  showLoadingDuring: <T>(work: Promise<T>, message: string) => Promise<T>
 }
 
 const key: InjectionKey<LessonSession> = Symbol('lesson session')
@@ -111,6 +113,11 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
       loadingMessage.value = message
       cancelHide()
       cancelHide = after(timeout, () => (visibleLoading.value = false))
+    },
+    async showLoadingDuring(work, message) {
+      const shownUntil = Date.now() + 2000
+      session.showLoading(20_000, message)
+      return work.finally(() => session.showLoading(Math.max(0, shownUntil - Date.now()), message))
     },
   }
   provideLocal(key, session)

@@ -24,7 +24,8 @@ export interface LessonCommands {
 
   // The meeting
   enableInteractive: () => void
-  endInteractive: () => void
+  /** Resolves when the service has answered and the meeting is left. */
+  endInteractive: () => Promise<void>
   endShare: () => void
 
   // The live broadcast

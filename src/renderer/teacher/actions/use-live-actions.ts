@@ -22,7 +22,7 @@ const audioSettings = { id: 303 }
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
 export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { lessonId, showLoading, whileInLesson, onReady } = useLessonSession()
+  const { lessonId, showLoadingDuring, whileInLesson, onReady } = useLessonSession()
   const { t } = useI18n()
   const showFailure = useFailureToast()
   const askQuestion = useQuestion()
@@ -36,11 +36,9 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
     if (requestPending.value) return
     requestPending.value = true
-    // For as long as the answer takes, but not as a mere flash.
-    const shownUntil = Date.now() + 2000
-    showLoading(20_000, t('live.TurningOnLive'))
     try {
-      const params = await whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
+      const answer = whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
+      const params = await showLoadingDuring(answer, t('live.TurningOnLive'))
       if (!params) return
       const watermark = params.watermark ?? null
       dispatch('live/setLiveParams', { ...params, watermark, streamType, liveStatus: LiveStatus.INIT })
@@ -50,7 +48,6 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
       console.error('[handleStartLive] exception:%s', error)
     } finally {
       requestPending.value = false
-      showLoading(Math.max(0, shownUntil - Date.now()), t('live.TurningOnLive'))
     }
   }
 

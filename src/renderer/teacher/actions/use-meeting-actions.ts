@@ -16,7 +16,7 @@ import { useQuestion } from '@/renderer/features/actions-bar/use-question'
 /** Starts and ends the interactive meeting, and switches its devices and the screen share. */
 export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { showLoading } = useLessonSession()
+  const { showLoadingDuring } = useLessonSession()
   const { isInteractive } = useLessonView()
   const { t } = useI18n()
   const { after } = useTimers()
@@ -48,10 +48,9 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   }
 
   function endMeeting(): void {
-    showLoading(2000, t('teacher.endinglive'))
     const endInteractive = lessonCommand('endInteractive')
+    void showLoadingDuring(Promise.resolve(endInteractive?.()), t('teacher.endinglive'))
     if (!endInteractive) return changeMeeting({ status: InteractiveStatus.END })
-    endInteractive()
     dispatch('setMeetingLayout', MeetingMode.DEFAULT)
   }
 

@@ -76,7 +76,7 @@ export function useLeaving(host: LessonHost): LessonExit {
   async function endLesson(cause?: AddinMessage): Promise<void> {
     if (hasEndLesson) return
     hasEndLesson = true
-    host.showLoading(5000)
+    host.showLoading(20_000)
     await host.runLeaveSteps('end')
     const result = await requestEnd()
     if (result === 'signed-out' || isUnmounted) return
