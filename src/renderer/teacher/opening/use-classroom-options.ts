@@ -1,9 +1,10 @@
 import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import type { Chapter } from '@/shared/records/course'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CascaderOption } from 'element-plus'
-import { ref, watch } from 'vue'
+import { getCurrentScope, ref, watch } from 'vue'
 import { useSaveConfig } from '../common/save-config'
 
 const optionOf = ({ id, name, section_leaf_list }: Chapter): CascaderOption => ({
@@ -29,18 +30,25 @@ export function useClassroomOptions(place: () => Place | undefined) {
   const chapterSelected = ref<Id[]>([])
   const dynamicQrcodePermission = ref(0)
   const qrCodeState = ref<0 | 1>(0)
+  const form = getCurrentScope()
+
+  /** Without an answer the form would lack a row, and nobody would know. */
+  const whileChosen =
+    (chosen: Place) =>
+    <T>(step: Promise<T>) =>
+      form?.active && samePlace(chosen, place()) ? step : new Promise<T>(() => {})
 
   async function loadChapters(chosen: Place): Promise<void> {
     const query = { classroom_id: chosen.classroomId }
-    const { course_chapter_tree } = unwrap(await callService('GET', API.index.get_chapter_options, query))
+    const call = () => callService('GET', API.index.get_chapter_options, query)
+    const { course_chapter_tree } = unwrap(await untilAnswered(call, whileChosen(chosen)))
     if (samePlace(chosen, place())) chapterOptions.value = (course_chapter_tree ?? []).map(optionOf)
   }
 
   async function loadCodeConfig(chosen: Place): Promise<void> {
     const { universityId, classroomId } = chosen
-    const config = universityId
-      ? unwrap(await callService('GET', API.get_lesson_config, { universityId, classroomId }))
-      : {}
+    const call = () => callService('GET', API.get_lesson_config, { universityId, classroomId })
+    const config = universityId ? unwrap(await untilAnswered(call, whileChosen(chosen))) : {}
     if (!config || !samePlace(chosen, place())) return
     const { permission = 0, userState = 0 } = config.qrCodeConfig ?? {}
     dynamicQrcodePermission.value = permission
