@@ -14,8 +14,11 @@ export interface StreamHandlers {
 }
 
 const silence = (samples: number) => new Uint8Array(samples * bytesPerSample)
-/** The silence with which a stream opens, in milliseconds. */
-const lead = 10
+/**
+ * The silence with which a stream opens, in milliseconds. ffmpeg's AAC encoder gives nothing for less, and the push
+ * breaks off if the sound then comes half a second after the first picture.
+ */
+const lead = 50
 /** The picture goes on if the sound stalls. */
 const maxWaitingPictures = 4
 
