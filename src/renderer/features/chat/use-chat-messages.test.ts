@@ -55,7 +55,10 @@ it('opens the conversation with the next question if that failed before', async 
 
   isAway = false
   sendMsg({ prompt: '二' })
+  const questions = () => chat.msgList.value.map(({ content }) => content)
+  expect(questions()).toEqual(['二'])
   await vi.waitFor(() => expect(stream).toHaveBeenCalledOnce())
+  expect(questions()).toEqual(['二'])
   expect(stream.mock.calls[0]![1]).toMatchObject({ conversationId: 9, messageInfo: { content: '二' } })
   close()
 })

@@ -33,8 +33,8 @@ export function useChatMessages(
   const { t } = useI18n()
   const toast = useToast()
 
-  /** Asked before there was a conversation; it is sent once there is one. */
-  let early: SendMessageRequest | undefined
+  /** Asked before there was a conversation; it is in view, and sent once there is one. */
+  let early: { request: SendMessageRequest; shownAs: Id } | undefined
   let openings = 0
 
   async function whileOpening(opening: Promise<void>): Promise<void> {
@@ -45,14 +45,7 @@ export function useChatMessages(
     const message = t('AI.ServeErrorTip')
     streamingError.value = message
     toast({ type: 'error', message })
-    keepInView(early)
-    early = undefined
-  }
-
-  /** A question that is not sent can still be copied. */
-  function keepInView({ messageInfo: { content, template_id } }: SendMessageRequest): void {
-    const templateId = Number(template_id) || 0
-    msgList.value.push({ id: ulid(), role: MessageRole.USER, content, templateId, dt: Date.now() })
+    early = undefined // still in view, so that it can be copied
   }
 
   const openConversation = () => whileOpening(selectFirstAgent())
@@ -70,13 +63,17 @@ export function useChatMessages(
     // The conversation could not be opened: try again.
     if (openings === 0) void reload()
     streamingError.value = ''
-    if (early) keepInView(early)
-    early = request
+    const { content, template_id } = request.messageInfo
+    const shownAs = ulid()
+    const templateId = Number(template_id) || 0
+    msgList.value.push({ id: shownAs, role: MessageRole.USER, content, templateId, dt: Date.now() })
+    early = { request, shownAs }
   }
 
   watch(currentConversationId, conversationId => {
     if (!conversationId || !early) return
-    send({ ...early, conversationId })
+    msgList.value.splice(indexOf(early.shownAs), 1)
+    send({ ...early.request, conversationId })
     early = undefined
   })
 
