@@ -1,7 +1,8 @@
+import { LessonType } from '@/shared/constants'
 import { expect, it, vi } from 'vitest'
 import { inMemoryPage } from './in-memory'
 import { createMasterStore, type StorePage } from './master'
-import { joinStore } from './page'
+import { joinStore, type PageStore } from './page'
 
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
@@ -41,6 +42,24 @@ it('sends what a page took out of its reactive state', async () => {
   dispatch('director/setSlides', [...state.director.slides, state.director.slides[0]!])
   await settled()
   expect(master.state).toMatchObject({ meeting: { audio: true }, director: { slides: [{}, { index: 1 }] } })
+})
+
+it('merges what two pages change at the same moment', async () => {
+  const { master, stores } = await masterWithPages(2)
+  const [one, other] = stores as [PageStore, PageStore]
+  const [opened, closed] = [1, 2].map(openTime => ({ name: '', path: `/${openTime}.pptx`, openTime }))
+  master.dispatch('setLesson', { lessonId: 1, lessonid: 1 })
+  master.dispatch('setAllPresentation', { currPath: closed!.path, list: [closed!] })
+  await settled()
+  one.dispatch('changeLesson', { si: 4 })
+  other.dispatch('changeLesson', { type: LessonType.INTERACTIVE })
+  one.dispatch('changeOpenPresentations', { opened })
+  other.dispatch('changeOpenPresentations', { closed: closed!.path })
+  await settled()
+  for (const { state } of [...stores, master]) {
+    expect(state.lesson).toEqual({ lessonId: 1, lessonid: 1, id: 1, si: 4, type: LessonType.INTERACTIVE })
+    expect(state.allPresentation).toEqual({ currPath: '', list: [opened] })
+  }
 })
 
 it('refuses a direct commit in a page', async () => {

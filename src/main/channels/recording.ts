@@ -57,7 +57,8 @@ export function answerOriginFiles(): void {
     for (const path of [currPath, ...list.map(file => file.path)]) if (path) ownFiles.add(path)
   }
   rememberOpenFiles()
-  lumo.store.subscribe(({ type }) => type === 'setAllPresentation' && rememberOpenFiles())
+  const changes = ['setAllPresentation', 'changeOpenPresentations']
+  lumo.store.subscribe(({ type }) => changes.includes(type) && rememberOpenFiles())
 
   answer('hash-origin-file', hashOriginFile, null)
   answer('read-origin-file', readOriginFile, null)

@@ -64,7 +64,21 @@ export interface Presentation {
 /** Presentations open in the presentation program, as the add-in reports them. */
 export interface OpenPresentations {
   currPath: string
-  list: { name: string; path: string; openTime: number; from?: string }[]
+  list: OpenFile[]
+}
+
+interface OpenFile {
+  name: string
+  path: string
+  openTime: number
+  from?: string
+}
+
+/** `closed` is the path of a file that leaves the list before `opened` enters it. */
+export interface OpenPresentationsChange {
+  currPath?: string
+  opened?: OpenFile
+  closed?: string
 }
 
 /** The `PPTShapeType` of a video or an audio. */

@@ -79,4 +79,8 @@ export const lessonMutations = {
     const { id: _, ...rest } = lesson
     state.lesson = rest.lessonid === undefined ? rest : { ...rest, id: rest.lessonid }
   },
+  /** Several windows change the lesson at the same time, so each sends only the fields that it changes. */
+  changeLesson(state: LessonState, changes: Partial<Lesson>) {
+    if (state.lesson) lessonMutations.setLesson(state, { ...state.lesson, ...changes })
+  },
 }

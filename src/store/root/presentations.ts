@@ -1,7 +1,12 @@
 import type { ExePresentation } from '@/shared/addin-messages'
 import type { CollectionDeck } from '@/shared/records/collection'
 import type { Id } from '@/shared/records/id'
-import type { OpenPresentations, Presentation, Slide } from '@/shared/records/presentation'
+import type {
+  OpenPresentations,
+  OpenPresentationsChange,
+  Presentation,
+  Slide,
+} from '@/shared/records/presentation'
 import { setters } from '../setters'
 import type { LessonState } from './lesson'
 
@@ -67,6 +72,17 @@ export const presentationsMutations = {
     setStep: 'step',
     setIsEnd: 'isEnd',
   }),
+  /** Pages and the main process hear what is open at the same time, so a page tells only what has changed. */
+  changeOpenPresentations(state: State, { currPath, opened, closed }: OpenPresentationsChange) {
+    const before = state.allPresentation
+    const list = before.list.filter(({ path }) => path !== closed)
+    const known = list.findIndex(({ path }) => path === opened?.path)
+    if (opened) list.splice(known < 0 ? list.length : known, 1, opened)
+    state.allPresentation = {
+      currPath: currPath ?? (before.currPath === closed ? '' : before.currPath),
+      list,
+    }
+  },
   /** The first presentation created while a deck is taught is linked to that deck. */
   setPresentation(state: State, presentation?: Presentation | null) {
     state.presentation = presentation ?? null

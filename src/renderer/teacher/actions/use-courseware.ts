@@ -15,7 +15,6 @@ import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
 import { endshow } from '../common/addin/messages'
-import { changeOpenPresentations } from '../common/addin/open-presentations'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
 
@@ -86,9 +85,8 @@ export function useCourseware() {
 
   function openPresentation({ name, path }: ChosenFile): void {
     bridge.send('teacher-open-ppt', { name, path })
-    const others = state.allPresentation.list.filter(other => other.path !== path)
-    const list = [...others, { name, path, openTime: Date.now(), from: 'exe' }]
-    changeOpenPresentations({ currPath: path, list })
+    const opened = { name, path, openTime: Date.now(), from: 'exe' }
+    dispatch('changeOpenPresentations', { currPath: path, closed: path, opened })
     scheduleTryFullscreen(path)
   }
 

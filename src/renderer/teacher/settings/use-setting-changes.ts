@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { NormalSet } from '@/shared/records/settings'
@@ -8,7 +9,7 @@ import { useSaveConfig } from '../common/save-config'
 
 /** The settings as the controls show them, and functions that save changes. */
 export function useSettingChanges() {
-  const { state, dispatch } = useStore()
+  const { state } = useStore()
   const { t } = useI18n()
   const toast = useToast()
 
@@ -18,7 +19,10 @@ export function useSettingChanges() {
 
   function change(changes: Partial<NormalSet>): void {
     Object.assign(changed, changes)
-    dispatch('setNormalSet', changes)
+    void dispatchShared('setNormalSet', changes).then(() => {
+      for (const key of Object.keys(changes) as (keyof NormalSet)[])
+        if (changed[key] === changes[key]) delete changed[key]
+    })
     void bridge.invoke('save-settings').then(isSaved => {
       if (!isSaved) toast({ message: t('index.settingnotsaved'), type: 'error' })
     })

@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useOpenSignedOn } from '@/renderer/ui/use-open-signed-on'
@@ -8,7 +9,6 @@ import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { replyHello, tryFullscreen } from './messages'
-import { changeOpenPresentations, openPresentations, presentationClosed } from './open-presentations'
 import { cancelTryFullscreen, scheduleTryFullscreen } from './try-fullscreen-timer'
 import { useMacAddinMessages, type MacAddinHandlers } from './use-addin-messages'
 
@@ -37,7 +37,7 @@ export function macAddinHelloMixin(
 
   async function initNewlesson({ title, path }: FromMacAddin<'newlesson'>): Promise<void> {
     if (isBlocked()) return bridge.send('show-main-win')
-    if (path) changeOpenPresentations({ currPath: path })
+    if (path) dispatch('changeOpenPresentations', { currPath: path })
     const isOpen = router.currentRoute.value.name === 'classOpening'
     if (!isOpen) await router.push({ name: 'classOpening', query: { from: 'addin' } })
     // Only now, because a lesson page clears the title when it closes.
@@ -54,16 +54,15 @@ export function macAddinHelloMixin(
 
   function recordOpenedPresentation({ path, name = '' }: FromMacAddin<'presentationopened'>): void {
     cancelTryFullscreen()
-    const { currPath, list } = openPresentations()
+    const { currPath, list } = state.allPresentation
     const last = list.at(-1)
     if (path && currPath.includes(fileNameOf(path))) {
       scheduleTryFullscreen(path, 3000)
-      changeOpenPresentations({
-        list: list.map(file => (file.path === currPath ? { ...file, from: undefined } : file)),
-      })
+      const known = list.find(file => file.path === currPath)
+      if (known) dispatch('changeOpenPresentations', { opened: { ...known, from: undefined } })
     } else if (path) {
-      const added = list.some(file => file.path === path) ? [] : [{ name, path, openTime: Date.now() }]
-      changeOpenPresentations({ currPath: path, list: [...list, ...added] })
+      const opened = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
+      dispatch('changeOpenPresentations', { currPath: path, opened })
     } else if (last?.from === 'exe' && Date.now() - last.openTime < openingTime) {
       tryFullscreen(last.path)
     }
@@ -112,9 +111,9 @@ export function macAddinHelloMixin(
 
     newlesson: initNewlesson,
     presentationopened: recordOpenedPresentation,
-    presentationclosed(message) {
-      presentationClosed(message)
-      if (openPresentations().list.length === 0) dispatch('setAddinStatus', AddinStatusMap.NO)
+    async presentationclosed({ path }) {
+      await dispatchShared('changeOpenPresentations', { closed: path })
+      if (state.allPresentation.list.length === 0) dispatch('setAddinStatus', AddinStatusMap.NO)
     },
 
     announcement: () => openSignedOn('/link/publish_links2classroom'),

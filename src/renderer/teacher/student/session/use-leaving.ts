@@ -10,7 +10,6 @@ import { useStore } from '@/store'
 import type { Ref } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { helloexeInit, replyHello, settopwnd } from '../../common/addin/messages'
-import { changeOpenPresentations } from '../../common/addin/open-presentations'
 import { useAddinMessages, useMacAddinMessages } from '../../common/addin/use-addin-messages'
 import { CheckinSource } from '../../common/lesson-entry'
 import { requestLogout } from '../../common/sign-out'
@@ -114,7 +113,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
       else settopwnd()
       ask(t('student.confirmleavelesson'), {
         confirm() {
-          if (path) changeOpenPresentations({ currPath: path })
+          if (path) dispatch('changeOpenPresentations', { currPath: path })
           void router.replace('/class-opening').then(() => bridge.send('open-lesson'))
         },
       })
