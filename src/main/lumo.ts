@@ -85,8 +85,6 @@ export interface Lumo {
   /** The input hook's listeners have been added. */
   addiohook: boolean
   systemEventHook?: SystemEventHook
-  /** The overlay that lies above the slides, once a lesson can use it. */
-  danmuliveWin?: { resetPostion(): void }
   /** Set by the add-in link on macOS. */
   macAddin?: MacAddinLink
   /** The companion's commands were open when it was folded; they open with it again. */

@@ -3,6 +3,7 @@ import { platformProfile } from '@/shared/platform'
 import { globalShortcut } from '@/shell'
 import { lumo } from './lumo'
 import { laserWin } from './windows/laser-window'
+import { placeOverlays } from './windows/overlays'
 import { screenshotWin } from './windows/screenshot-windows'
 
 type Keys = Record<string, () => void>
@@ -97,7 +98,7 @@ function onEscape(): void {
   main.setFullScreen(false)
   if (platformProfile() === 'win32') {
     main.send('endshow')
-    if (lumo.windows.danmulive) lumo.danmuliveWin?.resetPostion()
+    placeOverlays()
   }
   console.log('ESC pressed')
 }

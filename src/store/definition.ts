@@ -97,7 +97,10 @@ export type DispatchPayload<T extends MutationType> = T extends keyof Actions
   : Payload<T>
 export type Dispatch = <T extends MutationType>(type: T, ...payload: DispatchPayload<T>) => void
 
-/** The types that the main process relays to every page. All others stay local to the page. */
+/**
+ * The types that the main process relays to every page. All others stay local to the page. One that belongs to a single
+ * lesson also has a place in `src/main/two-lessons.ts`.
+ */
 export const sharedTypes: ReadonlySet<string> = new Set<MutationType>([
   'sendAddinMsg',
   'setAddinStatus',

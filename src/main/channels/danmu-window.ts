@@ -1,10 +1,7 @@
-import { lumo } from '../lumo'
 import { danmulive } from '../windows/danmu-window'
 import { listen } from './answer'
 
 export function answerDanmuWindow(): void {
-  lumo.danmuliveWin = danmulive
-
   listen('open-danmu-live', danmulive.show)
   // Not `close`: a window that is still closing would swallow the next request to open it.
   listen('close-danmu-live', () => danmulive.destroy())

@@ -1,12 +1,12 @@
 import { signMeetingToken } from '@/shared/meeting-token'
 import { sameId } from '@/shared/records/id'
-import { handleMeetingLeft } from '../hang-up'
 import { lumo } from '../lumo'
 import { meetingKey } from '../meeting-key'
+import { meeting } from '../windows/closing'
 import { answer, listen } from './answer'
 
 export function answerMeeting(): void {
-  listen('meeting-left', handleMeetingLeft)
+  listen('meeting-left', meeting.onEnded)
   answer(
     'sign-meeting-token',
     ({ roomId, peerId }) => {

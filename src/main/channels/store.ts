@@ -1,11 +1,7 @@
 import type { BrowserWindow } from '@/shell'
 import { lumo } from '../lumo'
-import {
-  directorLessonWindow,
-  directorPage,
-  directorWindow,
-  forwardFromDirector,
-} from '../windows/director-windows'
+import { directorPage, forwardFromDirector } from '../two-lessons'
+import { directorLessonWindow, directorWindow } from '../windows/director-windows'
 import { listen } from './answer'
 
 const isDirector = (sender: BrowserWindow) =>

@@ -18,6 +18,8 @@ const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
     webPreferences: { backgroundThrottling: false },
   }),
   level: 'screen-saver',
+  raiseAfter: 200,
+  followMain: () => danmulive.resetPostion(),
   appears: 'at once',
   address: ({ showOpen }) => ({ page: 'teacher', route: '/danmulive', query: { show: showOpen ? 1 : 0 } }),
   initEvent(win) {
@@ -36,7 +38,5 @@ const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
 
 /** Covers the top two fifths of the main window's display and takes no clicks. */
 export const danmulive = Object.assign(overlay, {
-  resetPostion(): void {
-    if (overlay.win) overlay.resetPosition()
-  },
+  resetPostion: (): void => overlay.resetPosition(),
 })

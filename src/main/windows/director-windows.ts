@@ -1,12 +1,10 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
-import type { StoreMessage } from '@/shared/channels/store'
 import { isMac } from '@/shared/platform'
-import { sameId } from '@/shared/records/id'
 import { app, powerMonitor, powerSaveBlocker, screen, type BrowserWindow, type Display } from '@/shell'
-import type { MutationType, StorePage } from '@/store/master'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
+import { putOnAir } from '../two-lessons'
 import { firstExternal, lessonBounds, stripWidth } from './director-bounds'
 import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 import { isWithin } from './within-area'
@@ -94,53 +92,8 @@ function placeLesson(wantsExternal = false) {
   return lessonBounds(screen.getPrimaryDisplay().workArea, external, titleBar)
 }
 
-/** The lesson on air. */
-let onAir: Partial<DirectorLessonOptions> | undefined
-
-/** What the main window shares when it enters or leaves another lesson. */
-const ofMainWindow = new Set<string>(['setAuth', 'reset', 'resetEndLesson'] satisfies MutationType[])
-
-/** What both lessons have of their own if the main window is in another one. */
-const ofEachLesson = new Set<string>([
-  'setMeeting',
-  'changeMeeting',
-  'toggleMeetingDevice',
-  'setUser',
-  'setRole',
-] satisfies MutationType[])
-
-function hasOtherLesson(): boolean {
-  const { lesson } = lumo.store.state
-  return onAir !== undefined && lesson !== null && !sameId(lesson.lessonId, onAir.lessonId)
-}
-
-const isOfOneLesson = (type: string) => ofEachLesson.has(type) && hasOtherLesson()
-
-/** A screen that is shared on air doesn't count in a lesson that the main window enters meanwhile. */
-function separateShares(): () => void {
-  let wasOther = hasOtherLesson()
-  return lumo.store.subscribe(() => {
-    const hasEntered = !wasOther && hasOtherLesson()
-    wasOther = hasOtherLesson()
-    if (hasEntered) lumo.store.dispatch('changeMeeting', { otherscreen: false })
-  })
-}
-
-/** A page of the director's. It stays in the lesson on air, with that one's token and meeting. */
-export const directorPage = (page: StorePage): StorePage => ({
-  id: page.id,
-  once: (event, listener) => page.once(event, listener),
-  send(channel, notice) {
-    const isHeld = onAir && 'type' in notice && (ofMainWindow.has(notice.type) || isOfOneLesson(notice.type))
-    if (!isHeld) page.send(channel, notice)
-  },
-})
-
-/** A page of the director's has dispatched something that all processes share. */
-export function forwardFromDirector(page: StorePage, message: StoreMessage): void {
-  if (isOfOneLesson(message.type)) page.send('store', message)
-  else lumo.store.forward(message)
-}
+/** The lesson window belongs on an external display, if there is one. */
+let isForExternal = false
 
 const picture = windowModule<DirectorLessonOptions>({
   name: 'director-lesson',
@@ -173,14 +126,11 @@ const picture = windowModule<DirectorLessonOptions>({
       if (isStationAway() || askToEndDirector()) event.preventDefault()
     })
     const awakeId = powerSaveBlocker.start('prevent-display-sleep')
-    onAir = options
-    const stopSeparating = separateShares()
-    // Its page has put the lesson into the store, where it would count as running, and hold back updates.
+    isForExternal = options.externalDisplay ?? false
+    const takeOffAir = putOnAir(options.lessonId)
     win.once('closed', () => {
       powerSaveBlocker.stop(awakeId)
-      onAir = undefined
-      stopSeparating()
-      if (sameId(lumo.store.state.lesson?.lessonId, options.lessonId)) lumo.store.dispatch('reset')
+      takeOffAir()
     })
     return subscribe(powerMonitor, {
       suspend: () => console.log('系统挂起'),
@@ -199,15 +149,14 @@ export const directorLessonWindow = Object.assign(picture, {
   /** Its display is gone: it is placed anew, beside the station if there is no other. */
   comeBack(): void {
     const { win } = picture
-    if (!win || !onAir) return
-    const { externalDisplay: wantsExternal = false } = onAir
-    const isLost = wantsExternal && !externalDisplay()
+    if (!win) return
+    const isLost = isForExternal && !externalDisplay()
     const bounds = win.getBounds()
     if (!isLost && isWithin(screen.getDisplayMatching(bounds).bounds, bounds)) return
-    directorWindow.setMiniSize(wantsExternal)
+    directorWindow.setMiniSize(isForExternal)
     // From full screen it would return to the display that is gone.
     if (!isMac()) setFullScreen(win, false)
-    outOfFullScreen(win, () => placeWindow(win, placeLesson(wantsExternal)))
+    outOfFullScreen(win, () => placeWindow(win, placeLesson(isForExternal)))
   },
   getMediaSourceId: (): string | null => picture.win?.getMediaSourceId() ?? null,
 })

@@ -7,6 +7,7 @@ import { directorLessonWindow } from './director-windows'
 import { isFullScreen } from './full-screen'
 import type { MainWindow } from './main-window'
 import { isScreening } from './slide-show'
+import { placeOverlays } from './overlays'
 import { placeWindow } from './window-module'
 import { movedInto } from './within-area'
 
@@ -37,7 +38,7 @@ export function followDisplays(main: MainWindow): () => void {
     if (heldMain) endSlideShow(main)
     whenSettled(() => {
       if (heldMain) main.moveToPrimaryDisplay()
-      main.placeOverlays()
+      placeOverlays()
       directorLessonWindow.comeBack()
       bringSideWindowsBack()
       storeDisplays()
@@ -56,7 +57,7 @@ export function followDisplays(main: MainWindow): () => void {
 
   function onChanged(_event: unknown, { bounds }: Display, metrics: string[]): void {
     if (!main.win) return
-    if (metrics.includes('bounds')) whenSettled(() => main.placeOverlays())
+    if (metrics.includes('bounds')) whenSettled(placeOverlays)
     if (!isScreening()) {
       if (!metrics.includes('bounds')) return
       changedInFullScreen ||= isFullScreen(main.win)

@@ -2,6 +2,7 @@ import { isMac } from '@/shared/platform'
 import type { Display as SavedDisplay } from '@/shared/records/system'
 import { screen, type Rectangle } from '@/shell'
 import { lumo } from '../lumo'
+import { placeOverlays } from './overlays'
 import { placeWindow } from './window-module'
 
 interface Origin {
@@ -56,7 +57,7 @@ export function moveToExternalScreen(origin: Origin): void {
     }, 1000)
   }
   main.setBounds(bounds)
-  main.placeOverlays()
+  placeOverlays()
   const avatar = windows.liveAvatarWin
   if (!avatar) return
   const { width, height } = avatar.getBounds()

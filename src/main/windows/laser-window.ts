@@ -19,6 +19,8 @@ const overlay = windowModule<{ show: boolean }>({
   name: 'laserWin',
   key: 'laser',
   level: 'screen-saver',
+  raiseAfter: 200,
+  followMain: () => laserWin.follow(),
   closesOnCrash: true,
   bounds: areaOf,
   window: () => ({

@@ -46,6 +46,7 @@ const avatar = windowModule({
     webPreferences: { backgroundThrottling: false },
   }),
   level: 'screen-saver',
+  raiseAfter: 50,
   address: () => ({ page: 'teacher', route: '/virtual-background' }),
   initEvent(win) {
     oBounds = null

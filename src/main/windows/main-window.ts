@@ -3,18 +3,15 @@ import type { Notices, PayloadOf } from '@/shared/channels'
 import { app, BrowserWindow, powerMonitor, powerSaveBlocker, screen, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
 import { signOutIfShared } from '../cookies'
-import { hangUp, isInMeeting, rejoin } from '../hang-up'
-import { endLive, isBroadcasting } from '../live/end-live'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { followFullScreen } from '../shortcuts'
 import { subscribe } from '../subscribe'
+import { live, meeting, waitsToClose } from './closing'
 import { closeCompanion, lectureAssistantWindow } from './companion-windows'
-import { askToEndDirector } from './director-windows'
 import { followDisplays } from './displays'
 import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
-import { laserWin } from './laser-window'
-import { raiseOverlay, bringOverlaysToWorkspace } from './overlays'
+import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlays'
 import { forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
 import { isScreening } from './slide-show'
@@ -106,37 +103,17 @@ class MainWindow {
       this.clearWaitCloseApp()
       followFullScreen()
     })
-    let isEndingLive = false
-    /** Unless a second start has brought the window back meanwhile. */
-    const closeHidden = (stay: () => void) => {
-      if (win.isDestroyed()) return
-      if (win.isVisible() && !this.puttingAway && !lumo.willQuitApp) stay()
-      else win.close()
-    }
     win.on('close', event => {
-      if (this.staysInBackground()) {
-        event.preventDefault()
-        this.enterBackground(win)
-      } else if (askToEndDirector()) {
-        event.preventDefault()
-      } else if (isInMeeting()) {
-        // A request that the page makes while it closes does not get out before the client exits.
-        event.preventDefault()
-        this.hide()
-        void hangUp().then(() => closeHidden(() => this.mode === 'teacher' && rejoin()))
-      } else if (isBroadcasting() && !isEndingLive) {
-        isEndingLive = true
-        event.preventDefault()
-        this.hide()
-        void endLive(win).then(() => closeHidden(() => (isEndingLive = false)))
-      }
+      if (this.staysInBackground()) this.enterBackground(win)
+      else if (!waitsToClose(win)) return
+      event.preventDefault()
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))
 
     let moved: NodeJS.Timeout | undefined
     win.on('move', () => {
       clearTimeout(moved)
-      moved = setTimeout(() => this.placeOverlays(), 2000)
+      moved = setTimeout(placeOverlays, 2000)
     })
 
     const stopDisplays = followDisplays(this)
@@ -247,6 +224,11 @@ class MainWindow {
     })
   }
 
+  /** And not about to be put away. */
+  isShown(): boolean {
+    return Boolean(this.win?.isVisible() && !this.puttingAway)
+  }
+
   center(): void {
     this.win?.center()
   }
@@ -281,14 +263,12 @@ class MainWindow {
     console.log('Lumora enter the background')
     win.hide()
     // A window that looks closed must not keep the camera and the microphone on.
-    if (isInMeeting()) this.hangUpUntilShown(win)
-    void endLive(win)
+    if (meeting.runs()) {
+      const left = meeting.end()
+      win.once('show', () => void left.then(meeting.resume))
+    }
+    void live.end()
     this.closeCompanionUntilShown(win)
-  }
-
-  private hangUpUntilShown(win: BrowserWindow): void {
-    const left = hangUp()
-    win.once('show', () => void left.then(() => this.mode === 'teacher' && rejoin()))
   }
 
   private closeCompanionUntilShown(win: BrowserWindow): void {
@@ -411,12 +391,6 @@ class MainWindow {
     if (this.win) placeWindow(this.win, bounds)
   }
 
-  /** What lies over the slides is on the same display. */
-  placeOverlays(): void {
-    lumo.danmuliveWin?.resetPostion()
-    laserWin.follow()
-  }
-
   /** The display that held the window is gone. */
   moveToPrimaryDisplay(): void {
     const { win } = this
@@ -464,7 +438,7 @@ class MainWindow {
     if (width === bounds.width || height === bounds.height) return
     setTimeout(() => {
       this.setBounds(bounds)
-      this.placeOverlays()
+      placeOverlays()
       console.log('checkWinFullscreen resize')
     }, 1000)
   }

@@ -14,7 +14,7 @@ import { notify } from '../channels/answer'
 import { lumo, type WindowKey } from '../lumo'
 import { loadPage, webPreferences, type PageAddress } from '../pages'
 import { nativeHandle } from './native-handle'
-import { overFullScreen } from './overlays'
+import { addOverlay, overFullScreen } from './overlays'
 
 /** One kind of window. There is at most one window of it, and the module stays when that closes. */
 export interface WindowModule<Options extends object = object> {
@@ -52,8 +52,11 @@ export interface WindowKind<Options extends object> {
   window(options: Partial<Options>): BrowserWindowConstructorOptions
   /** For a window that follows the main window: its place on that one's display. */
   bounds?(display: Display): Rectangle
-  /** Keeps the window on top at this level; set again each time it is shown. */
+  /** Keeps the window on top at this level; set again each time it is shown. "screen-saver" makes it an overlay. */
   level?: Parameters<BrowserWindow['setAlwaysOnTop']>[1]
+  /** For an overlay: see `overlays.ts`. */
+  raiseAfter?: number
+  followMain?(): void
   address(options: Partial<Options>): PageAddress
   /** With the focus once its page can be seen, unless it says otherwise. */
   appears?: 'focused' | 'inactive' | 'at once'
@@ -115,8 +118,11 @@ export function windowModule<Options extends object = object>(
     const opened = openWindow({ ...own, show: atOnce && own.show !== false }, kind.key)
     win = opened
     if (kind.level) opened.setAlwaysOnTop(true, kind.level)
-    // Otherwise macOS leaves it behind when the teacher or a slide show changes to another workspace.
-    if (kind.level === 'screen-saver' && isMac()) opened.setVisibleOnAllWorkspaces(true, overFullScreen)
+    if (kind.level === 'screen-saver') {
+      addOverlay({ win: opened, raiseAfter: kind.raiseAfter, followMain: kind.followMain })
+      // Otherwise macOS leaves it behind when the teacher or a slide show changes to another workspace.
+      if (isMac()) opened.setVisibleOnAllWorkspaces(true, overFullScreen)
+    }
     const undo = [kind.initEvent?.(opened, options), kind.devTools && offerDevTools(opened, kind.devTools)]
     opened.once('closed', () => {
       if (win === opened) win = undefined
