@@ -390,6 +390,35 @@ const received = {
 export type OutgoingOp = keyof Sent
 export type IncomingOp = keyof typeof received
 
+/** The ops whose messages are `Marked`. */
+type MarkedOp = { [Op in OutgoingOp]: Sent[Op] extends Marked ? Op : never }[OutgoingOp]
+
+export const markedOps: Readonly<Record<MarkedOp, true>> = {
+  fetchtimeline: true,
+  navtoslide: true,
+  probleminfo: true,
+  postproblemresult: true,
+  sproblemshown: true,
+  sendsproblem: true,
+  problemremarkshown: true,
+  closequizresult: true,
+  showdanmu: true,
+  danmushown: true,
+  postshown: true,
+  wordcloudshown: true,
+  closedmask: true,
+  callwakeup: true,
+  callstart: true,
+  callwokeup: true,
+  callstarted: true,
+  callpause: true,
+  callpaused: true,
+  closemask: true,
+}
+
+/** What only the sender knows: the envelope is added, unless it is given too. */
+export type MessageFields<Op extends OutgoingOp> = Omit<Sent[Op], keyof Marked> & Partial<Marked>
+
 type OutgoingMessages = { [Op in OutgoingOp]: { op: Op } & Sent[Op] }
 type IncomingMessages = { [Op in IncomingOp]: { op: Op; lessonid?: Id } & InferFields<(typeof received)[Op]> }
 

@@ -3,6 +3,12 @@ import type { CallResult } from '@/renderer/common/call-service'
 import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { LessonCheckin } from '@/shared/endpoints/lessons'
+import {
+  markedOps,
+  type MessageFields,
+  type OutgoingMessage,
+  type OutgoingOp,
+} from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import { useStore } from '@/store'
@@ -31,6 +37,8 @@ export interface LessonSession {
   isMe: (id: Id | undefined) => boolean
   /** Handles validated socket messages. Any number of components may take one op, `hello` included. */
   onMessages: (handlers: MessageHandlers) => void
+  /** Sends a message to the class, with the lesson's id. While the socket is closed, most are lost. */
+  send: <Op extends OutgoingOp>(op: Op, ...fields: FieldsArgument<Op>) => void
   /** Messages reach the service. */
   isConnected: () => boolean
   /** A colleague presents: one who has taken over while this client's connection was lost, and is not answered yet. */
@@ -56,6 +64,10 @@ export interface LessonSession {
   /** Shows the overlay for as long as the work takes, but not as a mere flash. */
   showLoadingDuring: <T>(work: Promise<T>, message: string) => Promise<T>
 }
+
+/** May be left out for an op without fields of its own. */
+type FieldsArgument<Op extends OutgoingOp> =
+  Record<never, never> extends MessageFields<Op> ? [MessageFields<Op>?] : [MessageFields<Op>]
 
 const key: InjectionKey<LessonSession> = Symbol('lesson session')
 
@@ -100,6 +112,11 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     isMe,
     isTakenOver,
     onMessages: socket.onMessages,
+    send(op, ...[fields]) {
+      const mark = op in markedOps && { msgid: Date.now() }
+      const message = { op, lessonid: lessonId.value, ...mark, ...fields }
+      dispatch('setSocketMsg', message as OutgoingMessage)
+    },
     isConnected: socket.isConnected,
     onReady: step => void whenever(readyLesson, lesson => step(lesson), { immediate: true }),
     onLeave: leaveSteps.add,

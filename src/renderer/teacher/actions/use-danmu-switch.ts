@@ -14,7 +14,7 @@ export const danmuStatusText = (isOn: boolean) =>
 
 export function useDanmuSwitch() {
   const { state, dispatch } = useStore()
-  const { lessonId } = useLessonSession()
+  const { lessonId, send } = useLessonSession()
   const toast = useToast()
   const pending = refAutoReset(false, 1000)
   /** What the teacher has asked for here. */
@@ -31,11 +31,7 @@ export function useDanmuSwitch() {
     pending.value = true
     const turnsOn = (wanted = !state.danmuStatus)
     const title = danmuStatusText(turnsOn)
-    dispatch('setSocketMsg', {
-      op: turnsOn ? 'turnondanmu' : 'turnoffdanmu',
-      lessonid: lessonId.value,
-      event: { type: 'event', title, dt: Date.now() },
-    })
+    send(turnsOn ? 'turnondanmu' : 'turnoffdanmu', { event: { type: 'event', title, dt: Date.now() } })
   }
 
   // Not before the service has taken it: the socket may be closed.

@@ -13,7 +13,7 @@ type Change = FromAddin<'presentationcreated' | 'presentationupdated'>
 
 /** The add-in uploads its slides itself. This keeps the store and the class informed of them. */
 export function useAddinPresentation(): void {
-  const { lessonId } = useLessonSession()
+  const { lessonId, send } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
 
@@ -22,7 +22,7 @@ export function useAddinPresentation(): void {
   }
 
   function announce(op: Change['op'], presentation: Id, datacompleted: boolean, lessonid = lessonId.value) {
-    dispatch('setSocketMsg', { op, lessonid, presentation, datacompleted, clone: false })
+    send(op, { lessonid, presentation, datacompleted, clone: false })
   }
 
   let changes = 0

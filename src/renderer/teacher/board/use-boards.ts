@@ -22,7 +22,7 @@ import type { BoardSurface } from './use-board-surface'
 /** The lesson's boards: which one is shown, and what the class is told about them. */
 export function useBoards(surface: BoardSurface) {
   const { state, dispatch } = useStore()
-  const { lessonId, onLeave, onMessages } = useLessonSession()
+  const { lessonId, onLeave, onMessages, send } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
   const showFailure = useFailureToast()
@@ -90,8 +90,7 @@ export function useBoards(surface: BoardSurface) {
   }
 
   function tell(op: 'boardnav' | 'boardclear' | 'boardclose'): void {
-    if (boardId.value)
-      dispatch('setSocketMsg', { op, lessonid: lessonId.value, boardid: boardId.value, localdt: Date.now() })
+    if (boardId.value) send(op, { boardid: boardId.value, localdt: Date.now() })
   }
 
   /** Skipped while the canvas lacks some of the board: its record still has everything. */
@@ -131,7 +130,7 @@ export function useBoards(surface: BoardSurface) {
     const size = surface.size()
     const now = Date.now()
     const lessonid = lessonId.value
-    dispatch('setSocketMsg', { op: 'newboard', lessonid, lenunit: 1, ...size, boardid: id, localdt: now })
+    send('newboard', { lenunit: 1, ...size, boardid: id, localdt: now })
     const record = {
       lessonId: lessonid,
       boardId: id,

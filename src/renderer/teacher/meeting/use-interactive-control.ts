@@ -13,7 +13,7 @@ import { banCode, banOptions } from './ban-code'
 /** The teacher's controls over the whole meeting. A request that fails changes nothing. */
 export function useInteractiveControl(hideControl: () => void) {
   const { state, dispatch } = useStore()
-  const { lessonId } = useLessonSession()
+  const { send } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
   const showFailure = useFailureToast()
@@ -54,14 +54,7 @@ export function useInteractiveControl(hideControl: () => void) {
         confirmText: t('common.finishok'),
         cancelText: t('common.cancel'),
       },
-      confirm: () =>
-        dispatch('setSocketMsg', {
-          op: 'controldevice',
-          lessonid: lessonId.value,
-          type: 'audio',
-          value: false,
-          uid,
-        }),
+      confirm: () => send('controldevice', { type: 'audio', value: false, uid }),
     })
   }
 

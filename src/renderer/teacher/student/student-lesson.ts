@@ -1,14 +1,13 @@
+import type { LessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { LessonGroup, ReviewStatus } from '@/shared/endpoints/student-lesson'
 import type { Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import type { BoardEntry, ProblemEntry, TimelineCard } from '@/shared/records/student'
-import { useStore } from '@/store'
 import { createEventHook, injectLocal, provideLocal, refAutoReset } from '@vueuse/core'
-import { reactive, ref, shallowReactive, shallowRef, type InjectionKey, type Ref } from 'vue'
+import { reactive, ref, shallowReactive, shallowRef, type InjectionKey } from 'vue'
 
 /** What the student's lesson page knows besides the cards. Every map is keyed by `String(id)`. */
-export function createStudentLesson(lessonId: Readonly<Ref<Id>>, from = '') {
-  const { dispatch } = useStore()
+export function createStudentLesson({ send }: Pick<LessonSession, 'send'>, from = '') {
   const notices = createEventHook<[code: string, event?: object]>()
   const visibleDepriveTips = refAutoReset(false, 8000)
   if (from === 'teacher') visibleDepriveTips.value = true
@@ -37,7 +36,7 @@ export function createStudentLesson(lessonId: Readonly<Ref<Id>>, from = '') {
 
     /** Asks for a problem's time. The reply comes as the bus topic "exercise.setTiming". */
     startTiming({ problemID, msgid }: { problemID: Id; msgid: number }): void {
-      dispatch('setSocketMsg', { op: 'probleminfo', lessonid: lessonId.value, problemid: problemID, msgid })
+      send('probleminfo', { problemid: problemID, msgid })
     },
   }
 }

@@ -9,8 +9,8 @@ import { useStore } from '@/store'
  * has made room.
  */
 export function useShareTurn() {
-  const { state, dispatch } = useStore()
-  const { lessonId, showLoading } = useLessonSession()
+  const { state } = useStore()
+  const { showLoading, send } = useLessonSession()
   const { t } = useI18n()
   const { after } = useTimers()
   const confirm = useOwnConfirm()
@@ -27,12 +27,7 @@ export function useShareTurn() {
         showCancel: true,
       },
       confirm() {
-        dispatch('setSocketMsg', {
-          op: 'alertothershared',
-          lessonid: lessonId.value,
-          share_id: uid,
-          replace_user: state.user?.name ?? '',
-        })
+        send('alertothershared', { share_id: uid, replace_user: state.user?.name ?? '' })
         showLoading(3000)
         after(3000, next)
       },

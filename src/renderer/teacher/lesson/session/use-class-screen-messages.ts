@@ -10,7 +10,7 @@ import { fullScreen } from '../waiting-room/use-qr-display'
 /** The messages that apply to whichever page is on the class screen. */
 export function useClassScreenMessages(): void {
   const { state, dispatch } = useStore()
-  const { lessonId, onMessages } = useLessonSession()
+  const { lessonId, onMessages, send } = useLessonSession()
   const { after } = useTimers()
   const router = useRouter()
   const route = useRoute()
@@ -47,7 +47,7 @@ export function useClassScreenMessages(): void {
     closemask({ type, lessonid = lessonId.value }) {
       if (type === 'call') dispatch('setVisibleRollcall', false)
       else leavePageSoon()
-      dispatch('setSocketMsg', { op: 'closedmask', type, lessonid, msgid: Date.now() })
+      send('closedmask', { type, lessonid })
     },
   })
 }

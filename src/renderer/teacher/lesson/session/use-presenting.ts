@@ -13,7 +13,7 @@ import { useRoute } from 'vue-router'
  * asks to take over. The first presenter of a new lesson announces it.
  */
 export function usePresenting(
-  { lessonId, checkin, isMe, isTakenOver, socket }: LessonHost,
+  { lessonId, checkin, isMe, isTakenOver, send, socket }: LessonHost,
   { becomeStudent, exitToIndex }: LessonExit,
   checkInAgain: () => Promise<boolean>,
 ): void {
@@ -53,7 +53,7 @@ export function usePresenting(
 
   function announce(lessonid: Id): void {
     const title = state.lesson?.title ?? ''
-    dispatch('setSocketMsg', { op: 'wakelesson', title, lessonid, clone: false })
+    send('wakelesson', { title, lessonid, clone: false })
     if (state.needWakelesson) dispatch('setNeedWakelesson')
     isNew = false
   }

@@ -14,7 +14,7 @@ const autoEnterDelay = bridge.platform === 'darwin' ? 5000 : 3000
 /** Starts, continues and closes the show from the waiting room. The scenes follow from the store. */
 export function useLessonStatus() {
   const { state, dispatch } = useStore()
-  const { lessonId } = useLessonSession()
+  const { lessonId, send } = useLessonSession()
   const { showProsentation } = useSlideNavigation()
   const { after } = useTimers()
   const isReady = computed(() => state.lessonStatus >= LessonAllStatus.canStartLesson)
@@ -68,8 +68,7 @@ export function useLessonStatus() {
       if (status !== LessonAllStatus.canStartLesson && status !== LessonAllStatus.lessoning) return
       const isPreparing = () => state.addinStatus === AddinStatusMap.INIT
       if (isPreparing()) after(autoEnterDelay, () => isPreparing() && handleEnter())
-      if (!hasSendQRcode)
-        dispatch('setSocketMsg', { op: 'qrcodezoomed', lessonid: lessonId.value, qrcode: 99 })
+      if (!hasSendQRcode) send('qrcodezoomed', { qrcode: 99 })
       hasSendQRcode = true
     },
   )

@@ -15,13 +15,12 @@ export const fullScreen = 99
 
 /** The size of the QR code: the teacher's phone can change it, and changes are announced on the socket. */
 export function useQrDisplay(): void {
-  const { onMessages } = useLessonSession()
+  const { onMessages, send } = useLessonSession()
   const { state, dispatch } = useStore()
   const { visibleAddinStatus } = useLessonView()
 
   function announce(qrcode: OutgoingMessage<'qrcodezoomed'>['qrcode']): void {
-    const lessonid = state.lesson?.lessonId
-    if (lessonid) dispatch('setSocketMsg', { op: 'qrcodezoomed', lessonid, qrcode })
+    if (state.lesson) send('qrcodezoomed', { qrcode })
   }
 
   watch(

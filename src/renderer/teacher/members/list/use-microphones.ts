@@ -9,25 +9,19 @@ import { useStore } from '@/store'
 
 /** The teacher mutes members of the meeting, or invites them to speak. The icons change when the service answers. */
 export function useMicrophones() {
-  const { state, dispatch } = useStore()
-  const { lessonId } = useLessonSession()
+  const { state } = useStore()
+  const { send } = useLessonSession()
   const { t } = useI18n()
   const { after } = useTimers()
   const confirm = useOwnConfirm()
   const toast = useToast()
 
   function mute(uid: Id[]): void {
-    dispatch('setSocketMsg', {
-      op: 'controldevice',
-      lessonid: lessonId.value,
-      type: 'audio',
-      value: false,
-      uid,
-    })
+    send('controldevice', { type: 'audio', value: false, uid })
   }
 
   function invite({ id }: Member): void {
-    dispatch('setSocketMsg', { op: 'openaudio', lessonid: lessonId.value, user_id: id })
+    send('openaudio', { user_id: id })
     after(500, () => toast({ type: 'success', message: t('teacher.requestssent') }))
   }
 

@@ -22,7 +22,7 @@ interface Options {
 /** One opening of the roll call. The client only shuffles faces: the service picks the student. */
 export function useRollcallProtocol({ currentList, onRolling, onPick }: Options) {
   const { state, dispatch } = useStore()
-  const { lessonId, whileInLesson } = useLessonSession()
+  const { whileInLesson, send } = useLessonSession()
   const { isInteractive } = useLessonView()
   const devices = useAnswerDevices()
   const selectedUsers = shallowRef<RollcallPick[]>([])
@@ -31,8 +31,6 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
   let isClosed = false
   /** When the pick was asked for. */
   let askedAt = 0
-
-  const envelope = () => ({ lessonid: lessonId.value, msgid: Date.now() })
 
   /** Refreshes the check-in list and announces the roll call. Returns false if it was closed meanwhile. */
   async function wakeUp(): Promise<boolean> {
@@ -44,19 +42,19 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
       checkinCount.value = reply.totalNum || checkinCount.value
     }
     if (isRolling.value) beginRolling()
-    else dispatch('setSocketMsg', { op: 'callwokeup', ...envelope(), sc: state.members.length })
+    else send('callwokeup', { sc: state.members.length })
     return true
   }
 
   function beginRolling(): void {
     askedAt = 0
-    dispatch('setSocketMsg', { op: 'callstarted', ...envelope() })
+    send('callstarted')
     onRolling()
     devices.started()
   }
 
   function applyPick(received: RollcallPick): void {
-    dispatch('setSocketMsg', { op: 'callpaused', ...envelope(), uid: received.uid, dt: received.dt })
+    send('callpaused', { uid: received.uid, dt: received.dt })
     const pick = withDetails(received, currentList())
     onPick(pick)
     selectedUsers.value = [...selectedUsers.value, pick]
@@ -70,7 +68,7 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
   function stop(): void {
     if (!isRolling.value || Date.now() - askedAt < longestPick) return
     askedAt = Date.now()
-    dispatch('setSocketMsg', { op: 'callpause', ...envelope() })
+    send('callpause')
   }
 
   const toggle = useThrottleFn(() => (isRolling.value ? stop() : start()), 500, false)
@@ -78,7 +76,7 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
   function close(): void {
     if (isClosed) return
     isClosed = true
-    dispatch('setSocketMsg', { op: 'closemask', ...envelope(), type: 'call' })
+    send('closemask', { type: 'call' })
     dispatch('setVisibleRollcall', false)
   }
 

@@ -10,7 +10,7 @@ import { computed, onUnmounted, watch } from 'vue'
 /** Tells the class that a result is on the screen and when it closes, and leaves the page when it is over. */
 export function useResultSharing(problemid: string) {
   const { state, dispatch } = useStore()
-  const { lessonId, checkin, onMessages, untilAnswered } = useLessonSession()
+  const { lessonId, checkin, onMessages, untilAnswered, send } = useLessonSession()
   const showAnswer = computed(
     () => state.currentProblemShowResult ?? Boolean(state.normalSet.problem_show_answer),
   )
@@ -28,12 +28,12 @@ export function useResultSharing(problemid: string) {
     const problem_show_answer = Boolean(reply.data.problem_show_answer)
     dispatch('setNormalSet', { problem_show_answer })
     const showresult = state.currentProblemShowResult ?? problem_show_answer
-    dispatch('setSocketMsg', { op: 'postproblemresult', ...about(), showresult, msgid: Date.now() })
+    send('postproblemresult', { ...about(), showresult })
   }
 
   function announceClose(): void {
     isClosing = true
-    dispatch('setSocketMsg', { op: 'closeproblemresult', ...about(), showresult: showAnswer.value })
+    send('closeproblemresult', { ...about(), showresult: showAnswer.value })
   }
   const { close: handleClosed, goBack } = useEchoedClose(announceClose)
 

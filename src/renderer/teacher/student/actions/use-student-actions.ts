@@ -10,7 +10,7 @@ import { computed } from 'vue'
 export function useStudentActions() {
   const { t } = useI18n()
   const { state, dispatch } = useStore()
-  const { lessonId } = useLessonSession()
+  const { send } = useLessonSession()
   const confirm = useOwnConfirm()
   const toast = useToast()
 
@@ -31,7 +31,7 @@ export function useStudentActions() {
     } else if (state.lesson?.clone) {
       toast({ message: t('common.clonenosupported'), type: 'warning', duration: 3000 })
     } else {
-      dispatch('setSocketMsg', { op: 'detectlesson', lessonid: lessonId.value })
+      send('detectlesson')
     }
   }
 

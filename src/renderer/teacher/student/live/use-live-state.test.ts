@@ -5,7 +5,7 @@ import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { effectScope, ref } from 'vue'
+import { effectScope } from 'vue'
 import { createStudentLesson } from '../student-lesson'
 import { useLiveState } from './use-live-state'
 
@@ -32,7 +32,7 @@ const address = (name: string) => ({ flv: `https://play.example/${name}.flv`, hl
 beforeEach(() => {
   vi.useFakeTimers()
   const scope = effectScope()
-  lesson.current = createStudentLesson(ref(1))
+  lesson.current = createStudentLesson({ send: () => {} })
   scope.run(useLiveState)
   return () => {
     scope.stop()

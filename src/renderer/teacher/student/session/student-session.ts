@@ -17,7 +17,7 @@ export function provideStudentSession(lessonId: string) {
   const { dispatch } = useStore()
   const { query } = useRoute()
   const host = provideLessonSession(lessonId)
-  const lesson = createStudentLesson(host.lessonId, String(query['from'] ?? ''))
+  const lesson = createStudentLesson(host, String(query['from'] ?? ''))
   provideStudentLesson(lesson)
   dispatch('student/stuReset')
   onBeforeUnmount(() => dispatch('student/stuReset'))

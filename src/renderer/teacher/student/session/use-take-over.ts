@@ -11,8 +11,8 @@ import { useRouter } from 'vue-router'
 
 /** An observing teacher becomes the presenter. The actions bar starts it by sending "detectlesson". */
 export function useTakeOver(): void {
-  const { state, dispatch } = useStore()
-  const { lessonId, isMe, onMessages } = useLessonSession()
+  const { state } = useStore()
+  const { lessonId, isMe, onMessages, send } = useLessonSession()
   const { t } = useI18n()
   const { after } = useTimers()
   const router = useRouter()
@@ -32,7 +32,7 @@ export function useTakeOver(): void {
   function deprive(): void {
     hasAsked = true
     const name = state.user?.name ?? ''
-    dispatch('setSocketMsg', { op: 'deprive', role: 'addin', lessonid: lessonId.value, name })
+    send('deprive', { role: 'addin', name })
   }
 
   function detectLesson({ addinuid, addinversion = 5, ...reply }: IncomingMessage<'detectlesson'>): void {

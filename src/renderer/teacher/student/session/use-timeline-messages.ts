@@ -23,7 +23,7 @@ const readEntries = (list: TimelineEntry[] = []) => list.flatMap(entry => readEn
  */
 export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: () => void): void {
   const { state, dispatch } = useStore()
-  const { lessonId, onMessages, whileInLesson } = useLessonSession()
+  const { lessonId, onMessages, whileInLesson, send } = useLessonSession()
   const lesson = useStudentLesson()
   const { after } = useTimers()
   const { getAllPres, getPresentation } = lessonRecords(lesson, () => lessonId.value, readLater)
@@ -38,8 +38,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
       .catch(error => console.error('[timeline] exception:%s', error))
   }
 
-  const fetchTimeline = () =>
-    dispatch('setSocketMsg', { op: 'fetchtimeline', lessonid: lessonId.value, msgid: msgid++ })
+  const fetchTimeline = () => send('fetchtimeline', { msgid: msgid++ })
 
   const slow = new Set<string>()
 

@@ -6,7 +6,6 @@ import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { beforeEach, expect, it } from 'vitest'
-import { ref } from 'vue'
 import { createStudentLesson, type StudentLesson } from '../student-lesson'
 import { readEntry } from './read-entry'
 import { studentTimelineMixin, type StudentTimeline } from './student-timeline-mixin'
@@ -22,7 +21,7 @@ let clock = 0
 
 beforeEach(() => {
   dispatch('student/stuReset')
-  lesson = createStudentLesson(ref(1))
+  lesson = createStudentLesson({ send: () => {} })
   timeline = studentTimelineMixin(lesson)
   slides = [
     { id: 1, index: 1, cover: 'one.png' },
