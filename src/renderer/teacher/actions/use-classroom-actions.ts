@@ -1,8 +1,8 @@
 import { bridge } from '@/renderer/common/bridge'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { useTimers } from '@/renderer/common/use-timers'
+import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { useStore } from '@/store'
-import { useRouter } from 'vue-router'
 import { useSaveConfig } from '../common/save-config'
 import { useMainPage } from './use-main-page'
 
@@ -11,8 +11,8 @@ const slideSettings = { id: 3, exclude: 'live' }
 /** Opens the classroom's tools and panels. */
 export function useClassroomActions() {
   const { state, dispatch } = useStore()
-  const router = useRouter()
   const saveConfig = useSaveConfig()
+  const openPage = useOpenPage()
   const { after } = useTimers()
   const { handleResetMode, backToMainPage } = useMainPage()
 
@@ -30,12 +30,12 @@ export function useClassroomActions() {
 
   function handleOpenPost(): void {
     handleResetMode()
-    void router.push('/contributions')
+    openPage({ name: 'contributions' })
   }
 
   function handleOpenBoard(type = ''): void {
     handleResetMode()
-    void router.push({ path: '/board', query: { type } })
+    openPage({ name: 'tboard', query: { type } })
   }
 
   function handleEmojiSwitch(): void {
@@ -52,7 +52,7 @@ export function useClassroomActions() {
     handleEmojiSwitch,
     /** Waits for the menu to close, so that it is not in the picture. */
     handleScreenshot: () => void after(20, () => bridge.send('enable-screenshot')),
-    handleFreeExercises: () => void router.push('/free-exercises-digital-pen'),
+    handleFreeExercises: () => openPage({ name: 'free-exercises-digital-pen' }),
     handleInvite: () => void requestAnimationFrame(() => dispatch('setVisibleQR', true)),
     handleOpenSetting: () =>
       void requestAnimationFrame(() => indexIpc.openSetting({ router: 'regular-set', query: slideSettings })),

@@ -7,8 +7,8 @@ import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType } from '@/shared/constants'
 import { useStore } from '@/store'
-import { useRouter } from 'vue-router'
 import { useQuestion } from '@/renderer/features/actions-bar/use-question'
+import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 
 const liveTypes: (LessonType | undefined)[] = [
   LessonType.LIVE,
@@ -21,7 +21,7 @@ export function useTxMeet() {
   const { state, dispatch } = useStore()
   const { whileInLesson } = useLessonSession()
   const { t } = useI18n()
-  const router = useRouter()
+  const openPage = useOpenPage()
   const toast = useToast()
   const showFailure = useFailureToast()
   const ask = useQuestion()
@@ -29,7 +29,7 @@ export function useTxMeet() {
   function handleCreateTXMeet(): void {
     if (liveTypes.includes(state.lesson?.type))
       return toast({ message: t('teacher.endlivetips'), type: 'warning' })
-    void router.push('/txmeet')
+    openPage({ name: 'txmeet' })
     reportTeacherClick('腾讯会议')
   }
 

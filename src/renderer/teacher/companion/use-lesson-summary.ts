@@ -2,10 +2,10 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { useLectureAssistantApi } from '@/renderer/features/companion/use-lecture-assistant-api'
 import { bridge } from '@/renderer/common/bridge'
+import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { AllSummaryState, SummaryTaskState } from '@/shared/ai-constants'
 import type { SpeechTask } from '@/shared/records/ai'
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
-import { useRouter } from 'vue-router'
 
 /** So long must the companion have listened before a summary can be made. */
 const SUMMARY_SHORTEST_DURATION = 600_000
@@ -21,7 +21,7 @@ export function useLessonSummary(options: {
   task: Readonly<Ref<SpeechTask | undefined>>
 }) {
   const { api, task } = options
-  const router = useRouter()
+  const openPage = useOpenPage()
   const { after } = useTimers()
 
   const summaryState = ref<AllSummaryState>(AllSummaryState.NOT_START)
@@ -92,9 +92,7 @@ export function useLessonSummary(options: {
   }
 
   function openSummary(): void {
-    // A second entry for the open panel would keep its close button from leaving it.
-    const replace = router.currentRoute.value.name === 'summary'
-    void router.push({ name: 'summary', query: { refresh: String(canGenerateSummary.value) }, replace })
+    openPage({ name: 'summary', query: { refresh: String(canGenerateSummary.value) } })
   }
 
   function handleLessonSummary(): void {

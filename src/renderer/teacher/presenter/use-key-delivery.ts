@@ -1,3 +1,4 @@
+import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { keyHosts, type KeyHost } from '@/renderer/features/presenter/presenter-keys'
 import {
   mainScenes,
@@ -30,6 +31,7 @@ export function useKeyDelivery(): void {
   const { state, dispatch, subscribe } = useStore()
   const { mainScene, handleSetMainPage } = useMainScene()
   const router = useRouter()
+  const openPage = useOpenPage()
 
   function hostFor(key: Key): KeyHost | undefined {
     const { scene } = state
@@ -53,7 +55,7 @@ export function useKeyDelivery(): void {
 
   function toggleThumbnails(host: KeyHost): void {
     const { name } = router.currentRoute.value
-    if (name === 'teacher') dispatch('setRouterInfo', { name: 'thumbnail' })
+    if (name === 'teacher') openPage({ name: 'thumbnail' })
     else if (name === 'thumbnail') host.handleClosed?.()
   }
 

@@ -3,6 +3,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { getScreenSources, sources } from '@/renderer/features/tencent-meeting/screen-sources'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -10,7 +11,6 @@ import { ReservationType } from '@/shared/constants'
 import { sameId } from '@/shared/records/id'
 import { isFreeAccount } from '@/shared/tencent-meeting'
 import { useStore } from '@/store'
-import { useRouter } from 'vue-router'
 import { readStored, writeStored } from './stored'
 
 /** The service can't fetch a free account's meeting afterwards, so a booked lesson offers to record the screen. */
@@ -19,7 +19,7 @@ export function useRecordingQuestion() {
   const { lessonId, whileInLesson, untilAnswered } = useLessonSession()
   const { t } = useI18n()
   const confirm = useOwnConfirm()
-  const router = useRouter()
+  const openPage = useOpenPage()
   /** A reconnect must not ask again while the question is open. */
   let isAsked = false
 
@@ -56,7 +56,7 @@ export function useRecordingQuestion() {
     const screens = await whileInLesson(getScreenSources())
     if (screens.length > 1) {
       sources.value = screens
-      await router.push({ name: 'screen-source' })
+      openPage({ name: 'screen-source' })
     } else if (screens[0]) {
       const val = { sourceId: screens[0].id }
       confirm({

@@ -2,19 +2,20 @@ import { bridge } from '@/renderer/common/bridge'
 import type { BusMessages } from '@/renderer/common/bus-messages'
 import { eventBus } from '@/renderer/common/event-bus'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { AddinStatusMap } from '@/shared/constants'
 import type { ProcessMessage } from '@/shared/process-messages'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
+import { useRouter } from 'vue-router'
 
 /** Carries out what other parts of this window, and other windows, ask of the lesson page. */
 export function useLessonBus(): void {
   const { state } = useStore()
   const router = useRouter()
-  const route = useRoute()
+  const openPage = useOpenPage()
 
   function execCommandForLesson({ command, val }: BusMessages['LESSON']): void {
     if (command === 'LECTURE_ASSISTANT_AGENT_CONFIG' && val) void changeLesson({ agentConfig: val })
@@ -28,7 +29,7 @@ export function useLessonBus(): void {
 
   function onProcessMessage({ op, data }: ProcessMessage): void {
     if (op === 'PublishInstructionTask') lessonCommand('handlePublishInstructionTask')?.(data)
-    if (op === 'CheckInstructionTaskDetail') void router.push({ ...data, replace: route.name === data.name })
+    if (op === 'CheckInstructionTaskDetail') openPage(data)
   }
 
   onScopeDispose(eventBus.on('LESSON', execCommandForLesson))
