@@ -1,28 +1,21 @@
 import { bridge } from '@/renderer/common/bridge'
-import type { ProcessMessage } from '@/shared/process-messages'
+import { onProcessMessages } from '@/renderer/common/process-messages'
 import type { Id } from '@/shared/records/id'
-import { onMounted, onScopeDispose, ref } from 'vue'
+import { onMounted, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 
 /** What both pages of the window do: they follow the companion's agent and go where they are sent. */
-export function useInstructionWindow(onMessage?: (message: ProcessMessage<'instruction'>) => void) {
+export function useInstructionWindow() {
   const router = useRouter()
   const { id } = useRoute().query
   const agentId = ref<Id | undefined>(typeof id === 'string' && id ? id : undefined)
+  const followAgent = (agent: { id?: Id }) => void (agentId.value = agent.id || agentId.value)
 
-  function onProcessMessage(message: ProcessMessage<'instruction'>): void {
-    if (message.op === 'currentAgent' || message.op === 'changeAgent') {
-      agentId.value = message.data.id || agentId.value
-    } else if (message.op === 'routeTo') {
-      void router.replace({ name: message.data.router })
-    } else {
-      onMessage?.(message)
-    }
-  }
-
-  onScopeDispose(
-    bridge.on('message-from-process', message => onProcessMessage(message as ProcessMessage<'instruction'>)),
-  )
+  onProcessMessages<'instruction'>({
+    currentAgent: followAgent,
+    changeAgent: followAgent,
+    routeTo: ({ router: name }) => void router.replace({ name }),
+  })
   // The companion answers it with its agent.
   onMounted(() => bridge.send('assistant-instruction-ready'))
   return { agentId }

@@ -6,7 +6,7 @@ import { FeedbackValue } from '@/shared/ai-constants'
 import type { AIAgent, ChatMessage, Conversation } from '@/shared/records/ai'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { onScopeDispose, shallowRef, watch } from 'vue'
+import { shallowRef, watch } from 'vue'
 
 /** The agent, its conversation about the presentation, and the messages that the page shows. */
 export function useAssistantChat(title: string | undefined) {
@@ -64,14 +64,13 @@ export function useAssistantChat(title: string | undefined) {
   /** A message gets the service's number for its id once it has arrived there. */
   const storedCount = () => msgList.value.filter(({ id }) => Number(id)).length
 
-  const stopListening = eventBus.on('AI_ASSISTANT', ({ command, val }) => {
-    if (command === 'Regenerate') messages.handleRegenerate(val.id)
-    else if (command === 'Feedback') void setFeedback(val)
-    else if (command === 'LoadPrevPage') void conversation.getPrevChatMessages(storedCount())
-    else if (command === 'ChangeConversation') setCurrentConversation(val)
-    else if (command === 'DeleteConversation') deleteConversation(val)
+  eventBus.handle('AI_ASSISTANT', {
+    Regenerate: ({ id }) => messages.handleRegenerate(id),
+    Feedback: feedback => void setFeedback(feedback),
+    LoadPrevPage: () => void conversation.getPrevChatMessages(storedCount()),
+    ChangeConversation: setCurrentConversation,
+    DeleteConversation: deleteConversation,
   })
-  onScopeDispose(stopListening)
 
   return { ...conversation, ...stream, openConversation, reload, feedbackMsg, sendMsg, changeAgent }
 }

@@ -4,7 +4,7 @@ import type { useStreamChat } from '@/renderer/features/chat/use-stream-chat'
 import { removeHighlights } from '@/renderer/features/companion/highlight-spoken'
 import { TTSPlayState } from '@/shared/ai-constants'
 import type { Id } from '@/shared/records/id'
-import { computed, onScopeDispose, toRaw, watch, type Ref } from 'vue'
+import { computed, toRaw, watch, type Ref } from 'vue'
 import { sendMsgToMain } from '../messages'
 import { useTTSPlayer } from '../speech/use-tts-player'
 
@@ -116,16 +116,14 @@ export function useSpokenReplies(chat: Chat, player: Readonly<Ref<HTMLAudioEleme
     after(100, sendStreamingEnd)
   })
 
-  onScopeDispose(
-    eventBus.on('AI_ASSISTANT', ({ command, val }) => {
-      if (command === 'MsgPlay') playAfterwards(val)
-      if (command === 'MsgAudioPlayStop') stopMsgAudioPlay(val)
-      if (command === 'TTSAudioPlayToggle') {
-        tts.toggleTTSAudioPlay(val)
-        after(0, announceConfig)
-      }
-    }),
-  )
+  eventBus.handle('AI_ASSISTANT', {
+    MsgPlay: playAfterwards,
+    MsgAudioPlayStop: stopMsgAudioPlay,
+    TTSAudioPlayToggle(wanted) {
+      tts.toggleTTSAudioPlay(wanted)
+      after(0, announceConfig)
+    },
+  })
 
   return { ...tts, stopAudioPlay, silence, handleToggleAudioPlay }
 }

@@ -13,7 +13,7 @@ import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { StorageSerializers, useLocalStorage } from '@vueuse/core'
-import { nextTick, onScopeDispose, ref } from 'vue'
+import { nextTick, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from '@/renderer/features/actions-bar/use-question'
 
@@ -55,26 +55,23 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     ask({ data, confirm: () => streamType && void handleStartLive(streamType) })
   }
 
-  onScopeDispose(
-    eventBus.on('LIVE_SETTING', ({ command, val }) => {
-      if (command === 'NetErrorConfirm') {
-        offerRestart(val.liveParams.streamType, {
-          title: t('live.NetworkAnomaly'),
-          message: t('live.NetworkAnomalyTip'),
-          confirmText: t('live.StartLive'),
-          showCancel: true,
-          cancelText: t('common.cancel'),
-        })
-      } else if (command === 'PUBLICATIONErrorConfirm') {
-        offerRestart(val.liveParams.streamType, {
-          title: t('live.LiveInterrupted'),
-          message: t('live.LiveInterruptedTip'),
-          confirmText: t('common.confirm'),
-          showCancel: false,
-        })
-      }
-    }),
-  )
+  eventBus.handle('LIVE_SETTING', {
+    NetErrorConfirm: ({ liveParams }) =>
+      offerRestart(liveParams.streamType, {
+        title: t('live.NetworkAnomaly'),
+        message: t('live.NetworkAnomalyTip'),
+        confirmText: t('live.StartLive'),
+        showCancel: true,
+        cancelText: t('common.cancel'),
+      }),
+    PUBLICATIONErrorConfirm: ({ liveParams }) =>
+      offerRestart(liveParams.streamType, {
+        title: t('live.LiveInterrupted'),
+        message: t('live.LiveInterruptedTip'),
+        confirmText: t('common.confirm'),
+        showCancel: false,
+      }),
+  })
 
   function handleVisibleLivePreview(): void {
     const { streamType } = state.live.liveParams

@@ -3,7 +3,6 @@ import type { LessonCommands } from '@/renderer/features/presenter/lesson-comman
 import { useToast } from '@/renderer/ui/use-toast'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { onScopeDispose } from 'vue'
 import { danmuStatusText } from './use-danmu-switch'
 
 // The lecture companion has a key for each phrase.
@@ -46,10 +45,8 @@ export function useVoiceCommands(commands: Pick<LessonCommands, 'handleRollcall'
       eventBus.emit('LESSON', { command: 'ASSISTANT_SPEECH_CTRL_COMMAND', val: { key: 'Start' } })
   }
 
-  onScopeDispose(
-    eventBus.on('LESSON', ({ command, val }) => {
-      if (command === 'ASSISTANT_SPEECH_CTRL_COMMAND') obey(val.key)
-      else if (command === 'ROLL_CALL_READY') handleRollCallReady(val.canRolling)
-    }),
-  )
+  eventBus.handle('LESSON', {
+    ASSISTANT_SPEECH_CTRL_COMMAND: ({ key }) => obey(key),
+    ROLL_CALL_READY: ({ canRolling }) => handleRollCallReady(canRolling),
+  })
 }

@@ -1,6 +1,6 @@
+import type { ProcessHandlers } from '@/renderer/common/process-messages'
 import { useTTSSubtitleHighlight } from '@/renderer/features/companion/use-tts-subtitle-highlight'
 import { reactive, ref } from 'vue'
-import type { CompanionHandlers } from './companion-messages'
 
 /** A spoken question, the reply as it comes, and the words that are being read aloud. */
 export function useChatTimeline() {
@@ -36,7 +36,7 @@ export function useChatTimeline() {
     StreamingEnd: () => (streaming.value = false),
     TTSPlayTimeupdate: highlight.updateTextHighlight,
     TTSPlaySubtitles: highlight.updateSubtitles,
-  } satisfies CompanionHandlers
+  } satisfies ProcessHandlers<'main'>
 
   return {
     visibleChatTimeline,

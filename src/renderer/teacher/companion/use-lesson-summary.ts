@@ -101,13 +101,12 @@ export function useLessonSummary(options: {
       handleConfirmStopSummaryTask()
   }
 
-  onScopeDispose(
-    eventBus.on('LESSON', ({ command }) => {
-      if (command !== 'ASSISTANT_UPDATE_LESSON_SUMMARY') return
+  eventBus.handle('LESSON', {
+    ASSISTANT_UPDATE_LESSON_SUMMARY() {
       // Asked again while it takes long: the new task has hardly heard anything, so go on with the old one.
       if (taskQueryTimer === undefined || canGenerateSummary.value) handleConfirmStopSummaryTask()
-    }),
-  )
+    },
+  })
 
   return {
     summaryState,

@@ -92,26 +92,18 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
   const subscriptions = [
     bridge.on('digital-pen-events', events => void inOrder(() => takeEvents(events))),
     eventBus.on('SHOUTI', ({ val }) => void inOrder(() => finishProblem(val.problem.problemId))),
-    eventBus.on('DIGITAL_PEN_PROBLEM', ({ command, val }) => {
-      void inOrder(() => {
-        switch (command) {
-          case 'unlockproblem':
-            return startProblem(val.problem.prob, val.problem.limit)
-          case 'extendtime':
-            return startProblem(val.prob, val.limit)
-          case 'probleminfo':
-            if (val.leaveTime <= 0) return finishProblem(val.problemId)
-            return currentId() ?? startProblem(val.problemId, val.limit)
-          case 'problemfinished':
-            return finishProblem(val.problemId)
-          case 'shouti':
-            return endProblem()
-          default:
-            return undefined
-        }
-      })
-    }),
   ]
+  eventBus.handle('DIGITAL_PEN_PROBLEM', {
+    unlockproblem: ({ problem }) => void inOrder(() => startProblem(problem.prob, problem.limit)),
+    extendtime: ({ prob, limit }) => void inOrder(() => startProblem(prob, limit)),
+    probleminfo: ({ problemId, limit, leaveTime }) =>
+      void inOrder(() => {
+        if (leaveTime <= 0) return finishProblem(problemId)
+        return currentId() ?? startProblem(problemId, limit)
+      }),
+    problemfinished: ({ problemId }) => void inOrder(() => finishProblem(problemId)),
+    shouti: () => void inOrder(endProblem),
+  })
 
   /** A problem may have been running before a restart, or have ended while the socket was closed. */
   function askForOpenProblem(): void {

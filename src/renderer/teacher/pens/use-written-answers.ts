@@ -1,6 +1,5 @@
 import { eventBus } from '@/renderer/common/event-bus'
 import type { StrokeEntry } from '@/shared/records/pens'
-import { onScopeDispose } from 'vue'
 import { dpImgDataMixin } from './dp-img-data-mixin'
 import { createQueue } from './queue'
 import { appendStroke, closeStrokeLogs, dpenUserProblemCoordsMap, openStrokeLogs } from './stroke-logs'
@@ -41,13 +40,12 @@ export function useWrittenAnswers() {
   }
 
   // The page of an earlier problem gets the pictures that were saved with it, unless the map is in use.
-  onScopeDispose(
-    eventBus.on('DIGITAL_PEN_PROBLEM', ({ command, val }) => {
-      if (command !== 'subject-problem-visible-change' || !val.problemId || problemId) return
-      const { visible, problemId: id } = val
+  eventBus.handle('DIGITAL_PEN_PROBLEM', {
+    'subject-problem-visible-change'({ visible, problemId: id }) {
+      if (!id || problemId) return
       void withImages(() => (visible ? dpImgDataSetImagesMap(id) : dpImgDataSave(id)))
-    }),
-  )
+    },
+  })
 
   return { open, close, record }
 }

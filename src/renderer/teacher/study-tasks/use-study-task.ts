@@ -9,7 +9,7 @@ import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { sameId } from '@/shared/records/id'
 import type { InstructionTaskStudent } from '@/shared/records/study-tasks'
 import { useStore } from '@/store'
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 
 const pageSize = 10
@@ -130,12 +130,10 @@ export function useStudyTask() {
     if (taskStart) duration.value = (time - taskStart) / 1000
   }
 
-  onScopeDispose(
-    eventBus.on('LESSON', ({ command, val }) => {
-      if (command === 'UPDATE_STUDENT_RECORD') void handleUpdateUserRecord(val)
-      if (command === 'END_INSTRUCTION_TASK' && sameId(val.task.taskId, taskId.value)) end(val.task.endTime)
-    }),
-  )
+  eventBus.handle('LESSON', {
+    UPDATE_STUDENT_RECORD: record => void handleUpdateUserRecord(record),
+    END_INSTRUCTION_TASK: ({ task }) => sameId(task.taskId, taskId.value) && end(task.endTime),
+  })
 
   return {
     studentList,

@@ -3,7 +3,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import type { FaceBox } from '@/shared/records/face'
 import type { Speaker } from '@/shared/records/meeting'
 import { useIntervalFn } from '@vueuse/core'
-import { onScopeDispose, type Ref } from 'vue'
+import { type Ref } from 'vue'
 import { faceShift } from './face-shift'
 
 /** Keeps the face in sight where a portrait frame shows only a part of a landscape picture. */
@@ -48,12 +48,11 @@ export function useFaceCentring(member: () => Speaker, surface: Readonly<Ref<HTM
       cancelStart = after(3000, polling.resume)
   }
 
-  onScopeDispose(
-    eventBus.on('FACE_DETECTION', ({ command, val }) => {
-      if (command !== 'FacePosition' || !polling.isActive.value) return
-      if (val.frame?.uid === String(member().id)) setCanvasPosition(val.boundingBox)
-    }),
-  )
+  eventBus.handle('FACE_DETECTION', {
+    FacePosition({ frame, boundingBox }) {
+      if (polling.isActive.value && frame?.uid === String(member().id)) setCanvasPosition(boundingBox)
+    },
+  })
 
   return { start, stop }
 }

@@ -8,13 +8,8 @@ export function useFaceDetector(): () => void {
   let model: FaceModel | undefined
   let detector: FaceDetector | undefined
 
-  const unsubscribe = eventBus.on('FACE_DETECTION', ({ command, val }) => {
-    if (command === 'GetFacePosition') detector?.pushFrame(val.frame)
-  })
-  onScopeDispose(() => {
-    unsubscribe()
-    model?.close()
-  })
+  eventBus.handle('FACE_DETECTION', { GetFacePosition: ({ frame }) => detector?.pushFrame(frame) })
+  onScopeDispose(() => model?.close())
 
   return () => {
     model = loadFaceModel()

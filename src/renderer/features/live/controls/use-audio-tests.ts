@@ -33,14 +33,11 @@ export function useAudioTests() {
     if (result === 0) testing.value = device
   }
 
-  const stopListening = eventBus.on('LIVE_SETTING', ({ command, val }) => {
-    if (command === 'ReportMicVolume' && testing.value === 'microphone') level.value = val.energy
-    if (command === 'ReportSpeakerVolume' && testing.value === 'speaker') level.value = val.energy
+  eventBus.handle('LIVE_SETTING', {
+    ReportMicVolume: ({ energy }) => testing.value === 'microphone' && (level.value = energy),
+    ReportSpeakerVolume: ({ energy }) => testing.value === 'speaker' && (level.value = energy),
   })
-  onScopeDispose(() => {
-    stopListening()
-    stopTest()
-  })
+  onScopeDispose(stopTest)
 
   return { testing, level, toggleTest }
 }

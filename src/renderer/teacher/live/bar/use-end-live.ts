@@ -11,7 +11,7 @@ import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { StorageSerializers, useLocalStorage } from '@vueuse/core'
-import { onBeforeUnmount, onScopeDispose, watch } from 'vue'
+import { onBeforeUnmount, watch } from 'vue'
 
 function closeLiveWindows(): void {
   bridge.send('close-live-avatar')
@@ -97,12 +97,8 @@ export function useEndLive() {
     await finish(liveId)
   }
 
-  onScopeDispose(
-    eventBus.on('LIVE_SETTING', ({ command }) => {
-      if (command !== 'EndLive' && command !== 'QuitLive') return
-      ending ??= abortLive().finally(() => (ending = undefined))
-    }),
-  )
+  const endOnce = () => void (ending ??= abortLive().finally(() => (ending = undefined)))
+  eventBus.handle('LIVE_SETTING', { EndLive: endOnce, QuitLive: endOnce })
 
   // A plain route change runs no leave steps.
   onBeforeUnmount(() => {

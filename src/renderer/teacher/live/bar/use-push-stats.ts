@@ -3,7 +3,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import type { PushStats } from '@/shared/live-engine'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
-import { onScopeDispose, ref, type Ref } from 'vue'
+import { ref, type Ref } from 'vue'
 
 /** Keeps the running live's figures in the store. Returns its running time in seconds. */
 export function usePushStats(): Ref<number> {
@@ -30,12 +30,10 @@ export function usePushStats(): Ref<number> {
     checkLoad(stats)
   }
 
-  onScopeDispose(
-    eventBus.on('LIVE_SETTING', ({ command, val }) => {
-      if (command === 'NetworkQuality') dispatch('live/setLiveParams', { networkQuality: val.quality })
-      if (command === 'PushStats') handleStats(val.stats)
-    }),
-  )
+  eventBus.handle('LIVE_SETTING', {
+    NetworkQuality: ({ quality }) => dispatch('live/setLiveParams', { networkQuality: quality }),
+    PushStats: ({ stats }) => handleStats(stats),
+  })
 
   return liveDuration
 }

@@ -33,12 +33,11 @@ export function useAvatarShape(
     })
   }
 
-  onScopeDispose(
-    eventBus.on('LIVE_SETTING', ({ command }) => {
-      if (command === 'OnFirstFrame' && currLayout.value === LiveAvatarLayout.TRANSPARENT)
-        showLoading.value = false
-    }),
-  )
+  eventBus.handle('LIVE_SETTING', {
+    OnFirstFrame() {
+      if (currLayout.value === LiveAvatarLayout.TRANSPARENT) showLoading.value = false
+    },
+  })
   onScopeDispose(() => segmentation?.stop())
 
   return { currLayout, showLoading, handleChangeLayout }

@@ -11,7 +11,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { PushStreamState } from '@/shared/live-engine'
 import { useStore } from '@/store'
-import { onBeforeUnmount, onScopeDispose, ref } from 'vue'
+import { onBeforeUnmount, ref } from 'vue'
 
 const pushTimeout = 30_000
 const networkFailure = '确认网路是否正常，请稍后重试'
@@ -47,11 +47,9 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   let cancelPushWait = () => {}
   /** The push broke for good, perhaps while the service was being told of it. */
   let hasPushFailed = false
-  onScopeDispose(
-    eventBus.on('LIVE_SETTING', ({ command, val }) => {
-      if (command === 'PushStreamError' && val.state === PushStreamState.FAILED) hasPushFailed = true
-    }),
-  )
+  eventBus.handle('LIVE_SETTING', {
+    PushStreamError: ({ state: pushState }) => (hasPushFailed ||= pushState === PushStreamState.FAILED),
+  })
 
   const isClosed = () => !isMounted || !state.live.enableLive
 

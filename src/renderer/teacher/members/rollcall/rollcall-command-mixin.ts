@@ -3,7 +3,7 @@ import { RollcallRange, RollcallStatus } from '@/shared/constants'
 import type { RollcallPick, RollcallStudent } from '@/shared/records/member'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
-import { computed, onMounted, onScopeDispose, shallowRef } from 'vue'
+import { computed, onMounted, shallowRef } from 'vue'
 import { passingFaces } from './passing-faces'
 import type { ViewProps } from './students'
 
@@ -40,12 +40,7 @@ export function rollcallCommandMixin(props: ViewProps, view: View) {
     view.pauseCall?.(pick)
   }
 
-  onScopeDispose(
-    eventBus.on('ROLLCALL', ({ command, val }) => {
-      if (command === 'start') startCall()
-      else if (command === 'end') pauseCall(val)
-    }),
-  )
+  eventBus.handle('ROLLCALL', { start: startCall, end: pauseCall })
   // Views load on first use, so "start" may have come before this one.
   onMounted(() => state.rollcallStatus === RollcallStatus.rolling && startCall())
 

@@ -47,16 +47,14 @@ export function useRush() {
     count(3)
   }
 
-  const stopListening = eventBus.on('VOTE_RUSH', function execCommandForRush(message) {
-    if (message.command !== 'rushsuc') return
-    user.value = message.val
-    status.value = RushStatus.rushend
-    schedule(winnerDuration, end)
+  eventBus.handle('VOTE_RUSH', {
+    rushsuc(winner) {
+      user.value = winner
+      status.value = RushStatus.rushend
+      schedule(winnerDuration, end)
+    },
   })
-  onScopeDispose(() => {
-    stopListening()
-    eventBus.emit('VOTE_RUSH', { command: 'rushend', val: { isFinish: true } })
-  })
+  onScopeDispose(() => eventBus.emit('VOTE_RUSH', { command: 'rushend', val: { isFinish: true } }))
 
   return { status, countdown, user, again, start: () => status.value === RushStatus.init && again() }
 }
