@@ -15,7 +15,7 @@ vi.mock('@/renderer/common/bridge', () => ({
 vi.mock('@/renderer/common/call-service', () => ({
   callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ok: false })),
 }))
-vi.mock('../common/use-question', () => ({
+vi.mock('@/renderer/ui/use-question', () => ({
   useQuestion: () => (_text: string, confirm: () => void) => confirm(),
 }))
 

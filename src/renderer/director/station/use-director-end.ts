@@ -2,8 +2,9 @@ import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useQuestion } from '@/renderer/ui/use-question'
 import { onScopeDispose, ref } from 'vue'
-import { useQuestion } from '../common/use-question'
 import type { RecordControls } from './use-record-controls'
 
 /** Time for the lesson window to hand over the end of a recording before it is closed. */
@@ -13,12 +14,13 @@ const overlayTimeout = 5000
 /** Ends the director lesson, by the button or when the teacher closes the window. */
 export function useDirectorEnd(liveCasterId: number, recording: RecordControls) {
   const { after } = useTimers()
-  const ask = useQuestion()
+  const { t } = useI18n()
+  const ask = useQuestion('common.confirm')
   const isClosing = ref(false)
   const visibleLoading = ref(false)
 
   function handleEndDirector(): void {
-    if (!isClosing.value) ask('director.enddirectortip', () => void finishedLesson())
+    if (!isClosing.value) ask(t('director.enddirectortip'), () => void finishedLesson())
   }
 
   async function finishedLesson(): Promise<void> {
@@ -34,7 +36,7 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
   function askToClose(): void {
     if (!recording.isUnsaved.value) return closeDirector()
     isClosing.value = false
-    ask('director.CloseUnsaved', closeDirector)
+    ask(t('director.CloseUnsaved'), closeDirector)
   }
 
   function closeDirector(): void {

@@ -15,7 +15,7 @@ import { useStore } from '@/store'
 import { StorageSerializers, useLocalStorage } from '@vueuse/core'
 import { nextTick, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
-import { useQuestion } from '@/renderer/features/actions-bar/use-question'
+import { useQuestion } from '@/renderer/ui/use-question'
 
 const audioSettings = { id: 303 }
 

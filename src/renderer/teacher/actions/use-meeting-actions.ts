@@ -11,7 +11,7 @@ import { useStore } from '@/store'
 import { whenever } from '@vueuse/core'
 import { ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
-import { useQuestion } from '@/renderer/features/actions-bar/use-question'
+import { useQuestion } from '@/renderer/ui/use-question'
 
 /** Starts and ends the interactive meeting, and switches its devices and the screen share. */
 export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {

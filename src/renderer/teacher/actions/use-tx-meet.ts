@@ -7,7 +7,7 @@ import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType } from '@/shared/constants'
 import { useStore } from '@/store'
-import { useQuestion } from '@/renderer/features/actions-bar/use-question'
+import { useQuestion } from '@/renderer/ui/use-question'
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 
 const liveTypes: (LessonType | undefined)[] = [

@@ -20,7 +20,7 @@ import { afterEach, beforeEach, describe, expect, it, vi, type Mock } from 'vite
 import { createApp, type App } from 'vue'
 import { builtInLayout } from './layouts/default-layouts'
 import { liveSettingTable } from './layouts/live-database'
-import { varizadaLiveMixin } from './mixin/varizada-live-mixin'
+import { varizadaLiveMixin } from './control/varizada-live-mixin'
 import { useLiveEditor } from './setting/use-live-editor'
 import { useLiveStart } from './start/use-live-start'
 

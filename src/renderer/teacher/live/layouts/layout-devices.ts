@@ -6,7 +6,7 @@ import { VideoShapeType } from '@/shared/constants'
 import type { LiveLayout } from '@/shared/records/live'
 import { useStore } from '@/store'
 import type { LiveConfig } from '@/store/modules/live'
-import { excludingWindows } from '../mixin/floating-camera'
+import { excludingWindows } from '../control/floating-camera'
 
 /**
  * Each layout remembers which sources were on, while the camera and the display stay those chosen last.

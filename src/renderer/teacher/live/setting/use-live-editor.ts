@@ -10,8 +10,8 @@ import { nextTick, onScopeDispose } from 'vue'
 import { liveSettingTable } from '../layouts/live-database'
 import { liveLayoutMixin } from '../layouts/live-layout-mixin'
 import { liveUid, storedLayoutName } from '../layouts/stored-layouts'
-import { useConfigMirror } from '../mixin/use-config-mirror'
-import { varizadaLiveMixin, type LiveHost } from '../mixin/varizada-live-mixin'
+import { useConfigMirror } from '../control/use-config-mirror'
+import { varizadaLiveMixin, type LiveHost } from '../control/varizada-live-mixin'
 
 const { USER_OVERLAY, CUSTOM } = LiveCanvasLayout
 const layoutOfRecordMode: Partial<Record<string, LiveLayout['name']>> = { 1: USER_OVERLAY, 2: CUSTOM }

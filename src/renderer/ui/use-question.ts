@@ -1,8 +1,10 @@
-import { useI18n } from '@/renderer/ui/i18n'
-import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useI18n, type PlainKey } from './i18n'
+import { useOwnConfirm } from './use-lumo-confirm'
 
 /** Asks with the usual title and buttons, and runs `confirm` if the teacher agrees. */
-export function useQuestion(): (message: string, confirm: () => void) => void {
+export function useQuestion(
+  confirmKey: PlainKey = 'common.finishok',
+): (message: string, confirm: () => void) => void {
   const { t } = useI18n()
   const ask = useOwnConfirm()
   return (message, confirm) =>
@@ -10,7 +12,7 @@ export function useQuestion(): (message: string, confirm: () => void) => void {
       data: {
         title: t('common.prompt'),
         message,
-        confirmText: t('common.finishok'),
+        confirmText: t(confirmKey),
         showCancel: true,
         cancelText: t('common.cancel'),
       },

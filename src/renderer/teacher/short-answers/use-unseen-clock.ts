@@ -3,7 +3,7 @@ import { useProblemCountdown } from '@/renderer/features/problems/use-problem-co
 import { watch, type Ref } from 'vue'
 
 /** Runs the problem's clock unseen, so that the problem is marked finished while its answers are on screen. */
-export function useAnswerClock(problemId: Readonly<Ref<string>>): void {
+export function useUnseenClock(problemId: Readonly<Ref<string>>): void {
   useProblemCountdown(problemId)
   watch(problemId, id => askProblemInfo(id, 'ShortAnswer'), { immediate: true })
 }
