@@ -6,6 +6,7 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { getPresentation } from '@/renderer/features/slides/presentation-calls'
+import { useShowAnnouncer } from '@/renderer/features/slides/show-announcer'
 import type { FromAddin } from '@/shared/addin-messages'
 import { AddinActionName, AddinStatusMap, LessonAllStatus, sceneStatusMap } from '@/shared/constants'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
@@ -16,7 +17,6 @@ import { watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { activate, showWinTop } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
-import { useShowAnnouncer } from '../common/addin/show-announcer'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 /** Follows the running slide show and passes it on to the class. `showAddinPPT` is set by the lesson's first show. */
@@ -25,7 +25,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const route = useRoute()
-  const announcer = useShowAnnouncer()
+  const announcer = useShowAnnouncer(() => state.addinStatus === AddinStatusMap.SCREENING)
   let cancelSettling = () => {}
   let isLeaving = false
   onLeave(() => void (isLeaving = true))
@@ -109,17 +109,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     const show = shows.get(String(presentation))
     if (presentation && slideid) {
       if (show) shows.set(String(presentation), { ...show, slideindex: to, slideid, step: step ?? -1, total })
-      const slide = {
-        op: 'slidenav',
-        lessonid,
-        presentation,
-        to,
-        slideid,
-        step: step ?? -1,
-        total,
-        im,
-      } as const
-      announcer.announceSlide(slide)
+      announcer.announceSlide({ lessonid, presentation, to, slideid, step: step ?? -1, total, im })
       void changeLesson({ si: to, sid: slideid, presentation })
       const shown =
         findSlide(to, slideid)?.slide ?? (state.presentation ?? state.exePresentation)?.slides[to - 1]
@@ -133,7 +123,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
   function showfinished(message: FromAddin<'showfinished'>): void {
     tellBaseStation({ command: 'showfinished', val: message })
     cancelSettling()
-    announcer.reset()
+    announcer.endShow()
     if (!lessonId.value) return
     // None can be told from another if the add-in doesn't name it.
     if (!shows.delete(String(message.presentation))) shows.clear()

@@ -3,6 +3,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useShowAnnouncer } from '@/renderer/features/slides/show-announcer'
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinActionName, AddinStatusMap, LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
@@ -12,7 +13,6 @@ import { onBeforeUnmount, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { closeOwnView } from '../common/addin/close-own-view'
 import { reportAddinOPEvent } from '../common/addin/reports'
-import { useShowAnnouncer } from '../common/addin/show-announcer'
 import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
 import { useMacPresentation } from './use-mac-presentation'
@@ -21,10 +21,10 @@ const blackPageInterval = 2000
 
 /** Follows PowerPoint's slide show on macOS and passes it on to the class. */
 export function macAddinMixin() {
-  const { lessonId, onLeave } = useLessonSession()
+  const { lessonId, onLeave, send } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
-  const announcer = useShowAnnouncer()
+  const announcer = useShowAnnouncer(() => state.addinStatus === AddinStatusMap.SCREENING)
   const route = useRoute()
   const { isMacAddinLesson, storePresentation, currentDeck } = useMacPresentation(announceUnknownSlide)
 
@@ -37,7 +37,6 @@ export function macAddinMixin() {
   let untoldShow: FromMacAddin<'showpresentation'> | undefined
   let cancelSettling = () => {}
   let cancelFirstSlide = () => {}
-  let cancelRepeat = () => {}
   let hasCoveredShow = false
   let isLeaving = false
   onLeave(() => void (isLeaving = true))
@@ -93,7 +92,6 @@ export function macAddinMixin() {
     const si = index < 0 ? -1 : index + 1
     void changeLesson({ si, sid: slide?.id, presentation: deck.id, step, total })
     announcer.announceShow({
-      op: 'showpresentation',
       lessonid: lessonId.value || lessonid!,
       ...{ presentation: deck.id, title: deck.pageSetup.title ?? '' },
       ...{ slideindex: si, slideid: slide?.id ?? '', step, total },
@@ -124,22 +122,14 @@ export function macAddinMixin() {
     // The class sees a slide as it is before the first and after the last of its build steps.
     if (index >= 0 && total > 1 && step > 0 && step < total) return
     cancelFirstSlide()
-    cancelRepeat()
     const slide = setShownSlide(index, pptsid)
     if (im) dispatch('setIsEnd', false)
     watchForBlackPage(index === (state.addin.slides?.length ?? 0) - 1)
 
     const presentation = currentDeck()?.id
     if (!presentation || !slide?.id) return
-    const message = {
-      op: 'slidenav',
-      lessonid: lessonId.value,
-      ...{ presentation, to: index + 1, slideid: slide.id, step, total, im: Boolean(im) },
-    } as const
-    announcer.announceSlide(message)
-    cancelRepeat = after(state.normalSet.SlideNavInterval ?? 2500, () =>
-      announcer.announceSlide({ ...message, im: false }),
-    )
+    const position = { to: index + 1, slideid: slide.id, step, total }
+    announcer.announceSlide({ presentation, ...position, im: Boolean(im) }, true)
     void changeLesson({ si: index + 1, sid: slide.id, presentation })
   }
 
@@ -181,9 +171,8 @@ export function macAddinMixin() {
   function showfinished(): void {
     cancelSettling()
     cancelFirstSlide()
-    cancelRepeat()
     watchForBlackPage(false)
-    announcer.reset()
+    announcer.endShow()
     untoldShow = undefined
     shownPPTsid = unknowPPTsid = undefined
     if (!lessonId.value) return
@@ -191,11 +180,7 @@ export function macAddinMixin() {
     if (deck) {
       const { id, pageSetup } = deck
       const title = pageSetup.title ?? ''
-      dispatch('setSocketMsg', {
-        op: 'showfinished',
-        lessonid: lessonId.value,
-        ...{ title, presentation: id },
-      })
+      send('showfinished', { title, presentation: id })
     }
     handleSetNotIgnoreMouse('showfinished')
     // Whoever leaves the lesson decides what becomes of the window.
