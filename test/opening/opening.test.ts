@@ -6,10 +6,12 @@ function openingDialog(client: ClientUnderTest) {
   const { page, button, route } = client
   const picker = (name: string) => page.getByRole('combobox', { name, exact: true })
 
-  async function openFromHome(): Promise<void> {
+  async function openFromHome(onHome = async () => {}): Promise<void> {
     await client.open('/nonsupport')
     await button('返回').waitFor()
     await client.open('/index')
+    await button('开启授课').waitFor()
+    await onHome()
     await button('开启授课').click()
     await expect.poll(() => picker('课程').inputValue()).toBe('高等数学')
   }
@@ -43,7 +45,7 @@ const it = base.extend<{ opening: ReturnType<typeof openingDialog> }>({
   },
 })
 
-it('starts a lesson with the keyboard alone, and offers to go back to it', async ({ opening }) => {
+it('starts a lesson with the keyboard alone, and offers to go back to it', async ({ opening, school }) => {
   const { page, route, picker, title, start, question, choose, openFromHome, requested } = opening
   await picker('课程').focus()
   await page.keyboard.press('ArrowDown')
@@ -62,7 +64,8 @@ it('starts a lesson with the keyboard alone, and offers to go back to it', async
   })
   const lesson = route()
 
-  await openFromHome()
+  // The running lessons can't be read when the dialog opens; they are asked for again at the start.
+  await openFromHome(() => school.fail('/api/v3/classroom/on-lesson', { status: 500 }))
   await choose('课程', '建模')
   await start.click()
   await question.getByText('您在[数学建模社团-周末班]中开启的授课还未结束').waitFor()
