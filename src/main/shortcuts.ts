@@ -36,8 +36,11 @@ export function registerShortcuts(): void {
 export const followLaserSetting = (): void =>
   (lumo.store.state.normalSet.enableShortcuts ? hold : release)(laserKeys)
 
-/** The screenshot key is registered during lessons, if the setting is on. */
-export function followScreenshotSetting(isInLesson: boolean): void {
+let isTeaching = false
+
+/** The screenshot key is registered while the teacher is in a lesson, if the setting is on. */
+export function followScreenshotSetting(isInLesson = isTeaching): void {
+  isTeaching = isInLesson
   const isWanted = isInLesson && lumo.store.state.normalSet.screenshotShortcuts
   ;(isWanted ? hold : release)(screenshotKeys)
 }

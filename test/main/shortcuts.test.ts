@@ -42,7 +42,6 @@ it('unregisters the laser’s shortcuts when the teacher turns them off, and reg
   await expect.poll(() => hasFocus(client)).toBe(true)
   for (const enableShortcuts of [false, true, false]) {
     await client.dispatch('setNormalSet', { enableShortcuts })
-    await client.send('toggle-laser-shortcut')
     for (const key of ['Ctrl+E', 'Ctrl+L', 'Ctrl+J']) {
       await expect.poll(() => isFree(client, screen, key)).toBe(!enableShortcuts)
     }
@@ -53,16 +52,12 @@ it('registers the screenshot shortcut during a lesson only', async ({ client, sc
   await expect.poll(() => hasFocus(client)).toBe(true)
   const key = 'Ctrl+Alt+A'
   await expect.poll(() => isFree(client, screen, key)).toBe(true)
-  await client.send('toggle-screenshot-shortcut')
-  await expect.poll(() => isFree(client, screen, key)).toBe(true)
   await client.dispatch('setLesson', { lessonid: 1 })
   await client.send('index-start-course')
   await expect.poll(() => isFree(client, screen, key)).toBe(false)
   await client.dispatch('setNormalSet', { screenshotShortcuts: false })
-  await client.send('toggle-screenshot-shortcut')
   await expect.poll(() => isFree(client, screen, key)).toBe(true)
   await client.dispatch('setNormalSet', { screenshotShortcuts: true })
-  await client.send('toggle-screenshot-shortcut')
   await expect.poll(() => isFree(client, screen, key)).toBe(false)
   await client.send('teacher-end-lesson')
   await expect.poll(() => isFree(client, screen, key)).toBe(true)

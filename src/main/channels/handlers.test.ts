@@ -18,6 +18,8 @@ const keptForOthers = [
   'rollcallstart',
   'rollcallstop',
   'router',
+  'toggle-laser-shortcut',
+  'toggle-screenshot-shortcut',
 ]
 
 // Messages are types only, so the declarations and their uses are compared in the sources.

@@ -17,10 +17,13 @@ export function answerSettings(): void {
   answer('stop-loading-view', () => stopLoadingView())
   listen('index-update-normalset', settings => lumo.store.dispatch('setNormalSet', settings))
   answer('save-settings', () => lumo.store.flush(), false)
-  listen('toggle-laser-shortcut', followLaserSetting)
-  listen('toggle-screenshot-shortcut', () => {
-    if (lumo.store.state.lesson) followScreenshotSetting(true)
+  lumo.store.subscribe(({ type }) => {
+    if (type !== 'setNormalSet') return
+    followLaserSetting()
+    followScreenshotSetting()
   })
+  listen('toggle-laser-shortcut', followLaserSetting)
+  listen('toggle-screenshot-shortcut', () => followScreenshotSetting())
   answer('get-default-server', getDefaultServer, -1)
   listen('change-default-server', ({ defaultServer }) => {
     if (platformProfile() === 'win32') return setDefaultServer(defaultServer)
