@@ -6,7 +6,7 @@ function openingDialog(client: ClientUnderTest) {
   const { page, button, route } = client
   const picker = (name: string) => page.getByRole('combobox', { name, exact: true })
 
-  async function openFromHome(onHome = async () => {}): Promise<void> {
+  async function openFromHome(onHome: () => Promise<unknown> = async () => {}): Promise<void> {
     await client.open('/nonsupport')
     await button('返回').waitFor()
     await client.open('/index')

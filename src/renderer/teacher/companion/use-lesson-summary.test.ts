@@ -7,9 +7,9 @@ import { useLessonSummary } from './use-lesson-summary'
 
 const { CALC, COMPLETED, ERROR } = SummaryTaskState
 const sent = vi.hoisted(() => vi.fn())
-const push = vi.hoisted(() => vi.fn())
+const openPage = vi.hoisted(() => vi.fn())
 vi.mock('@/renderer/common/bridge', () => ({ bridge: { send: sent } }))
-vi.mock('vue-router', () => ({ useRouter: () => ({ push, currentRoute: { value: {} } }) }))
+vi.mock('@/renderer/features/lesson/use-open-page', () => ({ useOpenPage: () => openPage }))
 
 let scope: EffectScope
 beforeEach(() => {
@@ -71,7 +71,7 @@ it('makes a summary once the newest speech task has run for 600 s, and announces
   expect(queryTaskState.mock.calls).toEqual(Array(4).fill(['second']))
   expect(layer.visibleSummaryTip.value).toBe(true)
   layer.viewSummary()
-  expect(push).toHaveBeenCalledWith({ name: 'summary', query: { refresh: 'false' }, replace: false })
+  expect(openPage).toHaveBeenCalledWith({ name: 'summary', query: { refresh: 'false' } })
 })
 
 it('renews a summary for its page, which may ask again meanwhile', async () => {
@@ -105,5 +105,5 @@ it('renews a summary for its page, which may ask again meanwhile', async () => {
   await pass(5)
   expect([layer.visibleSummaryFailed.value, layer.taskError.value]).toEqual([true, '内容过少'])
   layer.handleLessonSummary()
-  expect(push).toHaveBeenCalledOnce()
+  expect(openPage).toHaveBeenCalledOnce()
 })
