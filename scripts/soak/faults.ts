@@ -24,6 +24,17 @@ export const faults: Record<string, Fault> = {
   [teacherKilled]: ({ teacher }) => crash(teacher),
 }
 
+/** For how many seconds a recording may stop until it goes on. Nothing else may cost it anything. */
+const pauses: Record<string, number> = { 'ffmpeg killed': 10, [teacherKilled]: 90 }
+/** How much longer it may take if calls fail just then. */
+const delays: Record<string, number> = { 'calls refused': 5, 'calls cut off': 5, 'calls that hang': 15 }
+
+/** The seconds that a recording may lose by a fault. `recent` is one that may still have an effect. */
+const allowedGap = (kind: string, recent = '') =>
+  (pauses[kind] ?? 0) +
+  (pauses[kind] ? (delays[recent] ?? 0) : 0) +
+  (pauses[recent] ? (delays[kind] ?? 0) : 0)
+
 /** Causes one fault after the other, each kind once before any comes again, until the returned function is called. */
 export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]): () => Promise<void> {
   const { faultDice: dice, results } = stage
@@ -32,6 +43,7 @@ export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]
   let waiting = kinds.filter(kind => lesson.isFirst && kind === teacherKilled)
 
   async function run(): Promise<void> {
+    let last = { kind: '', at: 0 }
     while (waiting.length + possible.length > 0) {
       const pause = waiting.includes(teacherKilled) ? 3000 : dice.between([15_000, 40_000])
       do await sleep(pause, undefined, { signal: stopped.signal })
@@ -40,8 +52,9 @@ export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]
       const kind = dice.pick(waiting)
       waiting = waiting.filter(each => each !== kind)
       results.fault(kind)
-      const isRecording = lesson.recording.to === 0
-      if (isRecording && kind !== studentKilled) lesson.recording.gaps += kind === teacherKilled ? 90 : 20
+      const isSoon = Date.now() - last.at < 20_000
+      if (lesson.recording.to === 0) lesson.recording.gaps += allowedGap(kind, isSoon ? last.kind : undefined)
+      last = { kind, at: Date.now() }
       try {
         await faults[kind]!(stage, lesson)
       } catch (error) {
