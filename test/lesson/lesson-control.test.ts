@@ -78,6 +78,7 @@ it('goes to the same teacher on another computer', async ({ inLesson: client, sc
   const elsewhere = await school.checkIn(teacher, inviteCode)
   const other = await elsewhere.connect('addin')
   expect(await other.next('depriveaction')).toMatchObject({ action: 'self' })
+  await client.page.getByText('您已在另一台电脑上进入本课堂').waitFor()
   await expect.poll(client.route).not.toContain('/teacher?')
   await expect.poll(() => presenters(school)).toEqual([teacher])
 })

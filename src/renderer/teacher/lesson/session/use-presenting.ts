@@ -77,6 +77,7 @@ export function usePresenting(
     // The same person has opened the lesson on another computer.
     if (isMe(userid)) {
       answer(userid, 'self')
+      toast({ message: t('teacher.deprivedbyself'), type: 'warning', duration: 5000 })
       return void exitToIndex()
     }
     if (asker !== undefined && !sameId(asker, userid)) {

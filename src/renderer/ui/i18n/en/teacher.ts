@@ -313,6 +313,7 @@ export default {
   deprivebackteacher: 'You can switch to teacher here.',
   deprivebackstudent: 'You can switch to student here.',
   depriveanotherlogin: 'You are currently in the lesson on another computer, please exit first.',
+  deprivedbyself: 'You have opened this lesson on another computer, so it was closed on this one.',
   depriverequest:
     '{name} wants to control the lesson, do you agree? After agreeing, you will enter the lesson as a student',
   depriveteaching4: '{name} needs to exit first before you can take over.',

@@ -307,6 +307,7 @@ export default {
   deprivebackteacher: '这里可以切换为老师身份',
   deprivebackstudent: '这里可以切换为学生身份',
   depriveanotherlogin: '您当前在其他电脑中已是授课状态,请先在其他端退出授课',
+  deprivedbyself: '您已在另一台电脑上进入本课堂，这台电脑已退出授课',
   depriverequest: '{name}老师想要夺取课堂控制权，是否同意？同意后您将以学生身份进入课堂',
   depriveteaching4: '{name}老师正在授课，需要该老师先退出授课您才可以夺权',
   depriveteaching: '当前{name}老师正在授课，夺权需要该老师确认，是否发起？',
