@@ -15,7 +15,8 @@ export const ui = {
     app.use(lumoConfirmPlugin).use(toastPlugin)
     const config = computed(() => ({ locale: i18n.locale.value === 'en' ? kitEnglish : kitChinese }))
     provideGlobalConfig(config, app, true)
-    void loadIcons()
+    // An `<icon>` loads them sooner.
+    setTimeout(() => void loadIcons(), 1000)
     dropStrayClicks()
   },
 }
