@@ -81,10 +81,11 @@ it('selects the agent of the last time, or else the first, and opens the convers
   expect(other.currentConversationId.value).toBe(91)
 })
 
-it('keeps an earlier choice out of the lists when the teacher changes the agent quickly', async () => {
+it('keeps an earlier choice out of the lists when the teacher changes the agent, also quickly', async () => {
   stored[1] = [{ id: 11, name: '力学.pptx' }]
   stored[2] = [{ id: 22, name: '力学.pptx' }]
   const chat = useAgentConversation({ title: '力学.pptx' })
+  await chat.selectAgent(agents[1]!)
   await Promise.all(agents.map(chat.selectAgent))
   expect(chat.conversations.value.map(({ id }) => id)).toEqual([22])
   expect(chat.currentConversationId.value).toBe(22)

@@ -58,6 +58,8 @@ interface ChatHistory {
   messages: ChatMessage[]
 }
 
+const emptyHistory = (): ChatHistory => ({ page: 1, pageSize, totalCount: 0, records: [], messages: [] })
+
 /** The agent, its conversation about the window's subject, and the history. Failed calls change nothing. */
 export function useAgentConversation({
   title = '智能备课助手',
@@ -76,7 +78,7 @@ export function useAgentConversation({
   /** Of the newest page, without which the conversation would look like a new one. */
   const historyState = ref<'loading' | 'failed'>()
   const showFailure = useFailureToast()
-  const chatHistory = ref<ChatHistory>({ page: 1, pageSize, totalCount: 0, records: [], messages: [] })
+  const chatHistory = ref(emptyHistory())
 
   const owner = { entity_type: entityType, entity_id: entityId }
   /** The newest selection of an agent and the newest request for history. Answers to older ones are dropped. */
@@ -94,6 +96,9 @@ export function useAgentConversation({
     const current = (selection = {})
     reading = {}
     currAgent.value = agent
+    conversations.value = []
+    currentConversationId.value = null
+    chatHistory.value = emptyHistory()
     // The lecture companion's choice belongs to its lesson.
     if (category === AgentCategory.PREPARATION_ASSISTANT) keepAgent(agent)
     historyState.value = 'loading'
@@ -114,7 +119,7 @@ export function useAgentConversation({
     historyState.value = reply.ok ? undefined : 'failed'
     // A new conversation would hide the one that is there.
     if (!reply.ok) return console.error('getConversations:', reply.message)
-    conversations.value.push(...reply.data.results)
+    conversations.value = reply.data.results
 
     const conversation = conversations.value.find(({ name }) => name === String(title))
     if (!conversation) return createConversation()

@@ -18,7 +18,6 @@ export interface Question {
 export function useChatMessages(
   {
     currAgent,
-    conversations,
     currentConversationId,
     chatHistory,
     fetchChatHistoryMsg,
@@ -89,15 +88,11 @@ export function useChatMessages(
     msgList.value.splice(index, 1)
   }
 
-  /** The new agent's conversations and messages fill the empty lists. */
   function changeAgent(agent: AIAgent): Promise<void> {
     early = undefined
     if (streaming.value) stop()
-    const selected = selectAgent(agent)
-    conversations.value = []
-    currentConversationId.value = null
     msgList.value = []
-    return whileOpening(selected)
+    return whileOpening(selectAgent(agent))
   }
 
   /**
