@@ -1,7 +1,8 @@
+import { isDirectorWindow } from '@/shared/records/meeting'
 import type { Page } from 'playwright-core'
 import { attendLesson } from '../support/lesson'
 import { expect, it } from '../support/fixtures'
-import { cameraArgs, colourOf, isMoving, tonesHeard } from '../support/media'
+import { cameraArgs, colourOf, isMoving, sfuState, tonesHeard } from '../support/media'
 import { deviceButton, joinMeeting } from '../support/meeting'
 import { stateInPage } from '../support/page-store'
 import { switchTo } from './coloured-slides'
@@ -28,7 +29,7 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
       [layouts[4]!, layouts[7]!, layouts[3]!].map((slide, n) => ({ ...slide, index: n + 1 })),
   })
   await addGuests(teacher, scheme, ['王梓涵'])
-  const client = await rig.signedIn()
+  const client = await rig.signedIn({ args: await cameraArgs('red') })
   const { station, lessonWindow, lessonId } = await putOnAir(client, scheme)
 
   const { inviteCode } = await school.lesson(lessonId)
@@ -70,6 +71,9 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
   await expect.poll(() => stateInPage({ page: lessonWindow }, 'lesson')).toMatchObject({ lessonId })
   expect(await viewOf(lessonWindow, '王梓涵').count()).toBe(1)
 
+  // Back from an outage they still only watch, whatever the main window has on.
+  await client.dispatch('changeMeeting', { audio: true })
+  await school.control('sfu/cut')
   await switchTo(station, 1)
   /** How far the face is from the middle of its frame, in widths of the frame. It starts at a third. */
   const faceOffset = () =>
@@ -82,6 +86,9 @@ it('shows the speakers in both windows, centres a face, and follows a share and 
         return Math.abs((picture.left + x * picture.width - frame.left) / frame.width - 0.5)
       }, faceAt)
   await expect.poll(faceOffset).toBeLessThan(0.15)
+  const sentByWindows = async () =>
+    (await sfuState(rig.service)).peers.flatMap(({ id, sends }) => (isDirectorWindow(id) ? [sends] : []))
+  await expect.poll(sentByWindows).toEqual([[], []])
 
   await school.control('sfu/member', { ...simulated, audio: false })
   await viewOf(lessonWindow, '<b>x</b>').waitFor({ state: 'detached' })

@@ -41,6 +41,7 @@ export function directorMeetingMixin(
     updateMeetingStatus: change => speakers.updateMeetingStatus(change, after),
     leavedChanel: calls.postLeave,
     stopLocalShare: () => {},
+    onlyWatches: true,
     showShare,
     onLost,
     // Nobody else joins with the window's own id, so the media server has only given it up.

@@ -5,7 +5,7 @@ import { Emitter } from '@/renderer/common/emitter'
 import type { ReportError } from './capture-errors'
 import { listCaptureSources } from './capture-sources'
 import { testCamera, testMicrophone, testSpeaker } from './device-tests'
-import { EngineRoom, type Wanted } from './engine-room'
+import { EngineRoom } from './engine-room'
 import type {
   EngineEvents,
   FillMode,
@@ -16,7 +16,6 @@ import type {
 } from './engine-types'
 import { EngineViews, localUser } from './engine-views'
 
-const nothingWanted = (): Wanted => ({ audio: false, video: false, screen: null })
 const percent = (volume: number) => Math.min(Math.max(volume || 0, 0), 100)
 
 /** The TRTC engine's interface on the browser's devices and our own SFU. */
@@ -26,7 +25,6 @@ export class BrowserEngine extends Emitter<EngineEvents> implements TrtcEngine {
   private readonly tests: { speaker?: EffectScope; microphone?: EffectScope; camera?: EffectScope } = {}
   private readonly onDeviceChange = () => this.emit('onDeviceChange')
   private readonly fail: ReportError = (code, error) => this.emit('onError', code, String(error))
-  private wanted = nothingWanted()
   private room?: EngineRoom
   private readonly isMuted = ref(false)
 
@@ -113,7 +111,7 @@ export class BrowserEngine extends Emitter<EngineEvents> implements TrtcEngine {
 
   enterRoom(params: RoomParams): void {
     this.room?.close()
-    this.room = new EngineRoom(params, this.wanted, this.views, this, this.isMuted)
+    this.room = new EngineRoom(params, this.views, this, this.isMuted)
   }
 
   muteAllRemoteAudio(mute: boolean): void {
@@ -121,7 +119,6 @@ export class BrowserEngine extends Emitter<EngineEvents> implements TrtcEngine {
   }
 
   exitRoom(): void {
-    this.wanted = nothingWanted()
     this.stopSystemAudioLoopback()
     if (!this.room) return
     this.room.close()
@@ -129,17 +126,17 @@ export class BrowserEngine extends Emitter<EngineEvents> implements TrtcEngine {
     this.emit('onExitRoom', 'left')
   }
 
-  setMicrophone = (on: boolean) => this.want('audio', on)
-  setCamera = (on: boolean) => this.want('video', on)
+  setMicrophone = (on: boolean) => this.send(this.room?.client.setMicrophone(on))
+  setCamera = (on: boolean) => this.send(this.room?.client.setCamera(on))
 
   setScreenShare(sourceId: string | null): Promise<boolean> {
     // The computer's sound belongs to the share.
     if (!sourceId) this.stopSystemAudioLoopback()
-    return this.want('screen', sourceId)
+    return this.send(this.room?.client.setScreenShare(sourceId))
   }
 
-  private async want<Key extends keyof Wanted>(key: Key, value: Wanted[Key]): Promise<boolean> {
-    this.wanted[key] = value
-    return (await this.room?.apply(key)) ?? true
+  /** It rejects while the connection is lost. The owner switches everything on again after the next join. */
+  private async send(switched?: Promise<unknown>): Promise<boolean> {
+    return (await switched?.catch(() => true)) !== false
   }
 }

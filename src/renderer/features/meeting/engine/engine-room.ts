@@ -3,29 +3,21 @@ import { effectScope, onScopeDispose, watchEffect, type EffectScope, type Ref } 
 import { useSpeakerOutput } from '../devices/speaker-output'
 import type { Emitter } from '@/renderer/common/emitter'
 import { describeBrowser } from '../sfu/browser-description'
-import type { Availability, ProducerKey } from '../sfu/room-types'
+import type { Availability } from '../sfu/room-types'
 import { SfuRoomClient } from '../sfu/sfu-room-client'
 import { captureErrorCode } from './capture-errors'
 import { EngineError, type EngineEvents, type RoomParams, type StreamType } from './engine-types'
 import { localUser, type EngineViews } from './engine-views'
 
-/** What the local user wants to send: a flag each for microphone and camera, and the shared source's id. */
-export interface Wanted {
-  audio: boolean
-  video: boolean
-  screen: string | null
-}
-
 const deviceNames = { audio: 'microphone', video: 'camera', screen: 'screen' } as const
 
 /** One stay in a room: turns the SFU client's events into the engine's, feeds the views and plays the voices. */
 export class EngineRoom {
-  private readonly client: SfuRoomClient
+  readonly client: SfuRoomClient
   private readonly voices = new Map<string, EffectScope>()
 
   constructor(
     { roomId, userId, token, name = '', avatar }: RoomParams,
-    private readonly wanted: Wanted,
     private readonly views: EngineViews,
     private readonly engine: Emitter<EngineEvents>,
     private readonly isMuted: Ref<boolean>,
@@ -53,27 +45,9 @@ export class EngineRoom {
     this.views.clear()
   }
 
-  /** Makes one producer match what is wanted. Resolves with false if its capture failed. */
-  async apply(key: ProducerKey): Promise<boolean> {
-    const { client, wanted } = this
-    const value = wanted[key]
-    const switches = {
-      audio: value ? client.enableLocalAudio : client.disableLocalAudio,
-      video: value ? client.enableWebcam : client.disableWebcam,
-      screen: () => (wanted.screen ? client.enableShare(wanted.screen) : client.disableShare()),
-    }
-    // It rejects while the room is not joined; joining applies the wish then.
-    const hasFailed = (await switches[key]().catch(() => true)) === false
-    if (!hasFailed) return true
-    if (wanted[key] === value) this.forgetWish(key)
-    // Lets the client's report of the failure, and so `onError`, come first.
-    await new Promise(resolve => setTimeout(resolve))
-    return false
-  }
-
   private subscribe(): void {
     const { client, engine } = this
-    client.on('joinedChannel', () => this.onJoined())
+    client.on('joinedChannel', () => engine.emit('onEnterRoom'))
     client.on('exitRoom', ({ closeCode }) => this.onClosedByItself(closeCode === finalCloseCode))
     client.on('userJoined', ({ id, displayName: name, avatar }) =>
       engine.emit('onUserJoined', id, { name, avatar }),
@@ -98,35 +72,14 @@ export class EngineRoom {
     client.on('captureFailed', ({ key, error }) =>
       engine.emit('onError', captureErrorCode(deviceNames[key], error), String(error)),
     )
-    client.on('captureLost', ({ key }) => this.onLost(key))
-    client.on('shutProducer', ({ kind }) => {
-      this.onLost(kind)
-      void this.apply(kind)
-    })
-  }
-
-  private onJoined(): void {
-    for (const key of ['audio', 'video', 'screen'] as const) {
-      if (!this.wanted[key]) continue
-      void this.apply(key).then(isOn => isOn || this.engine.emit('onCaptureLost', key))
-    }
-    this.engine.emit('onEnterRoom')
+    client.on('captureLost', ({ key }) => engine.emit('onCaptureLost', key))
+    client.on('shutProducer', ({ kind }) => engine.emit('onCaptureLost', kind))
   }
 
   private onClosedByItself(isKicked: boolean): void {
     this.close()
     if (!isKicked) this.engine.emit('onError', EngineError.enterRoom, 'The room cannot be reached')
     this.engine.emit('onExitRoom', isKicked ? 'kicked' : 'failed')
-  }
-
-  private onLost(key: ProducerKey): void {
-    this.forgetWish(key)
-    this.engine.emit('onCaptureLost', key)
-  }
-
-  private forgetWish(key: ProducerKey): void {
-    if (key === 'screen') this.wanted.screen = null
-    else this.wanted[key] = false
   }
 
   private setFeed({ uid, available, consumer: { id, track } }: Availability, streamType: StreamType): void {

@@ -63,7 +63,7 @@ export interface EngineEvents {
   onTestMicVolume: [volume: number]
   onError: [code: EngineErrorCode, message: string]
 
-  /** Also after every reconnect; the engine has then restored microphone, camera, share and views by itself. */
+  /** Also after every reconnect. The owner then switches microphone, camera and share on again. */
   onEnterRoom: []
   /** `kicked`: the server ended the session, as when the same user joins elsewhere. */
   onExitRoom: [reason: 'left' | 'kicked' | 'failed']
@@ -132,12 +132,12 @@ export interface TrtcEngine {
   /** Also applies to those who join later. */
   muteAllRemoteAudio(mute: boolean): void
   /**
-   * Each of these three is carried out in the order of its calls. They resolve with false, after `onError`, if the
-   * capture could not be started. A switch made before `onEnterRoom` takes effect on entering.
+   * Each of these three is carried out in the order of its calls. They resolve with false, besides `onError`, if the
+   * capture could not be started.
    */
   setMicrophone(on: boolean): Promise<boolean>
   setCamera(on: boolean): Promise<boolean>
-  /** Replaces a running share; null ends it. */
+  /** Replaces a running share; null ends it, and the computer's sound with it. */
   setScreenShare(sourceId: string | null): Promise<boolean>
 
   /** Has the vendor's cloud relay the room to an RTMP address. Our engine has no such cloud. */

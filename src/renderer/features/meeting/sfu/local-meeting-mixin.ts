@@ -8,19 +8,16 @@ import type { Speaker } from '@/shared/records/meeting'
 import { finalCloseCode, type PeerRecord } from '@/shared/sfu-messages'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose } from 'vue'
-import { useDeviceChoice } from '../devices/device-choice'
-import { EngineError } from '../engine/engine-types'
+import { EngineError, type EngineErrorCode } from '../engine/engine-types'
 import { foldedLayout } from '../layouts/layout-choice'
 import type { MeetingLifecycle } from '../lifecycle/meeting-mixin'
 import { speakerOf, updateSpeaker } from '../lifecycle/speakers'
-import { ownShareSource } from '../share-source'
-import { switchTexts } from '../switch-texts'
+import { useOwnMedia } from '../lifecycle/use-own-media'
 import { describeBrowser } from './browser-description'
-import type { Availability, ProducerKey, RoomEvents } from './room-types'
+import type { Availability, RoomEvents } from './room-types'
 import { sfuClient } from './sfu-client'
 import { SfuRoomClient } from './sfu-room-client'
 
-type Device = 'audio' | 'video'
 type Payload<Name extends keyof RoomEvents> = RoomEvents[Name][0]
 
 const joinDelay = 1000
@@ -31,13 +28,17 @@ export function localMeetingMixin(host: MeetingLifecycle) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
-  const choice = useDeviceChoice()
+  const own = useOwnMedia(host)
   let client: SfuRoomClient | undefined
   /** Aborted when the meeting stops. */
   let stay = new AbortController()
   let remoteShare: { uid: string; stream: MediaStream } | undefined
-  /** Fields that were set back after a failed capture. The switch-off that this causes is not the user's. */
-  const reverted = new Set<ProducerKey>()
+
+  const fail = (code: EngineErrorCode) => toast({ type: 'error', message: t(`meeting.${code}`) })
+
+  /** Switches fail while the room is not joined. The join then switches on what is wanted. */
+  const logged = (text: string, switched: Promise<unknown>) =>
+    switched.catch((error: unknown) => console.error(text, error))
 
   async function initLocalMeeting(): Promise<void> {
     stay.abort()
@@ -50,7 +51,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     const room = { roomId: String(lesson.lessonId), peerId: String(localId) }
     const token = await bridge.invoke('sign-meeting-token', room)
     if (signal.aborted) return
-    if (!token) return toast({ type: 'error', message: t(`meeting.${EngineError.enterRoom}`) })
+    if (!token) return fail(EngineError.enterRoom)
     const created = new SfuRoomClient({
       ...room,
       token,
@@ -61,7 +62,9 @@ export function localMeetingMixin(host: MeetingLifecycle) {
       useSharingSimulcast: true,
     })
     client = sfuClient.value = created
-    reverted.clear()
+    const setMicrophone = (on: boolean) => logged('setAudioLocal | failed: %o', created.setMicrophone(on))
+    const { setCamera, setScreenShare } = created
+    own.enter({ setMicrophone, setCamera, setScreenShare })
     subEvents(created, signal)
     setTimeout(() => created.join(), joinDelay)
   }
@@ -77,16 +80,13 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     room.on('userLeaveRoom', onUserLeaveRoomLocal)
     room.on('userScreenAvailable', onUserScreenAvailableLocal)
     room.on('activeSpeaker', onActiveSpeaker)
-    room.on('captureLost', onCaptureLost)
+    room.on('captureFailed', ({ key }) => fail(failureCodes[key]))
+    room.on('captureLost', ({ key }) => own.onCaptureLost(key))
     room.on('exitRoom', ({ closeCode }) => {
-      // The client closed by itself. Nothing can be switched on or shared any more.
+      // The client closed by itself.
       stopLocalMeeting()
-      // Or the share would start again by itself when the room is back.
-      dispatch('changeMeeting', { screen: 0 })
-      if (closeCode === finalCloseCode) host.onKicked?.()
-      onExitRoomLocal()
-      toast({ type: 'error', message: t(`meeting.${EngineError.enterRoom}`) })
-      if (closeCode !== finalCloseCode) host.onLost?.()
+      fail(EngineError.enterRoom)
+      own.onExitRoom(closeCode === finalCloseCode ? 'kicked' : 'failed')
     })
     // Events that are still on their way must not change the state of whatever comes after the meeting.
     stopped.addEventListener('abort', () => {
@@ -104,20 +104,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     const record: Speaker = { ...consumers, ...user, id, uid: id, name, audio, video, active }
     if (!speakerOf(id)) dispatch('setSpeakers', [...state.speakers, record])
     void host.joinedMeeting(record)
-    void restoreDevice('audio')
-    void restoreDevice('video')
-    if (state.meeting.screen) void setShareScreenLocal(state.meeting.screen)
-  }
-
-  /** After a join, without a toast. The join has told the service that the device is on. */
-  async function restoreDevice(type: Device): Promise<void> {
-    try {
-      if (!client || !state.meeting[type] || (await switchDevice(client, type, true))) return
-      revert(type)
-      report(type, false)
-    } catch (error) {
-      console.error('onEnterRoom error:%s', error)
-    }
+    void logged('onEnterRoom error:%s', own.restore())
   }
 
   function onUserJoinedLocal({ id, displayName: name, avatar }: PeerRecord): void {
@@ -158,11 +145,6 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     if (kind === 'video') dispatch('changeMeeting', { video: false })
   }
 
-  function onCaptureLost({ key }: Payload<'captureLost'>): void {
-    if (key === 'screen') host.stopLocalShare()
-    else dispatch('changeMeeting', { [key]: false })
-  }
-
   function onUserScreenAvailableLocal({ uid, available, consumer }: Availability): void {
     // The end of a share that another one has replaced already.
     if (!available && remoteShare && remoteShare.uid !== uid) return
@@ -188,68 +170,6 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     dispatch('setIsLocalJoin', false)
   }
 
-  /** Resolves with false if the device could not be captured. */
-  async function switchDevice(room: SfuRoomClient, type: Device, on: boolean): Promise<boolean> {
-    if (on) return type === 'audio' ? room.enableLocalAudio() : room.enableWebcam()
-    await (type === 'audio' ? room.disableLocalAudio() : room.disableWebcam())
-    return true
-  }
-
-  function report(type: Device, value: boolean): void {
-    host.updateMeetingStatus({ id: state.local, type, value })
-    void host.changeDeviceStatus({ [type]: value })
-  }
-
-  function revert(key: ProducerKey): void {
-    toast({ type: 'error', message: t(`meeting.${failureCodes[key]}`) })
-    if (!state.meeting[key]) return
-    // A share that replaced a running one has closed it, so its end must be reported after all.
-    if (key !== 'screen' || !state.localSharing) reverted.add(key)
-    dispatch('changeMeeting', { [key]: key === 'screen' ? 0 : false })
-  }
-
-  async function setDevice(type: Device, on: boolean): Promise<void> {
-    const { signal } = stay
-    if (!client || (reverted.delete(type) && !on)) return
-    try {
-      if (!(await switchDevice(client, type, on))) return revert(type)
-    } catch (error) {
-      // The room is not joined yet; the join switches the device on.
-      console.error(type === 'audio' ? 'setAudioLocal | failed: %o' : '[setVideo] error:%s', error)
-      if (type === 'video') return
-    }
-    if (signal.aborted) return
-    report(type, on)
-    toast({ type: 'success', message: t(switchTexts[type][on ? 'on' : 'off']) })
-  }
-
-  async function setShareScreenLocal(screen: number): Promise<void> {
-    const { signal } = stay
-    if (!client || (reverted.delete('screen') && !screen)) return
-    try {
-      if (!screen) {
-        await client.disableShare()
-        return endOwnShare()
-      }
-      const source = ownShareSource.value ?? state.shareInfo
-      if (!source?.id) return
-      if (!(await client.enableShare(String(source.id)))) return revert('screen')
-      if (signal.aborted) return
-      choice.systemAudio = Boolean(state.meeting.screenAudio)
-      const sharer = { shareId: Number(state.local), shareName: state.user?.name ?? '' }
-      void host.startShare({ ...sharer, type: String(source.type), width: 0, height: 0 })
-      dispatch('setLocalSharing', true)
-    } catch (error) {
-      console.error('[setShareScreenLocal] error:%s', error)
-    }
-  }
-
-  function endOwnShare(): void {
-    choice.systemAudio = false
-    void host.endShare()
-    dispatch('setLocalSharing', false)
-  }
-
   function stopLocalMeeting(): void {
     stay.abort()
     if (!client) return
@@ -260,17 +180,17 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     }
     if (sfuClient.value === client) sfuClient.value = undefined
     client = remoteShare = undefined
-    choice.systemAudio = false
-    if (state.localSharing) endOwnShare()
+    own.leave()
   }
 
   onScopeDispose(stopLocalMeeting)
 
   return {
     initLocalMeeting,
-    setAudioLocal: (on = false) => setDevice('audio', on),
-    setVideoLocal: (on = false) => setDevice('video', on),
-    setShareScreenLocal,
+    setAudioLocal: (on = false) => own.switchDevice('audio', on),
+    setVideoLocal: (on = false) => logged('[setVideo] error:%s', own.switchDevice('video', on)),
+    setShareScreenLocal: (screen: number) =>
+      logged('[setShareScreenLocal] error:%s', own.setScreenShare(screen)),
     joinRemoteScreenSharingLocal,
     stopLocalMeeting,
   }
