@@ -1,33 +1,25 @@
 import { API } from '@/renderer/common/api'
 import { callService, type CallFailure } from '@/renderer/common/call-service'
-import { sleep, storageAvailable } from '@/renderer/common/common-utils'
 import { trackReporter } from '@/renderer/common/track-reporter'
 import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import { i18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { questionRefusal, type CoursewareProgress, type ServiceQuestion } from '@/shared/records/questions'
-import { AITaskStatus, CoursewareParseStatus, TypeingStatus } from '@/shared/service-constants'
+import { AITaskStatus, CoursewareParseStatus } from '@/shared/service-constants'
 import { useStore } from '@/store'
-import SparkMD5 from 'spark-md5'
 import { onScopeDispose, reactive } from 'vue'
 import {
   checkProblemIsLegal,
   formatProblem,
   moveOnePageOn,
-  typedAnswer,
   type GeneratedProblem,
+  type ProblemGroup,
   type QuestionCard,
   type RejectedProblem,
 } from './generated-problem'
-
-/** The alternatives for one part of the slides. */
-export interface ProblemGroup {
-  group: number
-  problems: GeneratedProblem[]
-  /** The alternative that is shown. */
-  currIndex: number
-}
+import { cacheProblems, idOf } from './problem-cache'
+import { typeOut } from './type-out'
 
 /** Texts that cover the page. */
 export interface GenerationTips {
@@ -38,13 +30,7 @@ export interface GenerationTips {
   commonError(text: string): void
 }
 
-const storageKey = 'AI_PROBLEMS'
-type Cache = Record<string, Record<string, { id: string; groups: ProblemGroup[] }>>
-/** So many presentations of a user are kept. The storage is small, and all pages of the client need it. */
-const maxCached = 20
-
 const pollInterval = 3000
-const typingInterval = 100
 
 /** Has the service make questions from the slides' text, and receives them as cards. */
 export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void) {
@@ -79,6 +65,12 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
   let cancelPoll = () => {}
   onScopeDispose(() => (run = {}))
 
+  /** Returns a test that holds until the page starts again. */
+  function follow() {
+    const current = run
+    return () => current === run
+  }
+
   function restart(): void {
     run = {}
     cancelPoll()
@@ -95,37 +87,6 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
       const isWanted = (await ready) ?? true
       if (isWanted && current === run) await getProblemsByAI(id)
     })
-  }
-
-  // ── The presentation's id
-
-  const readCache = (): Cache => {
-    try {
-      return (JSON.parse(localStorage.getItem(storageKey) ?? '{}') ?? {}) as Cache
-    } catch {
-      return {}
-    }
-  }
-
-  const getCurrPPTData = (path: string) => (path && readCache()[state.user?.id ?? '']?.[path]) || null
-
-  const getMD5 = (path: string) => (path ? SparkMD5.hash(path) : null)
-
-  const idOf = (path: string) => getCurrPPTData(path)?.id ?? getMD5(path) ?? undefined
-
-  function saveProblemsInLocal(): void {
-    const { localPath, groupProblems } = generation
-    const userId = state.user?.id
-    if (!userId || !localPath || !storageAvailable(localStorage)) return
-    const cache = readCache()
-    const others = Object.entries(cache[userId] ?? {}).filter(([path]) => path !== localPath)
-    const kept = Object.fromEntries(others.slice(1 - maxCached))
-    cache[userId] = { ...kept, [localPath]: { id: idOf(localPath)!, groups: groupProblems } }
-    try {
-      localStorage.setItem(storageKey, JSON.stringify(cache))
-    } catch (error) {
-      console.error('Keeping the questions failed:', error)
-    }
   }
 
   // ── The service
@@ -245,6 +206,9 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
 
   // ── Cards
 
+  const generateProblem = (card: GeneratedProblem) => typeOut(card, follow())
+  const saveProblemsInLocal = () => cacheProblems(generation.localPath, generation.groupProblems)
+
   /** Questions are told apart by their titles alone. */
   function newOnes(result: ServiceQuestion[] = []): ServiceQuestion[] {
     const known = new Set<string | undefined>(generation.allProblems.map(({ Title }) => Title))
@@ -284,46 +248,6 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     await generateProblem(card)
   }
 
-  /** Types the card out. */
-  async function generateProblem(card: GeneratedProblem): Promise<void> {
-    const { NOT_START, TYPING, DONE } = TypeingStatus
-    const { Body, Position, Options = [], Blanks = [] } = card
-    const Answer = typedAnswer(card)
-    for (const part of [Body, Position, ...(Answer ? [Answer] : [])]) {
-      Object.assign(part, { Typeing: '', TypeingStatus: NOT_START })
-    }
-    for (const option of Options) option.TypeingStatus = NOT_START
-
-    const current = run
-    /** Adds the pieces one by one, until the page starts again. */
-    async function type(text: typeof Body, pieces: string[]): Promise<void> {
-      text.TypeingStatus = TYPING
-      for (const piece of pieces) {
-        if (current !== run) return
-        text.Typeing += piece
-        await sleep(typingInterval)
-      }
-      text.TypeingStatus = DONE
-    }
-
-    card.TypeingStatus = TYPING
-    await sleep(typingInterval)
-    await type(Body, Body.Content.match(/[^]{1,10}/g) ?? [])
-    if (Answer)
-      await type(
-        Answer,
-        Blanks.map(({ Answers }) => `${Answers.join('/')} `),
-      )
-    for (const option of Options) {
-      if (current !== run) return
-      option.TypeingStatus = TYPING
-      await sleep(2 * typingInterval)
-      option.TypeingStatus = DONE
-    }
-    await type(Position, [Position.Content])
-    card.TypeingStatus = DONE
-  }
-
   /** Shows the refusal for each part of the slides without a card. */
   function checkSensitiveProblem(): void {
     const { problems, sensitiveProblemMap } = generation
@@ -351,11 +275,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     generateProblem,
     saveProblemsInLocal,
     reportClickLog,
-    /** A test for whether the page has started again since. */
-    follow: () => {
-      const current = run
-      return () => current === run
-    },
+    follow,
   }
 }
 

@@ -37,6 +37,14 @@ export interface GeneratedProblem extends Omit<ServiceQuestion, 'Answer' | 'Opti
   isRefresh?: boolean
 }
 
+/** The alternatives for one part of the slides. */
+export interface ProblemGroup {
+  group: number
+  problems: GeneratedProblem[]
+  /** The alternative that is shown. */
+  currIndex: number
+}
+
 /** The service's refusal to make questions for a part of the slides. */
 export type RejectedProblem = ServiceQuestion & { isReject: true; Group: number }
 
