@@ -1,36 +1,22 @@
-import { SpeechCommandKey, speechIntents } from '@/shared/voice-commands'
-import type { ProcessMessage } from '@/shared/process-messages'
 import type { SpokenSentence } from '@/shared/records/ai'
-import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { onScopeDispose, ref, type Ref } from 'vue'
 import { API } from '@/renderer/common/api'
-import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
+import { sendMsgToMain } from '../messages'
 import type { SoundChunk } from './microphone-recorder'
 import { SpeechTranscriberClient, type TranscribedSentence } from './speech-transcriber-client'
 import { useMicrophone } from './use-microphone'
 import { useSpeechTask } from './use-speech-task'
 import type { HeardSentence } from './use-voice-commands'
+import { useWakeUp } from './use-wake-up'
 
-const wakeUpWindow = 30_000
 /** Without a task the companion hears nothing, so one that was refused is asked for again. */
 const taskRetryPause = 20_000
-/** After so much silence a spoken request is complete. */
-const sentenceGap = 3500
-/** A shorter text is no question. */
-const minPromptLength = 6
-/** The lesson page says meanwhile that the companion thinks, over the slides. */
-const intentTimeout = 10_000
 /** `sentences` keeps the latest ones only: a lesson has thousands. */
 const maxSentences = 100
-
-export type WakeUpEnd = 'TIMEOUT' | 'END_COMMAND' | 'END_INTENT'
-
-const tellLesson = (message: ProcessMessage<'main'>) => bridge.send('send-msg-to-main', message)
-const tellLessonCommand = (key: SpeechCommandKey, sentence?: string) =>
-  tellLesson({ op: 'ExecSpeechCommand', data: { key, ...(sentence !== undefined && { sentence }) } })
 
 /**
  * Listens to the lesson: transcribes it, saves each finished sentence, and finds out what is wanted after a wake word.
@@ -47,9 +33,7 @@ export function useSpeechRecognition({
   /** Results are collected in `speechInputText`. */
   const enableSpeechInput = ref(true)
   const speechInputText = ref('')
-  /** A spoken question has gone to the agent, so the lesson page shows the reply's subtitles. */
-  const isSendSubtitles = ref(false)
-  const timers = useTimers()
+  const { after } = useTimers()
   const { task, heartbeatTimer, createTask, stopTask } = useSpeechTask(() => isOver || void startTask())
   let transcriber: SpeechTranscriberClient | undefined
   let current: SpokenSentence = { id: 0 }
@@ -66,7 +50,7 @@ export function useSpeechRecognition({
     const rounded = Math.round(10 * volume) / 10
     if (rounded === toldVolume) return
     toldVolume = rounded
-    tellLesson({ op: 'SpeechVolume', data: { regular: true, volume: rounded } })
+    sendMsgToMain({ op: 'SpeechVolume', data: { regular: true, volume: rounded } })
   }
 
   /** There is no microphone, or nothing that could transcribe its sound. */
@@ -75,15 +59,14 @@ export function useSpeechRecognition({
   function onMicrophoneFailure(): void {
     cannotHear.value = true
     toldVolume = undefined
-    tellLesson({ op: 'SpeechVolume', data: { regular: false, volume: 0 } })
+    sendMsgToMain({ op: 'SpeechVolume', data: { regular: false, volume: 0 } })
   }
 
   function onSound({ vol, pcm }: SoundChunk): void {
     cannotHear.value = isRefused || transcriber?.isUnreachable === true
     if (pcm) transcriber?.sendAudio(pcm)
-    const level = { regular: true, volume: vol }
     if (++chunks % 4 === 0) tellVolume(vol)
-    eventBus.emit('AI_ASSISTANT', { command: 'SpeechVolume', val: level })
+    eventBus.emit('AI_ASSISTANT', { command: 'SpeechVolume', val: { regular: true, volume: vol } })
   }
 
   const { microphoneReady, startMicrophone, closeMicrophone, changeMicrophone } = useMicrophone({
@@ -103,12 +86,12 @@ export function useSpeechRecognition({
     isRefused = !created?.metingJoinUrl
     if (isOver) return
     if (!created) {
-      cancelTaskRetry = timers.after(taskRetryPause, () => void startTask())
+      cancelTaskRetry = after(taskRetryPause, () => void startTask())
       return
     }
     // The lesson page needs no access to the transcription.
     const { metingJoinUrl: wssURL, ...data } = created
-    tellLesson({ op: 'SpeechTask', data })
+    sendMsgToMain({ op: 'SpeechTask', data })
     lastSaved = 0
     if (!wssURL) return
     const { tingwuTaskId, taskId, fileIndex } = data
@@ -146,7 +129,7 @@ export function useSpeechRecognition({
     const contentIndex = (lastSaved = Math.max(index, lastSaved + 1))
     sentence.value = content
     sentences.value = [...sentences.value, ended].slice(-maxSentences)
-    tellLesson({ op: 'SentenceEnd', data: {} })
+    sendMsgToMain({ op: 'SentenceEnd', data: {} })
     unsaved.push({ fileIndex, contentIndex, content })
     await saveSentences()
   }
@@ -207,13 +190,7 @@ export function useSpeechRecognition({
       inputTexts.set(sentenceOf(index).id, result)
       speechInputText.value = [...inputTexts.values()].join('')
     }
-    cancelSentenceTimer()
-    if (!isAwake) return
-    cancelSentenceTimer = timers.after(sentenceGap, () => void recognizeIntent(speechInputText.value))
-    tellLesson({
-      op: 'SpeechRecognitionCommandSentence',
-      data: { ...current, sentence: speechInputText.value },
-    })
+    hearMore(current)
   }
 
   /** Begins a fresh transcription, so that the input holds nothing that was said before. */
@@ -225,88 +202,21 @@ export function useSpeechRecognition({
     if (request === inputRequest) clearInput(enablesInput)
   }
 
-  const startSpeechInputByWakeUp = () => restartTranscription(true)
-  const endSpeechInputByWakeUp = () => restartTranscription(false)
+  const { hearMore, ...wakeUp } = useWakeUp({
+    inputText: speechInputText,
+    restartTranscription,
+    recognizedInstructionSet,
+  })
 
   /** For the input panel. A wake-up that still runs would send the question before it is complete. */
   function startSpeechInput(): Promise<void> {
-    endWakeUp()
-    return startSpeechInputByWakeUp()
+    wakeUp.endWakeUp()
+    return restartTranscription(true)
   }
 
   function endSpeechInput(): void {
     inputRequest++
     clearInput(false)
-  }
-
-  // ── The time after a wake word ────────────────────────────────────────────────────────────────────────
-
-  let isAwake = false
-  let wakeUps = 0
-  /** Counts the requests for an intent. The answer to the newest ends the thinking. */
-  let thinking = 0
-  let cancelWakeUpTimer = () => {}
-  let cancelSentenceTimer = () => {}
-
-  function enableWakeUp(): void {
-    if (!isAwake) wakeUps++
-    // Each time, or a repeated wake word would be taken for the question.
-    void startSpeechInputByWakeUp()
-    isAwake = true
-    cancelWakeUpTimer()
-    cancelWakeUpTimer = timers.after(wakeUpWindow, () => closeWakeUp('TIMEOUT'))
-  }
-
-  /** The teacher goes on in the chat, which has a microphone button of its own. */
-  function endWakeUp(): void {
-    if (isAwake) closeWakeUp('END_COMMAND')
-  }
-
-  function closeWakeUp(reason: WakeUpEnd): void {
-    cancelWakeUpTimer()
-    cancelSentenceTimer()
-    const text = speechInputText.value
-    if (reason === 'TIMEOUT') void recognizeIntent(text, false)
-    isAwake = false
-    recognizedInstructionSet.value = []
-    tellLessonCommand(SpeechCommandKey.END_WAKE_UP, text)
-    void endSpeechInputByWakeUp()
-  }
-
-  // The unfolded page ignores commands, and then nobody closes a wake-up.
-  watch(
-    () => recognizedInstructionSet.value.length,
-    count => {
-      if (count && !isAwake) recognizedInstructionSet.value = []
-    },
-  )
-
-  async function recognizeIntent(text: string, closesWakeUp = true): Promise<void> {
-    if (!isAwake || !text || recognizedInstructionSet.value.length) return
-    tellLessonCommand(SpeechCommandKey.THINKING)
-    const request = ++thinking
-    const wakeUp = wakeUps
-    isSendSubtitles.value = false
-    const answer = callService('POST', API.get_intent_recognize, { text }, { timeout: intentTimeout })
-    if (closesWakeUp) closeWakeUp('END_INTENT')
-
-    const reply = await answer
-    if (!reply.ok) console.error('recognizeIntent:', reply)
-    // The teacher has not waited for it, and is asking again.
-    else if (wakeUp === wakeUps) actOn(reply.data?.intent, text)
-    if (request === thinking) tellLessonCommand(SpeechCommandKey.END_THINKING)
-  }
-
-  function actOn(title: string | undefined, text: string): void {
-    const intent = speechIntents.find(known => known.title === title)
-    if (intent?.Command) {
-      const val = { ...intent, key: intent.Command }
-      eventBus.emit('AI_ASSISTANT', { command: 'ExecSpeechCommand', val })
-    } else if (text.length >= minPromptLength) {
-      const val = { prompt: text, from: 'IntentRecognition' as const }
-      eventBus.emit('AI_ASSISTANT', { command: 'SubmitPrompt', val })
-      isSendSubtitles.value = true
-    }
   }
 
   return {
@@ -316,18 +226,15 @@ export function useSpeechRecognition({
     sentences,
     enableSpeechInput,
     speechInputText,
-    isSendSubtitles,
     task,
     heartbeatTimer,
     initSpeech: startMicrophone,
     changeMicrophone: (deviceId = 'default') => changeMicrophone(deviceId),
     startSpeechInput,
-    startSpeechInputByWakeUp,
+    startSpeechInputByWakeUp: () => restartTranscription(true),
     endSpeechInput,
-    endSpeechInputByWakeUp,
-    enableWakeUp,
-    endWakeUp,
-    closeWakeUp,
+    endSpeechInputByWakeUp: () => restartTranscription(false),
+    ...wakeUp,
     stopTask,
     newTask,
     endTask,

@@ -1,0 +1,114 @@
+import { API } from '@/renderer/common/api'
+import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
+import { useTimers } from '@/renderer/common/use-timers'
+import type { SpokenSentence } from '@/shared/records/ai'
+import { SpeechCommandKey, speechIntents } from '@/shared/voice-commands'
+import { ref, watch, type Ref } from 'vue'
+import { sendMsgToMain } from '../messages'
+import type { HeardSentence } from './use-voice-commands'
+
+const wakeUpWindow = 30_000
+/** After so much silence a spoken request is complete. */
+const sentenceGap = 3500
+/** A shorter text is no question. */
+const minPromptLength = 6
+/** The lesson page says meanwhile that the companion thinks, over the slides. */
+const intentTimeout = 10_000
+
+type WakeUpEnd = 'TIMEOUT' | 'END_COMMAND' | 'END_INTENT'
+
+const tellCommand = (key: SpeechCommandKey, sentence?: string) =>
+  sendMsgToMain({ op: 'ExecSpeechCommand', data: { key, ...(sentence !== undefined && { sentence }) } })
+
+interface Options {
+  /** What was said since the transcription began. */
+  inputText: Ref<string>
+  restartTranscription: (enablesInput: boolean) => Promise<void>
+  recognizedInstructionSet: Ref<HeardSentence[]>
+}
+
+/** The time after a wake word: collects a request, and finds out what is wanted once the teacher is silent. */
+export function useWakeUp({ inputText, restartTranscription, recognizedInstructionSet }: Options) {
+  /** A spoken question has gone to the agent, so the lesson page shows the reply's subtitles. */
+  const isSendSubtitles = ref(false)
+  const { after } = useTimers()
+  let isAwake = false
+  let wakeUps = 0
+  /** Counts the requests for an intent. The answer to the newest ends the thinking. */
+  let thinking = 0
+  let cancelWakeUpTimer = () => {}
+  let cancelSentenceTimer = () => {}
+
+  function enableWakeUp(): void {
+    if (!isAwake) wakeUps++
+    // Each time, or a repeated wake word would be taken for the question.
+    void restartTranscription(true)
+    isAwake = true
+    cancelWakeUpTimer()
+    cancelWakeUpTimer = after(wakeUpWindow, () => closeWakeUp('TIMEOUT'))
+  }
+
+  /** The teacher goes on in the chat, which has a microphone button of its own. */
+  function endWakeUp(): void {
+    if (isAwake) closeWakeUp('END_COMMAND')
+  }
+
+  function closeWakeUp(reason: WakeUpEnd): void {
+    cancelWakeUpTimer()
+    cancelSentenceTimer()
+    const text = inputText.value
+    if (reason === 'TIMEOUT') void recognizeIntent(text, false)
+    isAwake = false
+    recognizedInstructionSet.value = []
+    tellCommand(SpeechCommandKey.END_WAKE_UP, text)
+    void restartTranscription(false)
+  }
+
+  // The unfolded page ignores commands, and then nobody closes a wake-up.
+  watch(
+    () => recognizedInstructionSet.value.length,
+    count => {
+      if (count && !isAwake) recognizedInstructionSet.value = []
+    },
+  )
+
+  /** The teacher is speaking, so the request is not complete yet. */
+  function hearMore(current: SpokenSentence): void {
+    cancelSentenceTimer()
+    if (!isAwake) return
+    cancelSentenceTimer = after(sentenceGap, () => void recognizeIntent(inputText.value))
+    const data = { ...current, sentence: inputText.value }
+    sendMsgToMain({ op: 'SpeechRecognitionCommandSentence', data })
+  }
+
+  async function recognizeIntent(text: string, closesWakeUp = true): Promise<void> {
+    if (!isAwake || !text || recognizedInstructionSet.value.length) return
+    tellCommand(SpeechCommandKey.THINKING)
+    const request = ++thinking
+    const wakeUp = wakeUps
+    isSendSubtitles.value = false
+    const answer = callService('POST', API.get_intent_recognize, { text }, { timeout: intentTimeout })
+    if (closesWakeUp) closeWakeUp('END_INTENT')
+
+    const reply = await answer
+    if (!reply.ok) console.error('recognizeIntent:', reply)
+    // The teacher has not waited for it, and is asking again.
+    else if (wakeUp === wakeUps) actOn(reply.data?.intent, text)
+    if (request === thinking) tellCommand(SpeechCommandKey.END_THINKING)
+  }
+
+  function actOn(title: string | undefined, text: string): void {
+    const intent = speechIntents.find(known => known.title === title)
+    if (intent?.Command) {
+      const val = { ...intent, key: intent.Command }
+      eventBus.emit('AI_ASSISTANT', { command: 'ExecSpeechCommand', val })
+    } else if (text.length >= minPromptLength) {
+      const val = { prompt: text, from: 'IntentRecognition' as const }
+      eventBus.emit('AI_ASSISTANT', { command: 'SubmitPrompt', val })
+      isSendSubtitles.value = true
+    }
+  }
+
+  return { isSendSubtitles, hearMore, enableWakeUp, endWakeUp, closeWakeUp }
+}
