@@ -5,7 +5,7 @@ import { CardType, type SlideCard, type TimelineCard } from '@/shared/records/st
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
 import type { StudentLesson } from '../student-lesson'
-import type { CardList, Origin } from './card-list'
+import type { CardList, NewCard, Origin } from './card-list'
 import { signatureOf } from './read-entry'
 
 /** The `cover` of a slide whose picture could not be made, and the message that is shown instead. */
@@ -30,9 +30,27 @@ export const sizeOf = ({ width = 960, height = 540 }: Partial<Presentation> = {}
   rate: width / height,
 })
 
-/** So that the page finds it in the cache. The history's pictures load when they scroll into view. */
-function preload(src: string | undefined, origin: Origin): void {
-  if (src && origin === 'live') new Image().src = src
+/**
+ * What the announced slide changes. A number is the `animation` of a new card. `complete` finishes the card that is
+ * there, and `repeat` also adds one. `earlier` are the slide's cards, `lastIndex` is that of the timeline's last card.
+ */
+export function outcomeOf(
+  { step, total }: Pick<TimelineEntry<'slide'>, 'step' | 'total'>,
+  { cover, problem }: Pick<Slide, 'cover' | 'problem'>,
+  earlier: Pick<SlideCard, 'animation' | 'index'>[],
+  { origin, lastIndex }: { origin: Origin; lastIndex: number },
+): 'skip' | 'refresh' | 'report' | 'unmask' | 'complete' | 'repeat' | 0 | 1 | 2 {
+  const isReplay = origin === 'replay'
+  if (!cover || problem) return 'skip' // a problem has a card of its own
+  if (isReplay && earlier.length > 0) return 'refresh'
+  if (failedCovers.has(cover)) return isReplay ? 'skip' : 'report'
+  if (!(total > 0)) return 0
+  if (isReplay) return 'skip'
+  if (step >= 0 && step < total) return earlier.length > 0 ? 0 : 1
+  if (step !== -1 && step !== total) return 'unmask'
+  if (earlier.length === 0) return 2
+  const completed = earlier.find(({ animation }) => animation === 2)?.index ?? 0
+  return completed > 0 && completed < lastIndex ? 'repeat' : 'complete'
 }
 
 /** The builders of slide and problem cards. `report` adds a message card by its code. */
@@ -62,6 +80,29 @@ export function slideCards(
   /** The class screen shows something that came after `dt`. */
   const hasMovedOn = (dt: number) => Number(list.showing.value?.time) > dt
 
+  /** The event's slide, and what its card has from there. */
+  function read(event: TimelineEntry<'slide' | 'problem'>) {
+    const { sid, si: pageIndex, pres: presentationid, dt: time } = event
+    const presentation = presentationMap.get(String(presentationid))
+    const slide = getSlideData(presentation?.slides, pageIndex, sid)
+    const place = { sid, pageIndex, presentationid, time, event, ...sizeOf(presentation) }
+    return { slides: presentation?.slides ?? [], slide, place }
+  }
+
+  /** What a replay brings late leaves the class screen as it is. */
+  function append<Fields extends NewCard & { time: number }>(origin: Origin, subject: Id, fields: Fields) {
+    const later = origin === 'replay' && hasMovedOn(fields.time) ? list.showing.value : undefined
+    if (!later) hideAnimationMask()
+    const card = list.append(subject, fields)
+    if (later) list.showing.value = later
+    return card
+  }
+
+  function announce(card: TimelineCard, picture: string | undefined): void {
+    if (picture) new Image().src = picture // so that the page finds it in the cache
+    dispatch('student/setCannotbeclosedMsg', card)
+  }
+
   function hideAnimationMask(): void {
     if (masked?.animation === 1) list.update(masked, { animation: 0 })
     masked = undefined
@@ -74,68 +115,52 @@ export function slideCards(
     slides.some(({ problem }) => sameId(problem?.problemId, prob))
 
   function addPPT(event: TimelineEntry<'slide'>, from: Origin): void {
-    const { sid, si, pres, dt, step, total } = event
+    const { sid, si, pres } = event
     const origin = originOf(event, from)
-    const presentation = presentationMap.get(String(pres))
-    const slide = getSlideData(presentation?.slides, si, sid)
+    const { slide, place } = read(event)
     const isOfQuestion = awaited?.type === 'problem' && sameId(awaited.sid, sid)
     if (origin === 'live' && !isOfQuestion) awaited = slide?.cover ? undefined : event
-    if (!slide?.cover || slide.problem) return
+    if (!slide) return
     const subject = `${pres}:${slide.id ?? si}`
     const earlier = list.cardsOf(CardType.SLIDE, subject)
-    const [existing] = earlier
-    const failure = failedCovers.get(slide.cover)
+    // They may not have been readable before.
     const marks = { hasQuestion: slide.question === 1, hasStore: slide.store === 1 }
-    // The marks may not have been readable before.
-    if (origin === 'replay' && existing) return earlier.forEach(card => list.update(card, marks))
-    if (origin === 'replay' && (failure || total > 0)) return
-    if (failure) return report(failure)
+    const fields = { ...place, ...marks, slideID: slide.id, src: slide.cover }
+    const add = (animation: SlideCard['animation']) =>
+      append(origin, subject, { type: CardType.SLIDE, ...fields, animation })
 
-    const fields = {
-      sid,
-      pageIndex: si,
-      presentationid: pres,
-      time: dt,
-      event,
-      slideID: slide.id,
-      src: slide.cover,
-      ...sizeOf(presentation),
-      ...marks,
+    let card: SlideCard
+    const outcome = outcomeOf(event, slide, earlier, { origin, lastIndex: state.student.cards.length - 1 })
+    switch (outcome) {
+      case 'skip':
+        return
+      case 'refresh':
+        return earlier.forEach(one => list.update(one, marks))
+      case 'report':
+        return report(failedCovers.get(slide.cover!)!)
+      case 'unmask':
+        return hideAnimationMask()
+      case 'complete':
+      case 'repeat':
+        hideAnimationMask()
+        list.update(earlier[0]!, { ...fields, animation: 2 })
+        card = outcome === 'complete' ? (list.showing.value = earlier.at(-1)!) : add(2)
+        break
+      default:
+        card = add(outcome)
+        if (outcome === 1) masked = card
     }
-    const append = (animation: SlideCard['animation']) =>
-      list.append(subject, { type: CardType.SLIDE, ...fields, animation })
-    preload(slide.cover, origin)
-
-    function completeAnimation(): TimelineCard {
-      if (!existing) return append(2)
-      const completed = earlier.find(({ animation }) => animation === 2)?.index ?? 0
-      list.update(existing, { ...fields, animation: 2 })
-      if (completed > 0 && completed < state.student.cards.length - 1) return append(2)
-      return (list.showing.value = earlier.at(-1)!)
-    }
-
-    // The picture of an earlier slide has come late.
-    const later = origin === 'replay' && hasMovedOn(dt) ? list.showing.value : undefined
-    if (!later) hideAnimationMask()
-    let card: TimelineCard
-    if (!(total > 0)) card = append(0)
-    else if (step === -1 || step === total) card = completeAnimation()
-    else if (step >= 0 && step < total) card = masked = append(existing ? 0 : 1)
-    else return
-
-    if (later) list.showing.value = later
     if (origin !== 'live') return
     dispatch('student/setActivityNum', state.student.activityNum + 1)
-    dispatch('student/setCannotbeclosedMsg', card)
+    announce(card, slide.cover)
   }
 
   function addProblem(event: TimelineEntry<'problem'>, from: Origin): void {
     const origin = originOf(event, from)
-    const { sid, si, pres, dt, prob, limit, groupid } = event
-    const presentation = presentationMap.get(String(pres))
-    const slide = getSlideData(presentation?.slides, si, sid)
+    const { prob, limit, groupid } = event
+    const { slides, slide, place } = read(event)
     if (origin === 'live') awaited = slide?.problem ? undefined : event
-    if (!slide || !filterProblem(presentation!.slides, prob)) {
+    if (!slide || !filterProblem(slides, prob)) {
       const gone = list.find(CardType.PROBLEM, prob)
       return gone && list.remove(gone)
     }
@@ -143,7 +168,6 @@ export function slideCards(
     if (!problem) return
     const cover = slide.cover && failedCovers.has(slide.cover) ? undefined : slide.cover
     const problemID = problem.problemId ?? prob
-    preload(cover, origin)
 
     let card = list.find(CardType.PROBLEM, problemID)
     if (card && !card.cover) {
@@ -154,19 +178,13 @@ export function slideCards(
     }
     if (!card) {
       const { problemType, result, bullets, options, submit, score, body, pollingCount } = problem
-      const size = sizeOf(presentation)
-      const later = origin === 'replay' && hasMovedOn(dt) ? list.showing.value : undefined
-      problemMap.set(String(problemID), { ...slide, cover, problem, Width: size.Width, Height: size.Height })
-      if (!later) hideAnimationMask()
-      card = list.append(problemID, {
+      const { Width, Height } = place
+      problemMap.set(String(problemID), { ...slide, cover, problem, Width, Height })
+      card = append(origin, problemID, {
         type: CardType.PROBLEM,
-        sid,
-        pageIndex: si,
-        presentationid: pres,
-        time: dt,
+        ...place,
         limit,
         groupid,
-        event,
         problemID,
         problemType,
         pageURL: answeringPages[problemType ?? 0] ?? '/student/exercise/',
@@ -177,14 +195,12 @@ export function slideCards(
         body,
         cover,
         src: cover,
-        ...size,
         ...(problemType === ProblemType.Polling && { pollingCount }),
       })
-      if (later) list.showing.value = later
     }
     if (origin !== 'live') return
     list.showing.value = card
-    dispatch('student/setCannotbeclosedMsg', card)
+    announce(card, cover)
   }
 
   return { addPPT, addProblem }

@@ -7,7 +7,9 @@ import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { beforeEach, expect, it } from 'vitest'
 import { createStudentLesson, type StudentLesson } from '../student-lesson'
+import type { Origin } from './card-list'
 import { readEntry } from './read-entry'
+import { outcomeOf } from './slide-cards'
 import { studentTimelineMixin, type StudentTimeline } from './student-timeline-mixin'
 
 await connectStore(inMemoryPage(createMasterStore()).bridge)
@@ -154,6 +156,38 @@ it('stays on the current slide when the picture of an earlier one comes late', (
   expect(student.cards).toMatchObject([{ src: 'one.png' }, { src: 'four.png' }])
   expect(timeline.showing.value).toBe(student.cards[0])
 })
+
+interface Shown {
+  slide?: Partial<Slide>
+  steps?: [step: number, total: number]
+  had?: (0 | 1 | 2)[]
+  origin?: Origin
+}
+const failed = { cover: 'lumo://error/export-error' }
+it.for<[string, Shown, unknown]>([
+  ['no picture yet', { slide: { cover: '' } }, 'skip'],
+  ['a question', { slide: { problem: {} } }, 'skip'],
+  ['a picture that failed', { slide: failed }, 'report'],
+  ['a picture that failed, in a replay', { slide: failed, origin: 'replay' }, 'skip'],
+  ['a missing slide in a replay', { origin: 'replay' }, 0],
+  ['a known slide in a replay', { origin: 'replay', had: [0] }, 'refresh'],
+  ['a missing animated slide in a replay', { origin: 'replay', steps: [0, 3] }, 'skip'],
+  ['a slide that is shown again', { had: [0] }, 0],
+  ['a begun animation', { steps: [0, 3] }, 1],
+  ['a begun animation of a known slide', { steps: [2, 3], had: [1] }, 0],
+  ['a step that the slide does not have', { steps: [4, 3] }, 'unmask'],
+  ['a complete animation', { steps: [-1, 3] }, 2],
+  ['an animation that is completed', { steps: [3, 3], had: [1] }, 'complete'],
+  ['a completed slide that is still the last', { steps: [3, 3], had: [0, 0, 2] }, 'complete'],
+  ['a completed slide that others have followed', { steps: [3, 3], had: [0, 2, 0] }, 'repeat'],
+])(
+  'decides about %s',
+  ([, { slide, steps: [step, total] = [-1, 0], had = [], origin = 'live' }, outcome]) => {
+    const earlier = had.map((animation, index) => ({ animation, index }))
+    const where = { origin, lastIndex: 2 }
+    expect(outcomeOf({ step, total }, { cover: 'one.png', ...slide }, earlier, where)).toBe(outcome)
+  },
+)
 
 it.for([
   { name: 'begun', steps: [[1, 0]], animations: [1], shown: 0 },
