@@ -16,7 +16,7 @@ vi.mock('@/renderer/common/call-service', () => ({
   callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ok: false })),
 }))
 vi.mock('@/renderer/ui/use-question', () => ({
-  useQuestion: () => (_text: string, confirm: () => void) => confirm(),
+  useQuestion: () => (text: string, confirm: () => void) => text.includes('尚未保存完整') || confirm(),
 }))
 
 await connectStore(inMemoryPage(createMasterStore()).bridge)
@@ -104,4 +104,22 @@ it.each([
   await seconds(0.1)
   expect(sent).toEqual(['end-record-lesson', expect.stringContaining('/caster/end'), 'close-director'])
   expect(page.visibleTranscodingTips.value).toBe(false)
+})
+
+it('stays with the rest of a recording that has no room on the disk, and records no more', async () => {
+  const page = await station()
+  page.startRecording()
+  dispatch('director/setRecordSourceActive', true)
+  page.handleEndDirector()
+  const transcoding = { status: TranscodingStatus.FAIL, path: 'a.mp4', isDiskFull: true }
+  dispatch('director/setSetting', { transcoding })
+  await seconds(6)
+  expect([page.isRecording.value, sent.includes('close-director')]).toEqual([false, false])
+
+  dispatch('director/setSetting', { transcoding: { status: TranscodingStatus.SUCCEEDED, path: 'a.mp4' } })
+  await seconds(0)
+  page.handleEndDirector()
+  await seconds(0)
+  expect(page.visibleTranscodingTips.value).toBe(false)
+  expect(sent).toContain('close-director')
 })

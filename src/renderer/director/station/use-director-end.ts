@@ -35,7 +35,8 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
 
   function askToClose(): void {
     if (!recording.isUnsaved.value) return closeDirector()
-    isClosing.value = false
+    // The teacher may stay, to make room and save the rest.
+    isClosing.value = recording.isRecording.value = false
     ask(t('director.CloseUnsaved'), closeDirector)
   }
 
