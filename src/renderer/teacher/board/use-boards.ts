@@ -11,7 +11,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
-import type { BoardRecord } from '@/shared/records/board'
+import type { BoardRecord, BoardStroke } from '@/shared/records/board'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, ref } from 'vue'
@@ -37,8 +37,8 @@ export function useBoards(surface: BoardSurface) {
   /** A creation or the closing is under way. */
   let pending = false
   let isGone = false
-  /** Written on the light-sensing board before there was a board to write on. */
-  const early: WrittenStroke[] = []
+  /** Written before the service had created the board. */
+  const early: (WrittenStroke & Pick<BoardStroke, 'color'>)[] = []
 
   const notify = (message: string) => toast({ message, type: 'success', duration: 3000 })
 
@@ -65,13 +65,18 @@ export function useBoards(surface: BoardSurface) {
     void changeLesson({ boardId: record.boardId })
     surface.show(record)
     for (const stroke of early.splice(0)) {
-      paintStroke(surface.context(), { ...stroke, color: surface.color() })
+      paintStroke(surface.context(), stroke)
       sendCoords(stroke)
     }
   }
 
-  function sendCoords({ action, coords, duration }: WrittenStroke): void {
-    if (!boardId.value) return void early.push({ action, coords, duration })
+  function sendCoords({
+    action,
+    coords,
+    duration,
+    color = surface.color(),
+  }: WrittenStroke & { color?: string }): void {
+    if (!boardId.value) return void early.push({ action, coords, duration, color })
     const message: OutgoingMessage<'touchdata'> = {
       op: 'touchdata',
       lessonid: lessonId.value,
@@ -79,7 +84,7 @@ export function useBoards(surface: BoardSurface) {
       ...surface.size(),
       boardid: boardId.value,
       coords,
-      color: surface.color(),
+      color,
       duration,
       localdt: Date.now(),
     }
@@ -123,7 +128,8 @@ export function useBoards(surface: BoardSurface) {
     else if (!isGone) newBoard(reply.data.boardId)
   }
 
-  // Nothing can be written before there is a board, and the first may have been asked for without a network.
+  // Nothing that is written reaches the class before there is a board, and the first may have been asked for
+  // without a network.
   onMessages({ hello: () => (boardId.value || state.boards.length > 0 ? undefined : createBoard()) })
 
   function newBoard(id: Id): void {
@@ -155,6 +161,7 @@ export function useBoards(surface: BoardSurface) {
 
   function handleClear(): void {
     surface.finishStrokes()
+    early.length = 0
     surface.show()
     tell('boardclear')
     if (boardId.value) clearBoard(boardId.value)
@@ -181,7 +188,6 @@ export function useBoards(surface: BoardSurface) {
   })
 
   return {
-    boardId,
     activeIndex,
     open,
     sendCoords,
