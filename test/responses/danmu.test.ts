@@ -41,6 +41,12 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
       return (((from - to) / (end - start)) * 1000 * innerWidth) / (innerWidth + comment.clientWidth)
     })
   }
+  // A notice stays readable.
+  await school.fail('/api/v3/lesson/danmu/send', { status: 500 })
+  await page.getByPlaceholder('请输入(最多50个字)').fill(markup)
+  await page.keyboard.press('Enter')
+  expect((await page.getByText('发送失败！').boundingBox())!.y).toBeGreaterThan(432)
+
   expect(await speedOf(markup)).toBeCloseTo(180, -1)
   await inShow.dispatch('setNormalSet', { SpeedRatio: 0.115 })
   expect(await speedOf('faster')).toBeCloseTo(280, -1)

@@ -21,7 +21,7 @@ function arrange(): void {
   let top = firstTop
   for (const { element } of shown) {
     const bar = element.firstElementChild as HTMLElement
-    bar.style.top = `${top}px`
+    bar.style.top = `calc(var(--toast-top, 0px) + ${top}px)`
     top += bar.offsetHeight + gap
   }
 }

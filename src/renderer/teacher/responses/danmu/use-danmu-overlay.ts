@@ -51,7 +51,14 @@ export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTi
     },
   )
 
-  onBeforeUnmount(close)
+  /** Nobody could read a toast under the danmu, which fly over the window's upper two fifths. */
+  const placeToasts = (top: string) => document.documentElement.style.setProperty('--toast-top', top)
+  watch(isRolling, isOn => placeToasts(isOn ? '40vh' : ''), { immediate: true })
+
+  onBeforeUnmount(() => {
+    close()
+    placeToasts('')
+  })
 
   return computed(() => embeds() && isRolling())
 }
