@@ -186,6 +186,7 @@ export function useAgentConversation({
     if (!sameId(currentConversationId.value, id)) return
     const next = conversations.value[0]
     currentConversationId.value = next?.id ?? null
+    chatHistory.value = emptyHistory()
     if (next) void fetchChatHistoryMsg(next.id)
     else void createConversation()
     msgList.value = []
