@@ -42,6 +42,7 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     const lessonId = state.lesson?.lessonId
     if (isPending || !lessonId) return
     isPending = true
+    if (hasFailed.value && listed().length === 0) loaded.value = false
     // The list may have dropped its oldest.
     pageNum = Math.min(pageNum, Math.floor(listed().length / pageSize) + 1)
     const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum, pageSize })

@@ -3,6 +3,7 @@ import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
+import { ref } from 'vue'
 import { findProblem } from './current-problem'
 
 /** Writes the run flags of the problem with this id, whichever slide is showing. */
@@ -36,6 +37,9 @@ export function closedProblem(problemId: Id): void {
   eventBus.emit('pro-msg.shoutilecturer', { problemid: problemId })
 }
 
+/** The teacher waits for the end of the answering. */
+export const isCollecting = ref(false)
+
 /**
  * Ends the answering, and returns whether the service confirmed it. Without a confirmation the problem may or may
  * not be running, so the service is asked.
@@ -44,11 +48,14 @@ export async function collectAnswers(
   problemId: Id,
   onFailure?: (failure: CallFailure) => void,
 ): Promise<boolean> {
+  isCollecting.value = true
   const reply = await callService('POST', API.problem.finish, { problemId })
+  isCollecting.value = false
   if (reply.ok) closedProblem(problemId)
   else {
     console.error('problem.finish:', reply.message)
-    onFailure?.(reply)
+    // The end may have been announced meanwhile, and only the answer lost.
+    if (!findProblem(problemId)?.isFinished) onFailure?.(reply)
     askProblemInfo(problemId)
   }
   return reply.ok

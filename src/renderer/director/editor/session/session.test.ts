@@ -49,6 +49,7 @@ const { state, dispatch } = await connectStore({
 
 const scopes: EffectScope[] = []
 const onFailed = vi.fn()
+const showFailure = vi.fn()
 
 function openScheme(ids: (Id | undefined)[], liveCasterId = 1) {
   const list = ids.map((id, at): DirectorSlide => {
@@ -65,7 +66,12 @@ function openScheme(ids: (Id | undefined)[], liveCasterId = 1) {
     saver.load(program)
     slides.load(list)
     dispatch('director/setProgram', program)
-    return { ...slides, ...saver, ...useSlideList(slides, saver, () => {}), leave: () => scope.stop() }
+    return {
+      ...slides,
+      ...saver,
+      ...useSlideList(slides, saver, { addSnapshot() {}, showFailure }),
+      leave: () => scope.stop(),
+    }
   })!
 }
 
@@ -188,6 +194,7 @@ it('lets no save overtake an added slide, and keeps the list when the service re
   editor.duplicateSlide(0)
   void editor.deleteSlide({ id: 2, index: 3 })
   await pass(1000)
+  expect(showFailure).toHaveBeenCalledTimes(2)
   expect(summary(state.director.slides)).toEqual(['1:A#1', '2:A#100', '3:B#2'])
 })
 

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import type { DirectorSlide } from '@/shared/records/director'
 import { useStore } from '@/store'
 import { copySlide } from '../../common/scheme'
@@ -7,7 +7,11 @@ import type { SchemeSaver } from './scheme-saver'
 import type { SlideRef, WorkingSlides } from './working-slides'
 
 /** Changes of the slide list. Adding and deleting take effect once the service has accepted them. */
-export function useSlideList(slides: WorkingSlides, saver: SchemeSaver, addSnapshot: () => void) {
+export function useSlideList(
+  slides: WorkingSlides,
+  saver: SchemeSaver,
+  { addSnapshot, showFailure }: { addSnapshot: () => void; showFailure: (failure: CallFailure) => void },
+) {
   const { state, dispatch } = useStore()
 
   /** Adds a copy of a layout or slide. Without `after`, or if that slide is gone, it goes to the end. */
@@ -22,7 +26,7 @@ export function useSlideList(slides: WorkingSlides, saver: SchemeSaver, addSnaps
       slide.index = insertPosition() + 1
       const reply = await callService('POST', API.director.add_slide, { liveCasterId, slide })
       if (!reply.data) {
-        console.error('add slide fail,', reply)
+        if (!reply.ok) showFailure(reply)
         return false
       }
       const id = reply.data.slideId
@@ -45,7 +49,7 @@ export function useSlideList(slides: WorkingSlides, saver: SchemeSaver, addSnaps
       if (id == null) return false
       const reply = await callService('POST', API.director.delete_slides, { liveCasterId, slideIds: [id] })
       if (!reply.ok) {
-        console.error('delete slide fail,', reply)
+        showFailure(reply)
         return false
       }
       saver.forgetSlideId(id)

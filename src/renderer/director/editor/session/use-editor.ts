@@ -1,4 +1,5 @@
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import { inject, onBeforeUnmount, provide, type InjectionKey } from 'vue'
 import { programsMixin } from '../../common/programs-mixin'
@@ -27,7 +28,7 @@ function createEditor() {
   const editor = {
     ...{ visit, editSlide, editSlides, selectSlide, onFlush, onSlideChange },
     ...{ saveNow, savePending },
-    ...useSlideList(slides, saver, snapshot.addSnapshot),
+    ...useSlideList(slides, saver, { addSnapshot: snapshot.addSnapshot, showFailure: useFailureToast() }),
     addSnapshot: snapshot.addSnapshot,
     recordEdits: snapshot.recordEdits,
     undo: snapshot.undo,
