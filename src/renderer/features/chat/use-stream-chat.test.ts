@@ -103,7 +103,12 @@ it.for<[name: string, act: () => void, text: string]>([
     () => push({ content: '前文' }, { code: 500, msg: '服务繁忙', success: false }),
     '前文',
   ],
-  ['a request that fails', () => service.fail(new Error('Network Error')), 'error'],
+  ['a request that fails', () => service.fail(new Error('Network Error')), '服务异常，请稍后重试'],
+  [
+    'a lost connection',
+    () => (push({ content: '前文' }), service.fail(new Error('Network Error'))),
+    '前文\n\n服务异常，请稍后重试',
+  ],
   ['an end without usage', () => (push({ content: '前文' }, '\n{"con'), service.end()), '前文'],
 ])('%s ends the reply', async ([, act, text]) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { request } from '@/renderer/common/request'
 import { session } from '@/renderer/common/session'
 import { ulid } from '@/renderer/common/ulid'
+import { i18n } from '@/renderer/ui/i18n'
 import { FeedbackValue, MessageRole } from '@/shared/ai-constants'
 import type { SendMessageRequest, StreamReplyChunk } from '@/shared/endpoints/ai-agents'
 import type { ChatMessage } from '@/shared/records/ai'
@@ -78,16 +79,18 @@ export function useStreamChat() {
       () => breakOff(current),
       error => {
         if (reply === current) console.error('[sendMessage] exception:%s', (error as Error).message)
-        breakOff(current)
+        breakOff(current, true)
       },
     )
   }
 
-  /** The connection is closed. Without an announced end, that is an error. */
-  function breakOff(current: Reply): void {
+  /** The connection is closed, though no end was announced. A reply that was cut off says so. */
+  function breakOff(current: Reply, isCut = false): void {
     if (reply !== current || current.end) return
+    const notice = i18n.t('AI.ServeErrorTip')
+    if (isCut && current.text) current.text += `\n\n${notice}`
     publish(current)
-    stop('error')
+    stop(notice)
   }
 
   function receive(current: Reply, response: string): void {
