@@ -40,7 +40,7 @@ export function useMemberRows() {
 
   async function getCheckinList(wanted: number): Promise<void> {
     const reply = await showLoadingFor(getCheckinPage(wanted, pageSize, isInteractive.value))
-    hasFailed.value = !reply
+    if (tab.value === TabType.CheckIn) hasFailed.value = !reply
     if (!reply) return
     page = reply.currentPage ?? wanted
     totalNum.value = reply.totalNum || totalNum.value
