@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { serviceNow } from '@/renderer/common/service-time'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import type { QuizStatistics } from '@/shared/endpoints/papers'
 import { useStore } from '@/store'
@@ -21,15 +22,18 @@ export function useQuizStatistics(quizId: string) {
   const elapsed = ref(0)
   const duration = ref(0)
 
-  const poll = useIntervalFn(getPaperResult, 3000)
+  let isReading = false
+  const poll = useIntervalFn(() => void (isReading || getPaperResult()), 3000)
   const clock = useIntervalFn(() => elapsed.value++, 1000, { immediate: !collected.value })
 
   async function getPaperResult(): Promise<void> {
+    isReading = true
     const { data } = await callService('GET', API.teacher.quiz_statistics, { quiz_id: quizId })
+    isReading = false
     // A late reply from before the end must not replace the final result.
     if (!data || (statistics.value?.quizFinished && !data.quizFinished)) return
 
-    const seconds = Math.floor((Date.now() - data.publishTime) / 1000)
+    const seconds = Math.floor((serviceNow() - data.publishTime) / 1000)
     if (Math.abs(elapsed.value - seconds) > 2) elapsed.value = seconds
     if (data.quizFinished) {
       collected.value = true
