@@ -48,6 +48,7 @@ it.each([
   [undefined, { reason: 'signed-out', isNetworkError: false }],
   ['<html>Campus network login</html>', { reason: 'bad-response', isTemporary: true }],
   ['', { reason: 'bad-response', isTemporary: true }],
+  [{ result: 'login required' }, { reason: 'bad-response', isTemporary: true }],
 ])('reads the reply %j', async (body, expected) => {
   vi.spyOn(request, 'get').mockResolvedValue(body as never)
   expect(await callService('GET', API.user_info)).toMatchObject(expected)

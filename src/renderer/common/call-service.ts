@@ -104,6 +104,8 @@ function openEnvelope(body: ApiResponse | undefined): CallResult<unknown> {
     const ok = Success ?? (Status === undefined || Status === 200)
     return ok ? { ok, data: data ?? body } : new CallFailure('refused', { code: Status, msg: Msg })
   }
+  // A gateway's own answer.
+  if ([success, code, msg, data].every(field => field === undefined)) return new CallFailure('bad-response')
   // Upload tokens may come as bare `{ data }`.
   const ok = success ?? (code === undefined ? Boolean(data) : code === 0)
   return ok ? { ok, data } : new CallFailure('refused', { code, msg, details: data ?? undefined })

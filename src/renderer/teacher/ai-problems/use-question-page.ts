@@ -177,7 +177,7 @@ export function useQuestionPage(link: PresentationLink) {
 
   const locked = new Set<GeneratedProblem | 'all'>()
   function lockInsertion(pressed: GeneratedProblem | 'all'): boolean {
-    if (locked.has(pressed)) return false
+    if (locked.has(pressed) || locked.has('all')) return false
     locked.add(pressed)
     setTimeout(() => locked.delete(pressed), insertionPause)
     return true
