@@ -271,7 +271,8 @@ it('turns the slide on a swipe, and passes a tap through unless it is on a contr
   await expect.poll(() => addin.received('activate')).toHaveLength(3)
 
   // The pointer has not moved, so like a finger it presses without the page knowing where it is.
-  await screen.click(...(await middleOf(tab)))
+  const [x, y] = await middleOf(tab)
+  await screen.click(x + jitter, y)
   await tab.waitFor({ state: 'detached' })
   expect(inShow.output.join('\n')).toContain('"type":"mouseclick"')
 })
@@ -281,5 +282,11 @@ async function middleOf(element: Locator): Promise<[x: number, y: number]> {
   return [Math.round(box.x + box.width / 2), Math.round(box.y + box.height / 2)]
 }
 
-const pointAt = async (screen: Screen, element: Locator) => screen.point(...(await middleOf(element)))
+let jitter = 0
+/** Each time a pixel further or back: a pointer that does not move is not noticed again. */
+async function pointAt(screen: Screen, element: Locator): Promise<void> {
+  const [x, y] = await middleOf(element)
+  jitter = 1 - jitter
+  await screen.point(x + jitter, y)
+}
 const isHovered = (element: Locator) => element.evaluate(one => one.matches(':hover'))

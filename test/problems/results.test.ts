@@ -83,8 +83,8 @@ it('closes a result on its own echo, without a connection, or with its slide', a
   await school.push(lessonId, { op: 'closemask', type: 'post' })
   await expect.poll(route).toMatch(/^#\/teacher/)
   await expect
-    .poll(async () => JSON.stringify(await school.log()))
-    .toContain('"op":"closedmask","type":"post"')
+    .poll(() => school.received())
+    .toContainEqual(expect.objectContaining({ op: 'closedmask', type: 'post' }))
 })
 
 it('takes an answer of every type from the phone', async ({ inShow, rig }) => {
