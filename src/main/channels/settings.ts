@@ -17,10 +17,10 @@ export function answerSettings(): void {
   answer('stop-loading-view', () => stopLoadingView())
   listen('index-update-normalset', settings => lumo.store.dispatch('setNormalSet', settings))
   answer('save-settings', () => lumo.store.flush(), false)
-  lumo.store.subscribe(({ type }) => {
-    if (type !== 'setNormalSet') return
-    followLaserSetting()
-    followScreenshotSetting()
+  lumo.store.subscribe(({ type, payload }) => {
+    if (type !== 'setNormalSet' || !payload) return
+    if ('enableShortcuts' in payload) followLaserSetting()
+    if ('screenshotShortcuts' in payload) followScreenshotSetting()
   })
   listen('toggle-laser-shortcut', followLaserSetting)
   listen('toggle-screenshot-shortcut', () => followScreenshotSetting())
