@@ -119,6 +119,26 @@ it('turns no slide by the second click of a double click that has closed somethi
   await addin.until(({ slide }) => slide === slideNumbers.vote + 1)
 })
 
+it('repeats its slide after a lost connection, also if the phone has had the show announced again', async ({
+  inShow: { addin, lessonId },
+  school,
+}) => {
+  await addin.goTo(slideNumbers.vote)
+  const announced = async () => (await school.received()).filter(({ op }) => op === 'showpresentation').length
+  const before = await announced()
+  await school.push(lessonId, { op: 'tryshowpresentation' })
+  await expect.poll(announced).toBe(before + 1)
+  // Its slide follows a second later, and once more when it has been shown for a while.
+  await expect
+    .poll(async () => (await school.received()).at(-1))
+    .toMatchObject({ op: 'slidenav', to: slideNumbers.vote, im: false })
+  const sent = (await school.received()).length
+  await school.control('cut', { lessonId })
+  await expect
+    .poll(async () => (await school.received()).slice(sent))
+    .toContainEqual(expect.objectContaining({ op: 'slidenav', to: slideNumbers.vote }))
+})
+
 it('lies on the display of the show, at 150 %', async ({ rig }) => {
   const screen = await rig.screen('3840x1080')
   const { addin, page } = await rig

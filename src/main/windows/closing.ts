@@ -54,6 +54,7 @@ export function waitsToClose(win: BrowserWindow): boolean {
   asked.add(running)
   lumo.main.hide()
   void running.end().then(() => {
+    if (!running.runs()) asked.delete(running)
     if (win.isDestroyed()) return
     if (!lumo.main.isShown() || lumo.willQuitApp) return win.close()
     asked.clear()

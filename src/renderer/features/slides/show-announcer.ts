@@ -52,9 +52,12 @@ const useCurrentShow = createSharedComposable(() => {
   watch(isTakenOver, taken => void (taken || !isConnected() || catchUp({})))
 
   return {
+    dropRepeat,
     announceShow(show: Show, isRunning: () => boolean): void {
       dropRepeat()
-      told = { show, isRunning }
+      // The phone can have the running show announced again, whoever shows it.
+      const isRepeated = told?.isRunning() && !isRunning()
+      told = { show, isRunning: isRepeated ? told!.isRunning : isRunning }
       ended = undefined
       send('showpresentation', show)
     },
@@ -94,6 +97,8 @@ export function useShowAnnouncer(isRunning: () => boolean) {
     announceShow: (show: Show) => current.announceShow(show, isRunning),
     /** With `isRepeated` the slide is sent again once the teacher has stayed on it for the configured time. */
     announceSlide: (slide: ShownSlide, isRepeated = false) => current.announceSlide(slide, isRepeated),
+    /** The slide that was announced last is not shown any more. */
+    dropRepeat: current.dropRepeat,
     /** The show is over. Returns what the class has to be told, if it knows of the show. */
     endShow: () => current.end(isRunning),
   }

@@ -122,6 +122,7 @@ export function macAddinMixin() {
     // The class sees a slide as it is before the first and after the last of its build steps.
     if (index >= 0 && total > 1 && step > 0 && step < total) return
     cancelFirstSlide()
+    announcer.dropRepeat()
     const slide = setShownSlide(index, pptsid)
     if (im) dispatch('setIsEnd', false)
     watchForBlackPage(index === (state.addin.slides?.length ?? 0) - 1)

@@ -1,5 +1,4 @@
 import { bridge } from '@/renderer/common/bridge'
-import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useOpenSignedOn } from '@/renderer/ui/use-open-signed-on'
@@ -9,6 +8,7 @@ import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { replyHello, tryFullscreen } from './messages'
+import { changeOpenPresentations, whenChanged } from './open-presentations'
 import { cancelTryFullscreen, scheduleTryFullscreen } from './try-fullscreen-timer'
 import { useMacAddinMessages, type MacAddinHandlers } from './use-addin-messages'
 
@@ -37,7 +37,7 @@ export function macAddinHelloMixin(
 
   async function initNewlesson({ title, path }: FromMacAddin<'newlesson'>): Promise<void> {
     if (isBlocked()) return bridge.send('show-main-win')
-    if (path) dispatch('changeOpenPresentations', { currPath: path })
+    if (path) void changeOpenPresentations({ currPath: path })
     const isOpen = router.currentRoute.value.name === 'classOpening'
     if (!isOpen) await router.push({ name: 'classOpening', query: { from: 'addin' } })
     // Only now, because a lesson page clears the title when it closes.
@@ -52,17 +52,21 @@ export function macAddinHelloMixin(
     )
   }
 
-  function recordOpenedPresentation({ path, name = '' }: FromMacAddin<'presentationopened'>): void {
+  async function recordOpenedPresentation({
+    path,
+    name = '',
+  }: FromMacAddin<'presentationopened'>): Promise<void> {
     cancelTryFullscreen()
+    await whenChanged()
     const { currPath, list } = state.allPresentation
     const last = list.at(-1)
     if (path && currPath.includes(fileNameOf(path))) {
       scheduleTryFullscreen(path, 3000)
       const known = list.find(file => file.path === currPath)
-      if (known) dispatch('changeOpenPresentations', { opened: { ...known, from: undefined } })
+      if (known) void changeOpenPresentations({ opened: { ...known, from: undefined } })
     } else if (path) {
       const opened = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
-      dispatch('changeOpenPresentations', { currPath: path, opened })
+      void changeOpenPresentations({ currPath: path, opened })
     } else if (last?.from === 'exe' && Date.now() - last.openTime < openingTime) {
       tryFullscreen(last.path)
     }
@@ -112,7 +116,7 @@ export function macAddinHelloMixin(
     newlesson: initNewlesson,
     presentationopened: recordOpenedPresentation,
     async presentationclosed({ path }) {
-      await dispatchShared('changeOpenPresentations', { closed: path })
+      await changeOpenPresentations({ closed: path })
       if (state.allPresentation.list.length === 0) dispatch('setAddinStatus', AddinStatusMap.NO)
     },
 

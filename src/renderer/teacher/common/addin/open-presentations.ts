@@ -1,11 +1,21 @@
 /** The files that are open in the presentation program, and the request to show the one that the teacher chose. */
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import type { FromAddin } from '@/shared/addin-messages'
 import { coursewareTitle } from '@/shared/courseware-file'
+import type { OpenPresentationsChange } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { tryFullscreen } from './messages'
 import { cancelTryFullscreen, scheduleTryFullscreen } from './try-fullscreen-timer'
 
 const retryDelay = 5000
+
+/** The add-in's next message may come before a change is back from the main process, so its handler waits for this. */
+let lastChange = Promise.resolve()
+
+export const whenChanged = (): Promise<void> => lastChange
+
+export const changeOpenPresentations = (change: OpenPresentationsChange): Promise<void> =>
+  (lastChange = dispatchShared('changeOpenPresentations', change))
 
 /** The file of the last show, or the only one that is open. `currPath` is empty for files that were open before the client. */
 export function pathOfShow(): string {
@@ -16,9 +26,12 @@ export function pathOfShow(): string {
   return shown?.path ?? (list.length === 1 ? list[0]!.path : currPath)
 }
 
-export function presentationOpened({ path, name = '' }: FromAddin<'presentationopened'>): void {
-  const { state, dispatch } = useStore()
-  const { currPath, list } = state.allPresentation
+export async function presentationOpened({
+  path,
+  name = '',
+}: FromAddin<'presentationopened'>): Promise<void> {
+  await whenChanged()
+  const { currPath, list } = useStore().state.allPresentation
   const known = list.find(file => file.path === path)
   cancelTryFullscreen()
   if (!path) {
@@ -28,9 +41,9 @@ export function presentationOpened({ path, name = '' }: FromAddin<'presentationo
     tryFullscreen(path)
     // A program that is still loading the file ignores the first request.
     scheduleTryFullscreen(path, retryDelay)
-    if (known) dispatch('changeOpenPresentations', { opened: { ...known, from: undefined } })
+    if (known) void changeOpenPresentations({ opened: { ...known, from: undefined } })
   } else {
     const opened = known ?? { name, path, openTime: Date.now() }
-    dispatch('changeOpenPresentations', { currPath: path, opened })
+    void changeOpenPresentations({ currPath: path, opened })
   }
 }

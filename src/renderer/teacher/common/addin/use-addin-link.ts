@@ -11,7 +11,7 @@ import { until } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { helloexeInit, settopwnd, updateUser, updateUserForMac } from './messages'
-import { presentationOpened } from './open-presentations'
+import { changeOpenPresentations, presentationOpened } from './open-presentations'
 import { reportAddinOPEvent, reportStartupTimeFromAddin } from './reports'
 import { useAddinAccount, type AccountPage } from './use-addin-account'
 import { useAddinMessages } from './use-addin-messages'
@@ -54,7 +54,7 @@ export function useAddinLink(page: AddinPage = {}) {
 
   async function newlessonHandle({ title, path }: FromAddin<'newlesson'>): Promise<void> {
     if (page.isBlocked?.()) return bridge.send('show-main-win')
-    if (path) dispatch('changeOpenPresentations', { currPath: path })
+    if (path) void changeOpenPresentations({ currPath: path })
     const isOpen = router.currentRoute.value.name === 'classOpening'
     if (!isOpen) await router.push({ name: 'classOpening', query: { from: 'addin' } })
     // Only now, because a lesson page clears the title when it closes.
@@ -112,10 +112,10 @@ export function useAddinLink(page: AddinPage = {}) {
     prepassistantpermission: () => state.user && page.getAIAgents?.(state.user),
 
     presentationopened(message) {
-      presentationOpened(message)
+      void presentationOpened(message)
       if (message.name && !lessonId()) setFilename(message.name)
     },
-    presentationclosed: ({ path }) => dispatch('changeOpenPresentations', { closed: path }),
+    presentationclosed: ({ path }) => changeOpenPresentations({ closed: path }),
     prestitle: ({ title }) => title && setFilename(title),
     renewpresconfirm: () => dispatch('sendAddinMsg', { op: 'startupload' }),
 
