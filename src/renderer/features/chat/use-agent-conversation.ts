@@ -209,13 +209,14 @@ export function useAgentConversation({
     const isPreferred = ({ id }: AIAgent) => Number(id) === Number(preferred)
     const permitted = (await fetchLectureAgents(classroomId, universityId)) ?? []
     const agent = (permitted.length > 0 ? permitted : agents.value).find(isPreferred)
-    if (permitted.length > 0) {
+    if (permitted.length > 0)
       agents.value = agent ? [agent, ...permitted.filter(one => one !== agent)] : permitted
-      await selectAgent(agents.value[0]!)
-    } else if (agent) {
-      agents.value = [agent]
-      await selectAgent(agent)
-    }
+    else if (agent) agents.value = [agent]
+    else return
+    const first = agents.value[0]!
+    // Another window may have had it opened meanwhile.
+    const isOpen = currentConversationId.value !== null && sameId(currAgent.value?.id, first.id)
+    if (!isOpen) await selectAgent(first)
   }
 
   /** Takes over agents that another window has loaded. */
