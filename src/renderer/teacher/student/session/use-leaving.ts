@@ -12,7 +12,7 @@ import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { helloexeInit, replyHello, settopwnd } from '../../common/addin/messages'
 import { useAddinMessages, useMacAddinMessages } from '../../common/addin/use-addin-messages'
 import { CheckinSource } from '../../common/lesson-entry'
-import { requestLogout } from '../../common/sign-out'
+import { forgetSignIn, requestLogout } from '../../common/sign-out'
 import { useExpiredLogin } from '../../common/use-expired-login'
 import { useLessonLink } from '../../common/use-lesson-link'
 
@@ -64,6 +64,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
         return false
       }
     }
+    forgetSignIn()
     dispatch('setUser', null)
     await router.replace('/login')
     bridge.send('win-close', { page: 'student' })
