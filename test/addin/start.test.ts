@@ -38,6 +38,22 @@ it('starts a closed client, opens a class and shows the slides', async ({
   await expect.poll(client.route).toBe('#/index')
 })
 
+it('"end lesson" on the home page ends the lesson that was taught last, not another one of the same teacher', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.inLesson({ inviteCode: 'WL3C4' })
+  const addin = await rig.addin(client)
+  await addin.until(state => state.lessonId)
+  await client.open('/index')
+  await client.page.getByRole('listitem').first().waitFor()
+  // The second press comes before the first has ended anything.
+  await Promise.all([addin.press('end-lesson'), addin.press('end-lesson')])
+  await expect.poll(async () => (await school.lesson('WL3C4')).endedAt).not.toBeNull()
+  await client.page.getByRole('listitem').filter({ hasText: '夜校班' }).first().waitFor({ state: 'detached' })
+  expect((await school.lesson('WL7A2')).endedAt).toBeNull()
+})
+
 it('signs the teacher in first, and goes on by itself', async ({ client, rig, school }) => {
   await confirmServer(client)
   const addin = await rig.addin(client)

@@ -15,6 +15,10 @@ export type CheckinSource = (typeof CheckinSource)[keyof typeof CheckinSource]
 export type LessonEntry = LessonContext &
   Partial<Pick<OnLessonClassroom, 'openTeacher' | 'clone'>> & { lessonId: Id }
 
+const taughtKey = 'TaughtLesson'
+/** The id of the lesson that was taught last on this computer. A teacher may have several running. */
+export const lastTaughtLesson = () => localStorage.getItem(taughtKey) ?? undefined
+
 /** Navigates to a lesson: the teacher's page for its teacher, student mode for everybody else. */
 export function useEnterLesson() {
   const router = useRouter()
@@ -40,6 +44,7 @@ export function useEnterLesson() {
     const query = Object.entries({ wakelesson, classroomId, type, from }).filter(([, value]) => value)
     await router.push({ path: '/teacher', query: { id, ...(Object.fromEntries(query) as LocationQueryRaw) } })
     if (!shows('teacher')) return
+    localStorage.setItem(taughtKey, String(id))
     dispatch('setLesson', entry)
     // Let the page render before the window grows. IPC can't clone a reactive object, so send a copy.
     setTimeout(() => shows('teacher') && indexIpc.sendStartCourse({ ...entry }), 1000)

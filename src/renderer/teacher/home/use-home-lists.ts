@@ -1,9 +1,11 @@
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { useTimers } from '@/renderer/common/use-timers'
 import { teaches } from '@/shared/constants'
+import { sameId } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation } from '@/shared/records/reservation'
 import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { lastTaughtLesson } from '../common/lesson-entry'
 import { fetchAllOnLessonClassrooms, fetchReservationList, type LessonKind } from '../common/lesson-lists'
 
 /**
@@ -38,10 +40,11 @@ export function useHomeLists() {
     if (turn === asked) hasFailed.value = !(lessons.current && lessons.older && appointList.value)
   }
 
-  /** The lesson that the add-in resumes: preferably one that the teacher has opened. */
+  /** The lesson that the add-in resumes or ends: the teacher's own, and of several the one taught last. */
   const teachLesson = computed(() => {
     const taught = courseList.value.filter(({ role, version }) => teaches(role) && version === 5)
-    return taught.find(({ openTeacher, clone }) => openTeacher && !clone) ?? taught[0]
+    const own = taught.filter(({ openTeacher, clone }) => openTeacher && !clone)
+    return own.find(({ lessonId }) => sameId(lessonId, lastTaughtLesson())) ?? own[0] ?? taught[0]
   })
 
   // The teacher is likely to resume, so the main process preloads the session cookie.
