@@ -4,18 +4,22 @@ import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { stateInPage } from '../support/page-store'
 
-it('a race on the answer devices is won by the first student who presses', async ({ rig, school }) => {
+/** Only the first of them checks in. */
+const numbers = { 王梓涵: '20241006', 李沐阳: '20241007' }
+
+it('a race on the answer devices is won by the first student who presses, with or without a phone', async ({
+  rig,
+  school,
+}) => {
   const port = await freePort()
   const env = { ...simulatedDevices(), SIMULATED_CLICKERS_PORT: String(port) }
   const client = await rig.inLesson({ env })
   const { page, inviteCode } = client
   await school.checkIn('王梓涵', inviteCode)
-  await school.checkIn('李沐阳', inviteCode)
-  const numberOf = (name: string) =>
-    stateInPage(client, `members.find(({ name }) => name === '${name}')?.schoolNumber ?? null`)
-  await expect.poll(() => numberOf('李沐阳')).toBeTruthy()
-  const press = async (name: string) => {
-    const body = String(await numberOf(name))
+  const isPresent = `members.some(({ schoolNumber }) => schoolNumber === '${numbers.王梓涵}')`
+  await expect.poll(() => stateInPage(client, isPresent)).toBe(true)
+  const press = async (name: keyof typeof numbers) => {
+    const body = numbers[name]
     const reply = await fetch(`http://127.0.0.1:${port}`, { method: 'POST', body }).catch(() => undefined)
     return reply?.status
   }

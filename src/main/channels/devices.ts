@@ -48,11 +48,15 @@ function answerVoteStation(): void {
 
   const loadTool = () => (loading ??= loadDeviceModule<ClickerTool>('clickerTool'))
 
-  listen('start-rush', async (_none, sender) => {
-    const tool = await loadTool()
-    if (!tool?.startRush) return console.error('The answer-clicker tool cannot open a race.')
-    tool.startRush(schoolNumber => notify(sender, 'rush-pressed', { schoolNumber }))
-  })
+  answer(
+    'start-rush',
+    async (_none, sender) => {
+      const tool = await loadTool()
+      tool?.startRush?.(schoolNumber => notify(sender, 'rush-pressed', { schoolNumber }))
+      return Boolean(tool?.startRush)
+    },
+    false,
+  )
   listen('stop-rush', async () => (await loading)?.stopRush?.())
 
   answer('check-vote-station', async () => {

@@ -9,7 +9,10 @@ export interface ClickerTool {
   /** Upper-case digits, separated by "-" or ":". Empty if the system has no such adapter. */
   NodeGetNetCardMacAdress(description: string): string
   NodeDestroyQClickToolObj(): unknown
-  /** Opens a race on the devices. Each press of the rush key is reported by its student's school number. */
+  /**
+   * Opens a race on the devices. Each press of the rush key is reported by its student's school
+   * number. The next race may open without a `stopRush` in between.
+   */
   startRush?(onPress: (schoolNumber: string) => void): unknown
   stopRush?(): unknown
 }

@@ -12,11 +12,11 @@ export interface StationAdapter {
 export interface Channels {
   sends: {
     'stop-digital-pens': void
-    /** A race among the answer devices. From now on the sender gets "rush-pressed". */
-    'start-rush': void
     'stop-rush': void
   }
   calls: {
+    /** Opens a race among the answer devices. False if they can't race. From now on the caller gets "rush-pressed". */
+    'start-rush': () => boolean
     /** False if there is no pen SDK or it does not start. From now on the caller gets "digital-pen-events". */
     'start-digital-pens': () => boolean
     /** Null if the station is not plugged in. Rejects if there is no tool to ask. */

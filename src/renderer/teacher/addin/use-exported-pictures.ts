@@ -16,6 +16,8 @@ export function useExportedPictures(): (index: number) => string | undefined {
     // The browser recognises all other types by itself.
     const type = path.endsWith('.svg') ? 'image/svg+xml' : undefined
     if (content) pictures.set(path, URL.createObjectURL(new Blob([content], { type })))
+    // PowerPoint may report a picture before the system has written it.
+    else asked.delete(path)
   }
 
   return index => {

@@ -11,4 +11,5 @@ export default {
   rushing: 'Go!',
   rushNobody: 'Nobody buzzed in!',
   rushAgain: 'Once more',
+  rushNoDevices: 'The answer devices are not available. Please check their connection.',
 }

@@ -11,4 +11,5 @@ export default {
   rushing: '抢答中...',
   rushNobody: '竟然没人抢答！！',
   rushAgain: '再来一次',
+  rushNoDevices: '答题器无法使用，请检查设备连接',
 }
