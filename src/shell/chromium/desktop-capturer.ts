@@ -13,10 +13,10 @@ import type { ChosenSource, CaptureArea } from './screen-capture'
 import { ipcMain } from './ipc-main'
 import { encodePng, fitInto, ShellImage } from './native-image'
 import { captureChannel } from './page-script'
-import { screenCapture } from './records'
 import { runtime } from './runtime'
 import { screen } from './screen'
 import { session } from './session'
+import { screenCapture } from './system'
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => scaled(bounds, runtime().desktop?.scale ?? 1)

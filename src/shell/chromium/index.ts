@@ -9,13 +9,13 @@ import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc-main'
 import { net } from './net'
 import { pageOrigin, servePages } from './page-server'
-import * as records from './records'
 import { safeStorage } from './safe-storage'
 import { screen } from './screen'
 import { session } from './session'
+import * as system from './system'
 
 const parts: Record<string, unknown> = {
-  ...records,
+  ...system,
   app,
   BrowserWindow: ShellBrowserWindow,
   clipboard,

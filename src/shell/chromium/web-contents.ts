@@ -306,9 +306,6 @@ export class ShellWebContents extends PageLoading {
     this.devtools?.tell('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
   }
 
-  /** The browser runs with throttling off for all pages. */
-  setBackgroundThrottling(): void {}
-
   /** Pages can't be zoomed here: the browser's keys for it are blocked. */
   setZoomFactor(factor: number): void {
     if (factor !== 1) throw new Error('The Chromium shell has no zoom; add it there')

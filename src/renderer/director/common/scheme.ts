@@ -29,11 +29,6 @@ export function copySlide(source: ReadOnly<DirectorSlide>): DirectorSlide {
   return slide
 }
 
-/** Makes each slide's `index` its position, from 1. */
-export function renumber(slides: DirectorSlide[]): void {
-  for (const [position, slide] of slides.entries()) slide.index = position + 1
-}
-
 export const findShape = <Shape extends { id: string }>(
   slide: Shapes<Shape>,
   id?: string,

@@ -24,11 +24,6 @@ export class StreamedAudio {
     element.src = this.url
   }
 
-  /** More sound can be appended. */
-  get isOpen(): boolean {
-    return this.source.readyState === 'open' && !this.isComplete
-  }
-
   append(frame: ArrayBuffer): void {
     this.frames.push(frame)
     this.appendNext()

@@ -1,19 +1,11 @@
-/**
- * Electron modules that have no effect on Linux. They record their calls, so that the client's code runs and
- * tests can read the result.
- */
-import type { CrashReporterStartOptions, Menu as ElectronMenu, MenuItemConstructorOptions } from 'electron'
+/** Electron's modules for the operating system. Menus, crash reports and the power save blocker have no effect here. */
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { dirname } from 'node:path'
 
-export class Menu {
-  private static current: Menu | null = null
-  static setApplicationMenu = (menu: Menu | null) => void (Menu.current = menu)
-  static getApplicationMenu = () => Menu.current
-  static buildFromTemplate = (items: MenuItemConstructorOptions[]) =>
-    new Menu(items) as unknown as ElectronMenu
-  constructor(readonly items: MenuItemConstructorOptions[] = []) {}
+export const Menu = {
+  setApplicationMenu() {},
+  buildFromTemplate: () => null,
 }
 
 /** Emits nothing but "resume", on SIGUSR2: so tests play the end of the computer's sleep. */
@@ -23,25 +15,12 @@ process.on('SIGUSR2', () => powerMonitor.emit('resume'))
 /** Imitates computers on which Electron lists no screens, or lists them without their displays' ids. */
 export const screenCapture = () => process.env['LUMORA_SCREEN_CAPTURE'] as 'refused' | 'unnamed' | undefined
 
-/** The display can still sleep. */
 export const powerSaveBlocker = {
-  active: new Set<number>(),
-  lastId: 0,
-  start(): number {
-    this.active.add(++this.lastId)
-    return this.lastId
-  },
-  stop(id: number): void {
-    this.active.delete(id)
-  },
+  start: () => 0,
+  stop() {},
 }
 
-export const crashReporter = {
-  options: undefined as CrashReporterStartOptions | undefined,
-  start(options: CrashReporterStartOptions) {
-    this.options = options
-  },
-}
+export const crashReporter = { start() {} }
 
 /** Linux has no system permission for camera and microphone. */
 export const systemPreferences = {
