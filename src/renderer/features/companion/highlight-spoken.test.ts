@@ -29,6 +29,13 @@ it.for([
     at: [1000],
     expected: `从$5${mark('降到')}$3`,
   },
+  {
+    name: 'not where a price would become a formula',
+    text: '$10 or $20',
+    words: ['20'],
+    at: [1000],
+    expected: '$10 or $20',
+  },
   { name: 'not in code', text: '用 `print` 输出', words: ['print'], at: [1000], expected: '用 `print` 输出' },
   {
     name: 'not in other notations and fences',

@@ -1,5 +1,5 @@
 import type { SpeechSubtitle } from '@/shared/records/ai'
-import { showsTag } from '@/renderer/features/markdown/markdown'
+import { showsMark } from '@/renderer/features/markdown/markdown'
 
 /** A found word is at most this far from its neighbours; further away it was another occurrence. */
 const maxDistance = 30
@@ -38,7 +38,7 @@ export function highlightSpoken(
     const end = position + words.length
     if (isDelimited(clean, position) || isLayout(clean, words, end)) return text
     const marked = `${clean.slice(0, position)}${openingTag}${words}</span>${clean.slice(end)}`
-    return showsTag(marked, openingTag) ? marked : text
+    return showsMark(clean, marked, openingTag) ? marked : text
   }
   if (words.length > 1 && position >= 0 && hasFormulaOrCode(clean)) found.push(position)
   return text

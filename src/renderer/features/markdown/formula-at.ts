@@ -11,8 +11,8 @@ export interface Formula {
 const environment =
   /\\begin\{((?:equation|align(?:at|ed)?|gather(?:ed)?|split|array|[dr]?cases|(?:[pbBvV]|small)?matrix|CD)\*?)\}/y
 
-/** A Chinese text behind a mere number: the dollar sign belongs to a price. */
-const price = /^\d[^{$=<>+*^_\\]*[\u3001-\u9fff\uff00-\uffef]/
+/** Words behind a mere number, or a Chinese comma before the next sign: the dollar sign belongs to a price. */
+const price = /^\d[^{$=<>+*^_\\]*(?:[\u3005-\u9fff]|[a-z]{2,},? [a-z]{2,}|[\u3001-\u3004\uff00-\uffef]\$)/i
 
 export const isPrice = (text: string): boolean => price.test(text)
 
@@ -49,9 +49,9 @@ const dollars = /\$((?:[^$\\\n]|\\[^\n])+)\$(?!\d)/y
 function betweenDollars(text: string, at: number): Formula | undefined {
   dollars.lastIndex = at
   const inside = dollars.exec(text)?.[1]
-  if (!inside?.trim() || isPrice(inside)) return undefined
+  if (!inside?.trim() || isPrice(`${inside}$`)) return undefined
   const end = at + inside.length + 2
-  // The second sign begins a formula of its own: "$PATH and $x$".
-  if (/^\S.*\s$/.test(inside) && /[\w\\({[|-]/.test(text[end] ?? '')) return undefined
+  // The second sign begins a formula of its own: "$PATH and $x$", "$5 ($x$ each)".
+  if (/^(?:\S.*\s|\d.*[(|*])$/.test(inside) && /[\w\\({[|-]/.test(text[end] ?? '')) return undefined
   return { tex: inside.trim(), isDisplay: false, end }
 }

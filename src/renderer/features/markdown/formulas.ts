@@ -55,13 +55,6 @@ export function formulas(markdown: MarkdownIt): void {
 function endOfParagraph(state: StateBlock, startLine: number, endLine: number): number | undefined {
   const [firstLines = ''] = state.src.slice(state.bMarks[startLine]).split(/\n\s*\n/, 1)
   if (!/\$\$|\\\[|\\begin\{/.test(firstLines)) return undefined
-  const text = state.getLines(startLine, endLine, state.blkIndent, false)
-  const lineAt = (place: number) => startLine + text.slice(0, place).split('\n').length - 1
-  const linesWithin = new Set<number>()
-  for (const { start, end } of findFormulas(text, state.env?.['isGrowing'] === true)) {
-    for (let line = lineAt(start) + 1; line <= lineAt(end); line++) linesWithin.add(line)
-  }
-
   const { parentType } = state
   state.parentType = 'paragraph'
   const terminators = state.md.block.ruler.getRules('paragraph')
@@ -69,22 +62,37 @@ function endOfParagraph(state: StateBlock, startLine: number, endLine: number): 
     state.isEmpty(line) ||
     (state.sCount[line]! - state.blkIndent <= 3 && terminators.some(rule => rule(state, line, endLine, true)))
   let line = startLine + 1
-  while (line < endLine && (linesWithin.has(line) || !isEnd(line))) line++
+  let isWithinFormula = false
+  const text = state.getLines(startLine, endLine, state.blkIndent, false)
+  let place = 0
+  let lineOfPlace = startLine
+  const lineAt = (next: number) => {
+    lineOfPlace += text.slice(place, next).split('\n').length - 1
+    place = next
+    return lineOfPlace
+  }
+  for (const { start, end } of findFormulas(text, state.env?.['isGrowing'] === true)) {
+    const firstLine = lineAt(start)
+    while (line <= firstLine && !isEnd(line)) line++
+    if (line <= firstLine) break
+    const lastLine = lineAt(end)
+    if (lastLine === firstLine) continue
+    isWithinFormula = true
+    line = lastLine + 1
+  }
+  while (line < endLine && !isEnd(line)) line++
   state.parentType = parentType
-  return [...linesWithin].some(within => within < line) ? line : undefined
+  return isWithinFormula ? line : undefined
 }
 
-/** The formulas outside of inline code. */
-function findFormulas(text: string, isGrowing = false): { start: number; end: number }[] {
-  const found = []
+/** The formulas outside of inline code. A sign that begins none is found too, with no length. */
+function* findFormulas(text: string, isGrowing = false): Generator<{ start: number; end: number }> {
   const marks = /(`+)[^]*?[^`]\1(?!`)|\\[^]|\$/g
   for (let mark = marks.exec(text); mark; mark = marks.exec(text)) {
     const formula = formulaAt(text, mark.index, isGrowing)
-    if (!formula) continue
-    found.push({ start: mark.index, end: formula.end })
-    marks.lastIndex = formula.end
+    yield { start: mark.index, end: formula?.end ?? mark.index }
+    if (formula) marks.lastIndex = formula.end
   }
-  return found
 }
 
 function hideBars(rows: string): string {

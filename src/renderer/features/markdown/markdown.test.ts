@@ -26,11 +26,18 @@ it.for([
   ['售价$5，公式$a$和\\(b\\)', '售价$5，公式{a}和{b}'],
   ['解得$2x=4，x=2$', '解得{2x=4，x=2}'],
   ['from $5 to $6, \\$7 and $x$', 'from $5 to $6, $7 and {x}'],
+  ['costs $50, so **$x=1$**, or $5 ($x$ each)', 'costs $50, so {x=1}, or $5 ({x} each)'],
+  ['比为 $3：4$，$x$ 取 $0，1$。售价 $5，$x$ 为数量', '比为 {3：4}，{x} 取 {0，1}。售价 $5，{x} 为数量'],
   ['$PATH and $x$, $5 or $-y$, a $$ b', '$PATH and {x}, $5 or {-y}, a $$ b'],
   ['`$a$ \\(b\\)`\n~~~\n$c$\n~~~\n\n    \\[d\\]', '$a$ \\(b\\)\n$c$\n\n\\[d\\]'],
   ['|a|\n|-|\n|$|x|$ `b`|\n|\\(|y|\\)|', 'a\n\n\n\n\n{|x|} b\n\n\n{|y|}'],
 ])('finds the formulas of %j', async ([text, expected]) => {
   expect(await formulasIn(text!)).toBe(expected)
+})
+
+it('finds a thousand formulas at once', async () => {
+  const found = await formulasIn('因此\n$$\nx\n$$\n得证。\n\n'.repeat(1000))
+  expect(found.match(/\{x\}/g)).toHaveLength(1000)
 })
 
 const textOf = (html: string) => new DOMParser().parseFromString(html, 'text/html').body.textContent

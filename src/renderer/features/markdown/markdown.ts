@@ -23,11 +23,18 @@ message.renderer.rules['fence'] = (tokens, index) => {
   return codeCard(content, info.trim().split(/\s+/, 1)[0]!, message.utils.escapeHtml)
 }
 
-/** Whether a tag in the text is one in the message too, and not a part of code or of a formula. */
-export const showsTag = (text: string, tag: string): boolean =>
-  message
-    .parse(text, { isGrowing: true })
-    .some(({ children }) => children?.some(({ type, content }) => type === 'html_inline' && content === tag))
+/** Whether a mark that was put around a text's words shows, and changes no formula, price, tag or code. */
+export function showsMark(text: string, marked: string, openingTag: string): boolean {
+  const formulasAndTags = (source: string) =>
+    message
+      .parse(source, { isGrowing: true })
+      .flatMap(({ children }) => children ?? [])
+      .map(({ type, content }) => (type === 'formula' || type === 'html_inline' ? `${content}\n` : ''))
+      .join('')
+  const found = formulasAndTags(marked)
+  const others = found.replace(`${openingTag}\n</span>\n`, '')
+  return others !== found && others === formulasAndTags(text)
+}
 
 /** For the text that goes into a presentation: formulas are pictures there, and most HTML stays text. */
 const slide = new MarkdownIt({ html: true, breaks: true })

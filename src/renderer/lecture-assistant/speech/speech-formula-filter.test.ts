@@ -36,6 +36,7 @@ it.for([
   ['见[网站](https://a/b)，区间[0,1)上', '见网站，区间[0,1)上'],
   ['这台电脑售价 $999。它适合$x$课堂。', '这台电脑售价 $999。它适合x课堂。'],
   ['变量 `$PATH` 保存了 $HOME 等路径', '变量 $PATH 保存了 HOME 等路径'],
+  ['H<sub>2</sub>O<br>若 a<b', 'H2O若 a<b'],
   ['一个 \\$ 和 `没有结束', '一个 $ 和 没有结束'],
 ])('reads %j as %j, whole or in pieces', ([text, spoken]) => {
   expect(new SpeechFormulaFilter().exec(text!, true)).toBe(spoken)

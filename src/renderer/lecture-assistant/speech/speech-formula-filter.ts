@@ -56,13 +56,14 @@ const blocks = [
   /`([^`\n]+)`/y,
   /!\[[^\]\n]*\]\([^)\n]*\)/y,
   /\[([^\]\n]*)\]\([^)\n]*\)/y,
+  /<\/?(?:br|su[bp])\s*\/?>/iy,
 ]
 /** The same for marks that begin no block. Code without an end is code all the same. */
-const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|!)/y, /[^]/y]
-const mark = /```|~~~|[`$\\]|!?\[|!$/g
+const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|[!<])/y, /[^]/y]
+const mark = /```|~~~|[`$\\<]|!?\[|!$/g
 /** The beginning of a block that may end in the next piece. */
 const unfinished =
-  /^(?:!$|```|~~~|\$\$|\\(?:[[(]|begin\{|[a-z]{0,5}$)|(?:[`$]|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
+  /^(?:!$|<\/?[a-z]{0,3}\s?\/?$|```|~~~|\$\$|\\(?:[[(]|begin\{|[a-z]{0,5}$)|(?:[`$]|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
 
 const mayGoOn = (rest: string): boolean =>
   unfinished.test(rest) && !(rest.startsWith('$') && isPrice(rest.slice(1)))
