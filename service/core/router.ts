@@ -161,7 +161,7 @@ const cookie = (headers: IncomingHttpHeaders, name: string): string | undefined 
     .find(part => part.startsWith(`${name}=`))
     ?.slice(name.length + 1)
 
-export const sidOf = (headers: IncomingHttpHeaders): string | undefined =>
+const sidOf = (headers: IncomingHttpHeaders): string | undefined =>
   // The phone page plays several people in one browser, which has only one cookie for all of them.
   (headers['x-phone-session'] as string | undefined) ?? cookie(headers, 'sid')
 

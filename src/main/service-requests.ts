@@ -39,7 +39,7 @@ export const allowSignOn = (token: string): void => void ownTokens.add(token)
  * Whether somebody else would sign the user in. The service's links for that work for whoever opens them, and students
  * and colleagues choose addresses that our pages show: a picture's, or an invitation's that leads there.
  */
-export function isForeignSignOn(request: RequestSource): boolean {
+function isForeignSignOn(request: RequestSource): boolean {
   const { pathname, searchParams } = new URL(request.url)
   if (!isService(request) || !unescape(pathname).startsWith('/link/')) return false
   const { initiatorOrigin = pageOrigin } = request

@@ -13,7 +13,7 @@ export interface Access {
   token: string
 }
 
-export const office = { client: 'office', clientVersion: '16.0' }
+const office = { client: 'office', clientVersion: '16.0' }
 
 /** Uploads the deck's pictures and creates the presentation in the token's lesson. */
 export async function uploadDeck(access: Access): Promise<ExePresentation> {

@@ -33,7 +33,7 @@ function trace(corners: PenPoint[]): Stroke {
 }
 
 /** Lines of text on the ruling of the service's paper. Characters without a recording are blanks. */
-export function handwriting(lines: string[]): Stroke[] {
+function handwriting(lines: string[]): Stroke[] {
   return lines.flatMap((line, row) =>
     [...line].flatMap((character, column) =>
       (characters[character] ?? []).map(corners =>

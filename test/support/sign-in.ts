@@ -2,7 +2,7 @@ import { Caller } from '../../service/caller'
 import type { ClientUnderTest } from './client'
 
 /** Has courses, lessons and a full week. */
-export const defaultTeacher = '林晓燕'
+const defaultTeacher = '林晓燕'
 
 /**
  * Signs somebody in without using the login page: the page requests a QR code and a phone confirms it. The

@@ -49,10 +49,10 @@ export function sentProblem(lesson: Lesson, id: Id): SentProblem {
   return sent
 }
 
-export const endOf = ({ dt, limit, collectedAt }: SentProblem) =>
+const endOf = ({ dt, limit, collectedAt }: SentProblem) =>
   collectedAt ?? (limit === -1 ? Infinity : dt + limit * 1000)
 
-export const isOpen = (sent: SentProblem, time = Date.now()) => time < endOf(sent)
+const isOpen = (sent: SentProblem, time = Date.now()) => time < endOf(sent)
 
 export const answerOf = ({ answers, auditorAnswers }: SentProblem, { id }: Person): Answer | undefined =>
   answers.get(id) ?? auditorAnswers.get(id)

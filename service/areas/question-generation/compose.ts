@@ -17,7 +17,7 @@ const isChinese = (text: string) => (text.match(/[一-鿿]/g)?.length ?? 0) > te
  * The statements on each page of the markdown that the client posts. Questions, and in a Chinese presentation
  * translations, would make poor options.
  */
-export function readPages(markdown: string): Page[] {
+function readPages(markdown: string): Page[] {
   const needsChinese = isChinese(markdown)
   const pages: Page[] = []
   for (const line of markdown.split('\n')) {

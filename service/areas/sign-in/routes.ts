@@ -19,7 +19,7 @@ export const sessionCookie = (sid: string): string =>
   `sid=${sid}; Path=/; HttpOnly; Secure; SameSite=None; Max-Age=1209600`
 
 /** Starts a session, and sets its cookie and bearer on the reply. */
-export function welcome(call: Call, person: Person): { userId: number } {
+function welcome(call: Call, person: Person): { userId: number } {
   const session = startSession(call.world, person)
   call.reply['Set-Cookie'] = sessionCookie(session.sid)
   call.reply['set-auth'] = issueBearer(call.world, session)

@@ -133,7 +133,7 @@ export function moveQrCode(code: QrCode, step: QrCode['step']): void {
 }
 
 /** Resolves when the code reaches one of these steps, or the caller disconnects. */
-export function reached(code: QrCode, steps: QrCode['step'][], hungUp: AbortSignal): Promise<void> {
+function reached(code: QrCode, steps: QrCode['step'][], hungUp: AbortSignal): Promise<void> {
   return new Promise(resolve => {
     const check = () => {
       if (!steps.includes(code.step) && !hungUp.aborted) return
@@ -149,7 +149,7 @@ export function reached(code: QrCode, steps: QrCode['step'][], hungUp: AbortSign
 
 const expired = () => new ServiceError(refusal.codeExpired, '二维码已过期')
 
-export function findQrCode(world: World, token: string): QrCode {
+function findQrCode(world: World, token: string): QrCode {
   const code = signInOf(world).qrCodes.get(token)
   if (!code || code.step === 'expired' || code.step === 'used') throw expired()
   return code

@@ -3,7 +3,7 @@ import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 
-export const archiveName = 'LumoraLog.zip'
+const archiveName = 'LumoraLog.zip'
 
 const isWanted = (name: string) => /\.(log|dmp)/i.test(name)
 

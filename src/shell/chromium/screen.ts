@@ -12,7 +12,7 @@ type Found = Pick<Display, 'id' | 'bounds' | 'workArea' | 'scaleFactor'>
  * such a list; changing the file plugs displays in and out. `2:1280x720+1920+0` keeps its number 2 when the
  * first one goes.
  */
-export function parseDisplays(text: string, usualScale = 1): Found[] {
+function parseDisplays(text: string, usualScale = 1): Found[] {
   const displays: Found[] = []
   for (const item of text.split(/\s+/).filter(Boolean)) {
     const [, id, width, height, x, y, scale] =

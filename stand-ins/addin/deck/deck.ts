@@ -13,7 +13,7 @@ export interface DeckSlide {
   note?: string
 }
 
-export const videoBox = { left: 320, top: 130, width: 576, height: 324 }
+const videoBox = { left: 320, top: 130, width: 576, height: 324 }
 const audioBox = { left: 560, top: 400, width: 320, height: 27 }
 const officeMediaShape = 16
 

@@ -13,7 +13,7 @@ function shapeOf({ x, y, size, bold, centred, content }: DrawnText, ID: number):
   }
 }
 
-export function readSlide({ pictures, problem, note }: DeckSlide, n: number): CoursewareSlide {
+function readSlide({ pictures, problem, note }: DeckSlide, n: number): CoursewareSlide {
   // Footers belong to the slide master.
   const texts = textElements(pictures.at(-1)!).filter(({ size }) => size > masterFontSize)
   const shapes = texts.map((text, index) => ({ text, shape: shapeOf(text, index + 2) }))

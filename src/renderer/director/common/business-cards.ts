@@ -6,7 +6,7 @@ import { useStore, type ReadOnly } from '@/store'
 import { logged } from './programs-mixin'
 
 /** Fetches and caches a member's card. Returns undefined if there is none or the request fails. */
-export async function fetchBusinessCard(
+async function fetchBusinessCard(
   liveCasterId: number,
   { identityId, name, avatar }: ReadOnly<DirectorMember>,
 ): Promise<BusinessCardPair | undefined> {

@@ -84,7 +84,7 @@ export const fillPanel = (slide: DirectorSlide, panelId: string | undefined, car
   writeCaptions(slide, panelId, card, true)
 
 /** Gives a panel's captions their labels back. */
-export const resetPanel = (slide: DirectorSlide, panelId: string | undefined): void =>
+const resetPanel = (slide: DirectorSlide, panelId: string | undefined): void =>
   writeCaptions(slide, panelId, CardFieldLabels, false)
 
 function setFrameText(frame: DirectorShape, text: string): void {

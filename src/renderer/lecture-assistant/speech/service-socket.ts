@@ -1,6 +1,6 @@
 /** Values of `readyState`. */
-export const SpeechSocketState = { INITIAL: -2, OPEN: 1, CLOSED: 3, STARTED: 4 } as const
-export type SpeechSocketState = (typeof SpeechSocketState)[keyof typeof SpeechSocketState]
+const SpeechSocketState = { INITIAL: -2, OPEN: 1, CLOSED: 3, STARTED: 4 } as const
+type SpeechSocketState = (typeof SpeechSocketState)[keyof typeof SpeechSocketState]
 
 interface ServiceEvent {
   header?: { name?: string; status?: number }

@@ -14,7 +14,7 @@ const parallel = 3
 const maxRetries = 3
 const retryDelay = 1000
 
-export function objectName(folder: string, { title, presId, localPath }: OriginFile): string {
+function objectName(folder: string, { title, presId, localPath }: OriginFile): string {
   const extension = /\.[^./\\]+$/.exec(localPath)?.[0] ?? '.pptx'
   return `${folder}/${`${title}_${presId}`.replace(/[\s/\\]/g, '')}${extension}`
 }

@@ -1,6 +1,5 @@
 /** Danmu speeds, in slider order. */
 export const steps = [0.065, 0.095, 0.115] as const
-export type Gear = (typeof steps)[number]
 
 export const mediumStep = 1
 

@@ -22,7 +22,7 @@ import { SignallingChannel } from './signalling-channel'
 const heartbeatInterval = 15_000
 const microphoneCheckTime = 120_000
 
-export function signallingUrl({ roomId, peerId, token, forceH264, forceVP9 }: RoomOptions): string {
+function signallingUrl({ roomId, peerId, token, forceH264, forceVP9 }: RoomOptions): string {
   const query = new URLSearchParams({ roomId: roomId || '666666', peerId, token })
   if (forceH264) query.set('forceH264', 'true')
   else if (forceVP9) query.set('forceVP9', 'true')

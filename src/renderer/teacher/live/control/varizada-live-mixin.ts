@@ -87,5 +87,3 @@ export function varizadaLiveMixin(host: LiveHost) {
     stopPreview,
   }
 }
-
-export type LiveMixin = ReturnType<typeof varizadaLiveMixin>
