@@ -4,7 +4,7 @@ import type { ClientUnderTest } from './client'
 export async function chooseFile(client: ClientUnderTest, path?: string): Promise<void> {
   const chooser = await client.window('dialog')
   const closed = chooser.waitForEvent('close')
-  if (path) await chooser.getByRole('textbox').fill(path)
+  if (path) await chooser.getByRole('textbox').pressSequentially(path)
   await chooser
     .getByRole('button', { name: path ? /^(选择|Choose)$/ : /^(取消|Cancel)$/ })
     .dispatchEvent('click')

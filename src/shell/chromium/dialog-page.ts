@@ -58,7 +58,10 @@ export function showDialog(content: DialogContent): Promise<DialogAnswer> {
       document.body.replaceChildren() // a second click would have no effect
       done({ ...what, name: input.value, checked: tick.checked })
     }
-    input.onkeydown = ({ key }) => key === 'Enter' && answer({ button: defaultButton })
+    // Without braces it would return false, which stops every other key.
+    input.onkeydown = ({ key }) => {
+      if (key === 'Enter') answer({ button: defaultButton })
+    }
 
     const list = folder?.entries.map(entry =>
       make(
