@@ -30,7 +30,10 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
     show: false,
   })
   const show = new BrowserWindow({ frame: false, show: false, backgroundColor: '#000000' })
-  await Promise.all([edit.loadURL(`${address}/edit/`), show.loadURL(`${address}/show/`)])
+  await Promise.all([
+    edit.loadURL(`${address}/edit/?lang=${app.getLocale()}`),
+    show.loadURL(`${address}/show/`),
+  ])
   edit.showInactive()
   addin.editView = () => {
     const { x, y, width, height } = edit.getBounds()

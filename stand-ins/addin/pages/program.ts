@@ -13,6 +13,8 @@ export function press(button: Button, options: ButtonOptions = {}): void {
 export const pictureOf = (slide: number, step: number) =>
   `/slides/${slide}-${step}.svg?${state.value?.edition ?? 0}`
 
-/** The add-in speaks the client's language. */
+const systemLanguage = new URLSearchParams(location.search).get('lang') ?? 'zh-CN'
+
+/** The add-in speaks the client's language, which it learns once a teacher has signed in. */
 export const say = (chinese: string, english: string) =>
-  state.value?.settings.lang === 'en-US' ? english : chinese
+  (state.value?.settings.lang ?? systemLanguage) === 'zh-CN' ? chinese : english
