@@ -90,7 +90,7 @@ console.log(
     ? '4. Or teach from the stand-in PowerPoint: press "Start lesson" (开启授课) there.'
     : `4. Open a PDF with the first button of the bar at the lesson's bottom. Here is one: ${sampleFile}`,
 )
-// Its folder is hidden.
+// The file dialog hides the folder.
 if (onMac) console.log('   To get there in the file dialog, press Cmd+Shift+G and paste that path.')
 
 const client = await launchClient({

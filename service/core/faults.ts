@@ -7,7 +7,7 @@ export interface Fault {
   /** Only requests whose user agent contains this text, such as "Mozilla" for the client's pages. */
   agent?: string
   times: number
-  /** Only every so many-th request. */
+  /** Affects only every nth request. */
   every?: number
   /** Refuse with this HTTP status or reply code, answer late, or hang up. */
   status?: number

@@ -131,7 +131,7 @@ export async function watchCaptures(page: Page): Promise<() => Promise<string[]>
   return () =>
     tracks.evaluate(all => {
       const live = all.filter(track => track.readyState === 'live')
-      // The others are let go: their handlers would keep a lesson's page in memory.
+      // The others are dropped: their handlers would keep a lesson's page in memory.
       all.splice(0, Infinity, ...live)
       return live.map(track => track.kind)
     })

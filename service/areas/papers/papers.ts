@@ -11,7 +11,7 @@ import { studentsIn } from '../problems/problems'
 /** A single choice. */
 export interface Question {
   body: string
-  /** Addresses. */
+  /** Their URLs. */
   pictures?: string[]
   options: string[]
   /** Position of the right option; a poll has none. */

@@ -34,7 +34,7 @@ export interface SentProblem {
   /** When the answers were collected, if the time was not up before. */
   collectedAt?: number
   group?: Group
-  /** The students', by person id, oldest first. */
+  /** The students' answers by person id, oldest first. */
   answers: Map<number, Answer>
   /** Auditors may answer for themselves, but count in no result. */
   auditorAnswers: Map<number, Answer>

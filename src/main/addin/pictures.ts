@@ -47,7 +47,7 @@ async function readLimited(response: Response): Promise<Uint8Array<ArrayBuffer>>
   return new Uint8Array(Buffer.concat(pieces))
 }
 
-/** Undefined for what is no picture. Some storage services tell no type, so the address may tell it. */
+/** Undefined if it is not a picture. Some storage services send no content type; then the address decides. */
 export function pictureEnding({ pathname }: URL, type: string): string | undefined {
   const [, ending] = /\.(png|jpe?g|gif|bmp|webp|svg|tiff?)$/i.exec(pathname) ?? []
   const [, subtype] = /^image\/([a-z]{1,5})/i.exec(type) ?? []

@@ -12,7 +12,7 @@ type Hello = Pick<ToMacAddin<'hello'>, 'configindex' | 'lang' | 'user' | 'lesson
 
 /** Tells the add-in which server, language, user and lesson the client has. */
 export function helloEXE({ configindex, lang = 'zh-CN', user, lesson = '' }: Hello): void {
-  // macOS asks for PowerPoint's folder as soon as it is read. Now the teacher still sees that, later a show covers it.
+  // macOS asks for permission when PowerPoint's folder is first read. Later a slide show would cover the question.
   void readdir(documentsFolder()).catch(({ code }: NodeJS.ErrnoException) => {
     if (code === 'EPERM') reportRefusal('pictures')
   })

@@ -112,7 +112,7 @@ export const powerPointScript = {
 
   /** The major version, a point and the rest; "-1" if PowerPoint is missing. */
   getPowerPointVersion: (): Promise<string> =>
-    // By its name, the system would ask the teacher for a PowerPoint that is missing.
+    // With the name in place of the id, macOS would ask the teacher where a missing PowerPoint is.
     execString('version of application id "com.microsoft.Powerpoint"').catch(() => '-1'),
 
   /** Copies the add-in's files into place. The Finder may write there without asking the user. */

@@ -250,7 +250,7 @@ function setPrestotal(total = 0): void {
     lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, count: total }, operations: {} })
 }
 
-/** Asks about every slide, which a further edit starts anew. */
+/** Asks about every slide. A further edit starts this again. */
 export function checkSlides(): void {
   holdPictures()
   checkSlide(1)

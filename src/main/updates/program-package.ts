@@ -10,7 +10,7 @@ import { resourcesFolder, updateKeyFile } from './installed-client'
 import { unpackUpdate } from './program-folder'
 
 interface Options {
-  /** Where the package lies while it is checked. */
+  /** Where the package is stored while it is checked. */
   file: string
   signal: AbortSignal
   report: Report

@@ -19,7 +19,7 @@ export interface Edges {
 /** The displays as the add-in sees them, in physical pixels. */
 export type AddinScreen = { primary: boolean; bounds: Pick<Edges, 'left' | 'top'> }
 
-/** The assistant stands at the right edge. */
+/** The assistant is at the right edge. */
 export function panelBounds({ x, y, width, height }: Rectangle, layout: AssistantLayout): Rectangle {
   const offset = layout === AssistantLayout.INSERT ? topOffset : 0
   return { x: x + width - panelWidth, y: y + offset, width: panelWidth, height: height - offset }

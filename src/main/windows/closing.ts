@@ -40,7 +40,7 @@ export const live = activity(
   () => lumo.main.send('end-live'),
 )
 
-/** What was asked to end, and may have failed to. */
+/** What was asked to end. It is asked only once, as it may fail to. */
 const asked = new Set<object>()
 
 /** The main window closes by itself after the wait, unless a second start brings it back meanwhile. */

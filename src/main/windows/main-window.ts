@@ -212,7 +212,7 @@ class MainWindow {
     this.putAway(win => win.minimize())
   }
 
-  /** Unless it is to be shown again before macOS lets it go. */
+  /** Hides or minimises the window, unless it is shown again before it has left full screen. */
   private putAway(action: (win: BrowserWindow) => void): void {
     const { win } = this
     if (!win) return
@@ -224,7 +224,7 @@ class MainWindow {
     })
   }
 
-  /** And not about to be put away. */
+  /** False also while the window leaves full screen to be hidden. */
   isShown(): boolean {
     return Boolean(this.win?.isVisible() && !this.puttingAway)
   }

@@ -84,7 +84,7 @@ function coverWithSpinner(win: BrowserWindow): BrowserWindow {
     const [x = 0, y = 0] = win.getPosition()
     if (!view.isDestroyed()) view.setPosition(x + inset, y + inset)
   })
-  // Before that it would be a white square.
+  // Until then it would be a white rectangle.
   view.once('ready-to-show', () => view.showInactive())
   void loadPage(view, { page: 'loading' })
   // A page that never reports must not stay covered.

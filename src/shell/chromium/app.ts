@@ -26,7 +26,7 @@ const forwardedEvents = [
 
 class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter | 'commandLine'>> {
   readonly commandLine = new ShellCommandLine(process.argv.slice(2))
-  /** Electron goes by the name of its executable, which is Node here. */
+  /** Electron decides by the name of its executable, which is Node here. */
   readonly isPackaged = isInstalled(programFolder())
   private readonly lock = new InstanceLock()
   private readonly folders = new Map<string, string>()

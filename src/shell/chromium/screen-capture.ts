@@ -138,7 +138,7 @@ export function captureSources(
       video: { displaySurface: 'monitor', frameRate: { max: wanted.maxFrameRate } },
     })
     const track = whole.getVideoTracks()[0]!
-    // Asking keeps the browser's notices hidden for a while. On a busy machine the first while is over by now.
+    // Asking hides the browser's notices for a while. On a busy machine the time of the first request may be over.
     area = await ask(source).catch(() => area)
     await new Promise(done => setTimeout(done, 400)) // until the browser's own prompt has gone
     const { x, y, width, height, screen } = area

@@ -296,7 +296,7 @@ export class X11Frame implements WindowFrame {
       case 'ReparentNotify':
         if (event.parent !== this.desktop.root) return
         if (!this.mapped) this.onReleased()
-        // A window manager that lets go only after the wait for it has ended unmaps the window once more.
+        // A slow window manager releases the window after we have mapped it, and unmaps it again.
         else if (this.overrideRedirect) this.map(false)
         return
       case 'MapNotify':

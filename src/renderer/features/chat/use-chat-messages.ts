@@ -32,7 +32,7 @@ export function useChatMessages(
   const { t } = useI18n()
   const toast = useToast()
 
-  /** Asked before there was a conversation; it is in view, and sent once there is one. */
+  /** A question from before the conversation existed. It is shown already, and sent once there is one. */
   let early: { request: SendMessageRequest; shownAs: Id } | undefined
   let openings = 0
 

@@ -125,7 +125,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     cancelSettling()
     announcer.endShow()
     if (!lessonId.value) return
-    // None can be told from another if the add-in doesn't name it.
+    // If the add-in doesn't name the show that ended, all count as ended.
     if (!shows.delete(String(message.presentation))) shows.clear()
     const other = [...shows.values()].at(-1)
     if (other && !isLeaving) return showpresentation(other)

@@ -55,7 +55,7 @@ export function useUserSettings() {
     // It may have been linked before this teacher signed in.
     const { SlideNavInterval = 2500, SlideWForExport } = { ...state.normalSet, ...changes }
     sendAddinHandle({ SlideNavInterval, SlideWForExport })
-    // Without a value of his own, the old one may be another teacher's.
+    // The current values may be another teacher's, so a missing one becomes the default.
     dispatch('setRollcallModel', config.random_type || RollcallModel.NORMAL)
     dispatch('setRollcallRange', config.rollCallRangeState ?? RollcallRange.SIGNIN)
   }

@@ -26,7 +26,7 @@ export function useSignedIn(isForAddin: () => boolean): () => Promise<void> {
     if (!isForAddin()) return void (await router.push('/index'))
     await returnToAddin().catch(async error => {
       console.error('[routerChange] exception:%s', error)
-      // The home page is more patient, and tells the add-in too.
+      // The home page tries for longer, and tells the add-in too.
       await router.replace('/index')
       indexIpc.closeLoginWin()
     })

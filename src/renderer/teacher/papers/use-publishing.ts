@@ -35,7 +35,7 @@ export function usePublishing(onPublished: () => void) {
     pendStatus.value = PendStatus.SENDING
     session.isCancel = true
     const reply = await callService('POST', API.teacher.paper_publish, { paperId: paper.value.paperId })
-    // Cancelled, and perhaps about another paper by now.
+    // The dialog may already be about another paper.
     if (!reply.ok && reply.reason === 'cancelled') return
     if (!reply.data) {
       if (!reply.ok) console.error('paper_publish:', reply.message)

@@ -70,7 +70,7 @@ export function useKeyDelivery(): void {
     } else if (!mainScenes.has(state.scene)) host.handleClosed?.()
   }
 
-  /** With nothing open over it, the show ends. */
+  /** Closes what is open over the show, or else ends the show. */
   function pressEscape(): void {
     if (closeTopmost() || router.currentRoute.value.name !== 'teacher') return
     if (state.visibleAddin) currentSource()?.endshow()

@@ -32,7 +32,7 @@ function entriesOf(page: AnswerPage): AnswerEntry[] {
   return list.map(({ user, ...answer }) => ({ ...answer, name: user.name, avatars: [user.avatar] }))
 }
 
-/** Calls during a run get that run. */
+/** A call while `load` is running returns the running one. */
 function oneAtATime(load: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined
   return () => (running ??= load().finally(() => (running = undefined)))

@@ -46,7 +46,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
       if (classroom) dispatch('setClassroom', classroom)
     }
     if (state.classroom.pro) void readUniversity()
-    // An overlay with a message is a layer's by now.
+    // If the overlay has a message, a layer has opened it meanwhile, and closes it.
     if (!host.loadingMessage.value) visibleLoading.value = false
   }
 
@@ -54,7 +54,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
   async function enter(): Promise<Lesson | undefined> {
     let problem = ''
     try {
-      // Who comes from the home page has the lesson's token already, and need not wait for the next one.
+      // A teacher who comes from the home page has the lesson's token already, so this need not wait for the check-in.
       const early = readLesson()
       problem = await checkIn()
       const lesson = (await whileInLesson(early)) ?? (await whileInLesson(readLesson()))

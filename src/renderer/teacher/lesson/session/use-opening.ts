@@ -10,7 +10,7 @@ import { useRoute } from 'vue-router'
 /** Long enough for a plain frame to reach the screen. */
 const clearingTime = 80
 const longestGrowth = 1500
-/** After that the teacher sees what there is. */
+/** After this time the lesson is shown even if it is still loading. */
 const longestLoad = 8000
 /** From the lesson's start to the beginning of the presentation program's show. */
 const longestWaitForShow = 5000

@@ -57,7 +57,7 @@ export function restoreSources(stored: LiveConfig): boolean {
   return differs
 }
 
-/** The floating camera is filmed with the desktop only in a layout that has no camera region of its own. */
+/** Leaves the floating camera out of the screen capture, unless the layout has no camera region of its own. */
 export async function placeFloatingCamera(layout: LiveLayout, isLesson: boolean): Promise<void> {
   const { state } = useStore()
   const isCameraOn = state.live.varizadaConfig.camera.enable

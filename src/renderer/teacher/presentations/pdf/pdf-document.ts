@@ -59,7 +59,7 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
         .then(({ bytes }) => parts.onDataRange(begin, bytes))
         .catch(error => {
           if (!signal.aborted) console.error('[pdf] the file is gone:', error)
-          // Or whoever needs this part would wait for ever.
+          // Otherwise the pages that need this part would never finish loading.
           return task.destroy()
         })
     signal.addEventListener('abort', () => void task.destroy())

@@ -32,7 +32,7 @@ export class PdfUpload {
   private readonly presentation: Presentation
   /** Uploads and service calls run one after another, beside the drawing. */
   private queue = Promise.resolve()
-  /** The teacher's slides pass that queue. */
+  /** The slides that the teacher shows don't wait in that queue. */
   private urgent = Promise.resolve()
   private readonly uploads = new Map<Slide, Promise<boolean>>()
   private currentIndex = 0

@@ -65,7 +65,7 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
   if (existing) {
     showLoading(10_000)
   } else {
-    // Its sign that the material is being prepared leaves the class's QR code free.
+    // This status shows that the material is being prepared. The loading overlay would cover the QR code.
     dispatch('setLessonStatus', LessonAllStatus.waiting)
     dispatch('setPresentation', null)
     dispatch('setPresentationTag', [])

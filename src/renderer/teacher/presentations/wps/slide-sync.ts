@@ -203,7 +203,7 @@ export class SlideSync {
 
   private takePictures(entries: UploadedSlide[]): void {
     for (const { id, index = -1, cover, key } of entries) {
-      // Its position is the next slide's by now.
+      // Another slide has its index now.
       if (this.deleted.has(String(id))) continue
       // The page may still have a picture from an earlier lesson, with that lesson's id of the slide.
       const slide = this.slides.find(other => sameId(other.id, id || undefined)) ?? this.slides[index]
