@@ -9,7 +9,7 @@ import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, ref } from 'vue'
 import { logged } from '../common/programs-mixin'
 import { useTemplate } from '../common/use-template'
-import { enterPatiently } from '../meeting/enter-patiently'
+import { enterWithRetries } from '../meeting/enter-with-retries'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
 const unlinked = { classroomId: 0, classroomName: '', courseId: 0, courseName: '' }
@@ -77,7 +77,7 @@ export function useLessonStart(liveCasterId: number, lessonId: Id): Promise<bool
 
   useTemplate()
   void loadProgram()
-  return enterPatiently(enterLesson).then(
+  return enterWithRetries(enterLesson).then(
     () => true,
     (error: Error) => {
       console.error('[checkin] exception:%s', error.message)

@@ -4,7 +4,7 @@ import { trtcEngine } from '@/renderer/features/meeting/engine/trtc-engine'
 import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { ref, watch } from 'vue'
-import { enterPatiently } from '../meeting/enter-patiently'
+import { enterWithRetries } from '../meeting/enter-with-retries'
 import { useDirectorLesson } from '../meeting/use-director-lesson'
 
 const muteDelay = 3000
@@ -39,7 +39,7 @@ export function useStationLesson(lessonId: string) {
   }
 
   const joinLesson = () =>
-    enterPatiently(enterLesson).catch(error => console.error('[station] joining the lesson failed:', error))
+    enterWithRetries(enterLesson).catch(error => console.error('[station] joining the lesson failed:', error))
 
   return { joinLesson }
 }
