@@ -7,6 +7,7 @@ import { createServer } from 'node:net'
 import { homedir, tmpdir } from 'node:os'
 import { delimiter, dirname, join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
 import { proxyDevTools } from './devtools-proxy'
@@ -264,7 +265,7 @@ export async function untilUsable(
       .then(reply => reply.json() as Promise<{ url: string }[]>)
       .catch(() => [])
     if (!pages.some(isThere)) {
-      await new Promise(next => setTimeout(next, 50))
+      await sleep(50)
       continue
     }
     const browser = await chromium.connectOverCDP(devtools)

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import type { LessonSocketMessage } from '@/shared/records/lesson'
 
@@ -90,7 +91,7 @@ export class LessonLine {
         this.taken.add(found)
         return found
       }
-      await new Promise(resolve => setTimeout(resolve, 10))
+      await sleep(10)
     }
     throw new Error(
       `no other "${op}" among ${this.messages.map(message => message.op).join(', ') || 'nothing'}`,

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline, Readable, type Duplex } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { deployment } from '@/shared/deployment'
 import { sfuPath } from '@/shared/sfu-messages'
 import { areas } from './areas'
@@ -217,7 +218,7 @@ export class Service {
     const { host, path } = addressOf(request)
     const edition = this.editions.get(host)
     const fault = this.faults.take({ host, path }, request.headers['user-agent'])
-    if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
+    if (fault?.delayMs) await sleep(fault.delayMs)
     if (fault && !fault.delayMs) return void connection.destroy()
     if (host === hosts.sfu && path === sfuPath) return this.sfu.accept(request, connection, head)
     const accept = this.areas.map(area => area.hostSockets?.[host]?.[path]).find(Boolean)
@@ -233,7 +234,7 @@ async function applyFault(fault: Fault, response: ServerResponse): Promise<boole
     response.destroy()
     return false
   }
-  if (fault.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
+  if (fault.delayMs) await sleep(fault.delayMs)
   if (fault.status) throw new ServiceError(fault.status, 'made to fail', { status: fault.status })
   if (fault.code) throw new ServiceError(fault.code, 'made to fail')
   return true

@@ -1,6 +1,7 @@
 import { packageManifest } from '@/shared/manifest'
 import { createHash, generateKeyPairSync } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { packUpdate, signUpdate } from '../../scripts/update-package'
 import { ServiceError } from '../core/errors'
@@ -70,7 +71,7 @@ export class Updates {
     for (let piece = 0; piece < pieces && !response.destroyed; piece++) {
       if (this.offer.fault === 'cut' && piece === pieces / 2) return void response.destroy()
       response.write(archive.subarray(piece * size, (piece + 1) * size))
-      await new Promise(resolve => setTimeout(resolve, this.offer.takes / pieces))
+      await sleep(this.offer.takes / pieces)
     }
     response.end()
   }

@@ -5,6 +5,7 @@ import type { Id } from '@/shared/records/id'
 import type { NormalSet } from '@/shared/records/settings'
 import type { User } from '@/shared/records/user'
 import { bridge } from './bridge'
+import { sleep } from './common-utils'
 
 /** The home page's maximise button: full screen on macOS, the work area elsewhere. */
 interface MaximizeCommand {
@@ -57,7 +58,7 @@ export const indexIpc = {
   /** The language of the service's site, or else of the system. */
   async getUserLang(): Promise<'zh_CN' | 'en'> {
     // Just after start-up, the cookies may still be loading.
-    await new Promise(resolve => setTimeout(resolve, 2000))
+    await sleep(2000)
     const lang = await bridge.invoke('user-lang')
     return lang.toLowerCase() === 'zh-cn' ? 'zh_CN' : 'en'
   },

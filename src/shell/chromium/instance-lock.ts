@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 
 /** How and where a later instance was started. */
 export interface SecondInstance {
@@ -67,6 +68,6 @@ async function tell(addressFile: string, mine: SecondInstance): Promise<void> {
       socket.on('error', () => done(false))
     }).catch(() => false)
     if (heard) return
-    await new Promise(later => setTimeout(later, 100))
+    await sleep(100)
   }
 }

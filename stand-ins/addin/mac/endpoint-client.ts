@@ -3,6 +3,7 @@ import type { FromMacAddin } from '@/shared/addin-messages'
 import { createServer, request } from 'node:http'
 import { rmSync } from 'node:fs'
 import { json } from 'node:stream/consumers'
+import { setTimeout as sleep } from 'node:timers/promises'
 
 const keptCalls = 5000
 
@@ -70,6 +71,6 @@ export class EndpointClient {
   }
 
   freeze(milliseconds: number): void {
-    this.frozen = new Promise(done => setTimeout(done, milliseconds)).then(() => (this.frozen = undefined))
+    this.frozen = sleep(milliseconds).then(() => (this.frozen = undefined))
   }
 }

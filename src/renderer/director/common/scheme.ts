@@ -5,13 +5,14 @@ import type { BusinessCard, DirectorMember, DirectorShape, DirectorSlide } from 
 import { sameId, type Id } from '@/shared/records/id'
 import type { ReadOnly } from '@/store'
 import { ulid } from '@/renderer/common/ulid'
+import { cloneFnJSON } from '@vueuse/core'
 
 type CardTexts = Record<'zh' | 'en', Partial<BusinessCard>>
 type Shapes<Shape> = { readonly shapes: readonly Shape[] }
 
 /** A writable deep copy, also of a record in the store. */
 export const cloneSlide = (slide: ReadOnly<DirectorSlide>): DirectorSlide =>
-  JSON.parse(JSON.stringify(slide)) as DirectorSlide
+  cloneFnJSON(slide) as DirectorSlide
 
 /** A copy of a layout or slide whose shapes have new ids. The slide's own `id` stays. */
 export function copySlide(source: ReadOnly<DirectorSlide>): DirectorSlide {

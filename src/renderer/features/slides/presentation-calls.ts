@@ -10,6 +10,7 @@ import type { SlideContent, SlideOperation } from '@/shared/endpoints/presentati
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation, Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
+import { cloneFnJSON } from '@vueuse/core'
 
 interface CallOptions {
   signal?: AbortSignal
@@ -162,7 +163,7 @@ function assignId(slide: Slide | undefined, id: Id | undefined): void {
 
 /** A copy of the store's presentation that may be changed in place. */
 export function copyOfPresentation(from = useStore().state.presentation): Presentation | undefined {
-  return from ? (JSON.parse(JSON.stringify(from)) as Presentation) : undefined
+  return from ? (cloneFnJSON(from) as Presentation) : undefined
 }
 
 /** Stores a copy, so that watchers notice the changes that were made in place. */

@@ -10,6 +10,7 @@ import type { AddinSlide, AddinState } from '@/shared/records/addin'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation, Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
+import { cloneFnJSON } from '@vueuse/core'
 import { ref, watch } from 'vue'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
 import { formatProblem, formatShapes } from './format-problem'
@@ -39,7 +40,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
   /** The lesson has a presentation from PowerPoint. */
   const isMacAddinLesson = ref(false)
 
-  const entries = (): AddinSlide[] => JSON.parse(JSON.stringify(state.addin.slides ?? [])) as AddinSlide[]
+  const entries = (): AddinSlide[] => cloneFnJSON(state.addin.slides ?? []) as AddinSlide[]
   const isShown = () => deck !== undefined && sameId(state.presentation?.id, deck.id)
   /** False while the list already holds the slides of another presentation, which the service does not know yet. */
   const isOurs = (slides: readonly Readonly<AddinSlide>[]) => Boolean(deck?.service.hasAny(slides))
@@ -61,7 +62,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
     return {
       ...slide,
       shapes: formatShapes(shapes),
-      ...(formatted && { problem: { ...formatted, ...JSON.parse(JSON.stringify(notes)) } }),
+      ...(formatted && { problem: { ...formatted, ...cloneFnJSON(notes) } }),
     }
   }
 

@@ -3,6 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import type { PaperImage } from '@/shared/records/board'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
+import { cloneFnJSON } from '@vueuse/core'
 import { computed } from 'vue'
 import { lessonDB } from './lesson-database'
 
@@ -51,7 +52,7 @@ export function dpImgDataMixin() {
   }
 
   async function dpImgDataSave(problemId: Id): Promise<void> {
-    const imagesMap = JSON.parse(JSON.stringify(deviceImagesMap.value)) as Record<string, PaperImage>
+    const imagesMap = cloneFnJSON(deviceImagesMap.value) as Record<string, PaperImage>
     try {
       await lessonDB.transaction('rw', lessonDB.imagesDataMap, async () => {
         const updated = await imagesOf(problemId).modify({ imagesMap })

@@ -2,6 +2,7 @@ import { ProblemType } from '@/shared/constants'
 import type { AddinProblem } from '@/shared/records/addin'
 import { hundredths } from '@/shared/score'
 import type { ReadOnly } from '@/store'
+import { cloneFnJSON } from '@vueuse/core'
 
 /** Points as the teacher typed them, or as a number. Empty while the field is. */
 export type Points = number | string
@@ -42,8 +43,6 @@ type Flag = boolean | string | undefined
 type ReceivedBlank = Pick<Blank, 'Num' | 'Score' | 'Answers'> &
   Partial<Record<'FuzzyMatch' | 'fuzzyMatch' | 'CaseSensitive' | 'caseSensitive', Flag>>
 
-const copyOf = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
-
 /** Returns null for a record that cannot be edited. */
 export function formatProblem(received: Received): EditedProblem | null {
   try {
@@ -61,8 +60,8 @@ function readProblem(received: Received): EditedProblem {
     type,
     problemType,
     score: score && !Number.isNaN(Number(score)) ? Number(score) : lowestScore,
-    ...(bullets?.length && { bullets: copyOf(bullets) }),
-    ...(submit !== undefined && { submit: copyOf(submit) }),
+    ...(bullets?.length && { bullets: cloneFnJSON(bullets) }),
+    ...(submit !== undefined && { submit: cloneFnJSON(submit) }),
     ...fieldsOfType(received),
     hasRemark,
     ...(hasRemark && { remark }),

@@ -3,11 +3,11 @@ import { bridge } from '@/renderer/common/bridge'
 import { LibsType, LibsUploadStatus } from '@/shared/constants'
 import type { AddinLibs } from '@/shared/records/addin'
 import { useStore } from '@/store'
+import { cloneFnJSON } from '@vueuse/core'
 import { libraries } from './libraries'
 
 /** A plain copy. */
-export const libsNow = (): AddinLibs =>
-  JSON.parse(JSON.stringify(useStore().state.addin.libs ?? {})) as AddinLibs
+export const libsNow = (): AddinLibs => cloneFnJSON(useStore().state.addin.libs ?? {}) as AddinLibs
 
 /** `failedmsg` is shown with the status `CANCEL`. */
 export const setStatus = (status: LibsUploadStatus, failedmsg?: string): void =>
