@@ -214,6 +214,16 @@ it('enters although the lesson can’t be read at first, and shows the history w
   expect(await typesOf(await rig.asStudent())).toEqual([1, 1, CardType.QUIZ, CardType.SLIDE])
 })
 
+it('tells why a lesson can’t be entered, and leads home', async ({ rig, school }) => {
+  const client = await rig.signedIn({ as: student })
+  const { id } = await school.lesson(seededLesson.inviteCode)
+  await school.fail('/api/v3/lesson/basic-info', { code: 50012 })
+  await client.open(`/student?id=${id}`)
+  await client.page.getByText('made to fail').waitFor()
+  await client.button('知道了').click()
+  await expect.poll(client.route).toBe('#/index')
+})
+
 it('tells an auditor once a day, who joins by code, what auditing means', async ({ rig }) => {
   const client = await rig.signedIn({ as: '李沐阳' })
   const { page } = client

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
@@ -34,15 +34,25 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
     confirm({ data: { title: t('student.tip'), message, confirmText: t('common.iknown') }, confirm: goHome })
   }
 
+  function giveUp(failure: CallFailure): void {
+    const { reason, code, msg } = failure
+    console.error('[initLesson] exception:%s', failure.message)
+    if (code === lessonEnded) refuse(t('student.lessonend'))
+    else if (code === needsDynamicCode) refuse(t('code.50070'))
+    // After a cancelled call a newer check-in goes on; an expired sign-in has a message of its own.
+    else if (reason !== 'cancelled' && reason !== 'signed-out') refuse(msg || t('index.networkerrtips'))
+  }
+
   async function checkIn(): Promise<boolean> {
     const reply = await untilAnswered(() => checkin(lessonId.value, source))
     if (!reply.ok) {
-      console.error('[checkin] exception:%s', reply.message)
-      if (reply.code === lessonEnded) refuse(t('student.lessonend'))
-      if (reply.code === needsDynamicCode) refuse(t('code.50070'))
+      giveUp(reply)
       return false
     }
-    if (isOldLesson(reply.data)) return false
+    if (isOldLesson(reply.data)) {
+      refuse(t('index.oldcoursecurversion'))
+      return false
+    }
     const role = reply.data.role ?? Roles.STUDENT
     Object.assign(host.checkin, reply.data)
     dispatch('setAuth', session.Authorization)
@@ -53,9 +63,9 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
 
   async function initLesson(): Promise<void> {
     if (!(await checkIn())) return
-    const { data: record } = await untilAnswered(() => callService('GET', API.teacher.get_lesson))
-    if (!record) return console.error('[getLesson] the lesson could not be read')
-    const lesson = { ...record, clone }
+    const reply = await untilAnswered(() => callService('GET', API.teacher.get_lesson))
+    if (!reply.data) return reply.ok ? refuse(t('index.networkerrtips')) : giveUp(reply)
+    const lesson = { ...reply.data, clone }
     await whileInLesson(dispatchShared('setLesson', lesson))
     if (lesson.endTime) return refuse(t('student.lessonend'))
 
@@ -65,6 +75,8 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
     if (lesson.classroomId) void readClassroom(lesson.classroomId)
     host.readyLesson.value = lesson
     after(20, socket.initws)
+    // Until now there was nothing to show but the wait.
+    after(5000, () => (isLoading.value = false))
   }
 
   function storeIdentity(): void {
@@ -97,6 +109,6 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
   )
   socket.onMessages({ hello: () => void after(300, () => (isLoading.value = false)) })
 
-  after(5000, () => (isLoading.value = false))
   if (lessonId.value) void initLesson()
+  else isLoading.value = false
 }

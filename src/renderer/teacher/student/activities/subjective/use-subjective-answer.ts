@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
@@ -17,6 +18,7 @@ export function useSubjectiveAnswer() {
   const { t } = useI18n()
   const { state } = useStore()
   const confirm = useOwnConfirm()
+  const showFailure = useFailureToast()
   const { summary, problemID, oProblem, clock, area, submitAnswer, useDraft } = studentAnswerMixin({
     canSubmitFn,
     onRefused: () => setSendStatus(SendStatus.empty),
@@ -29,7 +31,6 @@ export function useSubjectiveAnswer() {
   /** In hundredths; below 0 while the answer is not scored. */
   const getScore = ref(-1)
   const isReview = ref(false)
-  let isChecking = false
   /** When the team's last answer was submitted, as the student knows it. */
   let teamAnswerTime: number | undefined
 
@@ -109,18 +110,21 @@ export function useSubjectiveAnswer() {
   }
 
   async function handleSend(): Promise<void> {
-    if (!canSend.value || isChecking) return
+    if (!canSend.value) return
     if (!group) return sendSubjective()
     if (group.noTeam.value || group.forceTempTeam.value) {
       return askFirst(t('student.noteam'), t('student.tempteamtip'), t('common.confirm'))
     }
-    isChecking = true
-    const status = await group.getTeamResult()
-    isChecking = false
-    teamAnswerTime = status?.lastResult?.submitTime
-    if (status?.lastResult?.lastAnswerUserId) {
+    setSendStatus(SendStatus.sending)
+    const reply = await group.getTeamResult()
+    setSendStatus(SendStatus.empty)
+    canSubmitFn()
+    if (!reply.ok) return showFailure(reply)
+    const { lastResult } = reply.data
+    teamAnswerTime = lastResult?.submitTime
+    if (lastResult?.lastAnswerUserId) {
       askFirst(t('student.teamhasanswer'), t('student.teamanswercover'), t('student.submit'))
-    } else if (status) await sendSubjective()
+    } else await sendSubjective()
   }
 
   if (draft.isBorrowed && !isUploading(draft)) draft.fill({})

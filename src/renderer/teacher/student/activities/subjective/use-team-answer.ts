@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallResult } from '@/renderer/common/call-service'
 import type { TeamDetail, TeamStatus } from '@/shared/endpoints/short-answers'
 import type { Id } from '@/shared/records/id'
 import { computed, shallowRef } from 'vue'
@@ -9,14 +9,13 @@ export function useTeamAnswer(problemId: Id, groupId: Id) {
   const status = shallowRef<TeamStatus>()
   const team = shallowRef<TeamDetail>()
 
-  /** Returns undefined if the request fails. */
-  async function getTeamResult(): Promise<TeamStatus | undefined> {
+  async function getTeamResult(): Promise<CallResult<TeamStatus>> {
     const reply = await callService('GET', API.student.get_group_status, {
       problem_id: problemId,
       group_id: groupId,
     })
     if (!reply.ok) console.error('[getTeamResult] exception:%s', reply.message)
-    return reply.data
+    return reply
   }
 
   async function getMembers(teamId: Id): Promise<void> {
@@ -26,7 +25,7 @@ export function useTeamAnswer(problemId: Id, groupId: Id) {
   }
 
   async function getTeamInfo(): Promise<void> {
-    status.value = (await getTeamResult()) ?? status.value
+    status.value = (await getTeamResult()).data ?? status.value
     const teamId = status.value?.teamInfo?.teamId
     if (teamId) await getMembers(teamId)
   }
