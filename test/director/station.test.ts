@@ -46,6 +46,12 @@ it('goes on air with the last edit, switches the slide, and ends when its window
     await button('确定', page.getByRole('alertdialog').filter({ hasText: '该班级正在上课中' })).click()
   }
 
+  // Nobody was asked yet about the lesson that a start would end.
+  await school.fail('/api/v3/classroom/on-lesson', { status: 500 })
+  await pressStart(page)
+  await page.getByText('网络链接不畅，请稍后重试').waitFor()
+  await page.getByText('网络链接不畅，请稍后重试').waitFor({ state: 'detached' })
+
   await school.fail(`${caster}/start`, { status: 401 })
   await start()
   await page.getByText('非教师身份无法开启直播').waitFor()

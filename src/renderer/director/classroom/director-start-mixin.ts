@@ -22,17 +22,19 @@ function refusalText({ code, status }: CallFailure): PlainKey | undefined {
   return status === 401 ? 'director.notasteacher' : undefined
 }
 
-/** Keeps the store's `hasLesson` in step with the linked classroom. The returned function checks again. */
-function useLessonCheck(): () => Promise<void> {
+/** Keeps the store's `hasLesson` in step with the linked classroom. The returned function checks again, or fails. */
+function useLessonCheck(): () => Promise<CallFailure | undefined> {
   const { state, dispatch } = useStore()
   const linkedId = () => state.director.program?.classroomId
 
-  async function checkLesson(): Promise<void> {
-    if (!linkedId()) return
+  async function checkLesson(): Promise<CallFailure | undefined> {
+    if (!linkedId()) return undefined
     const reply = await callService('GET', API.index.classroom_on_lesson, undefined, { timeout: 10_000 })
+    if (!reply.ok) return reply
     const lessons = reply.data?.onLessonClassrooms ?? []
     const running = lessons.find(({ classroomId }) => sameId(classroomId, linkedId()))
-    if (reply.ok) dispatch('director/setHasLesson', Boolean(running?.lessonId))
+    dispatch('director/setHasLesson', Boolean(running?.lessonId))
+    return undefined
   }
 
   dispatch('director/setHasLesson', false)
@@ -62,10 +64,10 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   onScopeDispose(() => editor.abort())
 
   /** Covers the editor meanwhile, so that nothing is started twice. */
-  async function covered(step: () => Promise<void>): Promise<void> {
+  async function covered<Result>(step: () => Promise<Result>): Promise<Result> {
     setLoading(true)
     try {
-      await step()
+      return await step()
     } finally {
       setLoading(false)
     }
@@ -73,8 +75,10 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
 
   async function handleStart(): Promise<void> {
     // A colleague may have started one since the editor was opened.
-    await covered(checkLesson)
+    const failure = await covered(checkLesson)
     if (signal.aborted) return
+    // The start would end a running lesson that the teacher was not asked about.
+    if (failure?.isTemporary) return showFailure(failure)
     const { program, hasLesson } = state.director
     const dialog = { title: t('common.prompt'), confirmText: t('common.confirm') }
     if (!program?.classroomId) return confirm({ data: { ...dialog, message: t('director.unbindstarterr') } })
