@@ -29,7 +29,7 @@ async function station(mode: number = RecordMode.RECORD) {
   dispatch('director/setRecordSourceActive', false)
   await seconds(0)
   return scope.run(() => {
-    const recording = useRecordControls()
+    const recording = useRecordControls('L1')
     return { ...recording, ...useDirectorEnd(7, recording) }
   })!
 }
@@ -38,6 +38,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   scope = effectScope()
+  sessionStorage.clear()
   sent.length = 0
 })
 afterEach(() => {
@@ -66,6 +67,20 @@ it('counts only while the lesson window captures, after a grace period that a re
   page.resumeRecording()
   await seconds(1)
   expect(shown()).toEqual([1, true])
+})
+
+it('goes on with a running recording after the page has crashed and is loaded again', async () => {
+  const before = await station()
+  before.startRecording()
+  dispatch('director/setRecordSourceActive', true)
+  await seconds(10)
+  scope.stop()
+  scope = effectScope()
+  const page = scope.run(() => useRecordControls('L1'))!
+  await seconds(2)
+  expect([page.isRecording.value, page.duringTimeCount.value]).toEqual([true, 13])
+  page.stopRecording()
+  expect(page.visibleTranscodingTips.value).toBe(true)
 })
 
 it.each([TranscodingStatus.SUCCEEDED, TranscodingStatus.FAIL])(

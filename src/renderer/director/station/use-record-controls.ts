@@ -1,24 +1,29 @@
 import { bridge } from '@/renderer/common/bridge'
 import { RecordMode, TranscodingStatus } from '@/shared/director-constants'
 import { useStore } from '@/store'
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { useSessionStorage } from '@vueuse/core'
+import { computed, onScopeDispose, ref, toRefs, watch } from 'vue'
 
 /** The lesson window first reports its source after about this many seconds. */
 const graceSeconds = 5
 
 /** The station's side of a recording or push: the commands to the lesson window, and the counter. */
-export function useRecordControls() {
+export function useRecordControls(lessonId: string) {
   const { state } = useStore()
   const isLive = computed(() => state.director.setting.mode === RecordMode.LIVE)
-  const isRecording = ref(false)
-  const pause = ref(false)
-  const duringTimeCount = ref(0)
+  /** If this page crashes and is loaded again, the lesson window has gone on recording. */
+  const kept = useSessionStorage(`recording-${lessonId}`, {
+    isRecording: false,
+    pause: false,
+    duringTimeCount: 0,
+  })
+  const { isRecording, pause, duringTimeCount } = toRefs(kept.value)
   const showRecordErr = ref(false)
   const visibleTranscodingTips = ref(false)
   /** The end of a recording waits in memory for room on the disk. */
   const isUnsaved = ref(false)
   /** Without a source there is no file, and so no transcoding that could end the notice. */
-  let hasCaptured = false
+  let hasCaptured = isRecording.value && state.director.recordSourceActive
   watch(
     () => state.director.recordSourceActive,
     isActive => (hasCaptured ||= isActive),
@@ -36,6 +41,8 @@ export function useRecordControls() {
       if (!showRecordErr.value) duringTimeCount.value++
     }, 1000)
   }
+
+  if (isRecording.value && !pause.value) startCounting()
 
   function startRecording(): void {
     isRecording.value = true
