@@ -40,3 +40,9 @@ export async function cleanUp(): Promise<void> {
   await Promise.race([logout, timeout])
   cleanedUp = true
 }
+
+/** The client stays open after all, and somebody may sign in again. */
+export function callOffQuit(): void {
+  lumo.willQuitApp = false
+  cleanedUp = false
+}

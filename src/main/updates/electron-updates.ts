@@ -62,7 +62,10 @@ export function electronUpdates(report: Report): FullUpdates {
     install() {
       // There the system's updater closes all windows, and then ends and restarts the client.
       lumo.main.quitsWhenClosed = !onMac
+      let failure: Error | undefined
+      autoUpdater.once('error', error => (failure = error))
       autoUpdater.quitAndInstall()
+      if (failure) throw failure
     },
   }
 }

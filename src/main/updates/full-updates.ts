@@ -8,7 +8,7 @@ export interface FullUpdates {
   check(): Promise<unknown>
   /** Fetches what the last check has found. Resolves when the package is complete and verified. */
   download(signal: AbortSignal): Promise<unknown>
-  /** Ends the client and starts the new version. */
+  /** Ends the client and starts the new version. Throws if the package is missing; the client then runs on. */
   install(): void
 }
 

@@ -11,7 +11,7 @@ import { notify } from '../channels/answer'
 import { lessonEnd } from '../lesson'
 import { leaveOutDebugLines } from '../logs/log-files'
 import { lumo } from '../lumo'
-import { cleanUp } from '../quit'
+import { callOffQuit, cleanUp } from '../quit'
 import { relaunchAfterQuit } from '../relaunch'
 import { openFullUpdates, type FullUpdates } from './full-updates'
 import { resourcesFolder } from './installed-client'
@@ -104,7 +104,12 @@ export async function quitAndInstall(): Promise<void> {
   lumo.willQuitApp = true
   await cleanUp()
   const updates = await open()
-  updates.install()
+  try {
+    updates.install()
+  } catch (error) {
+    callOffQuit()
+    throw error
+  }
 }
 
 // ── The program's folder alone

@@ -177,7 +177,7 @@ export function askToEndDirector(): boolean {
 export function resumeQuit(): void {
   if (!lumo.willQuitApp) return
   controls.destroy()
-  app.quit()
+  if (lumo.main.quitsWhenClosed) app.quit()
 }
 
 /** Closes both windows without asking, and returns to the main window. */
