@@ -157,7 +157,8 @@ export function useQuestionPage(link: PresentationLink) {
   function handleStopTask(): void {
     generation.generateDone = true
     void stopTask(failure => {
-      generation.generateDone = false
+      // The last questions may have come meanwhile.
+      generation.generateDone = generation.taskStatus === AITaskStatus.COMPLETED
       showFailure(failure)
     })
   }
