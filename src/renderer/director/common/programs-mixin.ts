@@ -5,6 +5,7 @@ import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { DirectorProgram } from '@/shared/records/director'
 import { useStore } from '@/store'
+import { ref } from 'vue'
 
 /** The service's code for a scheme that another teacher created. */
 export const notCreator = 50073
@@ -18,21 +19,24 @@ export async function logged<Data>(tag: string, call: Promise<CallResult<Data>>)
 
 /** The calls about whole schemes. None of them rejects. */
 export function programsMixin() {
-  const { dispatch } = useStore()
+  const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
   const showFailure = useFailureToast()
+  /** The list could not be read the last time. */
+  const hasFailed = ref(false)
 
   function idOf(reply: CallResult<{ liveCasterId: number } | null>): number | undefined {
     if (!reply.ok) showFailure(reply)
     return reply.data?.liveCasterId
   }
 
-  /** Returns whether the list could be read. */
-  async function fetchPrograms(): Promise<boolean> {
-    const { ok, data } = await logged('getPrograms:', callService('GET', API.director.get_program_list))
-    if (data) dispatch('director/setPrograms', data)
-    return ok
+  async function fetchPrograms(): Promise<void> {
+    const reply = await logged('getPrograms:', callService('GET', API.director.get_program_list))
+    hasFailed.value = !reply.ok
+    if (reply.data) dispatch('director/setPrograms', reply.data)
+    // The earlier list stays, and may lack the last change.
+    else if (!reply.ok && state.director.programs.length > 0) showFailure(reply)
   }
 
   async function fetchProgram(liveCasterId: number): Promise<DirectorProgram | undefined> {
@@ -59,8 +63,11 @@ export function programsMixin() {
   async function deleteProgram(liveCasterId: number): Promise<void> {
     const call = callService('POST', API.director.delete_program, { liveCasterId })
     const reply = await logged('deleteProgram:', call)
-    if (reply.ok) await fetchPrograms()
-    else if (reply.code === notCreator) toast({ message: t('director.cannotdel'), type: 'error' })
+    if (reply.ok) {
+      const others = state.director.programs.filter(program => program.liveCasterId !== liveCasterId)
+      dispatch('director/setPrograms', others)
+      await fetchPrograms()
+    } else if (reply.code === notCreator) toast({ message: t('director.cannotdel'), type: 'error' })
     else showFailure(reply)
   }
 
@@ -76,6 +83,7 @@ export function programsMixin() {
   }
 
   return {
+    hasFailed,
     fetchPrograms,
     fetchProgram,
     renameProgram,
