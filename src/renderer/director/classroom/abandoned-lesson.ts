@@ -1,6 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { untilAnswered } from '@/renderer/common/until-answered'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 
 /** By scheme, the last call that should end its lesson. */
 const endings = new Map<number, Promise<unknown>>()
@@ -12,10 +12,7 @@ export function endAbandonedLesson(liveCasterId: number): void {
     endings.set(liveCasterId, call)
     return call
   }
-  const unlessStarted = async <T>(step: Promise<T>): Promise<T> => {
-    const result = await step
-    return endings.has(liveCasterId) ? result : new Promise(() => {})
-  }
+  const unlessStarted = whileWanted(() => endings.has(liveCasterId))
   void untilAnswered(end, unlessStarted).then(() => endings.delete(liveCasterId))
 }
 

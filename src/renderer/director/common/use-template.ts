@@ -1,6 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { untilAnswered } from '@/renderer/common/until-answered'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { watch } from 'vue'
@@ -14,16 +14,19 @@ export function useTemplate(): void {
 
   watch(
     currentId,
-    async templateId => {
+    async (templateId, _, onCleanup) => {
+      let isOpen = true
+      onCleanup(() => (isOpen = false))
       // The station goes on with the editor's.
       if (templateId && sameId(state.director.template?.templateId, templateId)) return
       dispatch('director/setTemplate', null)
       dispatch('director/setViewportRatio', usualRatio)
       if (!templateId) return
-      const { data } = await untilAnswered(() =>
-        callService('GET', API.director.preview_template, { templateId }),
+      const { data } = await untilAnswered(
+        () => callService('GET', API.director.preview_template, { templateId }),
+        whileWanted(() => isOpen),
       )
-      if (!data || templateId !== currentId()) return
+      if (!data) return
       dispatch('director/setTemplate', data)
       const ratio = data.height / data.width
       if (ratio > 0 && Number.isFinite(ratio)) dispatch('director/setViewportRatio', ratio)

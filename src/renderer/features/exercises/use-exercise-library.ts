@@ -1,11 +1,11 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { untilAnswered } from '@/renderer/common/until-answered'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import type { ExercisePage } from '@/shared/endpoints/exercise-library'
 import type { LibraryEntry } from '@/shared/records/exercise'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore, type State } from '@/store'
-import { ref } from 'vue'
+import { getCurrentScope, ref } from 'vue'
 import { getFolderList, nodeKey, recursiveData, type LibraryFolderNode } from './folder-tree'
 
 /** Where the teacher is in the library, and the search. */
@@ -17,6 +17,7 @@ const pageKey = 'exerciseLibCurPage'
 
 export function useExerciseLibrary() {
   const { state, dispatch } = useStore()
+  const page = getCurrentScope()
 
   const loaded = ref(false)
   const errorMessage = ref(false)
@@ -67,8 +68,9 @@ export function useExerciseLibrary() {
   async function loadFolders(library: LibraryFolderNode): Promise<void> {
     const { library_id, uv_id } = library
     const query = { library_id, unfold: 1 as const, uv_id: uv_id || undefined }
-    const { data } = await untilAnswered(() =>
-      callService('GET', API.exerciseLib.library_root_catalog, query),
+    const { data } = await untilAnswered(
+      () => callService('GET', API.exerciseLib.library_root_catalog, query),
+      whileWanted(() => page?.active),
     )
     library.inside_folders.push(...recursiveData(library, data?.root_folders ?? []))
   }

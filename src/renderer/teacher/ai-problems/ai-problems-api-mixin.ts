@@ -1,7 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { trackReporter } from '@/renderer/common/track-reporter'
-import { untilAnswered } from '@/renderer/common/until-answered'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import { i18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -181,10 +181,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     // The questions are there, and making them again would take minutes.
     const reply = await untilAnswered(
       () => callService('GET', API.get_ai_problems_result, { id }),
-      async step => {
-        const result = await step
-        return current === run ? result : new Promise<never>(() => {})
-      },
+      whileWanted(() => current === run),
     )
     if (!reply.ok && reply.isNetworkError) return parseAgain()
     if (!reply.data) return tips.serviceError(reply.ok ? undefined : reply.msg)

@@ -1,6 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
-import { untilAnswered } from '@/renderer/common/until-answered'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import type { Chapter } from '@/shared/records/course'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CascaderOption } from 'element-plus'
@@ -33,10 +33,8 @@ export function useClassroomOptions(place: () => Place | undefined) {
   const form = getCurrentScope()
 
   /** Without an answer the form would lack a row, and nobody would know. */
-  const whileChosen =
-    (chosen: Place) =>
-    <T>(step: Promise<T>) =>
-      form?.active && samePlace(chosen, place()) ? step : new Promise<T>(() => {})
+  const whileChosen = (chosen: Place) =>
+    whileWanted(() => Boolean(form?.active) && samePlace(chosen, place()))
 
   async function loadChapters(chosen: Place): Promise<void> {
     const query = { classroom_id: chosen.classroomId }
