@@ -89,6 +89,7 @@ it('says why a document cannot be opened, and closes it', async ({ inLesson }) =
     await inLesson.page.getByText(reason).waitFor()
     await inLesson.page.locator('.lesson-content').waitFor({ state: 'detached' })
   }
+  expect(await inLesson.requests('/api/v3/lesson/change-lesson-name')).toEqual([])
 })
 
 it('starts while the storage is down and the service has just failed, skips a page that cannot be drawn, and delivers the others later', async ({

@@ -1,10 +1,8 @@
-import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
-import { callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
-import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
+import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -21,7 +19,8 @@ import { useMainPage } from './use-main-page'
 /** Opens a local file, the courseware library or a cloud presentation. */
 export function useCourseware() {
   const { state, dispatch } = useStore()
-  const { lessonId, whileInLesson } = useLessonSession()
+  const { whileInLesson } = useLessonSession()
+  const renameLesson = useRenameLesson()
   const { backToMainPage } = useMainPage()
   const { t } = useI18n()
   const toast = useToast()
@@ -57,8 +56,9 @@ export function useCourseware() {
 
     visibleInput.value = false
     await whileInLesson(endCurrentShow())
-    if (kind === 'pdf') openPDF(file)
-    else openPresentation(file)
+    // Its view renames the lesson once the document is open.
+    if (kind === 'pdf') return openPDF(file)
+    openPresentation(file)
     await renameLesson(coursewareTitle(file.name))
   }
 
@@ -88,21 +88,6 @@ export function useCourseware() {
     const opened = { name, path, openTime: Date.now(), from: 'exe' }
     dispatch('changeOpenPresentations', { currPath: path, closed: path, opened })
     scheduleTryFullscreen(path)
-  }
-
-  /** The service keeps a title that the teacher has typed. */
-  async function renameLesson(title: string): Promise<void> {
-    if (!title) return
-    if (!state.lessonTitleInfo.title) void saveLessonTitle(title)
-    await changeLesson({ title })
-  }
-
-  async function saveLessonTitle(lessonName: string): Promise<void> {
-    const reply = await callService('POST', API.teacher.change_lesson_name, {
-      lessonId: lessonId.value,
-      lessonName,
-    })
-    if (!reply.ok) console.error('[saveLessonTitle] exception:%s', reply.message)
   }
 
   function handleOpenCollections(): void {

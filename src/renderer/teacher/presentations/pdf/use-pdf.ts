@@ -1,7 +1,9 @@
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { useI18n } from '@/renderer/ui/i18n'
 import { LessonAllStatus } from '@/shared/constants'
+import { coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { PageImages } from './page-images'
@@ -26,6 +28,7 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const { showLoading, visibleLoading } = useLessonSession()
+  const renameLesson = useRenameLesson()
   const lifetime = new AbortController()
   const { signal } = lifetime
   const total = ref(0)
@@ -40,6 +43,7 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     images.value = new PageImages(pdf, signal)
     void images.value.get(0)
     visibleLoading.value = false
+    if (!resume) void renameLesson(coursewareTitle(name))
     upload = new PdfUpload({ title: name, pdf, images: images.value, existing, signal, onCreated, onDelayed })
     void upload.run()
   }
