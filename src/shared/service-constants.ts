@@ -83,8 +83,9 @@ export function findServer(configindex: number | string | undefined): ServerEntr
   return serverList.find(server => server.index === Number(configindex ?? 0))
 }
 
-export function serverTitle(server: Pick<ServerEntry, 'name' | 'enName'>, lang: string): string {
-  return lang === 'en' ? server.enName : server.name
+/** A record stored by an older client may lack the English name. */
+export function serverTitle({ name, enName }: Pick<ServerInfo, 'name' | 'enName'>, lang: string): string {
+  return (lang === 'en' && enName) || name
 }
 
 /** Tabs of the help page; the values are the names of their components. */

@@ -22,10 +22,7 @@ export function useUserSettings() {
     editions.map(server => ({ ...server, title: titleOf(server, i18n.locale.value) })),
   )
   /** The chosen edition's title. */
-  const serverTitle = computed(() => {
-    const { name, enName = name } = state.serverInfo
-    return titleOf({ name, enName }, i18n.locale.value)
-  })
+  const serverTitle = computed(() => titleOf(state.serverInfo, i18n.locale.value))
 
   /** The signed-in user. Rejects with a `CallFailure`, for example when nobody is signed in. */
   async function fetchRemoteUserInfo(): Promise<User> {
