@@ -1,3 +1,4 @@
+import { bridge } from '@/renderer/common/bridge'
 import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -87,6 +88,8 @@ export function usePresenting(
       answer(asker, 'reject')
     }
     asker = userid
+    // It may be minimised.
+    bridge.send('show-main-window')
     confirm({
       data: {
         message: t('teacher.depriverequest', { name }),
