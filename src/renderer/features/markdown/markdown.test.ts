@@ -21,6 +21,7 @@ it.for([
   ['因此\n$$\na\n=\n\n- c\n$$，即\n1. $b$', '因此\n{a\n=\n\n- c}，即\n\n{b}'],
   ['> \\[\n> a\n> - b\n> \\]。', '{a\n- b}。'],
   ['\\begin{cases}a\\\\\nb\\end{cases}。', '{\\begin{cases}a\\\\\nb\\end{cases}}。'],
+  ['$$a&=b\\\\&=c$$', '{\\begin{aligned}a&=b\\\\&=c\\end{aligned}}'],
   ['\\begin{document}', '\\begin{document}'],
   ['售价 $5，现价 $3.50。公式 $E=mc^2$ 成立', '售价 $5，现价 $3.50。公式 {E=mc^2} 成立'],
   ['售价$5，公式$a$和\\(b\\)', '售价$5，公式{a}和{b}'],

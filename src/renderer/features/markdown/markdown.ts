@@ -4,7 +4,7 @@ import cjkFriendly from 'markdown-it-cjk-friendly'
 import { codeCard } from './code-card'
 import type { Formula } from './formula-at'
 import { formulas } from './formulas'
-import { typeset } from './typeset'
+import { inEnvironment, typeset } from './typeset'
 
 /** For a chat: line breaks count, formulas are typeset, code stands in cards, and inline HTML is kept. */
 const message = new MarkdownIt({ html: true, breaks: true })
@@ -58,7 +58,8 @@ export async function renderForSlide(
   const tokens = slide.parse(text, {})
   for (const token of tokens.flatMap(({ children }) => children ?? [])) {
     if (token.type !== 'formula') continue
-    const address = await draw(token.content)
+    const { tex, isDisplay } = formulaOf(token)!
+    const address = await draw(isDisplay ? inEnvironment(tex) : tex)
     if (!address) break
     token.attrSet('src', address)
   }

@@ -9,13 +9,18 @@ const needsEnvironment: [marks: RegExp, name: string][] = [
   [/(?<!\\)&/, 'aligned'],
 ]
 
+/** A display formula in the environment that its marks need. */
+export function inEnvironment(tex: string): string {
+  const outside = tex.replace(/\\begin\{([^}]*)\}[\s\S]*?\\end\{\1\}/g, '')
+  const [, name] = needsEnvironment.find(([marks]) => marks.test(outside)) ?? []
+  return name ? `\\begin{${name}}${tex}\\end{${name}}` : tex
+}
+
 /** A formula that has an error shows as its source, in red unless it is still being written. */
 export function typeset(tex: string, displayMode: boolean, { isUnfinished = false } = {}): string {
   // Without a star these are numbered.
   const unnumbered = tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
-  const outside = unnumbered.replace(/\\begin\{([^}]*)\}[\s\S]*?\\end\{\1\}/g, '')
-  const [, name] = needsEnvironment.find(([marks]) => displayMode && marks.test(outside)) ?? []
-  const source = name ? `\\begin{${name}}${unnumbered}\\end{${name}}` : unnumbered
+  const source = displayMode ? inEnvironment(unnumbered) : unnumbered
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
   const markup = katex.renderToString(source, { ...options, displayMode, errorColor })
   return displayMode ? `<span class="formula-block">${markup}</span>` : markup

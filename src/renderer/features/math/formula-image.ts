@@ -33,10 +33,17 @@ export const formulaImage = {
   },
 }
 
+/** A formula's number would be set at the far end of a line whose width a picture doesn't have. */
+const withNumberBeside = (tex: string) =>
+  tex.replace(
+    /\\tag(\*?)\s*\{([^{}]*)\}/g,
+    (_tag, star, label) => `\\qquad\\text{${star ? label : `(${label})`}}`,
+  )
+
 async function draw(tex: string): Promise<FormulaPicture> {
   await formulaImage.load()
   const typesetter = await loadTypesetter()
-  const container = await typesetter.tex2svgPromise(tex, { display: true, em: 10, ex: 5 })
+  const container = await typesetter.tex2svgPromise(withNumberBeside(tex), { display: true, em: 10, ex: 5 })
   const svg = container.querySelector('svg')
   // An error is drawn as a black bar.
   if (!svg || svg.querySelector('[data-mml-node="merror"]')) throw new Error('not a formula')
