@@ -152,6 +152,9 @@ it('leaves for the add-in’s new lesson and sign-out, and after an expired sign
   await attendLesson(client)
   await addin.send({ op: 'relogin' })
   await button('取消').click()
+  await school.fail('/api/v3/user/logout', { status: 500 })
+  await addin.press('sign-out')
+  await page.getByText('网络链接不畅，请稍后重试').waitFor()
   await addin.press('sign-out')
   await page.locator('.login-page').waitFor()
 

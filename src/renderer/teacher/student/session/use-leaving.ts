@@ -4,6 +4,7 @@ import { indexIpc } from '@/renderer/common/index-ipc'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useToast } from '@/renderer/ui/use-toast'
 import { InteractiveStatus } from '@/shared/constants'
 import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import { useStore } from '@/store'
@@ -25,6 +26,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
   const { t } = useI18n()
   const router = useRouter()
   const confirm = useOwnConfirm()
+  const toast = useToast()
 
   onBeforeRouteLeave(async () => {
     const hangUp = state.student.hasJoined && sleep(hangUpTime)
@@ -56,11 +58,12 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
       if (!hasExpired) await sleep(hangUpTime)
     }
     try {
-      await requestLogout()
+      await host.showLoadingDuring(requestLogout(), t('common.loadingwait'))
     } catch (error) {
       console.error('[handleLogout] exception:%s', error)
       if (!hasExpired) {
         bridge.send('set-always-top', { alwaysOnTop: false })
+        toast({ message: t('index.networkerrtips'), type: 'warning' })
         return false
       }
     }
