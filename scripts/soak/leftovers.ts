@@ -116,18 +116,20 @@ export async function checkLeftovers({ teacher, results }: Stage, before: Footpr
 export async function checkProcesses({ teacher, student, addin, results }: Stage): Promise<void> {
   const check = 'No process outlives its client'
   results.expect(check)
+  const client = mainProcessOf(teacher)
   await addin.stop()
-  await endClientOfAddin(teacher)
+  if (client !== teacher.launched.process.pid) await endClientOfAddin(client)
   await Promise.all([teacher.quit(), student.quit()])
   const left = () => processesOf([teacher.profile, student.profile])
   await waitFor(() => left().length === 0).catch(() => {})
   for (const command of left()) results.problem(check, command.slice(0, 200))
 }
 
-/** After a crash the add-in may have started the client again. `quit` ends only one that we have started. */
-async function endClientOfAddin(client: ClientUnderTest): Promise<void> {
-  const pid = mainProcessOf(client)
-  if (pid === client.launched.process.pid) return
+/**
+ * After a crash the add-in may have started the client again. `quit` ends only one that we have started, and the
+ * add-in its own only if it has not been killed since.
+ */
+async function endClientOfAddin(pid: number): Promise<void> {
   // The first signal may only hide the client, which then waits for the add-in to return.
   for (let time = 0; time < 60 && runningProcesses().some(one => one.pid === pid); time++) {
     process.kill(pid, 'SIGTERM')

@@ -2,6 +2,7 @@ import { clickBar, useTile } from '../../test/support/actions-bar'
 import type { ClientUnderTest } from '../../test/support/client'
 import { waitForTimeline } from '../../test/support/lesson'
 import { stateInPage } from '../../test/support/page-store'
+import { playbackOf } from '../../test/support/recorded-lesson'
 import { waitFor } from '../../test/support/waiting'
 import { pressUntil } from './activities'
 import { people, type RunningLesson, type Stage } from './stage'
@@ -94,7 +95,7 @@ export async function startLesson(stage: Stage, number: number): Promise<Running
 }
 
 /** Ends the recording too, because a lesson has either the one or the other live. */
-export async function endMeeting({ teacher, screen }: Stage, lesson: RunningLesson): Promise<void> {
+export async function endMeeting({ rig, teacher, screen }: Stage, lesson: RunningLesson): Promise<void> {
   lesson.recording.to ||= Date.now()
   await pressUntil(
     async () => !(await stateInPage(teacher, 'enableTXMeet')),
@@ -104,6 +105,7 @@ export async function endMeeting({ teacher, screen }: Stage, lesson: RunningLess
     },
   )
   await teacher.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
+  lesson.recording.pushes = (await playbackOf(rig.school, lesson.lessonId)).pushes.length
 }
 
 /** The client has an open lesson socket. */

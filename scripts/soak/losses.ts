@@ -5,6 +5,7 @@ import type { TimelineEntry } from '@/shared/records/timeline'
 import { hosts } from '../../service/core/address'
 import type { LessonLine } from '../../service/caller'
 import { inkAt } from '../../test/support/ink'
+import { playbackOf } from '../../test/support/recorded-lesson'
 import { openBoard, type Activity } from './activities'
 import { people, type RunningLesson, type Stage } from './stage'
 
@@ -80,10 +81,6 @@ async function timelineOf(line: LessonLine): Promise<TimelineEntry[]> {
   return (await line.next('fetchtimeline'))['timeline'] as TimelineEntry[]
 }
 
-interface Playback {
-  pushes: { seconds: number; key?: string }[]
-}
-
 /** Before the lesson's end, because only its members may read it. */
 export const checks: Record<string, Activity> = {
   'checks of all answers': checkAnswers,
@@ -95,15 +92,13 @@ export const checks: Record<string, Activity> = {
 export async function checkRecordings({ rig, results }: Stage, lesson: RunningLesson): Promise<void> {
   const check = 'Recordings play, and none is lost'
   results.expect(check)
-  const { pushes } = (await rig.school.console.get(
-    `/_control/playback?lessonId=${lesson.lessonId}`,
-  )) as unknown as Playback
+  const { from, to, gaps, pushes } = lesson.recording
+  const stored = (await playbackOf(rig.school, lesson.lessonId)).pushes.slice(0, pushes)
   let recorded = 0
-  for (const [n, { key }] of pushes.entries()) {
+  for (const [n, { key }] of stored.entries()) {
     if (key) recorded += await playingTime(`${rig.service.address}/_host/${hosts.files}/${key}`)
     else results.problem(check, `${lesson.title}: recording ${n + 1} was not stored`)
   }
-  const { from, to, gaps } = lesson.recording
   const wanted = (to - from) / 1000
   const figures = `${Math.round(recorded)} of ${Math.round(wanted)} seconds, and ${gaps} may be missing`
   results.say(figures)

@@ -43,8 +43,11 @@ export interface RunningLesson extends Lesson {
   strokes: { x: number; y: number; page: Page }[]
   /** The student's posts, each of them a draft before. */
   posts: string[]
-  /** `gaps`: how many seconds may be missing after faults, and at the ends. */
-  recording: { from: number; to: number; gaps: number }
+  /**
+   * `gaps`: how many seconds may be missing after faults, and at the ends. `pushes`: how many it took; the live after
+   * it adds its own.
+   */
+  recording: { from: number; to: number; gaps: number; pushes?: number }
 }
 
 interface Options {
