@@ -80,7 +80,12 @@ export function pagesConfig({ developer = false } = {}): InlineConfig {
       emptyOutDir: true,
       target: 'chrome130',
       chunkSizeWarningLimit: 2000,
-      rolldownOptions: { checks, input: pageEntries('src/renderer') },
+      rolldownOptions: {
+        checks,
+        input: pageEntries('src/renderer'),
+        // A first page loads faster if what most pages share is one file, not fifty.
+        output: { codeSplitting: { groups: [{ name: 'common', minShareCount: 12 }] } },
+      },
     },
     logLevel: 'warn',
   }
