@@ -25,7 +25,7 @@ export const faults: Record<string, Fault> = {
 }
 
 /** For how many seconds a recording may stop until it goes on. Nothing else may cost it anything. */
-const pauses: Record<string, number> = { 'ffmpeg killed': 10, [teacherKilled]: 90 }
+const pauses: Record<string, number> = { 'ffmpeg killed': 10, [teacherKilled]: 40 }
 /** How much longer it may take if calls fail just then. */
 const delays: Record<string, number> = { 'calls refused': 5, 'calls cut off': 5, 'calls that hang': 15 }
 

@@ -19,10 +19,13 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await expect.poll(() => school.connected(client.lessonId, 'addin')).toHaveLength(1)
   const ink = () => inkAt(canvas, [150, 200], [330, 200], [150, 300])
 
-  // What is written before the service has created the board is kept for it.
+  // Before the service has created the board, it can be closed, and what is written is kept for it.
   let createBoard = () => {}
   const isCreated = new Promise<void>(done => (createBoard = done))
-  await page.route('**/create_board_cover', route => isCreated.then(() => route.continue()), { times: 1 })
+  await page.route('**/create_board_cover', route => isCreated.then(() => route.continue()), { times: 2 })
+  await useTile(client, '课堂互动', '板书')
+  await press('关闭')
+  await root.waitFor({ state: 'detached' })
   await useTile(client, '课堂互动', '板书')
   await canvas.waitFor()
   await drawLine(page, [100, 200], [500, 200])

@@ -34,8 +34,8 @@ export function useBoards(surface: BoardSurface) {
   const activeIndex = computed(() => state.boards.findIndex(board => sameId(board.boardId, boardId.value)))
   /** A stroke was sent since the shown board was entered, or since its last cover. */
   let hasDrawn = false
-  /** A creation or the closing is under way. */
-  let pending = false
+  let isCreating = false
+  let isClosing = false
   let isGone = false
   /** Written before the service had created the board. */
   const early: (WrittenStroke & Pick<BoardStroke, 'color'>)[] = []
@@ -114,18 +114,19 @@ export function useBoards(surface: BoardSurface) {
 
   function handleCreate(): void {
     // An empty last board is the one to use.
-    if (pending || (boardId.value && !state.boards.at(-1)?.hasDrawn)) return
+    if (isCreating || isClosing || (boardId.value && !state.boards.at(-1)?.hasDrawn)) return
     void takeCover()
     void createBoard()
   }
 
   async function createBoard(): Promise<void> {
-    if (pending) return
-    pending = true
-    const reply = await callService('POST', API.teacher.create_board, {})
-    pending = false
-    if (!reply.ok) showFailure(reply)
-    else if (!isGone) newBoard(reply.data.boardId)
+    if (isCreating) return
+    isCreating = true
+    const reply = await callService('POST', API.teacher.create_board, {}, { timeout: 10_000 })
+    isCreating = false
+    if (isGone || isClosing) return
+    if (reply.ok) newBoard(reply.data.boardId)
+    else showFailure(reply)
   }
 
   // Nothing that is written reaches the class before there is a board, and the first may have been asked for
@@ -173,8 +174,9 @@ export function useBoards(surface: BoardSurface) {
   }
 
   function handleClosed(): void {
-    if (pending) return
-    pending = true
+    // What has been written needs its board.
+    if (isClosing || (isCreating && early.length > 0)) return
+    isClosing = true
     after(1000, goBack)
     void coverIfDrawn()
     tell('boardclose')
