@@ -166,6 +166,12 @@ it('leaves for the add-in’s new lesson and sign-out, and after an expired sign
   await page.evaluate('request.get(API.student.get_basic_info).catch(() => {})')
   await button('确认').click()
   await page.locator('.login-page').waitFor()
+
+  await openHome(client, student)
+  await attendLesson(client)
+  await school.control('sign-out', { person: student })
+  await page.reload()
+  await page.locator('.login-page').waitFor()
 })
 
 it('moves to another lesson by a link only after asking, and takes nothing along', async ({
