@@ -11,10 +11,12 @@ export interface Formula {
 const environment =
   /\\begin\{((?:equation|align(?:at|ed)?|gather(?:ed)?|split|array|[dr]?cases|(?:[pbBvV]|small)?matrix|CD)\*?)\}/y
 
-/** Words behind a mere number, or a Chinese comma before the next sign: the dollar sign belongs to a price. */
-const price = /^\d[^{$=<>+*^_\\]*(?:[\u3005-\u9fff]|[a-z]{2,},? [a-z]{2,}|[\u3001-\u3004\uff00-\uffef]\$)/i
+/** A Chinese text behind a mere number, or a comma before the next sign: the dollar sign belongs to a price. */
+const chinesePrice = /^\d[^{$=<>+*^_\\]*(?:[\u3005-\u9fff]|[\u3001-\u3004\uff00-\uffef]\$)/
+/** The same with English words, unless the next sign closes them: "$3 cm by 4 cm$ has". */
+const englishPrice = /^\d(?![^$]*(?<=[\w)])\$(?![\w\\({[|-]))[^{$=<>+*^_\\]*[a-z]{2,},? [a-z]{2,}/i
 
-export const isPrice = (text: string): boolean => price.test(text)
+export const isPrice = (text: string): boolean => chinesePrice.test(text) || englishPrice.test(text)
 
 /**
  * The formula that begins at this place of a text, in any notation that models use. What is shown, spoken and put on a
@@ -49,9 +51,10 @@ const dollars = /\$((?:[^$\\\n]|\\[^\n])+)\$(?!\d)/y
 function betweenDollars(text: string, at: number): Formula | undefined {
   dollars.lastIndex = at
   const inside = dollars.exec(text)?.[1]
-  if (!inside?.trim() || isPrice(`${inside}$`)) return undefined
+  if (!inside?.trim()) return undefined
   const end = at + inside.length + 2
-  // The second sign begins a formula of its own: "$PATH and $x$", "$5 ($x$ each)".
-  if (/^(?:\S.*\s|\d.*[(|*])$/.test(inside) && /[\w\\({[|-]/.test(text[end] ?? '')) return undefined
+  if (isPrice(text.slice(at + 1, end + 1))) return undefined
+  // The second sign begins a formula of its own: "$PATH and $x$", "$5 ($x$ each)", "$5/$x$".
+  if (/^(?:\S.*\s|\d.*[(|*,/-])$/.test(inside) && /[\w\\({[|-]/.test(text[end] ?? '')) return undefined
   return { tex: inside.trim(), isDisplay: false, end }
 }

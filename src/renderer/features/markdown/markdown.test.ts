@@ -28,6 +28,7 @@ it.for([
   ['解得$2x=4，x=2$', '解得{2x=4，x=2}'],
   ['from $5 to $6, \\$7 and $x$', 'from $5 to $6, $7 and {x}'],
   ['costs $50, so **$x=1$**, or $5 ($x$ each)', 'costs $50, so {x=1}, or $5 ({x} each)'],
+  ['$3 cm by cm$ has $x$, $5/$n$ or $5-$n$', '{3 cm by cm} has {x}, $5/{n} or $5-{n}'],
   ['比为 $3：4$，$x$ 取 $0，1$。售价 $5，$x$ 为数量', '比为 {3：4}，{x} 取 {0，1}。售价 $5，{x} 为数量'],
   ['$PATH and $x$, $5 or $-y$, a $$ b', '$PATH and {x}, $5 or {-y}, a $$ b'],
   ['`$a$ \\(b\\)`\n~~~\n$c$\n~~~\n\n    \\[d\\]', '$a$ \\(b\\)\n$c$\n\n\\[d\\]'],
