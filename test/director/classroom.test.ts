@@ -68,6 +68,10 @@ it('links a class, chooses guests, drags them onto frames, and clears the frames
   const removal = page.getByRole('dialog', { name: '删除嘉宾' })
   await expect.poll(() => removal.getByRole('checkbox').allInnerTexts()).toEqual(['全选', markup, '李沐阳'])
   await removal.getByRole('checkbox', { name: '李沐阳' }).click()
+  await page.route('**/caster/remove-guest', async route => {
+    await button('关闭', removal).click()
+    await route.continue()
+  })
   await button('删除', removal).click()
   await entry('李沐阳').waitFor({ state: 'detached' })
 
