@@ -51,6 +51,9 @@ it('"end lesson" on the home page ends the lesson that was taught last, not anot
   await Promise.all([addin.press('end-lesson'), addin.press('end-lesson')])
   await expect.poll(async () => (await school.lesson('WL3C4')).endedAt).not.toBeNull()
   await client.page.getByRole('listitem').filter({ hasText: '夜校班' }).first().waitFor({ state: 'detached' })
+  // And a third when that lesson is over.
+  await addin.press('end-lesson')
+  await client.page.waitForTimeout(1000)
   expect((await school.lesson('WL7A2')).endedAt).toBeNull()
 })
 

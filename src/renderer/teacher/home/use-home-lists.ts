@@ -47,11 +47,17 @@ export function useHomeLists() {
     return own.find(({ lessonId }) => sameId(lessonId, lastTaughtLesson())) ?? own[0] ?? taught[0]
   })
 
+  /** Then a further press on PowerPoint's "end lesson" must not end another one. */
+  function isLastTaughtOver(): boolean {
+    const last = lastTaughtLesson()
+    return Boolean(last && lessons.current?.every(({ lessonId }) => !sameId(lessonId, last)))
+  }
+
   // The teacher is likely to resume, so the main process preloads the session cookie.
   watch(
     () => teachLesson.value !== undefined,
     isTeaching => isTeaching && after(2000, indexIpc.preloadTeacher),
   )
 
-  return { courseList, appointList, teachLesson, isEmpty, hasFailed, loadLists }
+  return { courseList, appointList, teachLesson, isLastTaughtOver, isEmpty, hasFailed, loadLists }
 }
