@@ -53,7 +53,7 @@ it('"end lesson" on the home page ends the lesson that was taught last, not anot
   await client.page.getByRole('listitem').filter({ hasText: '夜校班' }).first().waitFor({ state: 'detached' })
   // And a third when that lesson is over.
   await addin.press('end-lesson')
-  await client.page.waitForTimeout(1000)
+  await client.page.getByText('结课失败，请重试').waitFor()
   expect((await school.lesson('WL7A2')).endedAt).toBeNull()
 })
 
