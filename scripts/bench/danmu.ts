@@ -82,6 +82,6 @@ async function holdings(overlay: Page) {
   const { usedSize } = await devtools.send('Runtime.getHeapUsage')
   const { nodes } = await devtools.send('Memory.getDOMCounters')
   await devtools.detach()
-  const flying = await overlay.evaluate<number>(`document.querySelector('.stage > div').childElementCount`)
+  const flying = await overlay.evaluate<number>(`document.querySelector('.stage').childElementCount`)
   return { nodes, flying, megabytes: usedSize / 2 ** 20 }
 }

@@ -1,11 +1,15 @@
 import { readFile } from 'node:fs/promises'
 import { processMemory } from '../bench/measure'
+import { watchPage } from './leftovers'
 import { inMainProcess, mainProcessOf } from './main-process'
 import type { Results } from './results'
 import type { Stage } from './stage'
 
 /** The main process and all pages, after a garbage collection in each: proportional set sizes in MB. */
 export async function memoryOf({ teacher: client, results }: Stage): Promise<number> {
+  // The pages keep all that they have received from the service for the old connection.
+  await client.reattach()
+  await watchPage(client.page)
   const context = client.page.context()
   let heaps = 0
   for (const page of context.pages()) {
@@ -15,7 +19,8 @@ export async function memoryOf({ teacher: client, results }: Stage): Promise<num
     heaps += (await devtools.send('Runtime.getHeapUsage')).usedSize / 1024 / 1024
     await devtools.detach()
   }
-  await inMainProcess(client, '0')
+  // Node reads the source map, 9 MB, for the first stack that somebody asks for.
+  await inMainProcess(client, 'new Error().stack')
   const rollup = await readFile(`/proc/${mainProcessOf(client)}/smaps_rollup`, 'utf8')
   const main = Number(/^Pss:\s+(\d+)/m.exec(rollup)![1]) / 1024
   const renderers = await processMemory(context.browser()!, 'renderer')
