@@ -1,15 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { processMemory } from '../bench/measure'
-import { watchPage } from './leftovers'
 import { inMainProcess, mainProcessOf } from './main-process'
 import type { Results } from './results'
 import type { Stage } from './stage'
 
 /** The main process and all pages, after a garbage collection in each: proportional set sizes in MB. */
 export async function memoryOf({ teacher: client, results }: Stage): Promise<number> {
-  // The pages keep all that they have received from the service for the old connection.
-  await client.reattach()
-  await watchPage(client.page)
   const context = client.page.context()
   let heaps = 0
   for (const page of context.pages()) {

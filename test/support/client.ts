@@ -56,9 +56,8 @@ export class ClientUnderTest {
     await this.attach()
   }
 
-  /** Connects anew, also to a client that another program has started in place of this one, such as the add-in. */
+  /** Takes over a client that another program has started in place of this one, such as the add-in. */
   async reattach(): Promise<void> {
-    await this.browser.close()
     const { devtools, page } = this.launched.plan
     await untilUsable(devtools, new Promise(() => {}), page)
     await this.attach()
