@@ -3,7 +3,6 @@ import type { Locator } from 'playwright-core'
 import { CardType } from '@/shared/records/student'
 import { clickBar, useTile } from '../../test/support/actions-bar'
 import { slideNumbers } from '../../test/support/addin'
-import { drawLine } from '../../test/support/ink'
 import { chooseFromMore, openCard } from '../../test/support/student'
 import { openVideoDialog, readyVideoDialog } from '../../test/support/video-live'
 import { waitFor } from '../../test/support/waiting'
@@ -99,12 +98,16 @@ export async function openBoard({ teacher, screen }: Stage): Promise<Locator> {
 }
 
 const board: Activity = async (stage, lesson) => {
-  const { page, button } = stage.teacher
+  const { screen, teacher } = stage
+  const { page, button } = teacher
   const root = await openBoard(stage)
+  // The window takes presses a moment after it has seen the pointer.
+  await screen.point(100, 100)
+  await sleep(300)
   for (let line = 0; line < 5; line++) {
     const x = Math.round(stage.dice.between([100, 600]))
     const y = 100 + ((lesson.strokes.length * 7) % 500)
-    await drawLine(page, [x, y], [x + 300, y])
+    await screen.drag([x, y], [x + 300, y])
     lesson.strokes.push({ x, y, page })
   }
   await button('关闭', root).click()

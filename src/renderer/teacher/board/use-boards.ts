@@ -122,7 +122,7 @@ export function useBoards(surface: BoardSurface) {
   async function createBoard(): Promise<void> {
     if (isCreating) return
     isCreating = true
-    const reply = await callService('POST', API.teacher.create_board, {}, { timeout: 10_000 })
+    const reply = await callService('POST', API.teacher.create_board, {})
     isCreating = false
     if (isGone || isClosing) return
     if (reply.ok) newBoard(reply.data.boardId)

@@ -24,6 +24,8 @@ export function usePointerInput(
   const { state } = useStore()
   const penAction = ref<BoardStroke['action']>('write')
   let stroke: OpenStroke | undefined
+  /** The pointer that left the canvas while it was writing. Another program's window that goes makes it leave, too. */
+  let away: number | undefined
 
   /** The canvas is stretched for a moment after the window has been resized. */
   function pointOf({ offsetX, offsetY }: PointerEvent): Point {
@@ -33,12 +35,23 @@ export function usePointerInput(
 
   const sized = ({ x, y }: Point, size: number): StrokePoint => ({ x, y, w: size, h: size, d: 1 })
 
-  function onDown(event: PointerEvent): void {
-    if (stroke || event.button !== 0 || !canWrite()) return
+  function begin(event: PointerEvent): void {
+    if (stroke || !canWrite()) return
     const point = pointOf(event)
     const action = penAction.value
     const coords = [sized(point, action === 'write' ? state.lineWidth : state.eraseWidth)]
     stroke = { pointerId: event.pointerId, action, coords, lastDrawn: point, startedAt: Date.now() }
+  }
+
+  function onLeave(event: PointerEvent): void {
+    if (stroke?.pointerId === event.pointerId && event.buttons > 0) away = event.pointerId
+    follow(event, true)
+  }
+
+  /** Still pressed, it goes on writing. */
+  function onEnter(event: PointerEvent): void {
+    if (event.pointerId === away && event.buttons > 0) begin(event)
+    away = undefined
   }
 
   /** A curve through the midpoints of the moves, so that fast writing has no corners. */
@@ -79,9 +92,12 @@ export function usePointerInput(
     if (coords.length > 1) sendCoords({ action, coords, duration: Date.now() - startedAt })
   }
 
-  useEventListener(canvas, 'pointerdown', onDown)
+  useEventListener(canvas, 'pointerdown', event => event.button === 0 && begin(event))
   useEventListener(canvas, 'pointermove', event => follow(event, false))
-  useEventListener(canvas, ['pointerup', 'pointerleave'], event => follow(event, true))
+  useEventListener(canvas, 'pointerup', event => follow(event, true))
+  useEventListener(canvas, 'pointerleave', onLeave)
+  useEventListener(canvas, 'pointerenter', onEnter)
+  useEventListener(window, 'pointerup', () => (away = undefined))
   // A cancelled pointer has no position.
   useEventListener(canvas, 'pointercancel', ({ pointerId }) => pointerId === stroke?.pointerId && finish())
   surface.addInput({
