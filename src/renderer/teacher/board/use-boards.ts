@@ -36,6 +36,8 @@ export function useBoards(surface: BoardSurface) {
   let hasDrawn = false
   let isCreating = false
   let isClosing = false
+  /** What has been written waits for its board, and the closing for both. */
+  let closesLater = false
   let isGone = false
   /** Written before the service had created the board. */
   const early: (WrittenStroke & Pick<BoardStroke, 'color'>)[] = []
@@ -54,7 +56,7 @@ export function useBoards(surface: BoardSurface) {
     if (!requireToCreate) return show(current)
     after(350, async () => {
       if (last.hasDrawn) await createBoard()
-      if (!boardId.value && !isGone) show(last.hasDrawn ? current : last)
+      if (!boardId.value && !isGone && !isClosing) show(last.hasDrawn ? current : last)
     })
   }
 
@@ -120,13 +122,16 @@ export function useBoards(surface: BoardSurface) {
   }
 
   async function createBoard(): Promise<void> {
-    if (isCreating) return
+    if (isCreating || isClosing) return
     isCreating = true
     const reply = await callService('POST', API.teacher.create_board, {})
     isCreating = false
     if (isGone || isClosing) return
-    if (reply.ok) newBoard(reply.data.boardId)
-    else showFailure(reply)
+    const closes = closesLater
+    closesLater = false
+    if (!reply.ok) return showFailure(reply)
+    newBoard(reply.data.boardId)
+    if (closes) handleClosed()
   }
 
   // Nothing that is written reaches the class before there is a board, and the first may have been asked for
@@ -174,8 +179,10 @@ export function useBoards(surface: BoardSurface) {
   }
 
   function handleClosed(): void {
-    // What has been written needs its board.
-    if (isClosing || (isCreating && early.length > 0)) return
+    if (isClosing) return
+    surface.finishStrokes()
+    closesLater = isCreating && early.length > 0
+    if (closesLater) return
     isClosing = true
     after(1000, goBack)
     void coverIfDrawn()

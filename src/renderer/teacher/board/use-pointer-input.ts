@@ -97,7 +97,8 @@ export function usePointerInput(
   useEventListener(canvas, 'pointerup', event => follow(event, true))
   useEventListener(canvas, 'pointerleave', onLeave)
   useEventListener(canvas, 'pointerenter', onEnter)
-  useEventListener(window, 'pointerup', () => (away = undefined))
+  // The release may have gone to another program.
+  useEventListener(window, ['pointerdown', 'pointerup'], () => (away = undefined), { capture: true })
   // A cancelled pointer has no position.
   useEventListener(canvas, 'pointercancel', ({ pointerId }) => pointerId === stroke?.pointerId && finish())
   surface.addInput({
