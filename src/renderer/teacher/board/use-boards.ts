@@ -35,6 +35,8 @@ export function useBoards(surface: BoardSurface) {
   /** A stroke was sent since the shown board was entered, or since its last cover. */
   let hasDrawn = false
   let isCreating = false
+  /** The last board was not created. If there is no other, the next stroke asks for it again. */
+  let hasFailed = false
   let isClosing = false
   /** What has been written waits for its board, and the closing for both. */
   let closesLater = false
@@ -78,7 +80,11 @@ export function useBoards(surface: BoardSurface) {
     duration,
     color = surface.color(),
   }: WrittenStroke & { color?: string }): void {
-    if (!boardId.value) return void early.push({ action, coords, duration, color })
+    if (!boardId.value) {
+      early.push({ action, coords, duration, color })
+      if (hasFailed) void createBoard()
+      return
+    }
     const message: OutgoingMessage<'touchdata'> = {
       op: 'touchdata',
       lessonid: lessonId.value,
@@ -124,8 +130,9 @@ export function useBoards(surface: BoardSurface) {
   async function createBoard(): Promise<void> {
     if (isCreating || isClosing) return
     isCreating = true
-    const reply = await callService('POST', API.teacher.create_board, {})
+    const reply = await callService('POST', API.teacher.create_board, {}, { timeout: 20_000 })
     isCreating = false
+    hasFailed = !reply.ok
     if (isGone || isClosing) return
     const closes = closesLater
     closesLater = false
@@ -182,7 +189,7 @@ export function useBoards(surface: BoardSurface) {
     if (isClosing) return
     surface.finishStrokes()
     closesLater = isCreating && early.length > 0
-    if (closesLater) return
+    if (closesLater) return toast({ message: t('teacher.sending'), duration: 0 })
     isClosing = true
     after(1000, goBack)
     void coverIfDrawn()
