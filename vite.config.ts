@@ -109,13 +109,28 @@ function standInPagesConfig(folder: string, outDir: string): InlineConfig {
   }
 }
 
+/** Packages can be read without a source map. Theirs took 30 MB of memory once errors had been logged. */
+const unmappedPackagesPlugin: Plugin = {
+  name: 'unmapped-packages',
+  transform: {
+    filter: { id: /node_modules/ },
+    handler: code => ({ code, map: { mappings: '' } }),
+  },
+}
+
 /** Code that runs on Node: the main process, the preload and the stand-ins. */
-export function nodeConfig(entry: string, outDir: string, format: 'es' | 'cjs'): InlineConfig {
+export function nodeConfig(
+  entry: string,
+  outDir: string,
+  format: 'es' | 'cjs',
+  plugins: Plugin[] = [],
+): InlineConfig {
   return {
     configFile: false,
     root,
     publicDir: false,
     resolve: { alias },
+    plugins: [unmappedPackagesPlugin, ...plugins],
     ssr: { noExternal: true, external: ['electron', ...Object.keys(nativeModules)] },
     build: {
       ssr: at(entry),
@@ -163,10 +178,10 @@ export const buildTargets = (options: { developer: boolean }): BuildTarget[] => 
   {
     name: 'main',
     sources: ['src/main', 'src/shell', 'src/store'],
-    config: {
-      ...nodeConfig('src/main/main.ts', 'out/main', 'es'),
-      plugins: [copyPlugin(nativeModules, 'node_modules'), mainPackagesPlugin],
-    },
+    config: nodeConfig('src/main/main.ts', 'out/main', 'es', [
+      copyPlugin(nativeModules, 'node_modules'),
+      mainPackagesPlugin,
+    ]),
   },
   {
     name: 'preload',

@@ -15,8 +15,7 @@ export async function memoryOf({ teacher: client, results }: Stage): Promise<num
     heaps += (await devtools.send('Runtime.getHeapUsage')).usedSize / 1024 / 1024
     await devtools.detach()
   }
-  // Node reads the source map, 9 MB, for the first stack that somebody asks for.
-  await inMainProcess(client, 'new Error().stack')
+  await inMainProcess(client, '0')
   const rollup = await readFile(`/proc/${mainProcessOf(client)}/smaps_rollup`, 'utf8')
   const main = Number(/^Pss:\s+(\d+)/m.exec(rollup)![1]) / 1024
   const renderers = await processMemory(context.browser()!, 'renderer')
