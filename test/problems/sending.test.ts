@@ -22,6 +22,9 @@ it('sends, extends and collects by mouse, and believes only the service', async 
 
   await addin.goTo(slideNumbers.singleChoice)
   await button('发送题目').click()
+  // The QR code that a phone asks for lies over the choice of the time limit.
+  await school.push(lessonId, { op: 'tryzoomqrcode', qrcode: 99 })
+  await button('继续上课').click()
   await button('自定义时间').click()
   expect(await button('发送').isDisabled()).toBe(true)
   await page.keyboard.type('4.6')
