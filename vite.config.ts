@@ -116,6 +116,13 @@ const unmappedPackagesPlugin: Plugin = {
     filter: { id: /node_modules/ },
     handler: code => ({ code, map: { mappings: '' } }),
   },
+  // Node takes unmapped lines for the last mapped line above them, which is ours. "A" marks the first as having no source.
+  generateBundle(_options, bundle) {
+    for (const file of Object.values(bundle)) {
+      if (file.type === 'asset' && file.fileName.endsWith('.map'))
+        file.source = String(file.source).replace(/(?<=[^;];)(?=;)/g, 'A')
+    }
+  },
 }
 
 /** Code that runs on Node: the main process, the preload and the stand-ins. */
