@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { processMemory } from '../bench/measure'
 import { inMainProcess, mainProcessOf } from './main-process'
 import type { Results } from './results'
@@ -6,6 +7,8 @@ import type { Stage } from './stage'
 
 /** The main process and all pages, after a garbage collection in each: proportional set sizes in MB. */
 export async function memoryOf({ teacher: client, results }: Stage): Promise<number> {
+  // Chromium gives back the drawn tiles of the page that was left after some seconds.
+  await sleep(5000)
   const context = client.page.context()
   let heaps = 0
   for (const page of context.pages()) {
