@@ -69,6 +69,21 @@ it('closes the menu when a pointer tool is chosen', async ({ inLesson: client })
   expect(await client.page.locator('.bar-menu').count()).toBe(0)
 })
 
+it('takes a double click for a single one', async ({ rig }) => {
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const { page, button } = client
+  await pressBar(client, '课堂互动')
+  // The second click lands beside the live options, which are narrower than this menu.
+  await button('开启直播').dblclick()
+  await page.waitForTimeout(200)
+  await button('互动直播').dblclick()
+  const microphone = page.getByRole('switch', { name: '麦克风' })
+  await expect.poll(() => microphone.getAttribute('aria-checked')).toBe('true')
+  await microphone.dblclick()
+  await page.waitForTimeout(200)
+  expect(await microphone.getAttribute('aria-checked')).toBe('false')
+})
+
 it('reminds the class once, and again only after a failure', async ({ inLesson: client, school }) => {
   const { page, button, inviteCode } = client
   const path = '/api/v3/lesson/start-lesson-notify'

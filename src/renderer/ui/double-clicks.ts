@@ -1,12 +1,13 @@
 /**
  * Some users double-click everything. Drops the second click if it would hit whatever was behind a dialog or
- * list that the first click closed, or close what the first click opened.
+ * list that the first click closed, or undo the first click: close what that opened, or switch back what it switched.
  */
 export function dropStrayClicks(): void {
+  const toggles = '[aria-expanded], [aria-pressed], [aria-checked]'
   let pressed: Element | undefined
   const onClick = (event: MouseEvent): void => {
     const isRepeated = event.detail > 1
-    if (isRepeated && pressed && (!pressed.checkVisibility() || pressed.hasAttribute('aria-expanded'))) {
+    if (isRepeated && pressed && (!pressed.checkVisibility() || pressed.matches(toggles))) {
       event.preventDefault()
       event.stopPropagation()
     } else {
@@ -14,5 +15,10 @@ export function dropStrayClicks(): void {
       pressed = target.closest('button') ?? target
     }
   }
+  // The press alone would take the focus from what the first click opened, which closes a menu.
+  const onPress = (event: MouseEvent): void => {
+    if (event.detail > 1 && pressed?.checkVisibility() === false) event.preventDefault()
+  }
+  window.addEventListener('mousedown', onPress, { capture: true })
   window.addEventListener('click', onClick, { capture: true })
 }
