@@ -6,9 +6,7 @@ import { Rig } from '../../test/support/rig'
 import { bareRoundTrip, compare, frameTime, timed, type Bench, type Figure } from './measure'
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(reason)
-  })
+  const rig = new Rig(service)
   try {
     const { addin, page, launched, lessonId: lessonid, inviteCode } = await rig.inShow()
     const { presentationId: presentation, slideIds } = await addin.state()

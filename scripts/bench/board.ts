@@ -7,9 +7,7 @@ import { frameTime, median, percentile, type Bench, type Figure } from './measur
 const manyStrokes = 2000
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(`The bench ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     const client = await rig.inLesson()
     const { page } = client

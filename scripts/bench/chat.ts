@@ -14,9 +14,7 @@ const paragraph =
 
 /** The assistant receives a long reply at an even pace. */
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(reason)
-  })
+  const rig = new Rig(service)
   try {
     const assistant = await openAssistant(rig, await rig.signedIn())
     async function ask(text: string): Promise<void> {

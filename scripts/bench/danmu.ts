@@ -13,9 +13,7 @@ const perMinute = 1000
  * default speed puts the most on screen, and its queue lets only half of them in. The cuboid has the most elements.
  */
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(reason)
-  })
+  const rig = new Rig(service)
   let timer: NodeJS.Timeout | undefined
   try {
     if (process.platform === 'linux') await rig.screen()

@@ -9,9 +9,7 @@ const seconds = { warmUp: 30, measured: 180 }
 const sum = (numbers: number[]) => numbers.reduce((one, other) => one + other, 0)
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(`This figure ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     const { client, station, lessonWindow, location } = await withColouredSlides(rig, 'record')
     // A plain slide would encode to almost nothing, and hide pieces that are kept.

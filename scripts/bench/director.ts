@@ -44,9 +44,7 @@ async function dragging(rig: Rig): Promise<Figure> {
 }
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(reason)
-  })
+  const rig = new Rig(service)
   try {
     if (process.platform === 'linux') await rig.screen()
     return [await dragging(rig)]

@@ -8,9 +8,7 @@ export async function inNewClient<Result>(
   work: (client: Client, rig: Rig) => Promise<Result>,
   options?: Parameters<Rig['inLesson']>[0],
 ) {
-  const rig = new Rig(service, reason => {
-    throw new Error(reason)
-  })
+  const rig = new Rig(service)
   try {
     await rig.school.control('reset')
     // Pages are drawn to the screen's size, which a headless page takes for 800 by 600.

@@ -12,9 +12,7 @@ const chunksPerSecond = 48000 / 4096
 const sentences = ['这里我们来看函数在这一点附近的变化趋势', '好，我们看下一页', '请同学们把这个公式记下来']
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(`This figure ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     const args = ['--use-fake-device-for-media-stream']
     const client = await rig.inLesson({ args })

@@ -16,9 +16,7 @@ const measuredTime = 10_000
 const minutes = Number(process.env['LUMORA_BENCH_MINUTES']) || 0
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(`This figure ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     const screen = await rig.screen()
     const client = await rig.inLesson({ args: await cameraArgs('red') })

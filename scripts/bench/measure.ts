@@ -67,12 +67,7 @@ export async function countFrames(page: Page, during: number | (() => Promise<un
     return { times: recording.times, ended: performance.now() }
   })
   await recording.dispose()
-  const gaps = times.map((time, index) => (times[index + 1] ?? ended) - time)
-  return {
-    perSecond: ((times.length - 1) * 1000) / (ended - times[0]!),
-    /** The longest time without a frame, in milliseconds. */
-    longestGap: Math.max(...gaps),
-  }
+  return { perSecond: ((times.length - 1) * 1000) / (ended - times[0]!) }
 }
 
 /** The proportional set size of each of the browser's processes, or of those of one type, in MB. Linux only. */

@@ -25,9 +25,7 @@ export async function measure(bench: Bench): Promise<Figure[]> {
 }
 
 async function measureProvider({ service, folder }: Bench, { name, provider }: (typeof providers)[number]) {
-  const rig = new Rig(service, reason => {
-    throw new Error(`This figure ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     await rig.school.control('reset')
     const client = await rig.inLesson({ args: await cameraArgs('red') })

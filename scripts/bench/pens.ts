@@ -11,9 +11,7 @@ const pages = ['1.1', '1.2', '1.3', '1.4']
 const interval = 10
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(`This figure ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     const client = await inPenLesson(rig)
     await useTile(client, '课堂互动', '纸笔随堂练')

@@ -7,9 +7,7 @@ const students = 500
 const answerWithin = 10_000
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(`This figure ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     const client = await rig.inShow()
     const { page, button, lessonId } = client

@@ -9,9 +9,7 @@ const slides = Array.from({ length: 50 }, () => ({ cover: deployment.slidePlaceh
 
 /** Two students follow two lessons, one short and one long, with the timeline unfolded. */
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(reason)
-  })
+  const rig = new Rig(service)
   try {
     const long = await follower(rig, 2000, { teacher: '陈志远', inviteCode: 'WL7A2' })
     const short = await follower(rig, 20, { teacher: '林晓燕', inviteCode: 'GS8E6' })

@@ -10,9 +10,7 @@ const settleTime = 200
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
   if (process.platform !== 'linux') return [{ what: 'Screen tools', measured: 'not measured: needs X11' }]
-  const rig = new Rig(service, reason => {
-    throw new Error(`The bench ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     const screen = await rig.screen()
     const client = await rig.inLesson()

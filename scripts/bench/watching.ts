@@ -6,9 +6,7 @@ import { Rig } from '../../test/support/rig'
 import { median, type Bench, type Figure } from './measure'
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
-  const rig = new Rig(service, reason => {
-    throw new Error(`This figure ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     // Before the screen, so that the student's window is not part of the broadcast.
     const { page } = await rig.asStudent()

@@ -48,7 +48,9 @@ export class Rig {
   /** `skip` is called, and must throw, when this machine lacks something that was asked for. */
   constructor(
     readonly service: RunningService,
-    private readonly skip: (reason: string) => never,
+    private readonly skip = (reason: string): never => {
+      throw new Error(`This script ${reason}.`)
+    },
   ) {
     this.school = new School(service)
   }
@@ -195,9 +197,7 @@ export class Rig {
 export async function withRig(script: (rig: Rig) => Promise<void>): Promise<void> {
   buildIfChanged()
   const service = await startService()
-  const rig = new Rig(service, reason => {
-    throw new Error(`This script ${reason}.`)
-  })
+  const rig = new Rig(service)
   try {
     await script(rig)
   } finally {
