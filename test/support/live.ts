@@ -30,13 +30,10 @@ export interface Frame {
   color: (x: number, y: number) => number[]
 }
 
-/** The first frame of any stream or file, also saved as `file` if that is given. */
-export async function frameOf(source: string, file?: string): Promise<Frame | undefined> {
-  const oneFrame = ['-map', '0:v', '-frames:v', '1']
-  const picture = await decode(source, [
-    ...(file ? [...oneFrame, '-y', file] : []),
-    ...[...oneFrame, '-c:v', 'ppm', '-pix_fmt', 'rgb24', '-f', 'image2pipe', '-'],
-  ])
+/** The first frame of any stream or file. */
+export async function frameOf(source: string): Promise<Frame | undefined> {
+  const output = '-map 0:v -frames:v 1 -c:v ppm -pix_fmt rgb24 -f image2pipe -'.split(' ')
+  const picture = await decode(source, output)
   const header = /^P6\s(\d+) (\d+)\s255\s/.exec(picture?.toString('latin1', 0, 30) ?? '')
   if (!picture || !header) return undefined
   const [width, height] = [Number(header[1]), Number(header[2])]
@@ -48,7 +45,7 @@ export async function frameOf(source: string, file?: string): Promise<Frame | un
 }
 
 /** The latest key frame of the newest push; undefined while nobody pushes a picture. Use it with `expect.poll`. */
-export const receivedFrame = (service: Service, file?: string) => frameOf(received(service), file)
+export const receivedFrame = (service: Service) => frameOf(received(service))
 
 /** The strongest tone in a second of the newest push, rounded to 20 Hz; 0 for silence. Use it with `expect.poll`. */
 export async function receivedTone(service: Service): Promise<number | undefined> {

@@ -5,7 +5,7 @@ import type { Command, CommandName } from '../../stand-ins/pens/pens'
 import type { ClientUnderTest } from './client'
 import type { Lesson } from './lesson'
 import { pageStore } from './page-store'
-import type { Rig, SignInOptions } from './rig'
+import type { Rig } from './rig'
 import { waitFor } from './waiting'
 
 /** The seeded lesson with digital pens. Pen 1 belongs to the first of `students`, and so on up to 60. */
@@ -26,17 +26,12 @@ export interface PenLesson extends Lesson {
 }
 
 /** A client with simulated pens that presents `penLesson`. */
-export async function inPenLesson(
-  rig: Rig,
-  options: SignInOptions = {},
-): Promise<ClientUnderTest & PenLesson> {
+export async function inPenLesson(rig: Rig): Promise<ClientUnderTest & PenLesson> {
   const port = await freePort()
-  const env = { ...simulatedDevices(), SIMULATED_PENS_PORT: String(port), ...options.env }
   const client = await rig.inLesson({
     as: penLesson.teacher,
     inviteCode: penLesson.inviteCode,
-    ...options,
-    env,
+    env: { ...simulatedDevices(), SIMULATED_PENS_PORT: String(port) },
   })
 
   async function pens(name: CommandName, command: Command): Promise<void> {

@@ -28,8 +28,16 @@ export async function presentAsTeacher(
     presentation,
     slideIds,
     /** Shows the students a slide, counted from 1. */
-    show: (to: number, step = -1, total = 0) =>
-      line.send({ op: 'slidenav', presentation, to, slideid: slideIds[to - 1], step, total, im: false }),
+    show: (to: number) =>
+      line.send({
+        op: 'slidenav',
+        presentation,
+        to,
+        slideid: slideIds[to - 1],
+        step: -1,
+        total: 0,
+        im: false,
+      }),
     sendProblem: (slide: number, limit = -1) =>
       phone.post('/api/v3/lesson/problem/unlock', { problemId: slideIds[slide - 1], limit }),
   }

@@ -26,13 +26,12 @@ beforeEach(async () => {
 })
 
 /** The packets of a reply, as they come. */
-async function ask(content: string, signal?: AbortSignal): Promise<Buffer[]> {
+async function ask(content: string): Promise<Buffer[]> {
   const body = { conversationId: conversation.id, messageInfo: { template_id: 0, source: 0, content } }
   const response = await fetch(running.address + stream, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Cookie: lin.cookie },
     body: JSON.stringify(body),
-    signal: signal ?? null,
   })
   const packets: Buffer[] = []
   for await (const packet of response.body as unknown as AsyncIterable<Uint8Array>) {
