@@ -86,7 +86,7 @@ export const copyPlugin = (packages: PackageFiles, subfolder: string): Plugin =>
  * The folder with what only others can supply for a system, as a list that is empty if there is none. Its content
  * is installed beside the program, where updates of the program leave it alone.
  */
-export function suppliedFiles(processor: string = process.arch): string[] {
-  const folder = `supplied/${process.platform}-${processor}`
+export function suppliedFiles(): string[] {
+  const folder = `supplied/${process.platform}-${process.arch}`
   return existsSync(join(root, folder)) ? [folder] : []
 }

@@ -1,8 +1,10 @@
+import { feedAddress } from '../../src/main/updates/feed'
 import { deployment } from '../../src/shared/deployment'
 import { packageManifest, programFiles } from '../../src/shared/manifest'
+import { platformProfile } from '../../src/shared/platform'
 import { suppliedFiles } from '../libraries'
 
-const { appId, maker, updates } = deployment
+const { appId, maker } = deployment
 const { name, buildVersion, protocol, schemes, releaseName, releaseNotes } = packageManifest
 const buildNumber = buildVersion.split('.').at(-1)
 
@@ -10,7 +12,7 @@ const buildNumber = buildVersion.split('.').at(-1)
  * electron-builder's configuration for installers and update feeds. The certificate and its password come from
  * the environment: CSC_LINK and CSC_KEY_PASSWORD.
  */
-export const installerConfig = (output: string, processor: string = process.arch) => ({
+export const installerConfig = (output: string) => ({
   appId,
   extraMetadata: { author: { name: maker.name } },
   productName: name,
@@ -28,7 +30,7 @@ export const installerConfig = (output: string, processor: string = process.arch
     { from: 'scripts/pack/restore', to: 'default_app.asar' },
     // The native modules. `files` skips every folder called node_modules.
     { from: 'out/main/node_modules', to: 'app/out/main/node_modules' },
-    ...suppliedFiles(processor).map(from => ({ from, to: '.' })),
+    ...suppliedFiles().map(from => ({ from, to: '.' })),
   ],
   npmRebuild: false,
   // The fuses for asar archives stay off, since the program is a folder.
@@ -41,7 +43,7 @@ export const installerConfig = (output: string, processor: string = process.arch
   },
   protocols: [{ name: protocol, schemes }],
   releaseInfo: { releaseName, releaseNotes },
-  publish: feed(processor),
+  publish: { provider: 'generic', url: feedAddress(platformProfile(), process.arch), channel: 'latest' },
 
   win: {
     target: [{ target: 'nsis', arch: ['x64'] }],
@@ -73,7 +75,7 @@ export const installerConfig = (output: string, processor: string = process.arch
   },
 
   mac: {
-    target: ['dmg', 'zip'].map(target => ({ target, arch: [processor] })),
+    target: ['dmg', 'zip'].map(target => ({ target, arch: [process.arch] })),
     artifactName: `${name}5.0_\${version}-\${arch}.${buildNumber}.\${ext}`,
     icon: 'static/logo.icns',
     forceCodeSigning: true,
@@ -108,9 +110,3 @@ export const installerConfig = (output: string, processor: string = process.arch
     ],
   },
 })
-
-/** The update feed. Apple silicon has its own. */
-function feed(processor: string) {
-  const isAppleSilicon = process.platform === 'darwin' && processor === 'arm64'
-  return { provider: 'generic', url: updates.feed + (isAppleSilicon ? 'arm64/' : ''), channel: 'latest' }
-}
