@@ -30,8 +30,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
   readonly isPackaged = isInstalled(programFolder())
   private readonly lock = new InstanceLock()
   private readonly folders = new Map<string, string>()
-  private readonly program = readPackage()
-  readonly name = this.program.productName ?? this.program.name ?? 'Electron'
+  readonly name = programName()
   private acceleration = true
   private started = false
   private ready = false
@@ -191,10 +190,6 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     return this.name
   }
 
-  getVersion(): string {
-    return this.program.version ?? '0.0'
-  }
-
   /** Of the main process only: the browser tells its own figures asynchronously. */
   getAppMetrics(): ProcessMetric[] {
     const { user, system } = process.cpuUsage()
@@ -256,11 +251,13 @@ async function startAgain({ execPath, args = process.argv.slice(1) }: RelaunchOp
 /** An installed program lies in a folder named as Electron names it. */
 const isInstalled = (folder: string): boolean => basename(dirname(folder)) === 'resources'
 
-function readPackage(): { name?: string; productName?: string; version?: string } {
+function programName(): string {
   try {
-    return JSON.parse(readFileSync(join(programFolder(), 'package.json'), 'utf8')) as object
+    const manifest = readFileSync(join(programFolder(), 'package.json'), 'utf8')
+    const { name = 'Electron', productName = name } = JSON.parse(manifest) as Record<string, string>
+    return productName
   } catch {
-    return {}
+    return 'Electron'
   }
 }
 

@@ -11,10 +11,6 @@ class ShellIpcMain extends Emitter implements Partial<Omit<IpcMain, keyof EventE
     if (handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
     handlers.set(channel, listener)
   }
-
-  removeHandler(channel: string): void {
-    handlers.delete(channel)
-  }
 }
 
 export const ipcMain = new ShellIpcMain().setMaxListeners(0)

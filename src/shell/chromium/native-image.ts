@@ -10,10 +10,6 @@ export interface Pixels extends Size {
 export class ShellImage implements Partial<NativeImage> {
   constructor(private readonly png: Buffer = Buffer.alloc(0)) {}
 
-  toPNG(): Buffer {
-    return this.png
-  }
-
   toDataURL(): string {
     return `data:image/png;base64,${this.png.toString('base64')}`
   }

@@ -114,20 +114,8 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
       listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
       return ipcRenderer
     },
-    once(channel: string, listener: Listener) {
-      const first: Listener = (...args) => {
-        ipcRenderer.off(channel, first)
-        listener(...args)
-      }
-      return ipcRenderer.on(channel, first)
-    },
     off(channel: string, listener: Listener) {
       listeners.set(channel, listeners.get(channel)?.filter(other => other !== listener) ?? [])
-      return ipcRenderer
-    },
-    removeListener: (channel: string, listener: Listener) => ipcRenderer.off(channel, listener),
-    removeAllListeners(channel: string) {
-      listeners.delete(channel)
       return ipcRenderer
     },
   }

@@ -20,8 +20,7 @@ function ownKey(): Buffer {
   return (key = created)
 }
 
-export const safeStorage: Pick<SafeStorage, 'isEncryptionAvailable' | 'encryptString' | 'decryptString'> = {
-  isEncryptionAvailable: () => true,
+export const safeStorage: Pick<SafeStorage, 'encryptString' | 'decryptString'> = {
   encryptString(text) {
     const start = randomBytes(12)
     const cipher = createCipheriv(algorithm, ownKey(), start)

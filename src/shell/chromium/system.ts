@@ -1,7 +1,6 @@
 /** Electron's modules for the operating system. Menus, crash reports and the power save blocker have no effect here. */
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
-import { dirname } from 'node:path'
 
 export const Menu = {
   setApplicationMenu() {},
@@ -41,5 +40,4 @@ export const shell = {
   openExternal: open,
   /** Resolves with an error message, or an empty string on success. */
   openPath: (path: string) => open(path).then(() => '', String),
-  showItemInFolder: (path: string) => void open(dirname(path)).catch(console.error),
 }
