@@ -48,8 +48,6 @@ function ffmpegPath(): string {
   return supplied ? resolve(app.getAppPath(), supplied) : 'ffmpeg'
 }
 
-export { isPushUrl }
-
 /** Starts ffmpeg with the address as its output. Throws unless that is an RTMP address. */
 export function startPush(args: string[], pushUrl: string, listeners?: Listeners): Ffmpeg {
   if (!isPushUrl(pushUrl)) throw new Error('not an RTMP address')

@@ -35,11 +35,12 @@ export function signMeetingToken(key: string, roomId: string, peerId: string, no
 }
 
 /** Returns undefined unless the token was signed with this key and is valid now. */
-export function readMeetingToken(key: string, token: string, now = Date.now()): MeetingClaims | undefined {
+export function readMeetingToken(key: string, token: string): MeetingClaims | undefined {
   const [header, body = '', signature = ''] = token.split('.')
   const given = Buffer.from(signature)
   const expected = Buffer.from(sign(key, `${header}.${body}`))
   if (given.length !== expected.length || !timingSafeEqual(given, expected)) return undefined
   const claims = JSON.parse(Buffer.from(body, 'base64url').toString()) as MeetingClaims
-  return claims.nbf <= now / 1000 && now / 1000 < claims.exp ? claims : undefined
+  const seconds = Date.now() / 1000
+  return claims.nbf <= seconds && seconds < claims.exp ? claims : undefined
 }

@@ -5,11 +5,8 @@ export type Platform = 'win32' | 'darwin'
  * the other one, so that both can be run and tested on one machine. This is for the main process;
  * a page reads `bridge.platform`, which comes from here.
  */
-export function platformProfile(
-  env: Record<string, string | undefined> = process.env,
-  system: string = process.platform,
-): Platform {
-  const wanted = env['LUMORA_PLATFORM'] ?? system
+export function platformProfile(): Platform {
+  const wanted = process.env['LUMORA_PLATFORM'] ?? process.platform
   return wanted === 'darwin' ? 'darwin' : 'win32'
 }
 

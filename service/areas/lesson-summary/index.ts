@@ -10,7 +10,7 @@ export const lessonSummary: Area = {
       const parts = speechTasksOf(lesson)
         .filter(task => summaryStateOf(task) === SummaryTaskState.COMPLETED)
         // The client's calls can overtake each other.
-        .map(({ sentences }) => [...sentences].sort(([a], [b]) => a - b).map(([, { text }]) => text))
+        .map(({ sentences }) => [...sentences].sort(([a], [b]) => a - b).map(([, text]) => text))
       return parts.length > 0 ? summarise(lesson.title, parts) : null
     })
   },

@@ -101,8 +101,9 @@ export function endLesson(lesson: Lesson): void {
 }
 
 /** The code to display now. A rotating code stays valid for 20 s, for slow phones. */
-export function codeToShow(lesson: Lesson, now = Date.now()): string {
+export function codeToShow(lesson: Lesson): string {
   if (!lesson.dynamicCode) return lesson.inviteCode
+  const now = Date.now()
   for (const [code, until] of lesson.passingCodes) if (until < now) lesson.passingCodes.delete(code)
   const code = readableCode(6)
   lesson.passingCodes.set(code, now + 20_000)

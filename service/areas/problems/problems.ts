@@ -52,7 +52,7 @@ export function sentProblem(lesson: Lesson, id: Id): SentProblem {
 const endOf = ({ dt, limit, collectedAt }: SentProblem) =>
   collectedAt ?? (limit === -1 ? Infinity : dt + limit * 1000)
 
-const isOpen = (sent: SentProblem, time = Date.now()) => time < endOf(sent)
+const isOpen = (sent: SentProblem, time: number) => time < endOf(sent)
 
 export const answerOf = ({ answers, auditorAnswers }: SentProblem, { id }: Person): Answer | undefined =>
   answers.get(id) ?? auditorAnswers.get(id)

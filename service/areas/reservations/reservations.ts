@@ -71,7 +71,8 @@ export function nextTime(reservation: Reservation, now = Date.now()): number | u
 }
 
 /** Reservations of somebody's classrooms whose next lesson is within seven days, soonest first. */
-export function comingReservations(world: World, person: Person, now = Date.now()) {
+export function comingReservations(world: World, person: Person) {
+  const now = Date.now()
   return [...reservationsOf(world).values()]
     .filter(({ classroomId }) => world.classrooms.get(classroomId)!.members.has(person.id))
     .map(reservation => ({ reservation, time: nextTime(reservation, now) }))
@@ -121,7 +122,7 @@ function reservationRecord(
   world: World,
   reservation: Reservation,
   person: Person,
-  now = Date.now(),
+  now: number,
 ): ReservationRecord {
   const classroom = world.classrooms.get(reservation.classroomId)!
   const course = world.courses.get(classroom.courseId)!

@@ -18,7 +18,7 @@ export function speechConsoleRoutes(routes: Router): void {
       isStopped: stoppedAt !== undefined,
       sockets: sockets.size,
       bytes: sound.bytes,
-      sentences: Object.fromEntries([...sentences].map(([index, { text }]) => [index, text])),
+      sentences: Object.fromEntries(sentences),
     })),
     readAloud: synthesisOf(world).texts,
   }))

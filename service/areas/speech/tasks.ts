@@ -20,16 +20,11 @@ export interface Task {
   lesson: Lesson
   stoppedAt?: number
   /** The sentences that the client has saved, by their number in the transcription. */
-  sentences: Map<number, SavedSentence>
+  sentences: Map<number, string>
   sound: ReceivedSound
   /** Says what the console wants to be heard. */
   speaker: Speaker
   sockets: Set<WebSocket>
-}
-
-export interface SavedSentence {
-  text: string
-  savedAt: number
 }
 
 const tasksById = perWorld(() => new Map<string, Task>())
@@ -74,7 +69,7 @@ export function stopTask(task: Task): void {
 export function saveSentence(lesson: Lesson, fileIndex: number, contentIndex: number, text: string): void {
   const task = tasksByLesson(lesson)[fileIndex - 1]
   if (!task) throw new ServiceError(refusal.notAllowed, '任务不存在')
-  if (text) task.sentences.set(contentIndex, { text, savedAt: Date.now() })
+  if (text) task.sentences.set(contentIndex, text)
 }
 
 const summaryTakes = 2000

@@ -4,7 +4,7 @@ import type { AddinProblem } from '@/shared/records/addin'
 import { ExerciseType, type LibraryProblem } from '@/shared/records/exercise'
 import { readFileSync } from 'node:fs'
 import { extname } from 'node:path'
-import { page, text } from '../deck/drawing'
+import { escapeText, page, text } from '../deck/drawing'
 import { optionBadge, submit, submitButton } from '../deck/problem-slides'
 
 interface SentProblem extends LibraryProblem {
@@ -22,7 +22,6 @@ const typeNames = {
 } as const
 
 const marker = /(#(?:Img|Media):\d+#)/g
-const escaped = (content: string) => content.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
 /** Throws if a file that the problem names is not there. */
 export function slideOf(problem: SentProblem): { picture: string; problem: AddinProblem } {
@@ -49,7 +48,7 @@ export function slideOf(problem: SentProblem): { picture: string; problem: Addin
         top += image.height + 12
       } else if (piece.trim()) {
         for (const line of (kind ? '♪' : piece.trim()).match(/.{1,44}/gsu)!) {
-          content += text(left, top, escaped(line), { size: 20 })
+          content += text(left, top, escapeText(line), { size: 20 })
           top += 28
         }
       }
