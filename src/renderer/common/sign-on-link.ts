@@ -9,15 +9,11 @@ export const serviceOrigin = (): string =>
 
 /**
  * An address that signs the user in to the service's web site and goes on to the path `next`. It works once and
- * must not be logged.
+ * must not be logged. Rejects with a `CallFailure`.
  */
-export const signOnLink = (token: string, next: string): string =>
-  `${serviceOrigin()}/link/desktop_links?${new URLSearchParams({ crypt: token, next })}`
-
-/** Rejects with a `CallFailure`. */
 export async function fetchSignOnLink(next: string): Promise<string> {
   const reply = unwrap(await callService('GET', API.index.get_sso_token))
   if (!reply) throw new CallFailure('bad-response')
   await bridge.invoke('allow-sign-on', reply.token)
-  return signOnLink(reply.token, next)
+  return `${serviceOrigin()}/link/desktop_links?${new URLSearchParams({ crypt: reply.token, next })}`
 }
