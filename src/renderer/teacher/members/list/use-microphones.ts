@@ -2,6 +2,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useQuestion } from '@/renderer/ui/use-question'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { Id } from '@/shared/records/id'
 import type { Member } from '@/shared/records/member'
@@ -14,6 +15,7 @@ export function useMicrophones() {
   const { t } = useI18n()
   const { after } = useTimers()
   const confirm = useOwnConfirm()
+  const ask = useQuestion('common.confirm')
   const toast = useToast()
 
   function mute(uid: Id[]): void {
@@ -28,16 +30,7 @@ export function useMicrophones() {
   function toggleMicrophone(member: Member): void {
     if (member.audio) return mute([member.id])
     if (!state.meeting.bandevice) return invite(member)
-    confirm({
-      data: {
-        title: t('common.prompt'),
-        message: t('teacher.invitetospeak', { name: member.name }),
-        confirmText: t('common.confirm'),
-        cancelText: t('common.cancel'),
-        showCancel: true,
-      },
-      confirm: () => invite(member),
-    })
+    ask(t('teacher.invitetospeak', { name: member.name }), () => invite(member))
   }
 
   function muteAll(): void {
