@@ -4,6 +4,7 @@ import { expect, it } from '../support/fixtures'
 import { seededLesson } from '../support/lesson'
 import type { School } from '../support/school'
 import { showPdf } from '../support/slides'
+import { pauseClock } from '../support/waiting'
 
 const { inviteCode, teacher, colleague } = seededLesson
 
@@ -186,8 +187,7 @@ it('reports no failure when it is ended just after a colleague ended it', async 
   const { phone } = await school.checkIn(colleague, inviteCode)
   // Holds the three seconds before the page goes home by itself.
   await page.clock.install()
-  const pause = async () => page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
-  await expect.poll(pause).toBeUndefined()
+  await pauseClock(page)
   await phone.post('/api/v3/lesson/end')
   await page.getByText('下课啦！').waitFor()
   await expect.poll(async () => (await client.state()).lesson).toBeNull()

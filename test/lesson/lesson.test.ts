@@ -4,6 +4,7 @@ import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { enterLesson, seededLesson } from '../support/lesson'
 import { isRequest, type School } from '../support/school'
+import { pauseClock } from '../support/waiting'
 
 const { inviteCode, teacher, colleague } = seededLesson
 
@@ -41,12 +42,6 @@ async function enterWatchingSockets(client: ClientUnderTest, school: School) {
     await client.page.evaluate('request.get(API.user_info).catch(() => {})')
   }
   return { sockets, cut, connected: () => school.connected(lessonId) }
-}
-
-async function pauseClock(page: Page): Promise<void> {
-  // Pausing fails if that time has already passed, which happens on a busy machine.
-  const pause = async () => page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
-  await expect.poll(pause).toBeUndefined()
 }
 
 /** Advances the page's clock. The network still runs in real time. */

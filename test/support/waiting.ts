@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
 
 /**
  * The one timeout for everything a journey waits for: `expect.poll`, Playwright's actions and `waitFor`.
@@ -22,4 +23,11 @@ export async function waitFor<T>(attempt: () => T, what = String(attempt)): Prom
     await sleep(interval)
   }
   throw new Error(`Timed out waiting for ${what}`, { cause })
+}
+
+/** Pauses the clock that the page has installed. */
+export async function pauseClock(page: Page): Promise<void> {
+  // Pausing fails if that time has already passed, which happens on a busy machine.
+  const pause = async () => page.clock.pauseAt((await page.evaluate<number>('Date.now()')) + 1000)
+  await waitFor(() => pause().then(() => true), 'the clock to pause')
 }
