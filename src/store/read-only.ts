@@ -11,7 +11,7 @@ export type ReadOnly<T> = T extends unknown[]
     : T
 
 /**
- * For developer builds: logs a write to `state` that is not part of a mutation, such as one through a cast or a
+ * For `npm run dev`: logs a write to `state` that is not part of a mutation, such as one through a cast or a
  * `v-model`. Returns the function in which mutations must run.
  */
 export function reportDirectWrites(state: object) {
