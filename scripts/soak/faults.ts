@@ -24,16 +24,10 @@ export const faults: Record<string, Fault> = {
   [teacherKilled]: ({ teacher }) => crash(teacher),
 }
 
-/** For how many seconds a recording may stop until it goes on. Nothing else may cost it anything. */
-const pauses: Record<string, number> = { 'ffmpeg killed': 10, [teacherKilled]: 40 }
-/** How much longer it may take if calls fail just then. */
+/** How many seconds a recording may lose: it starts anew, also when the lesson's socket is back. */
+const losses: Record<string, number> = { 'ffmpeg killed': 8, 'every socket cut': 8, [teacherKilled]: 40 }
+/** How much longer a killed page may take to return if calls fail just then. */
 const delays: Record<string, number> = { 'calls refused': 5, 'calls cut off': 5, 'calls that hang': 15 }
-
-/** The seconds that a recording may lose by a fault. `recent` is one that may still have an effect. */
-const allowedGap = (kind: string, recent = '') =>
-  (pauses[kind] ?? 0) +
-  (pauses[kind] ? (delays[recent] ?? 0) : 0) +
-  (pauses[recent] ? (delays[kind] ?? 0) : 0)
 
 /** Causes one fault after the other, each kind once before any comes again, until the returned function is called. */
 export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]): () => Promise<void> {
@@ -52,8 +46,9 @@ export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]
       const kind = dice.pick(waiting)
       waiting = waiting.filter(each => each !== kind)
       results.fault(kind)
-      const isSoon = Date.now() - last.at < 20_000
-      if (lesson.recording.to === 0) lesson.recording.gaps += allowedGap(kind, isSoon ? last.kind : undefined)
+      const isReturning = last.kind === teacherKilled && Date.now() - last.at < 20_000
+      if (lesson.recording.to === 0)
+        lesson.recording.gaps += (losses[kind] ?? 0) + (isReturning ? (delays[kind] ?? 0) : 0)
       last = { kind, at: Date.now() }
       try {
         await faults[kind]!(stage, lesson)

@@ -63,7 +63,7 @@ export async function startLesson(stage: Stage, number: number): Promise<Running
   await card.locator('.begin').click()
   await teacher.button('确认').click()
   await teacher.page.getByText('屏幕录制中').waitFor({ state: 'attached' })
-  const recording = { from: Date.now(), to: 0, gaps: 10 }
+  const recording = { from: Date.now(), to: 0, gaps: 5 }
   const {
     id: lessonId,
     inviteCode,
@@ -96,7 +96,6 @@ export async function startLesson(stage: Stage, number: number): Promise<Running
 
 /** Ends the recording too, because a lesson has either the one or the other live. */
 export async function endMeeting({ rig, teacher, screen }: Stage, lesson: RunningLesson): Promise<void> {
-  lesson.recording.to ||= Date.now()
   await pressUntil(
     async () => !(await stateInPage(teacher, 'enableTXMeet')),
     async () => {
@@ -105,6 +104,7 @@ export async function endMeeting({ rig, teacher, screen }: Stage, lesson: Runnin
     },
   )
   await teacher.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
+  lesson.recording.to = Date.now()
   lesson.recording.pushes = (await playbackOf(rig.school, lesson.lessonId)).pushes.length
 }
 

@@ -93,6 +93,8 @@ export async function checkRecordings({ rig, results }: Stage, lesson: RunningLe
   const check = 'Recordings play, and none is lost'
   results.expect(check)
   const { from, to, gaps, pushes } = lesson.recording
+  // A recording that was never ended has failed as a step.
+  if (to === 0) return
   const stored = (await playbackOf(rig.school, lesson.lessonId)).pushes.slice(0, pushes)
   let recorded = 0
   for (const [n, { key }] of stored.entries()) {
@@ -105,11 +107,15 @@ export async function checkRecordings({ rig, results }: Stage, lesson: RunningLe
   if (recorded < wanted - gaps) results.problem(check, `${lesson.title}: ${figures}`)
 }
 
-/** Decodes the whole file. Returns its length in seconds, and rejects if it is damaged. */
+/** Decodes the whole file, and rejects if it is damaged. Returns the seconds that have pictures. */
 async function playingTime(file: string): Promise<number> {
   // Both filters take out times that were rounded to the same value, which would otherwise cause warnings.
   const decode = ['-i', file, '-af', 'aresample=async=1', '-fps_mode', 'vfr', '-f', 'null', '-']
-  const { stdout, stderr } = await run('ffmpeg', ['-v', 'error', '-progress', '-', ...decode])
+  const { stderr } = await run('ffmpeg', ['-v', 'error', ...decode])
   if (stderr) throw new Error(stderr.slice(0, 300))
-  return Number(/.*out_time_us=(\d+)/s.exec(stdout)?.[1]) / 1e6
+  const pictures = ['-select_streams', 'v', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0', file]
+  const { stdout } = await run('ffprobe', ['-v', 'error', ...pictures])
+  const times = stdout.split('\n').filter(Boolean).map(parseFloat)
+  const pauses = times.map((time, n) => time - (times[n - 1] ?? 0))
+  return pauses.filter(pause => pause < 2).reduce((sum, pause) => sum + pause, 0)
 }
