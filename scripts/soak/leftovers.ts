@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../../test/support/client'
@@ -137,8 +138,16 @@ async function endClientOfAddin(pid: number): Promise<void> {
   }
 }
 
-/** Command lines of all processes that name one of the folders, such as a client's profile. */
-const processesOf = (folders: string[]) =>
+/** Command lines of all processes of the clients with these profiles. ffmpeg has its own only in its environment. */
+const processesOf = (profiles: string[]) =>
   runningProcesses()
+    .filter(({ pid, command }) => profiles.some(each => (command + environmentOf(pid)).includes(each)))
     .map(({ command }) => command)
-    .filter(command => folders.some(folder => command.includes(folder)))
+
+function environmentOf(pid: number): string {
+  try {
+    return readFileSync(`/proc/${pid}/environ`, 'utf8')
+  } catch {
+    return '' // it has just ended
+  }
+}
