@@ -106,7 +106,7 @@ const board: Activity = async (stage, lesson) => {
   await sleep(300)
   for (let line = 0; line < 5; line++) {
     const x = Math.round(stage.dice.between([100, 600]))
-    const y = 100 + ((lesson.strokes.length * 7) % 500)
+    const y = 100 + ((lesson.strokes.length * 25) % 500)
     await screen.drag([x, y], [x + 300, y])
     lesson.strokes.push({ x, y, page })
   }
