@@ -1,4 +1,4 @@
-/** A 720p live. With LUMORA_BENCH_MINUTES=10 the sound is compared after one minute and after ten. */
+/** A 720p live. Takes eleven minutes, because its sound is compared after one minute and after ten. */
 import { execFile, spawn } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -13,7 +13,6 @@ import { processorTime, processorTimeOf, ratio, type Bench, type Figure } from '
 const run = promisify(execFile)
 const framesPerSecond = 15
 const measuredTime = 10_000
-const minutes = Number(process.env['LUMORA_BENCH_MINUTES']) || 0
 
 export async function measure({ service }: Bench): Promise<Figure[]> {
   const rig = new Rig(service)
@@ -39,7 +38,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
 
     await useSignal()
     const lags: string[] = []
-    for (const seconds of minutes ? [60, 60 * minutes] : [40, 75]) {
+    for (const seconds of [60, 600]) {
       await sleep(Math.max(started + 1000 * seconds - Date.now(), 0))
       lags.push(`${await soundLag(service.address)} ms after ${seconds} s`)
     }
