@@ -81,8 +81,8 @@ it('shows names only if the setting says so, and later answers, until the slide 
 })
 
 it("follows the phone through a team's history and back to the teams' answers", async ({ rig }) => {
-  const { client, teacher, problemId } = await answered(rig, 15, { inTeams: true })
-  const { page, button, lessonId } = client
+  const { client, teacher, problemId } = await answered(rig, 14, { inTeams: true })
+  const { page, button, lessonId, inviteCode } = client
   const { data } = await teacher.phone.get<{
     resultList: { resultInfo: { index: number }; teamInfo: { teamId?: number; teamName: string } }[]
   }>(`/api/v3/lesson/problem/subj-list?problem_id=${problemId}&last_index=-1&size=20`)
@@ -107,4 +107,14 @@ it("follows the phone through a team's history and back to the teams' answers", 
 
   await button('关闭', page.locator('.subjective-detail')).click()
   await expect.poll(client.route).toContain('#/teacher?')
+
+  // The last student of the third team replaces its answer on the wall.
+  await button('作答情况').click()
+  const cards = page.locator('.answer-card')
+  await expect.poll(() => cards.count()).toBe(3)
+  const { phone } = await rig.school.checkIn('高梦琪', inviteCode)
+  const result = { content: '迟到的答案', pics: [] }
+  await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
+  await page.getByText('迟到的答案').waitFor()
+  expect(await cards.count()).toBe(3)
 })

@@ -72,8 +72,9 @@ export function useAnswerList(problemId: Id) {
     } while (listed.size > 0 && page.length >= size && !page.some(({ index }) => listed.has(index)))
 
     if (listed.size === 0) hasMore = page.length >= size
-    const fetched = new Set(newest.map(({ index }) => index))
-    list.value = [...newest, ...list.value.filter(({ index }) => !fetched.has(index))]
+    // Also without those that their teams have replaced since.
+    const oldest = newest.at(-1)?.index ?? Infinity
+    list.value = [...newest, ...list.value.filter(({ index }) => index < oldest)]
     loading.value = false
   })
 
