@@ -1,21 +1,15 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import {
   TRTCVideoFillMode_Fill,
-  TRTCVideoRotation0,
   TRTCVideoStreamTypeBig,
-  type TRTCRenderParams,
 } from '@/renderer/features/meeting/engine/engine-types'
 import { trtcEngine } from '@/renderer/features/meeting/engine/trtc-engine'
 import { tryEngine } from '@/renderer/features/meeting/engine/try-engine'
 import { isLocalMember } from '@/renderer/features/meeting/tiles/local-member'
+import { renderParams } from '@/renderer/features/meeting/tiles/use-trtc-view'
 import type { Speaker } from '@/shared/records/meeting'
 import { onUnmounted, watch, type Ref } from 'vue'
 import { useFaceCentring } from './face/use-face-centring'
-
-export const renderParams: TRTCRenderParams = {
-  rotation: TRTCVideoRotation0,
-  fillMode: TRTCVideoFillMode_Fill,
-}
 
 const bindDelay = 300
 

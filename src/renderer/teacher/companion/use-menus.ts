@@ -38,7 +38,6 @@ export function useMenus(options: {
     visibleMenus: computed(
       () => (isUnderMouse.value || isTapped.value) && !hiddenMenus.value && !isCovered(),
     ),
-    isTapped,
     handleHideMenus,
   }
 }

@@ -11,7 +11,10 @@ import { trtcEngine } from '../engine/trtc-engine'
 import { tryEngine } from '../engine/try-engine'
 import { isLocalMember } from './local-member'
 
-const renderParams: TRTCRenderParams = { rotation: TRTCVideoRotation0, fillMode: TRTCVideoFillMode_Fill }
+export const renderParams: TRTCRenderParams = {
+  rotation: TRTCVideoRotation0,
+  fillMode: TRTCVideoFillMode_Fill,
+}
 
 /** Has the TRTC engine draw a member's camera into the surface. */
 export function useTrtcView(member: () => Speaker, surface: Readonly<Ref<HTMLElement | null>>) {
