@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientUnderTest } from '../../test/support/client'
+import { crash } from '../../test/support/crash'
 import { mainProcessOf, runningProcesses } from './main-process'
 import type { RunningLesson, Stage } from './stage'
 
@@ -20,8 +21,8 @@ export const faults: Record<string, Fault> = {
   'calls that hang': ({ rig }) => rig.school.fail('/*', { delayMs: 15_000, times: 3, ...fromClients }),
   'add-in killed': ({ addin }) => addin.kill(),
   'ffmpeg killed': ({ teacher }) => ffmpegOf(teacher).forEach(pid => process.kill(pid, 'SIGKILL')),
-  [studentKilled]: ({ student }) => crash(student),
-  [teacherKilled]: ({ teacher }) => crash(teacher),
+  [studentKilled]: ({ student }) => crash(student.page),
+  [teacherKilled]: ({ teacher }) => crash(teacher.page),
 }
 
 /** How many seconds a recording may lose: it starts anew, also when the lesson's socket is back. */
@@ -64,11 +65,6 @@ export function causeFaults(stage: Stage, lesson: RunningLesson, kinds: string[]
     stopped.abort()
     return running
   }
-}
-
-async function crash({ page }: ClientUnderTest): Promise<void> {
-  const session = await page.context().newCDPSession(page)
-  session.send('Page.crash').catch(() => {})
 }
 
 /** The process ids of the ffmpegs that the client runs. */

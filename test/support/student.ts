@@ -21,6 +21,7 @@ export async function presentAsTeacher(
   line.send({ op: 'presentationcreated', lessonid: lessonId, presentation })
   line.send({ op: 'showpresentation', lessonid: lessonId, presentation, title: deck.title, slideindex: 1 })
 
+  const slidenav = { op: 'slidenav', presentation, step: -1, total: 0, im: false }
   return {
     phone,
     line,
@@ -28,16 +29,7 @@ export async function presentAsTeacher(
     presentation,
     slideIds,
     /** Shows the students a slide, counted from 1. */
-    show: (to: number) =>
-      line.send({
-        op: 'slidenav',
-        presentation,
-        to,
-        slideid: slideIds[to - 1],
-        step: -1,
-        total: 0,
-        im: false,
-      }),
+    show: (to: number) => line.send({ ...slidenav, to, slideid: slideIds[to - 1] }),
     sendProblem: (slide: number, limit = -1) =>
       phone.post('/api/v3/lesson/problem/unlock', { problemId: slideIds[slide - 1], limit }),
   }
