@@ -22,7 +22,8 @@ it('shows "Unclear" to the teacher and after a restart, and the answer key besid
   const student = await rig.asStudent()
   const isPressed = (name: string) => student.button(name).getAttribute('aria-pressed')
   await openCard(student, CardType.SLIDE)
-  await student.button('收藏').dblclick()
+  // A double click would count as one.
+  for (let press = 0; press < 2; press++) await student.button('收藏').click()
   await student.button('不懂').click()
   await expect.poll(() => isPressed('不懂')).toBe('true')
   const tags = (await student.requests('/api/v3/lesson/tag')).map(({ body }) => body)
