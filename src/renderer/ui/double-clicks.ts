@@ -15,9 +15,10 @@ export function dropStrayClicks(): void {
       pressed = target.closest('button') ?? target
     }
   }
-  // The press alone would take the focus from what the first click opened, which closes a menu.
+  // The press alone would select a text of the dialog that a button opened, or close a menu by taking its focus.
   const onPress = (event: MouseEvent): void => {
-    if (event.detail > 1 && pressed?.checkVisibility() === false) event.preventDefault()
+    if (event.detail > 1 && pressed?.matches('button') && !pressed.contains(event.target as Element))
+      event.preventDefault()
   }
   window.addEventListener('mousedown', onPress, { capture: true })
   window.addEventListener('click', onClick, { capture: true })
