@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { useTile, pressBar } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
+import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
 import { waitFor } from '../support/waiting'
@@ -128,4 +129,36 @@ it('answers while it is folded or covered, and about screenshots; it closes with
   await pressBar(client, '结束授课')
   await button('结束授课', page.locator('dialog')).click()
   await waitFor(() => opened.isClosed() && instruction.isClosed(), 'both windows to close')
+})
+
+it('closes its answer by Escape and its window by a double click, and leaves the slide show alone', async ({
+  rig,
+  school,
+}) => {
+  const screen = await rig.screen('1366x768')
+  const client = await rig.inShow({ args: await cameraArgs('red') })
+  const { page, addin } = client
+  await openCompanion(client, school, screen)
+  await school.control('speech/say', { text: '你好Vesko' })
+  await page.getByText('我在听，请说话').waitFor()
+  await school.control('speech/say', { text: '动量守恒的条件是什么呢' })
+  const answer = page.locator('.speech-chat-timeline')
+  await answer.waitFor()
+  await screen.press('Escape')
+  await answer.waitFor({ state: 'detached' })
+
+  await client.send('open-lecture-assistant', { fold: false })
+  const companion = await client.window('lecture-assistant')
+  const hide = client.button('隐藏', companion)
+  await hide.waitFor()
+  const { x, y, width, height } = (await hide.boundingBox())!
+  const [left, top] = await companion.evaluate(() => [screenX, screenY] as const)
+  const middle = [left + x + width / 2, top + y + height / 2] as const
+  await screen.click(...middle)
+  await screen.click(...middle)
+  await expect.poll(() => isFolded(companion)).toBe(true)
+  await page.waitForTimeout(600)
+  expect(await addin.state()).toMatchObject({ slide: 1, show: { stage: 'running' } })
+  await screen.click(...middle)
+  await addin.until(({ slide }) => slide === 2)
 })

@@ -5,6 +5,7 @@ import {
   instructionWindow,
   lectureAssistantWindow,
 } from '../windows/companion-windows'
+import { keepSecondClick } from '../windows/mouse-through'
 import { listen } from './answer'
 
 /** Channels for the lecture companion and the instruction window. */
@@ -51,5 +52,6 @@ export function answerCompanion(): void {
 function closeInstruction(): void {
   // At once, because it may be opened again right after.
   instructionWindow.destroy()
+  keepSecondClick()
   lumo.visibleInstruction = false
 }

@@ -1,5 +1,6 @@
 import { isMac } from '@/shared/platform'
 import { lumo } from '../lumo'
+import { letMouseThrough } from '../windows/mouse-through'
 import { raiseOverlays } from '../windows/overlays'
 import { listen } from './answer'
 
@@ -30,7 +31,6 @@ export function answerWindowLayers(): void {
   })
 
   listen('set-ignore-mouse-events', ({ ignore, forward = false }, sender) => {
-    lumo.isPenetrate = ignore
-    sender.setIgnoreMouseEvents(ignore, { forward })
+    letMouseThrough(sender, ignore, forward)
   })
 }

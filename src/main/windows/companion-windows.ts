@@ -2,6 +2,7 @@ import type { CompanionOptions, InstructionRoute } from '@/shared/channels/compa
 import { screen, type BrowserWindow, type BrowserWindowConstructorOptions } from '@/shell'
 import { lumo } from '../lumo'
 import { commandListBounds, companionBounds, foldedCompanionBounds, taskListBounds } from './companion-bounds'
+import { keepSecondClick } from './mouse-through'
 import { isScreening } from './slide-show'
 import { mainDisplay, placeWindow, queueUntilReady, windowModule, type WindowModule } from './window-module'
 
@@ -137,6 +138,7 @@ export const instructionWindow = Object.assign(instruction, {
 /** Its quick commands open again with it. */
 export function foldCompanion(): void {
   const hadFocus = companion.win?.isFocused() || instruction.win?.isFocused()
+  keepSecondClick()
   lectureAssistantWindow.setMinimize()
   if (instruction.win) {
     instruction.destroy()
