@@ -59,13 +59,18 @@ export class EndpointClient {
     return sent
   }
 
-  private post(text: string): Promise<void> {
+  /** `npm start` starts the client at the same time, so the first message waits until it listens. */
+  async greet(hello: FromMacAddin): Promise<void> {
+    while (!(await this.post(JSON.stringify(hello)))) await sleep(500)
+  }
+
+  /** Resolves to whether a client has taken it. Without one the message is lost. */
+  private post(text: string): Promise<boolean> {
     return new Promise(done => {
       const call = request({ host: '127.0.0.1', port: this.port, method: 'POST', agent: false }, response =>
-        response.resume().on('end', done),
+        response.resume().on('end', () => done(true)),
       )
-      // Without a client the message is lost.
-      call.on('error', () => done())
+      call.on('error', () => done(false))
       call.end(text)
     })
   }

@@ -77,7 +77,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   }
 
   start(): void {
-    void this.post({ op: 'helloexe' })
+    void this.link.greet({ op: 'helloexe' })
   }
 
   async press(button: Button, options: ButtonOptions): Promise<void> {
