@@ -119,6 +119,26 @@ it('turns no slide by the second click of a double click that has closed somethi
   await addin.until(({ slide }) => slide === slideNumbers.vote + 1)
 })
 
+it('still presses the button under a mouse that has not moved since the results closed', async ({
+  screen,
+  inShow,
+}) => {
+  const { addin, button, page } = inShow
+  await addin.goTo(slideNumbers.multipleChoice)
+  await button('发送题目').click()
+  await button('发送').click()
+  const results = await middleOf(button('作答情况'))
+  await pointAt(screen, button('作答情况'))
+  await expect.poll(() => isHovered(button('作答情况'))).toBe(true)
+  for (let time = 1; time <= 2; time++) {
+    await screen.click(...results)
+    await page.locator('.objective-result').waitFor()
+    await screen.press('Escape')
+    await page.locator('.objective-result').waitFor({ state: 'detached' })
+    await sleep(800)
+  }
+})
+
 it('repeats its slide after a lost connection, also if the phone has had the show announced again', async ({
   inShow: { addin, lessonId },
   school,

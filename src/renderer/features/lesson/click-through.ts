@@ -31,7 +31,12 @@ export function handleSetIgnoreMouse(label: string): void {
 /** For a change that the pointer didn't make: the second click of a double click must not reach the show. */
 export function ignoreMouseSoon(label: string): void {
   stopWaiting()
-  waiting = window.setTimeout(() => handleSetIgnoreMouse(label), doubleClickTime)
+  waiting = window.setTimeout(() => {
+    // A mouse that rests on a button sends no event that would take the clicks back. A finger leaves it hovered.
+    const isOnControl = !isTouchScreen.value && document.querySelector('button:hover')
+    if (isOnControl) handleSetNotIgnoreMouse(label)
+    else handleSetIgnoreMouse(label)
+  }, doubleClickTime)
 }
 
 export function handleSetNotIgnoreMouse(label: string): void {
