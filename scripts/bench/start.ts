@@ -33,32 +33,43 @@ export async function measure({ folder, service }: Bench): Promise<Figure[]> {
   ]
 }
 
-/** Milliseconds from the command to a usable page. */
+/** Milliseconds from the command until the page can be used and its content is drawn. */
 async function startTime(options: LaunchOptions): Promise<number> {
   const started = Date.now()
-  const client = await launchClient(options)
-  try {
-    return (await client.usable()) - started
-  } finally {
-    await client.stop()
-  }
+  return (await inFirstPage(options, timeOfContent)) - started
 }
 
-async function firstPageSize(options: LaunchOptions): Promise<number> {
+const firstPageSize = (options: LaunchOptions) => inFirstPage(options, firstScripts)
+
+async function inFirstPage<T>(options: LaunchOptions, read: (page: Page) => Promise<T>): Promise<T> {
   const client = await launchClient(options)
   try {
     await client.usable()
     const browser = await chromium.connectOverCDP(client.devtools)
     const pages = browser.contexts().flatMap(context => context.pages())
-    const main = pages.find(page => page.url().includes('/teacher/index.html'))
+    const main = pages.find(page => page.url().includes(options.program?.page ?? '/teacher/index.html'))
     if (!main) throw new Error('There is no main window.')
-    const size = await firstScripts(main)
+    const result = await read(main)
     await browser.close()
-    return size
+    return result
   } finally {
     await client.stop()
   }
 }
+
+/** Both pages set their mark before the frame that shows their content. */
+const timeOfContent = (page: Page) =>
+  page.evaluate(async () => {
+    const usable = performance.getEntriesByName('page-usable')[0]!.startTime
+    const drawn = await new Promise<number>(resolve => {
+      const observer = new PerformanceObserver(list => {
+        const first = list.getEntries().find(entry => entry.startTime >= usable)
+        if (first) resolve(first.startTime)
+      })
+      observer.observe({ type: 'largest-contentful-paint', buffered: true })
+    })
+    return performance.timeOrigin + drawn
+  })
 
 /** All script that the main window has loaded by the time it can be used, compressed, in KB. */
 async function firstScripts(page: Page): Promise<number> {
