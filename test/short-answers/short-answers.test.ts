@@ -81,8 +81,17 @@ it('shows names only if the setting says so, and later answers, until the slide 
 })
 
 it("follows the phone through a team's history and back to the teams' answers", async ({ rig }) => {
-  const { client, teacher, problemId } = await answered(rig, 14, { inTeams: true })
+  // Most of the first team. Then come two students of the second one.
+  const { client, teacher, problemId } = await answered(rig, 4, { inTeams: true })
   const { page, button, lessonId, inviteCode } = client
+  async function answer(name: string, content: string): Promise<void> {
+    const { phone } = await rig.school.checkIn(name, inviteCode)
+    const result = { content, pics: [] }
+    await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
+  }
+  await answer('杨若曦', '能量守恒')
+  await answer('赵一诺', '动量守恒')
+
   const { data } = await teacher.phone.get<{
     resultList: { resultInfo: { index: number }; teamInfo: { teamId?: number; teamName: string } }[]
   }>(`/api/v3/lesson/problem/subj-list?problem_id=${problemId}&last_index=-1&size=20`)
@@ -108,13 +117,11 @@ it("follows the phone through a team's history and back to the teams' answers", 
   await button('关闭', page.locator('.subjective-detail')).click()
   await expect.poll(client.route).toContain('#/teacher?')
 
-  // The last student of the third team replaces its answer on the wall.
+  // The last student of the first team replaces its answer, the oldest on the wall.
   await button('作答情况').click()
   const cards = page.locator('.answer-card')
-  await expect.poll(() => cards.count()).toBe(3)
-  const { phone } = await rig.school.checkIn('高梦琪', inviteCode)
-  const result = { content: '迟到的答案', pics: [] }
-  await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
+  await expect.poll(() => cards.count()).toBe(2)
+  await answer('陈思远', '迟到的答案')
   await page.getByText('迟到的答案').waitFor()
-  expect(await cards.count()).toBe(3)
+  expect(await cards.count()).toBe(2)
 })

@@ -9,6 +9,7 @@ import { ref, shallowRef } from 'vue'
 /** A student's or a team's answer, as a card shows it. */
 export interface AnswerEntry {
   index: number
+  team?: Id | undefined
   result?: ShortAnswerResult
   name: string
   avatars: string[]
@@ -22,6 +23,7 @@ function entriesOf(page: AnswerPage): AnswerEntry[] {
   if ('groupInfo' in page && page.groupInfo) {
     return page.resultList.map(({ resultInfo: { index, result, submitTime }, teamInfo }) => ({
       index,
+      team: teamInfo.teamId,
       result,
       name: teamInfo.teamName,
       avatars: teamInfo.memberList.slice(0, 3).map(({ avatar }) => avatar),
@@ -74,7 +76,9 @@ export function useAnswerList(problemId: Id) {
     if (listed.size === 0) hasMore = page.length >= size
     // Also without those that their teams have replaced since.
     const oldest = newest.at(-1)?.index ?? Infinity
-    list.value = [...newest, ...list.value.filter(({ index }) => index < oldest)]
+    const teams = new Set(newest.flatMap(({ team }) => team || []))
+    const isLeft = ({ index, team }: AnswerEntry) => index < oldest && !(team && teams.has(team))
+    list.value = [...newest, ...list.value.filter(isLeft)]
     loading.value = false
   })
 
