@@ -92,6 +92,13 @@ it('fills the screen with the QR code when a phone asks for it, and leaves it in
   expect(await corner.count()).toBe(0)
   await page.keyboard.press('Escape')
   await button('放大').waitFor()
+
+  await school.push(lessonId, { op: 'postquizresult', quizid: 1 })
+  await expect.poll(() => scan(page)).toBeUndefined()
+  await school.push(lessonId, { op: 'tryzoomqrcode', qrcode: 99 })
+  await expect.poll(() => scan(page)).toBe(inviteCode)
+  await school.push(lessonId, { op: 'postquizresult', quizid: 2 })
+  await expect.poll(() => scan(page)).toBeUndefined()
 })
 
 it('changes the QR code every eight seconds where it must not be passed on', async ({ inLesson: client }) => {

@@ -1,6 +1,6 @@
 import { useToast } from '@/renderer/ui/use-toast'
 import { useStore } from '@/store'
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 
 /** Carries out what panels request through the store: a toast, or a page over the lesson. */
@@ -22,9 +22,14 @@ export function usePageRequests(): void {
     () => route.name,
     name => {
       if (name === 'teacher') return
-      if (state.QRFullScreen) dispatch('setQRFullScreen', false)
       if (state.menuVisible) dispatch('setMenuVisible', false)
       if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
     },
+  )
+  // The QR code also for a page that is open below it and gets other content.
+  onScopeDispose(
+    router.afterEach(({ name }) => {
+      if (name !== 'teacher' && state.QRFullScreen) dispatch('setQRFullScreen', false)
+    }),
   )
 }
