@@ -95,6 +95,8 @@ it('sends what the teacher composes, and follows every edit while the live runs'
 
   // Last, because it nearly doubles the cost of every frame. The pictures grow with the output.
   await dialog.getByRole('button', { name: '流畅' }).click()
+  await page.keyboard.press('Escape') // closes the list only
+  await dialog.getByRole('button', { name: '流畅' }).click()
   await dialog.getByRole('option', { name: '高清' }).click()
   await expectStream(1280, [860, 420, 'brand'], [620, 100, 'yellow'], [870, 100, 'yellow'])
 
