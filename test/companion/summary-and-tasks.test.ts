@@ -33,7 +33,7 @@ it('gives the class a study task, and follows the students until it ends', async
 
   await ask(first, '什么是动量？')
   await task.getByText('已启动: 1人').waitFor()
-  await task.click()
+  await task.click().catch(() => {}) // its window may close before the click has returned
   const students = page.locator('.student')
   await students.getByText('王梓涵').waitFor()
   await page.locator('.stu-record .user').getByText('什么是动量？').waitFor()
