@@ -75,7 +75,8 @@ export const isOwnPage = (address: string): boolean => address.startsWith(progra
 /** Takes a URL, or an origin with or without its final slash. */
 export const isOwnOrigin = (url: string): boolean => `${url}/`.startsWith(`${pageOrigin}/`)
 
-const doubleClickTime = 500
+/** The longest time between the two clicks, in milliseconds. */
+export const doubleClickTime = 500
 let opened = { page: '', at: 0 }
 
 /** Some users double-click links. Those that sign the user in differ in their one-time token. */

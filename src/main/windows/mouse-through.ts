@@ -1,7 +1,7 @@
 import type { BrowserWindow } from '@/shell'
 import { lumo } from '../lumo'
+import { doubleClickTime } from '../pages'
 
-const doubleClickTime = 500
 let keeping: NodeJS.Timeout | undefined
 
 /** Lets the mouse through a window to what is below it, such as the slide show, or takes it back. */
