@@ -310,7 +310,8 @@ it('turns the slide on a swipe, and passes a tap through unless it is on a contr
   await touch(300, 300)
   await expect.poll(() => addin.received('activate')).toHaveLength(3)
 
-  // The pointer has not moved, so like a finger it presses without the page knowing where it is.
+  // A finger does not hover, so the page gets no pointer moves.
+  await inShow.send('set-ignore-mouse-events', { ignore: true })
   const [x, y] = await middleOf(tab)
   await screen.click(x + jitter, y)
   await tab.waitFor({ state: 'detached' })
