@@ -118,3 +118,25 @@ it('ends a lesson that could not be announced to its class, and says so', async 
   await expect.poll(running).toBe(before)
   expect(page.url()).toContain('#/edit/')
 })
+
+it('ends a lesson whose start the close button cuts off', async ({ signedIn: client, school }) => {
+  const teacher = await school.phoneOf('林晓燕')
+  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
+  const page = await openDirector(client, scheme)
+  const running = async () => (await school.lessons()).filter(({ endedAt }) => endedAt === null).length
+  const before = await running()
+  const hasLeft = page.waitForURL(/#\/$/)
+  await page.route(
+    /\/director-station[^/]*\.js$/,
+    async route => {
+      await askToClose(page)
+      await hasLeft
+      expect(await running()).toBe(before + 1)
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await pressStart(page)
+  await hasLeft
+  await expect.poll(running).toBe(before)
+})

@@ -110,7 +110,8 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
       { classroomId, liveCasterId, title, mode: setting.mode },
       { params: { allowInteractive: 1 }, timeout: 15_000 },
     )
-    if (reply.ok && (await wake(reply.data, title))) return goOnAir(liveCasterId, reply.data.lessonId)
+    if (reply.ok && (await wake(reply.data, title)) && (await goOnAir(liveCasterId, reply.data.lessonId)))
+      return
 
     if (!reply.ok) console.error('start_director error:', reply)
     // Also if only the answer was lost.
@@ -130,18 +131,20 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     return false
   }
 
-  function goOnAir(programId: number, lessonId: string): void {
+  /** Resolves to false if the window's close button has led to the index before the station was loaded. */
+  async function goOnAir(programId: number, lessonId: string): Promise<boolean> {
     // The index is stored, but a lesson window always opens on the first slide.
     dispatch('director/setScreenActiveIndex', 0)
     // It is stored too, and after a crash during a recording nobody has reset it.
     dispatch('director/setRecordSourceActive', false)
     // The lesson window shows these until the service answers. Typed texts have changed only this window's copy.
     dispatch('director/setSlides', [...state.director.slides])
-    void router.push({ name: 'station', params: { id: programId }, query: { lessonId } })
+    if (await router.push({ name: 'station', params: { id: programId }, query: { lessonId } })) return false
     const externalDisplay = state.director.setting.enableExternalDisplay
     bridge.send('open-director-lesson', { programId, lessonId, externalDisplay })
     bridge.send('hide-main-window')
     dispatch('director/setHasLesson', true)
+    return true
   }
 
   return { handleStart }
