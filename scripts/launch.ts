@@ -99,7 +99,13 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
     switches.push('--no-proxy-server', '--proxy-server=direct://')
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
   }
-  const env = { ...process.env, ...(options.service && (await sfuKeyOf(options.service))), ...options.env }
+  const env: NodeJS.ProcessEnv = {
+    // By default glibc keeps what is freed in an arena for each thread of Node's, 15 MB for the client.
+    MALLOC_ARENA_MAX: '2',
+    ...process.env,
+    ...(options.service && (await sfuKeyOf(options.service))),
+    ...options.env,
+  }
   let userData = join(systemFolders['appData']!(), manifest.productName)
   if (options.profile) {
     const profile = resolve(options.profile)

@@ -68,8 +68,7 @@ async function teachAll(stage: Stage): Promise<void> {
       }
       isWarm = !isPartial
       await checkLeftovers(stage, before)
-      const size = await memoryOf(stage)
-      if (!isPartial) memory.push({ size, client: client() })
+      memory.push({ size: await memoryOf(stage), client: client() })
     } catch (error) {
       results.problem('Every lesson begins and ends', `lesson ${number}: ${error}`)
       await stage.screen.screenshot(`.cache/soak/lesson-${number}.png`)

@@ -29,7 +29,7 @@ export async function memoryOf({ teacher: client, results }: Stage): Promise<num
   return main + pages
 }
 
-/** What a client took after a lesson that it taught from beginning to end. */
+/** What a client took after a lesson. */
 export interface LessonMemory {
   /** In MB. */
   size: number
@@ -39,8 +39,7 @@ export interface LessonMemory {
 
 /** A new client begins with little memory, so only lessons of the same one are compared. */
 export function checkMemory(lessons: LessonMemory[], results: Results): void {
-  const check =
-    'Memory after the last lesson is at most 1.2 times that after the first whole one, in each client'
+  const check = 'Memory after the last lesson is at most 1.2 times that after the first, in each client'
   const clients = [...new Set(lessons.map(({ client }) => client))].map(client =>
     lessons.filter(lesson => lesson.client === client).map(({ size }) => size),
   )
@@ -48,7 +47,7 @@ export function checkMemory(lessons: LessonMemory[], results: Results): void {
   results.expect(check, `${shown.join('; a new client: ')} MB`)
 
   const comparable = clients.filter(sizes => sizes.length >= 2)
-  if (comparable.length === 0) results.problem(check, 'no client taught two whole lessons')
+  if (comparable.length === 0) results.problem(check, 'no client ended two lessons')
   for (const sizes of comparable) {
     const growth = sizes.at(-1)! / sizes[0]!
     if (growth > 1.2) results.problem(check, `${growth.toFixed(2)} times`)

@@ -307,7 +307,9 @@ it('turns the slide on a swipe, and passes a tap through unless it is on a contr
   await addin.until(({ slide }) => slide === 2)
   await touch(300, 500)
   await addin.until(({ slide }) => slide === 1)
+  const tapped = page.waitForEvent('console', message => message.text() === '事件穿透: tap')
   await touch(300, 300)
+  await tapped
   await expect.poll(() => addin.received('activate')).toHaveLength(3)
 
   // A finger does not hover, so the page gets no pointer moves.
