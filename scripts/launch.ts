@@ -100,7 +100,7 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
     switches.push(`--ignore-certificate-errors-spki-list=${options.service.spki}`)
   }
   const env: NodeJS.ProcessEnv = {
-    // By default glibc keeps what is freed in an arena for each thread of Node's, 15 MB for the client.
+    // By default glibc keeps what is freed in an arena for each of Node's threads.
     MALLOC_ARENA_MAX: '2',
     ...process.env,
     ...(options.service && (await sfuKeyOf(options.service))),

@@ -25,8 +25,14 @@ export const faults: Record<string, Fault> = {
   [teacherKilled]: ({ teacher }) => crash(teacher.page),
 }
 
+/** In how many seconds a recording starts anew. */
+export const recordingStart = 8
 /** How many seconds a recording may lose: it starts anew, also when the lesson's socket is back. */
-const losses: Record<string, number> = { 'ffmpeg killed': 8, 'every socket cut': 8, [teacherKilled]: 40 }
+const losses: Record<string, number> = {
+  'ffmpeg killed': recordingStart,
+  'every socket cut': recordingStart,
+  [teacherKilled]: 40,
+}
 /** How much longer a killed page may take to return if calls fail just then. */
 const delays: Record<string, number> = { 'calls refused': 5, 'calls cut off': 5, 'calls that hang': 15 }
 

@@ -88,7 +88,7 @@ function added(before: string[], after: string[]): string[] {
   })
 }
 
-/** Compares the home page after a lesson with the one before the first. What closes within seconds may. */
+/** Compares the home page after a lesson with an earlier one. What closes within seconds may. */
 export async function checkLeftovers({ teacher, results }: Stage, before: Footprint): Promise<void> {
   const differences = async () => {
     const after = await footprintOf(teacher)

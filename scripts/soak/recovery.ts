@@ -2,12 +2,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { ClientUnderTest } from '../../test/support/client'
 import { waitFor } from '../../test/support/waiting'
 import type { Activity } from './activities'
+import { recordingStart } from './faults'
 import { watchPage } from './leftovers'
 import { enterAgain, isPresenting, joinLesson } from './lesson'
 import { mainProcessOf } from './main-process'
 import type { RunningLesson, Stage } from './stage'
 
-const stepsWork = 'Every step works, at the latest when it is repeated'
+const stepsWork = 'Every step works, at the latest when a new client repeats it'
 const maxAttempts = 3
 
 /**
@@ -26,12 +27,14 @@ export async function attempt(
   for (let attempt = 1; attempt <= maxAttempts && !stage.isOver; attempt++) {
     lesson.isSpared = attempt === maxAttempts
     try {
+      const begin = Date.now()
       if (attempt === maxAttempts) {
-        lesson.recording.gaps += 90
         results.count(`steps that needed a new client: ${name}`)
         await restart(stage)
       }
       await getReady(stage, lesson)
+      if (attempt === maxAttempts && lesson.recording.to === 0)
+        lesson.recording.gaps += Math.ceil((Date.now() - begin) / 1000) + recordingStart
       await step(stage, lesson)
       return results.count(name)
     } catch (error) {

@@ -110,7 +110,7 @@ it('ends a lesson that could not be announced to its class, and says so', async 
   const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
   const page = await openDirector(client, scheme)
   await page.routeWebSocket(/wsapp/, socket => socket.close())
-  const running = async () => (await school.lessons()).filter(({ endedAt }) => endedAt === null).length
+  const running = async () => (await school.runningLessons()).length
   const before = await running()
   await pressStart(page)
   await expect.poll(running).toBe(before + 1)
@@ -123,7 +123,7 @@ it('ends a lesson whose start the close button cuts off', async ({ signedIn: cli
   const teacher = await school.phoneOf('林晓燕')
   const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
   const page = await openDirector(client, scheme)
-  const running = async () => (await school.lessons()).filter(({ endedAt }) => endedAt === null).length
+  const running = async () => (await school.runningLessons()).length
   const before = await running()
   const hasLeft = page.waitForURL(/#\/$/)
   await page.route(

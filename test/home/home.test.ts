@@ -1,18 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
-import type { School } from '../support/school'
 import { confirmServer, openHome, signIn } from '../support/sign-in'
 
 const card = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text })
 
-async function runningLessons(school: School): Promise<string[]> {
-  return (await school.lessons()).filter(({ endedAt }) => endedAt === null).map(({ title }) => title)
-}
-
 it('ends the lesson of the card and no other', async ({ rig, school }) => {
   const { page, button } = await rig.signedIn({ as: '陈志远' })
   const dialog = page.getByRole('alertdialog')
-  const before = await runningLessons(school)
+  const before = await school.runningLessons()
   const end = async () => {
     const lesson = card(page, '夜校班').first()
     await lesson.hover()
@@ -25,10 +20,10 @@ it('ends the lesson of the card and no other', async ({ rig, school }) => {
   await school.fail('/api/v3/lesson/checkin', { code: 50005 })
   await end()
   await page.getByText('结课失败，请重试').waitFor()
-  expect(await runningLessons(school)).toEqual(before)
+  expect(await school.runningLessons()).toEqual(before)
 
   await end()
-  await expect.poll(() => runningLessons(school)).toEqual(before.filter(title => title !== '第三讲 热力学'))
+  await expect.poll(() => school.runningLessons()).toEqual(before.filter(title => title !== '第三讲 热力学'))
   await expect.poll(() => card(page, '夜校班').count()).toBe(0)
 })
 
@@ -55,7 +50,7 @@ it('a scheduled lesson starts when it is due, with a question before, and not lo
   await dialog.getByRole('button', { name: '取消' }).click()
 
   await start('2024级1班')
-  await expect.poll(() => runningLessons(school)).toContain('第八讲 不定积分')
+  await expect.poll(() => school.runningLessons()).toContain('第八讲 不定积分')
   await expect.poll(route).toMatch(/^#\/teacher\?.*wakelesson=true/)
 })
 

@@ -81,6 +81,11 @@ export class School {
     return (await this.console.get('/_control/state'))['lessons'] as LessonState[]
   }
 
+  /** Their titles. */
+  async runningLessons(): Promise<string[]> {
+    return (await this.lessons()).filter(({ endedAt }) => endedAt === null).map(({ title }) => title)
+  }
+
   async lesson(idOrInviteCode: string): Promise<LessonState> {
     const found = (await this.lessons()).find(one => [one.id, one.inviteCode].includes(idOrInviteCode))
     if (!found) throw new Error(`The service has no lesson ${idOrInviteCode}.`)
