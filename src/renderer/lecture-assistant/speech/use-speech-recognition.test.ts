@@ -77,8 +77,9 @@ async function freshTranscription() {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.spyOn(console, 'log').mockImplementation(() => {})
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   scope = effectScope()
+  replies.ok = true
   for (const list of [told, prompts, FakeSpeechSocket.all]) list.length = 0
 })
 afterEach(() => {
@@ -110,9 +111,10 @@ it('submits what was said after the wake word once the teacher is silent for 3.5
 it.for([
   { text: '大声一点', intent: '其他', expected: [] },
   { text: '点个名吧', intent: '开启随机点名', expected: ['OpenRollCall'] },
-])('understands "$text" as $expected', async ({ text, intent, expected }) => {
+  { text: '请解释函数的极限', ok: false, expected: ['请解释函数的极限'] },
+])('understands "$text" as $expected', async ({ text, expected, ok = true, intent = '' }) => {
   const { enableWakeUp } = await listen()
-  replies.intent = intent
+  Object.assign(replies, { ok, intent })
   enableWakeUp()
   await freshTranscription()
   hear(text)
@@ -192,7 +194,6 @@ it('forgets a command that nobody carried out, so that later ones act', async ()
 })
 
 it('hears again when the service had refused a task, or the microphone was pulled and plugged in at once', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   replies.ok = false
   await scope.run(() => useSpeechRecognition({ recognizedInstructionSet: ref([]) }))!.initSpeech()
   expect(FakeSpeechSocket.all).toHaveLength(0)

@@ -93,11 +93,12 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
 
     const reply = await answer
     if (!reply.ok) console.error('recognizeIntent:', reply)
-    // The teacher has not waited for it, and is asking again.
-    else if (wakeUp === wakeUps) actOn(reply.data?.intent, text)
+    // Unless the teacher has not waited for it, and is asking again.
+    if (wakeUp === wakeUps) actOn(reply.data?.intent, text)
     if (request === thinking) tellCommand(SpeechCommandKey.END_THINKING)
   }
 
+  /** Whatever is no command is a question, also if the service could not tell: the agent then answers or says why not. */
   function actOn(title: string | undefined, text: string): void {
     const intent = speechIntents.find(known => known.title === title)
     if (intent?.Command) {
