@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import type { DirectorMember } from '../../src/shared/records/director'
@@ -132,11 +133,14 @@ it('ends a lesson whose start the close button cuts off', async ({ signedIn: cli
       await askToClose(page)
       await hasLeft
       expect(await running()).toBe(before + 1)
+      await askToClose(page)
+      // Long enough for a window that doesn't wait for the start.
+      await sleep(300)
       await route.continue()
     },
     { times: 1 },
   )
   await pressStart(page)
-  await hasLeft
-  await expect.poll(running).toBe(before)
+  await expect.poll(() => page.isClosed()).toBe(true)
+  expect(await running()).toBe(before)
 })

@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
+import { trackSave } from '../common/pending-save'
 
 /** By scheme, the last call that should end its lesson. */
 const endings = new Map<number, Promise<unknown>>()
@@ -10,6 +11,7 @@ export function endAbandonedLesson(liveCasterId: number): void {
   function end() {
     const call = callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
     endings.set(liveCasterId, call)
+    trackSave(call)
     return call
   }
   const unlessStarted = whileWanted(() => endings.has(liveCasterId))

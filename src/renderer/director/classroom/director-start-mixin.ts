@@ -12,6 +12,7 @@ import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 import { useRouter } from 'vue-router'
+import { trackSave } from '../common/pending-save'
 import { useEditor } from '../editor/session/use-editor'
 import { endAbandonedLesson, stopEnding } from './abandoned-lesson'
 import { wakeLesson } from './wake-lesson'
@@ -82,7 +83,7 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     const { program, hasLesson } = state.director
     const dialog = { title: t('common.prompt'), confirmText: t('common.confirm') }
     if (!program?.classroomId) return confirm({ data: { ...dialog, message: t('director.unbindstarterr') } })
-    if (!hasLesson) return covered(startDirector)
+    if (!hasLesson) return start()
     confirm({
       data: {
         ...dialog,
@@ -91,8 +92,15 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
         showCancel: true,
         showClose: true,
       },
-      confirm: () => void covered(startDirector),
+      confirm: () => void start(),
     })
+  }
+
+  /** Closing the window waits for it, or a class could stay in a lesson that nobody teaches. */
+  function start(): Promise<void> {
+    const started = startDirector()
+    trackSave(started)
+    return covered(() => started)
   }
 
   async function startDirector(): Promise<void> {
