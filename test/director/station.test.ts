@@ -144,3 +144,31 @@ it('ends a lesson whose start the close button cuts off', async ({ signedIn: cli
   await expect.poll(() => page.isClosed()).toBe(true)
   expect(await running()).toBe(before)
 })
+
+it('starts a scheme again while the service still works on a start that was cut off', async ({
+  signedIn: client,
+  school,
+}) => {
+  const teacher = await school.phoneOf('林晓燕')
+  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
+  const page = await openDirector(client, scheme)
+  let release = () => {}
+  const released = new Promise<void>(resolve => (release = resolve))
+  await page.route(/caster\/start/, route => released.then(() => route.continue()), { times: 1 })
+  const isOut = page.waitForRequest(/caster\/start/)
+  await pressStart(page)
+  await isOut
+  await askToClose(page)
+  await page.waitForURL(/#\/$/)
+  // The window waits for the start, and the teacher thinks better of it.
+  await askToClose(page)
+  await page.locator(`.program-card[data-id="${scheme.liveCasterId}"] .open`).click()
+  await pressStart(page)
+  // Long enough for a second start that doesn't wait for the first.
+  await sleep(1000)
+  release()
+  await page.locator('.director-station').waitFor()
+  await expect.poll(() => client.requests(`${caster}/end`)).toHaveLength(1)
+  const lessonId = /lessonId=(\w+)/.exec(page.url())![1]!
+  expect((await school.lesson(lessonId)).endedAt).toBeNull()
+})

@@ -1,17 +1,28 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
-import { trackSave } from '../common/pending-save'
 
 /** By scheme, the last call that should end its lesson. */
 const endings = new Map<number, Promise<unknown>>()
+
+/** The close button can have cut it off while the service still works on it. */
+let lastStart: Promise<unknown> = Promise.resolve()
+
+export function trackStart(start: Promise<unknown>): void {
+  lastStart = Promise.allSettled([start])
+}
+
+/** Waits for the last start and, if that was cut off, for the end of its lesson. */
+export async function startSettled(): Promise<void> {
+  await lastStart
+  await Promise.all(endings.values())
+}
 
 /** After a failed start, the scheme's class may be in a lesson that nobody teaches. */
 export function endAbandonedLesson(liveCasterId: number): void {
   function end() {
     const call = callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
     endings.set(liveCasterId, call)
-    trackSave(call)
     return call
   }
   const unlessStarted = whileWanted(() => endings.has(liveCasterId))

@@ -12,9 +12,8 @@ import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { trackSave } from '../common/pending-save'
 import { useEditor } from '../editor/session/use-editor'
-import { endAbandonedLesson, stopEnding } from './abandoned-lesson'
+import { endAbandonedLesson, startSettled, stopEnding, trackStart } from './abandoned-lesson'
 import { wakeLesson } from './wake-lesson'
 
 function refusalText({ code, status }: CallFailure): PlainKey | undefined {
@@ -75,8 +74,12 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   }
 
   async function handleStart(): Promise<void> {
-    // A colleague may have started one since the editor was opened.
-    const failure = await covered(checkLesson)
+    const failure = await covered(async () => {
+      // A start that was cut off would end the lesson of this one.
+      await startSettled()
+      // A colleague may have started one since the editor was opened.
+      return checkLesson()
+    })
     if (signal.aborted) return
     // The start would end a running lesson that the teacher was not asked about.
     if (failure?.isTemporary) return showFailure(failure)
@@ -96,10 +99,9 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     })
   }
 
-  /** Closing the window waits for it, or a class could stay in a lesson that nobody teaches. */
   function start(): Promise<void> {
     const started = startDirector()
-    trackSave(started)
+    trackStart(started)
     return covered(() => started)
   }
 

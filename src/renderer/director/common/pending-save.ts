@@ -4,7 +4,7 @@ const longestWait = 3000
 
 let pending: Promise<unknown> = Promise.resolve()
 
-/** Registers a change that is on its way to the service: of a scheme, or of whether its lesson runs. */
+/** Registers a change of a scheme that is on its way to the service. */
 export function trackSave(save: Promise<unknown>): void {
   pending = Promise.allSettled([pending, save]).then(() => {})
 }
@@ -14,14 +14,7 @@ export async function waitBriefly<Result>(save: Promise<Result>): Promise<Result
   return Promise.race([save, sleep(longestWait).then(() => undefined)])
 }
 
-/** A cut-off start sends a change of its own at its end. */
-async function allSettled(): Promise<void> {
-  const awaited = pending
-  await awaited
-  if (pending !== awaited) await allSettled()
-}
-
-/** Waits briefly for the editor's last changes, before the window closes or the scheme is loaded again. */
+/** Waits briefly for the editor's last save, before the window closes or the scheme is loaded again. */
 export async function savesSettled(): Promise<void> {
-  await waitBriefly(allSettled())
+  await waitBriefly(pending)
 }
