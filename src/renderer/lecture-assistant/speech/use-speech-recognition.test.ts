@@ -9,7 +9,7 @@ import type { HeardSentence } from './use-voice-commands'
 
 const { told, replies, microphone, devices } = vi.hoisted(() => ({
   told: [] as string[],
-  replies: { ok: true, intent: '其他' },
+  replies: { ok: true, intent: '其他', delay: 0 },
   microphone: {} as { onprogress?: (chunk: SoundChunk) => void; isRecording?: boolean },
   devices: { list: [{ kind: 'audioinput' }], change: () => {} },
 }))
@@ -23,9 +23,10 @@ vi.mock('@/renderer/common/bridge', () => ({
 vi.mock('@/renderer/common/call-service', () => ({
   callService: (_method: string, address: string) => {
     told.push(address.replace(/.*\//, ''))
-    const { ok, intent } = replies
+    const { ok, intent, delay } = replies
     const data = { taskId: 't', metingJoinUrl: 'wss://speech/?mc=secret', fileIndex: 1, intent }
-    return Promise.resolve({ ok, data })
+    const reply = { ok, data }
+    return delay ? new Promise(resolve => setTimeout(resolve, delay, reply)) : Promise.resolve(reply)
   },
 }))
 vi.mock('./microphone-recorder', () => ({
@@ -79,7 +80,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   scope = effectScope()
-  replies.ok = true
+  Object.assign(replies, { ok: true, delay: 0 })
   for (const list of [told, prompts, FakeSpeechSocket.all]) list.length = 0
 })
 afterEach(() => {
@@ -120,6 +121,20 @@ it.for([
   hear(text)
   await vi.advanceTimersByTimeAsync(3500)
   expect(prompts).toEqual(expected)
+})
+
+it('stops thinking, and drops the late answer, once the teacher asks again', async () => {
+  const { enableWakeUp } = await listen()
+  enableWakeUp()
+  await freshTranscription()
+  hear('请解释函数的极限')
+  replies.delay = 8000
+  await vi.advanceTimersByTimeAsync(3500)
+  told.length = 0
+  enableWakeUp()
+  expect(told).toEqual(['EndThinking'])
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(prompts).toEqual([])
 })
 
 it('sleeps again 30 s after the last wake word', async () => {

@@ -34,19 +34,24 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
   const isSendSubtitles = ref(false)
   const { after } = useTimers()
   let isAwake = false
-  let wakeUps = 0
-  /** Counts the requests for an intent. The answer to the newest ends the thinking. */
-  let thinking = 0
+  /** The newest request for an intent. Answers to older ones are dropped. */
+  let newest = {}
   let cancelWakeUpTimer = () => {}
   let cancelSentenceTimer = () => {}
 
   function enableWakeUp(): void {
-    if (!isAwake) wakeUps++
+    forgetRequest()
     // Each time, or a repeated wake word would be taken for the question.
     void restartTranscription(true)
     isAwake = true
     cancelWakeUpTimer()
     cancelWakeUpTimer = after(wakeUpWindow, () => closeWakeUp('TIMEOUT'))
+  }
+
+  /** The teacher has not waited for the answer, and is asking again. */
+  function forgetRequest(): void {
+    newest = {}
+    tellCommand(SpeechCommandKey.END_THINKING)
   }
 
   /** The teacher goes on in the chat, which has a microphone button of its own. */
@@ -85,17 +90,16 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
   async function recognizeIntent(text: string, closesWakeUp = true): Promise<void> {
     if (!isAwake || !text || recognizedInstructionSet.value.length) return
     tellCommand(SpeechCommandKey.THINKING)
-    const request = ++thinking
-    const wakeUp = wakeUps
+    const request = (newest = {})
     isSendSubtitles.value = false
     const answer = callService('POST', API.get_intent_recognize, { text }, { timeout: intentTimeout })
     if (closesWakeUp) closeWakeUp('END_INTENT')
 
     const reply = await answer
     if (!reply.ok) console.error('recognizeIntent:', reply)
-    // Unless the teacher has not waited for it, and is asking again.
-    if (wakeUp === wakeUps) actOn(reply.data?.intent, text)
-    if (request === thinking) tellCommand(SpeechCommandKey.END_THINKING)
+    if (request !== newest) return
+    actOn(reply.data?.intent, text)
+    tellCommand(SpeechCommandKey.END_THINKING)
   }
 
   /** Whatever is no command is a question, also if the service could not tell: the agent then answers or says why not. */
@@ -111,5 +115,5 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
     }
   }
 
-  return { isSendSubtitles, hearMore, enableWakeUp, endWakeUp, closeWakeUp }
+  return { isSendSubtitles, hearMore, enableWakeUp, endWakeUp, closeWakeUp, forgetRequest }
 }
