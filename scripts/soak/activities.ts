@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { CardType } from '@/shared/records/student'
-import { clickBar, useTile } from '../../test/support/actions-bar'
+import { clickBar, clickThere, useTile } from '../../test/support/actions-bar'
 import { slideNumbers } from '../../test/support/addin'
 import { chooseFromMore, openCard } from '../../test/support/student'
 import { openVideoDialog, readyVideoDialog } from '../../test/support/video-live'
@@ -82,12 +82,22 @@ export async function pressUntil(
   if (!(await isDone())) throw failure ?? new Error(`No effect: ${press}`)
 }
 
-/** Right after a live, the first click on the tile can come while the menu still changes. */
-export async function openBoard({ teacher, screen }: Stage): Promise<Locator> {
+/**
+ * For `pressUntil`. Our Chromium shell loses a click while a recording starts anew or just after the add-in was
+ * killed, and the menu is still open then.
+ */
+export async function pressTile({ teacher, screen }: Stage, name: string): Promise<void> {
+  const tile = teacher.page.locator('.bar-menu').getByRole('button', { name, exact: true })
+  if (await tile.isVisible()) await clickThere(tile, screen)
+  else await useTile(teacher, '课堂互动', name, screen)
+}
+
+export async function openBoard(stage: Stage): Promise<Locator> {
+  const { teacher } = stage
   const board = teacher.page.locator('.lesson-board')
   await pressUntil(
     () => board.isVisible(),
-    () => useTile(teacher, '课堂互动', '板书', screen),
+    () => pressTile(stage, '板书'),
   )
   // Without a board, which the service may have refused, nothing can be drawn.
   await pressUntil(

@@ -1,10 +1,10 @@
-import { clickBar, useTile } from '../../test/support/actions-bar'
+import { clickBar } from '../../test/support/actions-bar'
 import type { ClientUnderTest } from '../../test/support/client'
 import { waitForTimeline } from '../../test/support/lesson'
 import { stateInPage } from '../../test/support/page-store'
 import { playbackOf } from '../../test/support/recorded-lesson'
 import { waitFor } from '../../test/support/waiting'
-import { pressUntil } from './activities'
+import { pressTile, pressUntil } from './activities'
 import { people, type RunningLesson, type Stage } from './stage'
 
 interface Reservation {
@@ -95,11 +95,12 @@ export async function startLesson(stage: Stage, number: number): Promise<Running
 }
 
 /** Ends the recording too, because a lesson has either the one or the other live. */
-export async function endMeeting({ rig, teacher, screen }: Stage, lesson: RunningLesson): Promise<void> {
+export async function endMeeting(stage: Stage, lesson: RunningLesson): Promise<void> {
+  const { rig, teacher } = stage
   await pressUntil(
     async () => !(await stateInPage(teacher, 'enableTXMeet')),
     async () => {
-      await useTile(teacher, '课堂互动', '结束腾讯会议', screen)
+      await pressTile(stage, '结束腾讯会议')
       await teacher.button('确认').click()
     },
   )
