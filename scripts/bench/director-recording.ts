@@ -12,6 +12,7 @@ export async function measure({ service }: Bench): Promise<Figure[]> {
   const rig = new Rig(service)
   try {
     const { client, station, lessonWindow, location } = await withColouredSlides(rig, 'record')
+    await lessonWindow.locator('.repaint-counter').waitFor()
     // A plain slide would encode to almost nothing, and hide pieces that are kept.
     await lessonWindow.evaluate(() => {
       const canvas = document.body.appendChild(document.createElement('canvas'))

@@ -16,8 +16,8 @@ const slides = (): DirectorSlide[] =>
   }))
 
 /**
- * A red and a blue slide on air, on a small screen. The lesson window is ready for record commands. No folder is
- * chosen for recordings, so they go to the user's desktop: `location`.
+ * A red and a blue slide on air, on a small screen. The lesson window may still be loading. No folder is chosen for
+ * recordings, so they go to the user's desktop: `location`.
  */
 export async function withColouredSlides(rig: Rig, mode: 'record' | 'live') {
   await rig.screen('1280x720')
@@ -29,7 +29,6 @@ export async function withColouredSlides(rig: Rig, mode: 'record' | 'live') {
   const onAir = await putOnAir(client, scheme, {
     mode: mode === 'live' ? RecordMode.LIVE : RecordMode.RECORD,
   })
-  await onAir.lessonWindow.locator('.repaint-counter').waitFor()
   return { client, location, ...onAir }
 }
 

@@ -21,6 +21,8 @@ export function answerDirector(): void {
   listen('open-director-editor', () => directorWindow.maximize())
   listen('open-director-lesson', options => {
     directorWindow.setMiniSize(options.externalDisplay)
+    // What the last lesson's station has sent after its window had closed.
+    directorLessonWindow.discard()
     directorLessonWindow.show(options)
   })
   listen('close-director', () => {
@@ -29,6 +31,7 @@ export function answerDirector(): void {
   })
   listen('director-saved-before-quit', resumeQuit)
 
+  listen('director-lesson-ready', () => directorLessonWindow.ready())
   listen('start-record-lesson', () => directorLessonWindow.send('start-record-lesson'))
   listen('pause-record-lesson', () => directorLessonWindow.send('pause-record-lesson'))
   listen('resume-record-lesson', () => directorLessonWindow.send('resume-record-lesson'))

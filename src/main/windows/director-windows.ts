@@ -8,7 +8,7 @@ import { putOnAir } from '../two-lessons'
 import { firstExternal, lessonBounds, stripWidth } from './director-bounds'
 import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 import { isWithin } from './within-area'
-import { offerDevTools, placeWindow, windowModule } from './window-module'
+import { offerDevTools, placeWindow, queueUntilReady, windowModule } from './window-module'
 
 export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
 
@@ -142,7 +142,7 @@ const picture = windowModule<DirectorLessonOptions>({
 })
 
 /** The slide on air: the picture that is recorded or pushed. */
-export const directorLessonWindow = Object.assign(picture, {
+export const directorLessonWindow = Object.assign(queueUntilReady(picture), {
   toggleFullScreen(): void {
     if (picture.win) setFullScreen(picture.win, !isFullScreen(picture.win))
   },

@@ -211,7 +211,11 @@ export function queueUntilReady<Module extends WindowModule<never>>(
     },
     /** The page has reported that it listens. */
     ready() {
-      readyWindow = module.win
+      const win = (readyWindow = module.win)
+      // Its page is loaded again.
+      win?.webContents.once('render-process-gone', () => {
+        if (readyWindow === win) readyWindow = undefined
+      })
       const messages = waiting
       waiting = []
       for (const deliver of messages) deliver()

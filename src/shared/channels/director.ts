@@ -10,6 +10,8 @@ export interface Channels {
     /** Closes both windows and shows the main window. */
     'close-director': void
     'director-saved-before-quit': void
+    /** The lesson window's page hears commands from now on. */
+    'director-lesson-ready': void
     // The station's commands, which go on to the lesson window
     'start-record-lesson': void
     'pause-record-lesson': void
