@@ -126,8 +126,9 @@ export class DirectorRecorder {
   private async stop(): Promise<void> {
     clearTimeout(this.rePushTimer)
     this.rePushTimer = undefined
-    this.activeStatus = false
     await this.endTake()
+    // Not before: the station closes this window as soon as it hears of it.
+    this.activeStatus = false
   }
 
   private async endTake(): Promise<void> {

@@ -116,7 +116,11 @@ it.each([
   await seconds(4.9)
   expect(page.visibleTranscodingTips.value).toBe(notice)
   expect(sent.includes('close-director')).toBe(!records)
-  await seconds(0.1)
+  await seconds(3)
+  // The lesson window may still be handing over the end of the recording.
+  expect(sent.includes('close-director')).toBe(!source)
+  dispatch('director/setRecordSourceActive', false)
+  await seconds(0)
   expect(sent).toEqual(['end-record-lesson', expect.stringContaining('/caster/end'), 'close-director'])
   expect(page.visibleTranscodingTips.value).toBe(false)
 })
@@ -128,6 +132,7 @@ it('stays with the rest of a recording that has no room on the disk, and records
   page.handleEndDirector()
   const transcoding = { status: TranscodingStatus.FAIL, path: 'a.mp4', isDiskFull: true }
   dispatch('director/setSetting', { transcoding })
+  dispatch('director/setRecordSourceActive', false)
   await seconds(6)
   expect([page.isRecording.value, sent.includes('close-director')]).toEqual([false, false])
 

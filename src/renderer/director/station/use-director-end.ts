@@ -4,16 +4,21 @@ import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useQuestion } from '@/renderer/ui/use-question'
+import { useStore } from '@/store'
+import { until } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
 import type { RecordControls } from './use-record-controls'
 
 /** Time for the lesson window to hand over the end of a recording before it is closed. */
 const closeDelay = 5000
+/** On a busy computer that can take longer. */
+const longestHandOver = 30_000
 const overlayTimeout = 5000
 
 /** Ends the director lesson, by the button or when the teacher closes the window. */
 export function useDirectorEnd(liveCasterId: number, recording: RecordControls) {
   const { after } = useTimers()
+  const { state } = useStore()
   const { t } = useI18n()
   const ask = useQuestion('common.confirm')
   const isClosing = ref(false)
@@ -29,8 +34,13 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
     recording.stopRecording(true)
     const reply = await callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
     if (!reply.ok) console.error('end director fail', reply)
-    if (recording.isRecording.value) after(closeDelay, askToClose)
-    else askToClose()
+    if (recording.isRecording.value) after(closeDelay, closeWhenSaved)
+    else void closeWhenSaved()
+  }
+
+  async function closeWhenSaved(): Promise<void> {
+    await until(() => state.director.recordSourceActive).toBe(false, { timeout: longestHandOver })
+    askToClose()
   }
 
   function askToClose(): void {
