@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import * as lessonCalls from '@/renderer/features/lesson/lesson-calls'
 import { isOldLesson } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
@@ -14,9 +15,12 @@ export function directorCheckinMixin(lessonId: Readonly<Ref<Id>>) {
   const lessonToken = ref('')
   const identityId = ref<Id>()
 
-  /** Resolves with the bearer token, or with undefined if the service refuses. Rejects if the request fails. */
+  /**
+   * Resolves with the bearer token, or with undefined if the service refuses. Waits until the service can be reached:
+   * without it the lesson window has no cameras, and records nothing.
+   */
   async function checkin(): Promise<string | undefined> {
-    const reply = await lessonCalls.checkin(lessonId.value, directorSource)
+    const reply = await untilAnswered(() => lessonCalls.checkin(lessonId.value, directorSource))
     if (!reply.ok) {
       if (reply.reason === 'refused') return undefined
       throw reply
