@@ -44,10 +44,6 @@ export class RecordingFile {
 
   constructor(readonly path: string) {}
 
-  get isEmpty(): boolean {
-    return !this.isCreated && this.unwritten.length === 0
-  }
-
   appendMedia(bytes: Uint8Array): void {
     this.unwritten.push(bytes)
     this.size += bytes.length

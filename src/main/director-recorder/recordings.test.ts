@@ -38,11 +38,16 @@ afterEach(() => {
 
 function record(
   folder: string,
-  { rtmpUrl = '', onPushStalled = (_isStalled: boolean) => {}, onDisk = (_disk: RecordDisk) => {} } = {},
+  {
+    media = clip,
+    rtmpUrl = '',
+    onPushStalled = (_isStalled: boolean) => {},
+    onDisk = (_disk: RecordDisk) => {},
+  } = {},
 ) {
   const options = { folder, title: 'a', startTime, rtmpUrl, onPushStalled, onDisk }
   const recording = recordings.begin({ ...options, onPushFailed() {} })
-  for (let at = 0; at < clip.length; at += 500) recording.write(clip.subarray(at, at + 500))
+  for (let at = 0; at < media.length; at += 500) recording.write(media.subarray(at, at + 500))
   return recording
 }
 
@@ -80,6 +85,12 @@ it('keeps what it cannot write, and saves all of it on a retry', async () => {
   await recordings.retry(originFilePath)
   expect(reports.at(-1)?.status).toBe(2)
   expect(readFileSync(originFilePath).equals(clip)).toBe(true)
+})
+
+it('reports a recording that got no piece as failed', async () => {
+  await record(root, { media: Buffer.alloc(0) }).end()
+  expect(reports.at(-1)?.status).toBe(3)
+  expect(readdirSync(root)).toEqual([])
 })
 
 it('warns of a disk that is nearly full, and gives that reason when saving fails', async () => {

@@ -81,7 +81,8 @@ export class Recordings {
         unread = push?.backlog() ?? 0
       },
       end: async () => {
-        await Promise.all([push?.stop(), file.isEmpty || this.transcode(file)])
+        // Also without a single piece: that fails, and the teacher must know that there is no file.
+        await Promise.all([push?.stop(), this.transcode(file)])
       },
     }
   }
