@@ -18,6 +18,8 @@ export class StreamedAudio {
         this.buffer = this.source.addSourceBuffer('audio/mpeg')
         this.buffer.addEventListener('updateend', () => this.appendNext())
         onOpen()
+        // The sound may have ended by now, for example because the service refused it at once.
+        this.appendNext()
       },
       { once: true },
     )
