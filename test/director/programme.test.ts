@@ -1,11 +1,13 @@
 import { isDirectorWindow } from '@/shared/records/meeting'
 import type { Page } from 'playwright-core'
+import { crash } from '../support/crash'
 import { attendLesson } from '../support/lesson'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, sfuState, tonesHeard } from '../support/media'
 import { deviceButton, joinMeeting } from '../support/meeting'
 import { stateInPage } from '../support/page-store'
-import { switchTo } from './coloured-slides'
+import { waitFor } from '../support/waiting'
+import { switchTo, withColouredSlides } from './coloured-slides'
 import { createScheme, openDirector } from './director'
 import { addGuests, classroomIdOf, pressStart, putOnAir } from './on-air'
 
@@ -124,4 +126,19 @@ it('goes on beside a lesson that the main window teaches and ends', async ({ sig
   await expect.poll(async () => (await school.lesson(id)).endedAt).toBeTruthy()
   expect((await school.lesson(onAir)).endedAt).toBeNull()
   expect(await school.connected(onAir, 'student')).toHaveLength(2)
+})
+
+it('leaves full screen by a double click also when its page has crashed there', async ({ rig }) => {
+  const { client, lessonWindow } = await withColouredSlides(rig, 'record')
+  await lessonWindow.locator('.repaint-counter').waitFor()
+  await client.send('director-toggle-fullscreen')
+  await lessonWindow.locator('.lesson-area:not(.draggable)').waitFor()
+  await crash(lessonWindow)
+  // The old connection keeps the crashed page.
+  const again = await waitFor(async () => {
+    await client.reattach()
+    return client.pages().find(page => page.url().includes('#/lesson/'))
+  }, 'the lesson window')
+  await again.locator('.lesson-area:not(.draggable)').dblclick()
+  await again.locator('.lesson-area.draggable').waitFor()
 })

@@ -7,7 +7,8 @@ import {
   externalDisplay,
   resumeQuit,
 } from '../windows/director-windows'
-import { answer, listen } from './answer'
+import { isFullScreen } from '../windows/full-screen'
+import { answer, listen, notify } from './answer'
 
 /** The director's two windows, and what one of them says to the other. */
 export function answerDirector(): void {
@@ -31,7 +32,11 @@ export function answerDirector(): void {
   })
   listen('director-saved-before-quit', resumeQuit)
 
-  listen('director-lesson-ready', () => directorLessonWindow.ready())
+  listen('director-lesson-ready', (_none, win) => {
+    directorLessonWindow.ready()
+    // The window may have gone there before this page listened, or with a page that has crashed.
+    notify(win, 'director-fullscreen-changed', isFullScreen(win))
+  })
   listen('start-record-lesson', () => directorLessonWindow.send('start-record-lesson'))
   listen('pause-record-lesson', () => directorLessonWindow.send('pause-record-lesson'))
   listen('resume-record-lesson', () => directorLessonWindow.send('resume-record-lesson'))
