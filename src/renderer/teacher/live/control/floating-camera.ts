@@ -19,7 +19,8 @@ export function setShmId(previewType: PreviewType, shmId: string | null): void {
 
 /** Answers the floating camera window. */
 export function getCameraShmId(): void {
-  const { cameraShmId: shmId, currSlide } = useStore().state.live
+  const { cameraShmId: shmId, currSlide, varizadaConfig } = useStore().state.live
+  bridge.send('change-useWebGL', { enable: Boolean(varizadaConfig.useWebGL) })
   if (shmId) bridge.send('live-avatar-shm', { previewType: kPreviewTypeCameraOnly, shmId })
   if (currSlide) sendMsgToMainRender({ op: 'UpdateLiveLayout', data: { layout: currSlide.name } })
   // A window that was opened again has a new id, and on a slow computer it is there only now.
