@@ -3,6 +3,7 @@ import type { CoursewareSlides } from '@/shared/records/questions'
 import type { Page } from 'playwright-core'
 import type { AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
+import { crash } from '../support/crash'
 import { expect, it as base } from '../support/fixtures'
 
 const path = '/v/course_meta/problem_generate'
@@ -110,6 +111,10 @@ it('makes questions from the slides and inserts them', async ({ questions, schoo
   await again.locator('article').first().waitFor()
   expect(await addin.received('onekeyrunparse')).toHaveLength(1)
   expect(await texts()).toHaveLength(1)
+
+  await crash(again)
+  await addin.until(state => !state.questionWindow)
+  await (await open()).locator('article').first().waitFor()
 })
 
 it('refuses a short presentation, and says so when another task is running', async ({
@@ -118,10 +123,9 @@ it('refuses a short presentation, and says so when another task is running', asy
 }) => {
   const { addin, client, open, texts } = questions
   await school.control('questions', { hold: true })
-  // The teacher goes on to another presentation before accepting the agreement.
+  // The teacher goes on to another presentation while the window still loads, before accepting the agreement.
   const first = 'C:\\课件\\第一讲.pptx'
   await addin.send({ op: 'onekeysetquestions', action: 'show', path: first })
-  await (await client.window('ai-pro')).getByRole('checkbox').waitFor()
   const page = await open()
   await page.getByRole('checkbox').click()
   await client.button('立即使用', page).click()

@@ -1,3 +1,4 @@
+import { isMac } from '@/shared/platform'
 import { writeFile } from 'node:fs/promises'
 import { lumo } from '../lumo'
 import { plainFileName } from '../plain-file-name'
@@ -8,6 +9,7 @@ import { taskStopped } from '../windows/question-window'
 import { listen } from './answer'
 
 export function answerAIProblems(): void {
+  listen('ai-problems-ready', () => (isMac() ? aiProblemsMacWindow : aiProblemsWindow).ready())
   listen('close-ai-problems', () => aiProblemsWindow.close())
   listen('ai-problems-stopped', taskStopped)
   listen('save-slides-markdown', async ({ name, markdown }) => {

@@ -29,6 +29,7 @@ function workAreaOf({ winleft = 0, wintop = 0, winright, winbottom }: Presentati
 const panel: ReturnType<typeof queueUntilReady<WindowModule<Presentation>>> = queueUntilReady(
   windowModule<Presentation>({
     name: 'assistant',
+    closesOnCrash: true,
     appears: 'at once',
     level: isMac() ? 'floating' : 'pop-up-menu',
     devTools: 'CommandOrControl+Shift+k',
@@ -124,6 +125,7 @@ export const aiAssistantWindow = Object.assign(panel, {
 
 const toolbar = windowModule({
   name: 'assistant-toolbar',
+  closesOnCrash: true,
   appears: 'inactive',
   level: 'screen-saver',
   devTools: 'CommandOrControl+Shift+p',

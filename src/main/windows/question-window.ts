@@ -1,7 +1,7 @@
 import type { BrowserWindow } from '@/shell'
 import { setTimeout as pause } from 'node:timers/promises'
 import { lumo } from '../lumo'
-import { windowModule, type WindowKind } from './window-module'
+import { queueUntilReady, windowModule, type WindowKind } from './window-module'
 
 interface QuestionWindowKind extends Pick<WindowKind<object>, 'name' | 'key' | 'window' | 'initEvent'> {
   route: string
@@ -25,26 +25,31 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
   /** It has been asked for again while it closes. */
   let reopens = false
 
-  const questions = windowModule({
-    ...kind,
-    appears: 'at once',
-    devTools: 'CommandOrControl+Shift+k',
-    address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
-    initEvent(win, options) {
-      isClosing = isStopping = reopens = false
-      win.on('close', () => {
-        // Closed once more, and not by `stopAndClose`.
-        if (isStopping) reopens = false
-        isClosing = true
-      })
-      return initEvent?.(win, options)
-    },
-  })
+  const questions = queueUntilReady(
+    windowModule({
+      ...kind,
+      appears: 'at once',
+      closesOnCrash: true,
+      devTools: 'CommandOrControl+Shift+k',
+      address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
+      initEvent(win, options) {
+        isClosing = isStopping = reopens = false
+        win.on('close', () => {
+          // Closed once more, and not by `stopAndClose`.
+          if (isStopping) reopens = false
+          isClosing = true
+        })
+        return initEvent?.(win, options)
+      },
+    }),
+  )
 
   function show(path?: string): void {
     if (path) localPath = path
     if (questions.win && isClosing) return void (reopens = true)
     const isNew = !questions.win
+    // What the add-in has sent after the last window had closed.
+    if (isNew) questions.discard()
     const win = questions.create()
     if (isNew) win.once('closed', () => reopens && !lumo.willQuitApp && show())
     else win.show()

@@ -62,7 +62,7 @@ export interface WindowKind<Options extends object> {
   appears?: 'focused' | 'inactive' | 'at once'
   /** Each `create` closes the window before and opens another one. */
   replaced?: boolean
-  /** For an overlay: with a crashed page it would still take clicks, and `show` would only bring it back. */
+  /** With a crashed page the window would still take clicks, and `show` would only bring it back. */
   closesOnCrash?: boolean
   /** Opens the developer tools while the window is open. */
   devTools?: string

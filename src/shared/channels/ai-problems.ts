@@ -9,6 +9,8 @@ import type {
 /** The windows of question generation. On Windows the page also talks to the add-in itself. */
 export interface Channels {
   sends: {
+    /** The page listens; what has waited for it follows. */
+    'ai-problems-ready': void
     'close-ai-problems': void
     /** The answer to `ai-problems-stop-tasks`. */
     'ai-problems-stopped': void

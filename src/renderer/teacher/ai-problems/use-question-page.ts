@@ -80,6 +80,7 @@ export function useQuestionPage(link: PresentationLink) {
     ]
     onLeave = () => stop.forEach(step => step())
     if (path) void startParseFile(AI.localPath!)
+    bridge.send('ai-problems-ready')
     reportClickLog('一键出题')
   }
 
