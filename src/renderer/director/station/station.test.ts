@@ -120,7 +120,7 @@ it.each([
   // The lesson window may still be handing over the end of the recording.
   expect(sent.includes('close-director')).toBe(!source)
   dispatch('director/setRecordSourceActive', false)
-  await seconds(0)
+  await seconds(1)
   expect(sent).toEqual(['end-record-lesson', expect.stringContaining('/caster/end'), 'close-director'])
   expect(page.visibleTranscodingTips.value).toBe(false)
 })
@@ -130,11 +130,15 @@ it('stays with the rest of a recording that has no room on the disk, and records
   page.startRecording()
   dispatch('director/setRecordSourceActive', true)
   page.handleEndDirector()
+  await seconds(8)
+  expect(page.visibleLoading.value).toBe(true)
+  dispatch('director/setRecordSourceActive', false)
+  await seconds(0.5)
   const transcoding = { status: TranscodingStatus.FAIL, path: 'a.mp4', isDiskFull: true }
   dispatch('director/setSetting', { transcoding })
-  dispatch('director/setRecordSourceActive', false)
   await seconds(6)
-  expect([page.isRecording.value, sent.includes('close-director')]).toEqual([false, false])
+  expect([page.isRecording.value, page.visibleLoading.value]).toEqual([false, false])
+  expect(sent).not.toContain('close-director')
 
   dispatch('director/setSetting', { transcoding: { status: TranscodingStatus.SUCCEEDED, path: 'a.mp4' } })
   await seconds(0)

@@ -1,6 +1,7 @@
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useQuestion } from '@/renderer/ui/use-question'
@@ -13,6 +14,8 @@ import type { RecordControls } from './use-record-controls'
 const closeDelay = 5000
 /** On a busy computer that can take longer. */
 const longestHandOver = 30_000
+/** Time to hear then whether the end could be saved. */
+const outcomeDelay = 1000
 const overlayTimeout = 5000
 
 /** Ends the director lesson, by the button or when the teacher closes the window. */
@@ -30,7 +33,7 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
 
   async function finishedLesson(): Promise<void> {
     isClosing.value = visibleLoading.value = true
-    after(overlayTimeout, () => (visibleLoading.value = false))
+    after(overlayTimeout, () => (visibleLoading.value = isClosing.value && state.director.recordSourceActive))
     recording.stopRecording(true)
     const reply = await callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
     if (!reply.ok) console.error('end director fail', reply)
@@ -39,14 +42,17 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
   }
 
   async function closeWhenSaved(): Promise<void> {
-    await until(() => state.director.recordSourceActive).toBe(false, { timeout: longestHandOver })
+    if (state.director.recordSourceActive) {
+      await until(() => state.director.recordSourceActive).toBe(false, { timeout: longestHandOver })
+      await sleep(outcomeDelay)
+    }
     askToClose()
   }
 
   function askToClose(): void {
     if (!recording.isUnsaved.value) return closeDirector()
     // The teacher may stay, to make room and save the rest.
-    isClosing.value = recording.isRecording.value = false
+    isClosing.value = visibleLoading.value = recording.isRecording.value = false
     ask(t('director.CloseUnsaved'), closeDirector)
   }
 
