@@ -81,15 +81,22 @@ export class DirectorRecorder {
         return
       }
       await this.endTake()
-      const timer = setTimeout(() => void this.inTurn('initRecorder', restart), restartDelay)
-      this.rePushTimer = timer
-      const restart = async () => {
-        // The recording may have been ended while this waited for its turn.
-        if (this.rePushTimer !== timer) return
-        this.rePushTimes++
-        await this.initRecorder()
-      }
+      this.restartLater()
     })
+  }
+
+  private restartLater(): void {
+    const timer = setTimeout(() => void this.inTurn('initRecorder', restart), restartDelay)
+    this.rePushTimer = timer
+    const restart = async () => {
+      // The recording may have been ended while this waited for its turn.
+      if (this.rePushTimer !== timer) return
+      this.rePushTimes++
+      await this.initRecorder().catch((error: unknown) => {
+        if (this.rePushTimes < maxRestarts) this.restartLater()
+        throw error
+      })
+    }
   }
 
   private inTurn(name: string, step: () => void | Promise<void>): Promise<void> {

@@ -55,12 +55,18 @@ beforeEach(() => {
   service.mockReset().mockResolvedValue({ ok: true, data: { liveId: 7, rtmpUrl: 'rtmp://live' } })
   vi.mocked(captureLessonWindow).mockResolvedValue({ stream: {} as MediaStream, stopStream() {} })
   dispatch('director/setSetting', { mode: RecordMode.LIVE })
+  dispatch('director/setRecordSourceActive', true)
   scope = effectScope()
   scope.run(() => useRecordCommands({ isReady: Promise.resolve(true), onStart() {} }))
 })
 afterEach(() => {
   scope.stop()
   vi.useRealTimers()
+})
+
+it('does not show as running what ended with the page before', async () => {
+  await vi.advanceTimersByTimeAsync(0)
+  expect(state.director.recordSourceActive).toBe(false)
 })
 
 it('restarts a failed push after 3 s into a new file, and after the sixth failure records on and reports it', async () => {
@@ -77,6 +83,17 @@ it('restarts a failed push after 3 s into a new file, and after the sixth failur
   await command('end')
   expect(main.events.at(-1)).toBe('end 6')
   expect(calls()).toEqual(['create-rtmp', 'stop-live'])
+})
+
+it('captures again if that fails after a broken push, as one of its five restarts', async () => {
+  await command('start')
+  const capture = vi.mocked(captureLessonWindow).mockRejectedValueOnce(new Error('busy'))
+  await failPush(6000)
+  expect(main.events).toEqual(['begin 1', 'end 1', 'begin 2'])
+
+  capture.mockClear().mockRejectedValue(new Error('busy'))
+  await failPush(60_000)
+  expect(capture).toHaveBeenCalledTimes(3)
 })
 
 it('does not show a push as running while its network is dead', async () => {

@@ -29,6 +29,8 @@ export function useRecordCommands({ isReady, onStart }: Hooks): void {
 
   const report = () => dispatch('director/setRecordSourceActive', recorder.getRecordActiveStatus())
   const reports = useIntervalFn(report, reportInterval, { immediate: false, immediateCallback: true })
+  // The page may have crashed between two pushes, and the station would still show that it is on air.
+  report()
 
   async function startRecord(signal: AbortSignal): Promise<void> {
     onStart()
