@@ -15,6 +15,7 @@ it('says that a list could not be read, never that it is empty, and reads it aga
 }) => {
   const student = await speaker(school, client.inviteCode)
   await student.post(message)
+  await school.fail('/api/v3/user/config', { status: 503 }) // says whether names may be shown
   for (const [route, path] of Object.entries(pages)) {
     const shown = client.page.locator('.screen-page ul').getByText(message)
     await school.fail(path, { status: 500 })
@@ -23,5 +24,6 @@ it('says that a list could not be read, never that it is empty, and reads it aga
     expect(await shown.count(), route).toBe(0)
     await client.button('重试').click()
     await shown.first().waitFor()
+    await client.page.locator('.screen-page').getByText('Priya Nair').first().waitFor()
   }
 })

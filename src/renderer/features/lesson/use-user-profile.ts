@@ -1,7 +1,8 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import { useStore } from '@/store'
-import { onScopeDispose, readonly, ref } from 'vue'
+import { getCurrentScope, onScopeDispose, readonly, ref } from 'vue'
 
 /**
  * Whether a page may show students' names and avatars on the class screen. False until the teacher's setting has
@@ -21,9 +22,14 @@ export function useShowUserProfile() {
     }),
   )
 
-  void callService('GET', API.index.user_config, {}).then(reply => {
-    // A change from the phone is newer than this reply.
-    if (reply.ok && !isKnown) dispatch('setAnonymous', !reply.data.show_user_profile)
+  const page = getCurrentScope()
+  const read = () => callService('GET', API.index.user_config, {})
+  // A change from the phone is newer than the reply.
+  void untilAnswered(
+    read,
+    whileWanted(() => page?.active && !isKnown),
+  ).then(reply => {
+    if (reply.ok) dispatch('setAnonymous', !reply.data.show_user_profile)
   })
 
   return readonly(showUserProfile)
