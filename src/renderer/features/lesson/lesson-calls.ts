@@ -37,11 +37,12 @@ export const checkin = (lessonId: Id, source: number) =>
 export const checkinByCode = (inviteCode: string, source: number, config: object = onlyEntry()) =>
   callService('POST', API.index.lesson_checkin, { source, inviteCode, joinIfNotIn: true }, config)
 
+export const fetchClassroom = (id: Id) =>
+  callService('GET', API.index.classroom_basic_info, { classroom_id: id })
+
 // These return undefined if the request fails.
 export const getLesson = async () => (await callService('GET', API.teacher.get_lesson)).data
-export const getUniversity = async () => (await callService('GET', API.teacher.get_university)).data
-export const getClassroom = async (id: Id) =>
-  (await callService('GET', API.index.classroom_basic_info, { classroom_id: id })).data
+export const getClassroom = async (id: Id) => (await fetchClassroom(id)).data
 
 /**
  * An invitation whose QR code is valid for a few seconds. Returns undefined if the service refuses, and throws

@@ -1,14 +1,9 @@
 import { API } from '@/renderer/common/api'
-import { callQuietly } from '@/renderer/common/call-service'
+import { callQuietly, callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { session } from '@/renderer/common/session'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import {
-  checkin,
-  getClassroom,
-  getDynamicInvitation,
-  getUniversity,
-} from '@/renderer/features/lesson/lesson-calls'
+import { checkin, fetchClassroom, getDynamicInvitation } from '@/renderer/features/lesson/lesson-calls'
 import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -24,7 +19,7 @@ const lessonPageSource = 10
 
 /** Checks in, reads the lesson and opens the socket. */
 export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
-  const { lessonId, socket, visibleLoading, whileInLesson } = host
+  const { lessonId, socket, visibleLoading, whileInLesson, untilAnswered } = host
   const { state, dispatch } = useStore()
   const { t, tFamily } = useI18n()
   const confirm = useOwnConfirm()
@@ -41,8 +36,9 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
     socket.initws()
     document.title = lesson.title ?? ''
     host.readyLesson.value = lesson
-    if (!state.classroom.name && lesson.classroomId) {
-      const classroom = await whileInLesson(getClassroom(lesson.classroomId))
+    const { classroomId } = lesson
+    if (!state.classroom.name && classroomId) {
+      const { data: classroom } = await untilAnswered(() => fetchClassroom(classroomId))
       if (classroom) dispatch('setClassroom', classroom)
     }
     if (state.classroom.pro) void readUniversity()
@@ -133,7 +129,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
   }
 
   async function readUniversity(): Promise<void> {
-    const university = await whileInLesson(getUniversity())
+    const { data: university } = await untilAnswered(() => callService('GET', API.teacher.get_university))
     if (!university) return
     const { universityId = 0, universityName = '' } = university
     dispatch('setUniversity', { universityId, universityName })

@@ -3,7 +3,7 @@ import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { session } from '@/renderer/common/session'
 import { useTimers } from '@/renderer/common/use-timers'
-import { checkin, getClassroom } from '@/renderer/features/lesson/lesson-calls'
+import { checkin, fetchClassroom } from '@/renderer/features/lesson/lesson-calls'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -92,7 +92,7 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
   }
 
   async function readClassroom(classroomId: Id): Promise<void> {
-    const classroom = await whileInLesson(getClassroom(classroomId))
+    const { data: classroom } = await untilAnswered(() => fetchClassroom(classroomId))
     if (classroom) dispatch('setClassroom', { ...classroom, classroomId })
     else console.error('[getClassroom] the classroom could not be read')
   }
