@@ -3,7 +3,8 @@
  * two in sync and notifies the presentation add-in.
  */
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallResult } from '@/renderer/common/call-service'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import { localeOf, useI18n, type Locale } from '@/renderer/ui/i18n'
 import type { ToAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, RollcallModel, RollcallRange } from '@/shared/constants'
@@ -11,11 +12,16 @@ import type { NormalSet, UserConfig } from '@/shared/records/settings'
 import type { User } from '@/shared/records/user'
 import { serverList as editions, serverTitle as titleOf } from '@/shared/service-constants'
 import { useStore } from '@/store'
-import { computed } from 'vue'
+import { computed, getCurrentScope } from 'vue'
 
 export function useUserSettings() {
   const { state, dispatch } = useStore()
   const i18n = useI18n()
+  const page = getCurrentScope()
+
+  /** Repeats a call also in a lesson that has begun meanwhile, but not after a sign-out. */
+  const whileSignedIn = <Data>(call: () => Promise<CallResult<Data>>) =>
+    untilAnswered(() => (page?.active || state.user ? call() : new Promise<never>(() => {})))
 
   /** The editions of the service, each with its title in the window's language. */
   const serverList = computed(() =>
@@ -39,10 +45,10 @@ export function useUserSettings() {
     i18n.locale.value = locale
   }
 
-  /** Loads the teacher's settings. Keeps local values for failed requests and for changes made meanwhile. */
+  /** Loads the teacher's settings, after an outage too. Keeps local values if refused, and changes made meanwhile. */
   async function getRemoteSetting(): Promise<void> {
     const before = { ...state.normalSet }
-    const reply = await callService('GET', API.index.user_config, { type: 'meeting' })
+    const reply = await whileSignedIn(() => callService('GET', API.index.user_config, { type: 'meeting' }))
     if (!reply.ok) return console.error('getRemoteSetting:', reply.message)
     const config = flattenUserConfig(reply.data)
     const settings = Object.entries(normalSetOf(config)) as [keyof NormalSet, unknown][]
@@ -57,9 +63,9 @@ export function useUserSettings() {
     dispatch('setRollcallRange', config.rollCallRangeState ?? RollcallRange.SIGNIN)
   }
 
-  /** The language that the service keeps for the teacher; undefined if signed out or offline. */
+  /** The language that the service keeps for the teacher; undefined if signed out. */
   async function getLanguage(): Promise<Locale | undefined> {
-    const reply = await callService('GET', API.index.language_config)
+    const reply = await whileSignedIn(() => callService('GET', API.index.language_config))
     if (reply.ok || reply.reason === 'refused') return localeOf(reply.data?.language)
     console.error('getLanguage:', reply.message)
     return undefined
