@@ -1,8 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page, WebSocket } from 'playwright-core'
 import type { ClientUnderTest } from '../support/client'
+import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { enterLesson, seededLesson } from '../support/lesson'
+import { cameraArgs } from '../support/media'
 import { isRequest, type School } from '../support/school'
 import { pauseClock } from '../support/waiting'
 
@@ -140,6 +142,23 @@ it('reconnects after two minutes offline, and shows who came although the first 
   await expect.poll(connected).toEqual([teacher])
   await page.clock.resume()
   await page.getByText(late!).waitFor()
+})
+
+it('gets later what the service could not tell at the start', async ({ rig, school }) => {
+  const sources = ['user/config', 'classroom/basic-info', 'lesson/university-info']
+  for (const path of sources) await school.fail(`/api/v3/${path}`, { status: 503 })
+  const client = await rig.inLesson({ args: await cameraArgs('red') }) // waits for the class and its university
+  await expect
+    .poll(async () => (await client.state())['normalSet'])
+    .toMatchObject({ show_presentation: 'all' })
+
+  // Without its agent the companion has no name, wake word or commands.
+  const agents = '/c27/online_courseware/lmr/agent/category_permission/'
+  await expect.poll(() => client.requests(agents)).toHaveLength(1) // the lesson page's own
+  await school.fail(agents, { status: 503 })
+  await openCompanion(client, school)
+  const hasAgent = () => client.page.evaluate('Boolean(window.LectureAssistantCurrentAgent)')
+  await expect.poll(hasAgent).toBe(true)
 })
 
 it('lists everybody once when the whole school comes at the same time', async ({

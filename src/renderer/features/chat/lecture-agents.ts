@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallResult } from '@/renderer/common/call-service'
 import type { AIAgent } from '@/shared/records/ai'
 import type { Id } from '@/shared/records/id'
 
@@ -8,17 +8,20 @@ export type LectureAgent = AIAgent & {
   toggle: boolean
 }
 
-/** The agents that the teacher may use in the classroom's lessons. Undefined if the service does not answer. */
+/** The agents that the teacher may use in the classroom's lessons. */
 export async function fetchLectureAgents(
   classroomId: Id | undefined,
   universityId: Id | undefined,
-): Promise<LectureAgent[] | undefined> {
+): Promise<CallResult<LectureAgent[]>> {
   const reply = await callService('GET', API.get_lecture_assistant_permission, {
     classroom_id: classroomId,
     university_id: universityId ? Number(universityId) : undefined,
   })
-  if (!reply.ok) return void console.error('getLectureAssistantPermission:', reply.message)
-  return reply.data.results
+  if (!reply.ok) {
+    console.error('getLectureAssistantPermission:', reply.message)
+    return reply
+  }
+  const data = reply.data.results
     .filter(({ has_permission }) => has_permission)
     .map(({ agent_id, agent_name, university_id, category, level, switch: isOn }) => ({
       id: agent_id,
@@ -31,4 +34,5 @@ export async function fetchLectureAgents(
       provider: '',
       appid_list: [],
     }))
+  return { ok: true, data }
 }

@@ -207,7 +207,7 @@ export function useAgentConversation({
   async function initLectureAssistant(agents: Ref<AIAgent[]>): Promise<void> {
     const preferred = lessonAgentId() || agentId
     const isPreferred = ({ id }: AIAgent) => Number(id) === Number(preferred)
-    const permitted = (await fetchLectureAgents(classroomId, universityId)) ?? []
+    const { data: permitted = [] } = await fetchLectureAgents(classroomId, universityId)
     const agent = (permitted.length > 0 ? permitted : agents.value).find(isPreferred)
     if (permitted.length > 0)
       agents.value = agent ? [agent, ...permitted.filter(one => one !== agent)] : permitted

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallResult } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { SummaryTaskState } from '@/shared/ai-constants'
 import type { LectureAssistantState } from '@/shared/constants'
@@ -35,11 +35,11 @@ export function useLectureAssistantApi() {
     else console.log('stopSpeechTask:', reply)
   }
 
-  /** Resolves to nothing while there is no summary. */
-  async function getLessonSummary(): Promise<LessonSummary | undefined> {
+  /** Without data while there is no summary. */
+  async function getLessonSummary(): Promise<CallResult<LessonSummary | null>> {
     const reply = await callService('POST', API.query_lecture_assistant_summary, {})
-    if (!reply.ok) return void console.log('getLessonSummary:', reply)
-    return reply.data ?? undefined
+    if (!reply.ok) console.log('getLessonSummary:', reply)
+    return reply
   }
 
   /**

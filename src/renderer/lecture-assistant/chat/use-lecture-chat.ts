@@ -1,4 +1,5 @@
 import { storageAvailable } from '@/renderer/common/common-utils'
+import { useTimers } from '@/renderer/common/use-timers'
 import { useAgentConversation } from '@/renderer/features/chat/use-agent-conversation'
 import { useChatMessages, type Question } from '@/renderer/features/chat/use-chat-messages'
 import { useStreamChat } from '@/renderer/features/chat/use-stream-chat'
@@ -8,6 +9,9 @@ import type { AIAgent } from '@/shared/records/ai'
 import { useStore } from '@/store'
 import { ref } from 'vue'
 import { sendMsgToInstruction } from '../messages'
+
+/** The service may also refuse the teacher an agent, for the whole lesson. */
+const longestPause = 600_000
 
 /** The lesson's conversation with the chosen agent. `reportOf` says how the teacher came to ask. */
 export function useLectureChat({
@@ -32,6 +36,7 @@ export function useLectureChat({
   })
   const { currentConversationId } = conversation
   const chat = useStreamChat()
+  const { after } = useTimers()
 
   const requestOf = ({ prompt, templateId = 0 }: Question): SendMessageRequest => ({
     conversationId: currentConversationId.value,
@@ -42,7 +47,14 @@ export function useLectureChat({
     requestOf,
     selectFirstAgent: () => conversation.initLectureAssistant(agents),
   })
-  const { openConversation, sendMsg, handleRegenerate } = messages
+  const { sendMsg, handleRegenerate } = messages
+
+  /** Tries again after a failure: the agent also brings the companion's name, wake word and commands. */
+  async function openConversation(pause = 5000): Promise<void> {
+    if (!currentConversationId.value) await messages.openConversation()
+    if (currentConversationId.value) return
+    after(pause, () => void openConversation(Math.min(2 * pause, longestPause)))
+  }
 
   function changeAgent(agent: AIAgent): void {
     void messages.changeAgent(agent)

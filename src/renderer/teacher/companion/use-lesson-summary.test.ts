@@ -1,3 +1,4 @@
+import { CallFailure, type CallResult } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { AllSummaryState, SummaryTaskState } from '@/shared/ai-constants'
 import type { LessonSummary, SpeechTask } from '@/shared/records/ai'
@@ -28,7 +29,10 @@ function setUp(states: { taskState: SummaryTaskState; errorMessage?: string }[],
   const queryTaskState = vi.fn((_taskId: string) => Promise.resolve(states.shift()))
   const api = {
     queryTaskState,
-    getLessonSummary: () => Promise.resolve(summary),
+    getLessonSummary: vi
+      .fn<() => Promise<CallResult<LessonSummary | null>>>()
+      .mockResolvedValueOnce(new CallFailure('unreachable'))
+      .mockResolvedValue({ ok: true, data: summary ?? null }),
     stopSpeechTask: () => Promise.resolve(),
   }
   const layer = scope.run(() => useLessonSummary({ api, task }))!
@@ -85,7 +89,9 @@ it('renews a summary for its page, which may ask again meanwhile', async () => {
   scope.run(() => eventBus.on('LECTURE_ASSISTANT', updated))
   const update = () => eventBus.emit('LESSON', { command: 'ASSISTANT_UPDATE_LESSON_SUMMARY' })
 
-  await layer.checkLessonSummary()
+  void layer.checkLessonSummary()
+  await pass(3) // the first call has failed
+  expect(layer.summaryState.value).toBe(AllSummaryState.COMPLETED)
   update() // before there is a task
   expect(sent).not.toHaveBeenCalled()
   await start('first')

@@ -1,11 +1,12 @@
 import { eventBus } from '@/renderer/common/event-bus'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { useLectureAssistantApi } from '@/renderer/features/companion/use-lecture-assistant-api'
 import { bridge } from '@/renderer/common/bridge'
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { AllSummaryState, SummaryTaskState } from '@/shared/ai-constants'
 import type { SpeechTask } from '@/shared/records/ai'
-import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { getCurrentScope, onScopeDispose, ref, watch, type Ref } from 'vue'
 
 /** So long must the companion have listened before a summary can be made. */
 const SUMMARY_SHORTEST_DURATION = 600_000
@@ -23,6 +24,7 @@ export function useLessonSummary(options: {
   const { api, task } = options
   const openPage = useOpenPage()
   const { after } = useTimers()
+  const layer = getCurrentScope()
 
   const summaryState = ref<AllSummaryState>(AllSummaryState.NOT_START)
   const canGenerateSummary = ref(false)
@@ -38,7 +40,10 @@ export function useLessonSummary(options: {
   })
 
   async function checkLessonSummary(): Promise<void> {
-    const summary = await api.getLessonSummary()
+    const { data: summary } = await untilAnswered(
+      api.getLessonSummary,
+      whileWanted(() => layer?.active),
+    )
     if (summary?.mindMapList?.length) summaryState.value = AllSummaryState.COMPLETED
   }
 

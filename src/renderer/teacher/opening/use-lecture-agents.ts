@@ -1,7 +1,8 @@
 import { fetchLectureAgents, type LectureAgent } from '@/renderer/features/chat/lecture-agents'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import { startWithCompanion } from '@/renderer/features/companion/companion-choice'
 import { sameId, type Id } from '@/shared/records/id'
-import { ref, shallowRef, watch } from 'vue'
+import { getCurrentScope, ref, shallowRef, watch } from 'vue'
 
 interface Place {
   classroomId: Id | undefined
@@ -13,14 +14,17 @@ export function useLectureAgents(place: () => Place) {
   const lectureAgents = shallowRef<LectureAgent[]>([])
   const isCompanionOn = ref(false)
   const agentId = ref<number>()
+  const form = getCurrentScope()
 
   async function load({ classroomId, universityId }: Place): Promise<void> {
     lectureAgents.value = []
     isCompanionOn.value = false
     agentId.value = undefined
     if (classroomId === undefined) return
-    const agents = (await fetchLectureAgents(classroomId, universityId)) ?? []
-    if (!sameId(place().classroomId, classroomId)) return
+    const { data: agents = [] } = await untilAnswered(
+      () => fetchLectureAgents(classroomId, universityId),
+      whileWanted(() => form?.active && sameId(place().classroomId, classroomId)),
+    )
     const byDefault = (one: LectureAgent) => Number(one.toggle)
     lectureAgents.value = agents.toSorted((one, other) => byDefault(other) - byDefault(one))
     const [first] = lectureAgents.value
