@@ -216,6 +216,7 @@ it('plays the media of a slide for the remote and the phone, and says when it ca
   await addin.goTo(slideNumbers.audio)
   await page.locator('.library-audio .play').click()
   await page.getByText('该音频无法播放').waitFor()
+  await page.locator('.library-audio audio').waitFor() // once the service answers
 })
 
 it('gives an outside player the clicks on it, and keeps the keys', async ({ screen, inShow, school }) => {
