@@ -22,7 +22,7 @@ async function press({ page }: ClientUnderTest, ...keys: string[]): Promise<void
   for (const key of keys) await page.keyboard.press(key)
 }
 
-it('pages through 100 answers, and enlarges one and sends it to the class', async ({ rig }) => {
+it('pages through 100 answers, and enlarges one and sends it to the class', async ({ rig, school }) => {
   const { client } = await answered(rig, 100)
   const { page, button, inviteCode } = client
   const student = await rig.phone('Priya Nair', { join: inviteCode })
@@ -37,7 +37,9 @@ it('pages through 100 answers, and enlarges one and sends it to the class', asyn
 
   const card = cards.filter({ has: page.locator('.has-picture p') }).first()
   const name = await card.locator('.name').innerText()
+  await school.fail('/api/v3/lesson/problem/subj-result', { status: 503 })
   await card.click()
+  await button('重试').click()
   await page.locator('.answer-author', { hasText: name }).waitFor()
   const picture = page.locator('.box img')
   await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0)

@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallResult } from '@/renderer/common/call-service'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import type { SingleAnswer, TeamSubmission } from '@/shared/endpoints/short-answers'
 import type { Id } from '@/shared/records/id'
@@ -40,6 +41,9 @@ function detailOf(index: number, answer: SingleAnswer): AnswerDetail {
  */
 export function useShownAnswer(problemId: () => Id) {
   const detail = shallowRef<AnswerDetail>()
+  /** There is no answer to show yet. */
+  const hasFailed = ref(false)
+  const showFailure = useFailureToast()
   const totalCount = ref(0)
   let historyList: TeamSubmission[] = []
   /** Replies to all but the latest request are dropped. */
@@ -55,6 +59,12 @@ export function useShownAnswer(problemId: () => Id) {
     if (request !== latest) return
     void getCount()
     if (reply.data) detail.value = detailOf(index, reply.data)
+    tellFailure(reply)
+  }
+
+  function tellFailure(reply: CallResult<unknown>): void {
+    hasFailed.value = !detail.value
+    if (detail.value && !reply.ok) showFailure(reply)
   }
 
   async function getCount(): Promise<void> {
@@ -65,10 +75,13 @@ export function useShownAnswer(problemId: () => Id) {
   async function showHistory(index: number, teamId: Id, position: number): Promise<void> {
     const request = ++latest
     const query = { problem_id: problemId(), team_id: teamId }
-    const { data } = await callService('GET', API.problem.get_group_history_list, query)
-    if (request !== latest || !data?.list[position]) return
-    historyList = data.list
-    showHistoryEntry(index, position)
+    const reply = await callService('GET', API.problem.get_group_history_list, query)
+    if (request !== latest) return
+    if (reply.data?.list[position]) {
+      historyList = reply.data.list
+      showHistoryEntry(index, position)
+    }
+    tellFailure(reply)
   }
 
   function showHistoryEntry(index: number, historyIndex: number): void {
@@ -93,6 +106,7 @@ export function useShownAnswer(problemId: () => Id) {
 
   return {
     detail,
+    hasFailed,
     showAnswer,
     showHistory,
     showNext: computed(() => stepTo('next')),
