@@ -48,6 +48,7 @@ it('shows "Unclear" to the teacher and after a restart, and the answer key besid
   await student.page.getByText('所以速度最大').waitFor()
 
   await student.restart()
+  await school.fail('/api/v3/lesson/tag/lesson', { status: 503 })
   await attendLesson(student)
   const first = (await cardsOf(student)).find(({ type }) => type === CardType.SLIDE)!
   await dispatchInPage(student, 'student/setSlideIndex', first.index)

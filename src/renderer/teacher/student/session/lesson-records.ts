@@ -86,6 +86,7 @@ export function lessonRecords(lesson: StudentLesson, lessonId: () => Id, readLat
       if (reply.isTemporary) readLater(id)
       return !reply.isTemporary
     }
+    if (!tags) await getLessonTags() // the service may have failed before
     if (read < (latest.get(String(id)) ?? 0)) return true
     latest.set(String(id), read)
     const record = reply.data as typeof reply.data | undefined
