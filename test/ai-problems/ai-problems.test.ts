@@ -162,12 +162,13 @@ it('refuses a short presentation, and says so when another task is running', asy
   await send(300) // PowerPoint was still reading the slides
   await addin.press('questions')
   await addin.until(state => state.questionWindow && state.questionWindow !== questionWindow)
+  await send(300) // the new window still loads
   await expect.poll(() => client.requests('/v/course_meta/cancel_problem_generate')).toHaveLength(1)
+  const again = await client.window('ai-pro')
+  await again.getByText('排队中').waitFor()
   expect(await texts()).toHaveLength(2)
 
   // The last press counts.
-  const again = await client.window('ai-pro')
-  await again.getByText('排队中').waitFor()
   for (const press of ['close-questions', 'questions', 'close-questions'] as const) await addin.press(press)
   await addin.until(state => !state.questionWindow)
   await expect.poll(() => again.isClosed()).toBe(true)

@@ -25,30 +25,30 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
   /** It has been asked for again while it closes. */
   let reopens = false
 
-  const questions = queueUntilReady(
-    windowModule({
-      ...kind,
-      appears: 'at once',
-      closesOnCrash: true,
-      devTools: 'CommandOrControl+Shift+k',
-      address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
-      initEvent(win, options) {
-        isClosing = isStopping = reopens = false
-        win.on('close', () => {
-          // Closed once more, and not by `stopAndClose`.
-          if (isStopping) reopens = false
-          isClosing = true
-        })
-        return initEvent?.(win, options)
-      },
-    }),
-  )
+  const module = windowModule({
+    ...kind,
+    appears: 'at once',
+    closesOnCrash: true,
+    devTools: 'CommandOrControl+Shift+k',
+    address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
+    initEvent(win, options) {
+      isClosing = isStopping = reopens = false
+      win.on('close', () => {
+        // Closed once more, and not by `stopAndClose`.
+        if (isStopping) reopens = false
+        isClosing = true
+      })
+      return initEvent?.(win, options)
+    },
+  })
+  const { send: sendNow } = module
+  const questions = queueUntilReady(module)
 
   function show(path?: string): void {
     if (path) localPath = path
     if (questions.win && isClosing) return void (reopens = true)
     const isNew = !questions.win
-    // What the add-in has sent after the last window had closed.
+    // What the last window's page was not ready for.
     if (isNew) questions.discard()
     const win = questions.create()
     if (isNew) win.once('closed', () => reopens && !lumo.willQuitApp && show())
@@ -59,6 +59,8 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
 
   return Object.assign(questions, {
     show,
+    /** For what a page has asked for: one that still loads would take another presentation's slides for its own. */
+    sendNow,
     lastPath: () => localPath,
     /** The page stops its task first, for which it needs its connection. */
     async stopAndClose(): Promise<void> {
