@@ -2,9 +2,10 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { ClientUnderTest } from '../support/client'
+import { RollcallModel } from '@/shared/constants'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, watchCaptures } from '../support/media'
-import { pageStore } from '../support/page-store'
+import { dispatchInPage, pageStore, stateInPage } from '../support/page-store'
 import type { Rig } from '../support/rig'
 
 let opened = 0
@@ -87,11 +88,13 @@ it('keeps a choice when an older reply from the service arrives late', async ({ 
   await settings.getByRole('combobox').click()
   await settings.getByRole('option', { name: '简体中文' }).click()
   await expect.poll(() => client.page.evaluate(`i18n.locale.value === 'zh_CN'`)).toBe(true)
+  await dispatchInPage({ page: settings }, 'setRollcallModel', RollcallModel.FLIP)
 
   const read = settings.waitForResponse(/user\/config/)
   await network.send('Fetch.continueRequest', { requestId })
   await read
   expect(await settings.evaluate('i18n.locale.value')).toBe('zh_CN')
+  expect(await stateInPage({ page: settings }, 'rollcallModel')).toBe(RollcallModel.FLIP)
 })
 
 it('leads to the sign-in when the service has ended it', async ({ rig, school }) => {

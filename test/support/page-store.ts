@@ -8,7 +8,7 @@ export const pageStore = `(async () => {
 })()`
 
 /** Dispatches in the main window's page, for mutations that are not shared. */
-export const dispatchInPage = ({ page }: ClientUnderTest, type: string, payload: unknown) =>
+export const dispatchInPage = ({ page }: Pick<ClientUnderTest, 'page'>, type: string, payload: unknown) =>
   page.evaluate(`${pageStore}.then(store => store.dispatch(...${JSON.stringify([type, payload])}))`)
 
 /** A field of a page's own state. */

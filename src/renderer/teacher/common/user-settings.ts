@@ -45,9 +45,13 @@ export function useUserSettings() {
     i18n.locale.value = locale
   }
 
-  /** Loads the teacher's settings, after an outage too. Keeps local values if refused, and changes made meanwhile. */
-  async function getRemoteSetting(): Promise<void> {
-    const before = { ...state.normalSet }
+  const currentSettings = () => {
+    const { normalSet, rollcallModel, rollcallRange } = state
+    return { ...normalSet, rollcallModel, rollcallRange }
+  }
+
+  /** Loads the teacher's settings, after an outage too. Keeps local values if refused, and changes since `before`. */
+  async function getRemoteSetting(before: ReturnType<typeof currentSettings>): Promise<void> {
     const reply = await whileSignedIn(() => callService('GET', API.index.user_config, { type: 'meeting' }))
     if (!reply.ok) return console.error('getRemoteSetting:', reply.message)
     const config = flattenUserConfig(reply.data)
@@ -59,8 +63,10 @@ export function useUserSettings() {
     const { SlideNavInterval = 2500, SlideWForExport } = { ...state.normalSet, ...changes }
     sendAddinHandle({ SlideNavInterval, SlideWForExport })
     // The current values may be another teacher's, so a missing one becomes the default.
-    dispatch('setRollcallModel', config.random_type || RollcallModel.NORMAL)
-    dispatch('setRollcallRange', config.rollCallRangeState ?? RollcallRange.SIGNIN)
+    if (state.rollcallModel === before.rollcallModel)
+      dispatch('setRollcallModel', config.random_type || RollcallModel.NORMAL)
+    if (state.rollcallRange === before.rollcallRange)
+      dispatch('setRollcallRange', config.rollCallRangeState ?? RollcallRange.SIGNIN)
   }
 
   /** The language that the service keeps for the teacher; undefined if signed out. */
@@ -91,14 +97,14 @@ export function useUserSettings() {
    */
   async function getSettingDataInit({ changeLan = 0 }: { changeLan?: 0 | 1 } = {}): Promise<void> {
     try {
-      const before = state.normalSet.lang
-      const found = changeLan ? before : await getLanguage()
+      const before = currentSettings()
+      const found = changeLan ? before.lang : await getLanguage()
       if (found === undefined) return
-      const lang = state.normalSet.lang === before ? found : state.normalSet.lang
+      const lang = state.normalSet.lang === before.lang ? found : state.normalSet.lang
       const shareddesktop = state.normalSet.shareddesktop || state.featureFlags.prepackaged
       setAppLan({ lang, shareddesktop })
       sendAddinHandle({ lang })
-      await getRemoteSetting()
+      await getRemoteSetting(before)
     } catch (error) {
       console.error('getSettingDataInit:', error)
     }
@@ -122,7 +128,6 @@ export function useUserSettings() {
     serverTitle,
     fetchRemoteUserInfo,
     setAppLan,
-    getRemoteSetting,
     getLanguage,
     setLanguage,
     getSettingDataInit,
