@@ -15,15 +15,18 @@ export function useLectureAgents(place: () => Place) {
   const isCompanionOn = ref(false)
   const agentId = ref<number>()
   const form = getCurrentScope()
+  /** An answer to an earlier load must not undo the teacher's choice. */
+  let latest = {}
 
   async function load({ classroomId, universityId }: Place): Promise<void> {
+    const current = (latest = {})
     lectureAgents.value = []
     isCompanionOn.value = false
     agentId.value = undefined
     if (classroomId === undefined) return
     const { data: agents = [] } = await untilAnswered(
       () => fetchLectureAgents(classroomId, universityId),
-      whileWanted(() => form?.active && sameId(place().classroomId, classroomId)),
+      whileWanted(() => form?.active && latest === current),
     )
     const byDefault = (one: LectureAgent) => Number(one.toggle)
     lectureAgents.value = agents.toSorted((one, other) => byDefault(other) - byDefault(one))
