@@ -102,6 +102,8 @@ async function planClient(options: LaunchOptions): Promise<ClientPlan> {
   const env: NodeJS.ProcessEnv = {
     // By default glibc keeps what is freed in an arena for each of Node's threads.
     MALLOC_ARENA_MAX: '2',
+    // Buffers of this size go back to the system at once. In the heap they left holes of 10 MB and more.
+    MALLOC_MMAP_THRESHOLD_: '32768',
     ...process.env,
     ...(options.service && (await sfuKeyOf(options.service))),
     ...options.env,

@@ -21,6 +21,8 @@ export async function startRuntime(options: {
   acceleration: boolean
   crashDumps: string
 }): Promise<Runtime> {
+  // The start script sets it for this process. Encoders started from here would work a quarter longer with it.
+  delete process.env['MALLOC_MMAP_THRESHOLD_']
   const server = new PageServer(programFolder())
   const display = options.commandLine.hasSwitch('headless') ? undefined : process.env['DISPLAY']
   const scale = Number(options.commandLine.getSwitchValue('force-device-scale-factor')) || 1
