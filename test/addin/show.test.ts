@@ -291,11 +291,11 @@ it('turns the slide on a swipe, and passes a tap through unless it is on a contr
   await expect.poll(() => addin.received('activate')).toHaveLength(2)
   await page.locator('.actions-bar .iconxiangxiazhankai').dispatchEvent('click')
   const tab = page.locator('.actions-bar .tab')
+  const slide = page.locator('#J_addin')
 
   async function touch(from: number, to: number): Promise<void> {
     // The page gets touches only while click-through is off, as it is after a control has been used.
-    await screen.point(300, 500)
-    await expect.poll(() => isHovered(page.locator('#J_addin'))).toBe(true)
+    await expect.poll(() => pointAt(screen, slide).then(() => isHovered(slide))).toBe(true)
     await expect.poll(() => pointAt(screen, tab).then(() => isHovered(tab))).toBe(true)
     await devtools.send('Input.dispatchTouchEvent', {
       type: 'touchStart',

@@ -4,6 +4,7 @@ import type { ClientUnderTest } from '../support/client'
 import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
+import { frozen } from '../support/screenshot'
 import { waitFor } from '../support/waiting'
 
 const isFolded = (companion: Page) => companion.evaluate(() => innerWidth < 10 || document.hidden)
@@ -98,8 +99,7 @@ it('answers while it is folded or covered, and about screenshots; it closes with
 
   // The companion is closed between the capture and the question.
   await screen.press('Ctrl+Alt+A')
-  const shot = await client.window('/screenshot/index.html')
-  await shot.locator('.screenshot-background').waitFor()
+  const shot = await frozen(client)
   await screen.drag([400, 300], [900, 700])
   await button('知识讲解', shot).waitFor()
   await client.send('close-lecture-assistant')
