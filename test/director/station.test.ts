@@ -1,8 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
+import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import type { DirectorMember } from '../../src/shared/records/director'
 import { stateInPage } from '../support/page-store'
+import type { School } from '../support/school'
 import { askToClose, createScheme, openDirector } from './director'
 import { editorReady } from './editor'
 import { addGuests, classroomIdOf, pressStart } from './on-air'
@@ -103,15 +105,20 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   expect((await school.lesson(lessonId)).endedAt).toBeTruthy()
 })
 
+/** Opens a scheme whose class is in no lesson. */
+async function openEditor(client: ClientUnderTest, school: School) {
+  const teacher = await school.phoneOf('林晓燕')
+  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
+  const page = await openDirector(client, scheme)
+  return { page, scheme, running: async () => (await school.runningLessons()).length }
+}
+
 it('ends a lesson that could not be announced to its class, and says so', async ({
   signedIn: client,
   school,
 }) => {
-  const teacher = await school.phoneOf('林晓燕')
-  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
-  const page = await openDirector(client, scheme)
+  const { page, running } = await openEditor(client, school)
   await page.routeWebSocket(/wsapp/, socket => socket.close())
-  const running = async () => (await school.runningLessons()).length
   const before = await running()
   await pressStart(page)
   await expect.poll(running).toBe(before + 1)
@@ -121,10 +128,7 @@ it('ends a lesson that could not be announced to its class, and says so', async 
 })
 
 it('ends a lesson whose start the close button cuts off', async ({ signedIn: client, school }) => {
-  const teacher = await school.phoneOf('林晓燕')
-  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
-  const page = await openDirector(client, scheme)
-  const running = async () => (await school.runningLessons()).length
+  const { page, running } = await openEditor(client, school)
   const before = await running()
   const hasLeft = page.waitForURL(/#\/$/)
   await page.route(
@@ -149,9 +153,7 @@ it('starts a scheme again while the service still works on a start that was cut 
   signedIn: client,
   school,
 }) => {
-  const teacher = await school.phoneOf('林晓燕')
-  const scheme = await createScheme(teacher, { classroomId: await classroomIdOf(teacher, '2024级2班') })
-  const page = await openDirector(client, scheme)
+  const { page, scheme } = await openEditor(client, school)
   let release = () => {}
   const released = new Promise<void>(resolve => (release = resolve))
   await page.route(/caster\/start/, route => released.then(() => route.continue()), { times: 1 })
