@@ -118,8 +118,8 @@ const board: Activity = async (stage, lesson) => {
     const x = Math.round(stage.dice.between([100, 600]))
     const y = 100 + ((lesson.strokes.length * 25) % 500)
     await screen.drag([x, y], [x + 300, y])
-    // Nobody has written on a page that had crashed.
-    await root.waitFor()
+    // Fails on a page that has crashed, where nobody can have written.
+    await page.evaluate('true')
     lesson.strokes.push({ x, y, page })
   }
   await button('关闭', root).click()
