@@ -40,14 +40,14 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await root.waitFor({ state: 'detached' })
   await useTile(client, '课堂互动', '板书')
   await shows('1/1')
-  // A pen that leaves the board and comes back still writes.
+  // A pen that leaves the board and comes back goes on with its stroke.
   await page.mouse.move(600, 400)
   await page.mouse.down()
   await page.mouse.move(-5, 400)
   await page.mouse.move(600, 420)
   await page.mouse.move(700, 420)
   await page.mouse.up()
-  expect(await inkAt(canvas, [650, 420])).toEqual([black])
+  expect(await inkAt(canvas, [297, 410], [650, 420])).toEqual([black, black])
   await press('板擦')
   await drawLine(page, [300, 120], [300, 220])
   expect(await ink()).toEqual([black, '', ''])

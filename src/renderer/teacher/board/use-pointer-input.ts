@@ -24,8 +24,6 @@ export function usePointerInput(
   const { state } = useStore()
   const penAction = ref<BoardStroke['action']>('write')
   let stroke: OpenStroke | undefined
-  /** The pointer that left the canvas while it was writing. Another program's window that goes makes it leave, too. */
-  let away: number | undefined
 
   /** The canvas is stretched for a moment after the window has been resized. */
   function pointOf({ offsetX, offsetY }: PointerEvent): Point {
@@ -36,22 +34,13 @@ export function usePointerInput(
   const sized = ({ x, y }: Point, size: number): StrokePoint => ({ x, y, w: size, h: size, d: 1 })
 
   function begin(event: PointerEvent): void {
-    if (stroke || !canWrite()) return
+    if (stroke || event.button !== 0 || !canWrite()) return
+    // Without it, another program's window that goes would end the stroke.
+    canvas.value!.setPointerCapture(event.pointerId)
     const point = pointOf(event)
     const action = penAction.value
     const coords = [sized(point, action === 'write' ? state.lineWidth : state.eraseWidth)]
     stroke = { pointerId: event.pointerId, action, coords, lastDrawn: point, startedAt: Date.now() }
-  }
-
-  function onLeave(event: PointerEvent): void {
-    if (stroke?.pointerId === event.pointerId && event.buttons > 0) away = event.pointerId
-    follow(event, true)
-  }
-
-  /** Still pressed, it goes on writing. */
-  function onEnter(event: PointerEvent): void {
-    if (event.pointerId === away && event.buttons > 0) begin(event)
-    away = undefined
   }
 
   /** A curve through the midpoints of the moves, so that fast writing has no corners. */
@@ -92,15 +81,16 @@ export function usePointerInput(
     if (coords.length > 1) sendCoords({ action, coords, duration: Date.now() - startedAt })
   }
 
-  useEventListener(canvas, 'pointerdown', event => event.button === 0 && begin(event))
-  useEventListener(canvas, 'pointermove', event => follow(event, false))
-  useEventListener(canvas, 'pointerup', event => follow(event, true))
-  useEventListener(canvas, 'pointerleave', onLeave)
-  useEventListener(canvas, 'pointerenter', onEnter)
+  /** Without the event's position: a cancelled pointer has none. */
+  function stop({ pointerId }: PointerEvent): void {
+    if (stroke?.pointerId === pointerId) finish()
+  }
+
+  useEventListener(canvas, 'pointerdown', begin)
   // The release may have gone to another program.
-  useEventListener(window, ['pointerdown', 'pointerup'], () => (away = undefined), { capture: true })
-  // A cancelled pointer has no position.
-  useEventListener(canvas, 'pointercancel', ({ pointerId }) => pointerId === stroke?.pointerId && finish())
+  useEventListener(canvas, 'pointermove', event => (event.buttons > 0 ? follow(event, false) : stop(event)))
+  useEventListener(canvas, 'pointerup', event => follow(event, true))
+  useEventListener(canvas, 'pointercancel', stop)
   surface.addInput({
     unsent: () => ({ action: stroke?.action ?? 'write', coords: stroke?.coords ?? [] }),
     finish,
