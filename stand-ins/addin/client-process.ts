@@ -6,6 +6,8 @@ export class ClientProcess {
   private child: ChildProcess | undefined
   /** When it was last started, until the client has been told. */
   startedAt: number | undefined
+  /** What the start script has set for clients. With a window, this process soon loses some of it. */
+  private readonly env = { ...process.env }
 
   constructor(private readonly command: string[]) {}
 
@@ -13,7 +15,7 @@ export class ClientProcess {
     const [program, ...args] = this.command
     if (!program || this.child) return
     this.startedAt = Date.now()
-    this.child = spawn(program, [...args, ...launch], { stdio: 'ignore' })
+    this.child = spawn(program, [...args, ...launch], { stdio: 'ignore', env: this.env })
       .on('error', error => console.error('The client did not start:', error.message))
       .on('close', () => (this.child = undefined))
   }
