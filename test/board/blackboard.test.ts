@@ -46,7 +46,9 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await page.mouse.move(-5, 400)
   await page.mouse.move(600, 420)
   await page.mouse.move(700, 420)
-  await page.mouse.up()
+  // It is released over another program.
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: 700, y: 420, buttons: 0 })
   expect(await inkAt(canvas, [297, 410], [650, 420])).toEqual([black, black])
   await press('板擦')
   await drawLine(page, [300, 120], [300, 220])
