@@ -51,7 +51,8 @@ function ffmpegPath(): string {
 /** Starts ffmpeg with the address as its output. Throws unless that is an RTMP address. */
 export function startPush(args: string[], pushUrl: string, listeners?: Listeners): Ffmpeg {
   if (!isPushUrl(pushUrl)) throw new Error('not an RTMP address')
-  const [, application, stream] = /^(\w+:\/\/[^/]+\/[^/?]+(?:\/[^/?]+(?=\/))?)\/(.+)$/.exec(pushUrl) ?? []
+  // Without its final slash, ffmpeg would leave out the second part of an application such as "live/instance/".
+  const [, application, stream] = /^(\w+:\/\/[^/]+\/[^/?]+\/(?:[^/?]+\/)?)(.+)$/.exec(pushUrl) ?? []
   // Only on Windows are a program's arguments hidden from other users. It has no /dev/fd either.
   if (process.platform === 'win32' || !application) return startFfmpeg([...args, pushUrl], listeners)
   const options = openSecret(`rtmp_playpath=${stream}\n`)
