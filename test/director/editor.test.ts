@@ -124,7 +124,9 @@ it('adds, copies, moves, renames and deletes the built-in slides of an empty sch
   expect(brokenLinks(slides)).toEqual([])
 })
 
-it('undoes 19 of 25 edits, then the typing alone, and saves the undone state', async ({ edit }) => {
+it('undoes 19 of 25 edits, then the typing since the last pause, and saves the undone state', async ({
+  edit,
+}) => {
   const { page, saved } = await edit(layouts(1004))
   const frameLeft = (slides: DirectorSlide[]) => slides[0]!.shapes.find(({ use }) => use === 'user')!.left
   const left = async () => frameLeft((await editorState(page)).slides)
@@ -157,6 +159,10 @@ it('undoes 19 of 25 edits, then the typing alone, and saves the undone state', a
 
   await title.click()
   await page.keyboard.insertText('Optics')
+  await page.clock.fastForward(500)
+  await page.keyboard.insertText(' and lihgt')
+  await undo()
+  await expect.poll(() => title.innerText()).toMatch(/Optics$/)
   await button(page, '切换布局').click()
   await page.locator('.layout-switch li', { hasText: '两人横屏' }).getByRole('button').click()
   await undo()

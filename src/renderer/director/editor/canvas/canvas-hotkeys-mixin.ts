@@ -20,6 +20,7 @@ export function canvasHotkeysMixin(canvas: Readonly<ShallowRef<HTMLElement | nul
       if (kept?.length !== fields?.length) dispatch('director/updateShape', { id, props: { fields: kept } })
     }
     dispatch('director/deleteShape', activeShapeId)
+    editor.addSnapshot()
   }
 
   const prevSlide = () => editor.selectSlide(state.director.slideIndex - 1)
@@ -28,9 +29,9 @@ export function canvasHotkeysMixin(canvas: Readonly<ShallowRef<HTMLElement | nul
   const actions = new Map<string, () => void>([
     [DirectorKeys.DELETE, removeShape],
     [DirectorKeys.UP, prevSlide],
-    [DirectorKeys.RIGHT, prevSlide],
+    [DirectorKeys.LEFT, prevSlide],
     [DirectorKeys.DOWN, nextSlide],
-    [DirectorKeys.LEFT, nextSlide],
+    [DirectorKeys.RIGHT, nextSlide],
   ])
 
   function mapKeyCode(key: string, event: KeyboardEvent): (() => unknown) | undefined {

@@ -7,7 +7,7 @@ import type { WorkingSlides } from './working-slides'
 /** The editor's undo handle. It does nothing until `initSnapshotDatabase` is called. */
 export function useSnapshot(slides: WorkingSlides) {
   let manager: SnapshotManager | undefined
-  /** Typing, removing and the like ask for no snapshot of their own. */
+  /** Clearing a frame, renaming a slide and the like ask for no snapshot of their own. */
   let hasUnrecordedEdit = false
   useStore().dispatch('director/setSnapshot', { snapshotCursor: -1, snapshotLength: 0 })
 
