@@ -43,16 +43,18 @@ it('refuses other files without ending the show, and hands a presentation to its
   const client = await rig.inShow()
   const { page, addin } = client
   const folder = await rig.folder()
-  const [program, slides] = [join(folder, 'x.ppt.exe'), join(folder, 'Lecture.PPTX')]
-  await Promise.all([writeFile(program, 'MZ'), writeFile(slides, 'PK')])
+  const files = { 'x.ppt.exe': 'MZ', 'Lecture.PPTX': 'PK', 'damaged.pdf': '%PDF-1.4' }
+  await Promise.all(Object.entries(files).map(([name, content]) => writeFile(join(folder, name), content)))
+  const slides = join(folder, 'Lecture.PPTX')
   await client.dispatch('setHasOpenedCourseware', true)
 
-  for (const [path, message] of [
-    [program, '当前仅支持ppt、pptx或pdf格式，请重新选择文件'],
-    [join(folder, 'gone.pdf'), '无法读取该文件，请重新选择'],
+  for (const [name, message] of [
+    ['x.ppt.exe', '当前仅支持ppt、pptx或pdf格式，请重新选择文件'],
+    ['gone.pdf', '无法读取该文件，请重新选择'],
+    ['damaged.pdf', '文件已损坏'],
   ] as const) {
     await useTile(client, '课件', '本地课件')
-    await Promise.all([page.getByText(message).waitFor(), chooseFile(client, path)])
+    await Promise.all([page.getByText(message).waitFor(), chooseFile(client, join(folder, name))])
   }
   expect(await addin.received('endshow')).toEqual([])
 

@@ -4,7 +4,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
-import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
+import { closeOwnViews, currentSource } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { ChosenFile } from '@/shared/channels/courseware'
@@ -55,6 +55,14 @@ export function useCourseware() {
       return toast({ message: t('teacher.fileunreadable'), type: 'warning', duration: 3000 })
 
     visibleInput.value = false
+    if (kind === 'pdf' && currentSource()) {
+      const { findPdfFault } = await import('@/renderer/features/slides/pdf-document')
+      const fault = await whileInLesson(findPdfFault(file.url!))
+      if (fault) {
+        visibleInput.value = true
+        return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })
+      }
+    }
     await whileInLesson(endCurrentShow())
     // Its view renames the lesson once the document is open.
     if (kind === 'pdf') return openPDF(file)

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { PdfDocument } from './pdf-document'
+import type { PdfDocument } from '@/renderer/features/slides/pdf-document'
 
 /** The pictures of a document's pages, each drawn once. They stay compressed and outside the page's heap. */
 export class PageImages {

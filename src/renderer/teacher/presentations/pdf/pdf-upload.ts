@@ -6,7 +6,7 @@ import { deployment } from '@/shared/deployment'
 import type { Presentation, Slide } from '@/shared/records/presentation'
 import { createUntilAnswered } from '../create-until-answered'
 import type { PageImages } from './page-images'
-import type { PdfDocument } from './pdf-document'
+import type { PdfDocument } from '@/renderer/features/slides/pdf-document'
 
 /** The lesson can start after so many pages. */
 const firstPages = 3

@@ -7,7 +7,7 @@ import { coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { PageImages } from './page-images'
-import { openPdf, type PdfError } from './pdf-document'
+import { openPdf, type PdfError } from '@/renderer/features/slides/pdf-document'
 import { PdfUpload } from './pdf-upload'
 
 export interface PdfFile {
@@ -76,9 +76,7 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     dispatch('setSlideIndex', 0)
   }
   open().catch((error: PdfError) => {
-    if (signal.aborted) return
-    console.error('[pdf] cannot be opened:', error.cause ?? error)
-    onUnusable(t(`teacher.${error.reason}`, { name }))
+    if (!signal.aborted) onUnusable(t(`teacher.${error.reason}`, { name }))
   })
 
   watch([() => state.slideIndex, () => state.fullscreen], ([index, isFull]) => {

@@ -35,6 +35,19 @@ async function readPart(url: string, begin: number, end: number, signal: AbortSi
   return { bytes, size }
 }
 
+/** Why a document cannot be opened. Undefined if it can. */
+export async function findPdfFault(url: string): Promise<PdfError['reason'] | undefined> {
+  const attempt = new AbortController()
+  try {
+    await openPdf(url, attempt.signal)
+    return undefined
+  } catch (error) {
+    return (error as PdfError).reason
+  } finally {
+    attempt.abort()
+  }
+}
+
 /** Rejects with a `PdfError`. The document and its worker live until `signal` aborts. */
 export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocument> {
   try {
@@ -68,6 +81,7 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
     const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })
     return { total: pdf.numPages, width, height, draw: async index => drawPage(await pdf.getPage(index + 1)) }
   } catch (cause) {
+    if (!signal.aborted) console.error('[pdf] cannot be opened:', cause)
     if (cause instanceof PdfError) throw cause
     throw new PdfError((cause as Error).name === 'PasswordException' ? 'pdflocked' : 'pdfbroken', { cause })
   }
