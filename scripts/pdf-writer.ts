@@ -14,8 +14,8 @@ export interface PdfPage {
   rotate?: 90 | 180 | 270
   /** A picture that fills the page, below the content. */
   scan?: Scan
-  /** The page tree names an object that is missing. */
-  broken?: boolean
+  /** The page tree names an object that is missing, and counts it as so many pages. */
+  broken?: number
 }
 
 /** "#rrggbb" as the three operands of a colour. */
@@ -47,16 +47,17 @@ const fonts = `/Latin << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encod
 export function writePdf(pages: PdfPage[], { locked = false } = {}): Buffer {
   const firstPage = 4
   const kids = pages.map((_page, index) => `${firstPage + 3 * index} 0 R`).join(' ')
+  const total = pages.reduce((sum, { broken = 1 }) => sum + broken, 0)
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
-    `<< /Type /Pages /Kids [${kids}] /Count ${pages.length} >>`,
+    `<< /Type /Pages /Kids [${kids}] /Count ${total} >>`,
     `<< ${fonts} >>`,
     ...pages.flatMap(({ content, size = [960, 540], rotate = 0, scan, broken }, index) => {
       const page = firstPage + 3 * index
       const drawn = scan ? `q ${size[0]} 0 0 ${size[1]} 0 0 cm /Scan Do Q ${content}` : content
       return [
         broken
-          ? '<< /Type /Pages /Parent 2 0 R /Count 1 /Kids [99999 0 R] >>'
+          ? `<< /Type /Pages /Parent 2 0 R /Count ${broken} /Kids [99999 0 R] >>`
           : `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${size.join(' ')}] /Rotate ${rotate}
           /Resources << /Font 3 0 R /XObject << /Scan ${page + 2} 0 R >> >> /Contents ${page + 1} 0 R >>`,
         `<< /Length ${drawn.length} >>\nstream\n${drawn}\nendstream`,

@@ -79,12 +79,15 @@ it('stores each page in its own shape, and none of a document that was replaced'
 })
 
 it('says why a document cannot be opened, and closes it', async ({ inLesson }) => {
-  const unusable = {
-    文件已损坏: samplePdf().subarray(0, 100),
-    文件没有内容: writePdf([]),
-    文件设有密码: writePdf([filled('#ff0000')], { locked: true }),
-  }
-  for (const [reason, pdf] of Object.entries(unusable)) {
+  const page = filled('#ff0000')
+  const unusable = [
+    ['文件已损坏', samplePdf().subarray(0, 100)],
+    ['文件没有内容', writePdf([])],
+    // Its list of pages would take all memory.
+    ['文件已损坏', writePdf([page, { ...page, broken: 5_000_000 }, page])],
+    ['文件设有密码', writePdf([page], { locked: true })],
+  ] as const
+  for (const [reason, pdf] of unusable) {
     await openPdf(inLesson, { pdf })
     await inLesson.page.getByText(reason).waitFor()
     await inLesson.page.locator('.lesson-content').waitFor({ state: 'detached' })
@@ -99,12 +102,7 @@ it('starts while the storage is down and the service has just failed, skips a pa
   const { page, inviteCode } = inLesson
   await page.route('https://upload*/**', route => route.abort())
   await school.fail(`${path}/new`, { status: 500 })
-  const pages = [
-    filled('#ff0000'),
-    { ...filled('#00ff00'), broken: true },
-    filled('#0000ff'),
-    filled('#0000ff'),
-  ]
+  const pages = [filled('#ff0000'), { ...filled('#00ff00'), broken: 1 }, filled('#0000ff'), filled('#0000ff')]
   const { presentationId } = await showPdf(inLesson, { pdf: writePdf(pages) })
   await page.keyboard.press('ArrowRight')
   await page.getByText('第2页无法显示').waitFor()

@@ -35,6 +35,9 @@ async function readPart(url: string, begin: number, end: number, signal: AbortSi
   return { bytes, size }
 }
 
+/** A damaged file can claim millions, and their list alone would take all memory. */
+const maxPages = 5000
+
 /** Why a document cannot be opened. Undefined if it can. */
 export async function findPdfFault(url: string): Promise<PdfError['reason'] | undefined> {
   const attempt = new AbortController()
@@ -78,6 +81,7 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
     signal.addEventListener('abort', () => void task.destroy())
     const pdf = await task.promise
     if (pdf.numPages === 0) throw new PdfError('pdfempty')
+    if (pdf.numPages > maxPages) throw new PdfError('pdfbroken')
     const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })
     return { total: pdf.numPages, width, height, draw: async index => drawPage(await pdf.getPage(index + 1)) }
   } catch (cause) {
