@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { deployment } from '@/shared/deployment'
 import type { Id } from '@/shared/records/id'
 import { CardType } from '@/shared/records/student'
@@ -6,7 +7,7 @@ import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { attendLesson } from '../support/lesson'
 import { sendProblem } from '../support/problems'
-import { cardsOf, openCard, presentAsTeacher } from '../support/student'
+import { cardsOf, openCard, openTimeline, presentAsTeacher } from '../support/student'
 import { waitFor } from '../support/waiting'
 
 const answerPath = '/api/v3/lesson/problem/answer'
@@ -142,6 +143,64 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await openProblem(student, first)
   await button('已提交').waitFor()
   expect(await page.evaluate('window.attacked')).toBeUndefined()
+})
+
+it('counts what was pressed while the clock showed time, and shows the answer that another device has given', async ({
+  rig,
+  school,
+}) => {
+  const problem = {
+    problemType: 1 as const,
+    options: ['是', '否'].map((value, n) => ({ key: 'AB'[n]!, value })),
+    score: 100,
+  }
+  const teacher = await presentAsTeacher(school, Array(3).fill({ cover: '', problem }))
+  const [slow, offline, other] = teacher.slideIds as [string, string, string]
+  const student = await rig.asStudent()
+  const { page, button } = student
+  // A laptop whose clock is ten minutes fast.
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 600_000
+  })
+  const answers = async (problemId: string) => {
+    const result = await teacher.phone.get(`/api/v3/lesson/problem/histogram?problem_id=${problemId}`)
+    return (result.data as { graph: { count: number }[] }).graph.map(({ count }) => count)
+  }
+  const answerInLastSecond = async (slide: number, id: string) => {
+    await teacher.sendProblem(slide, 12)
+    await openProblem(student, id)
+    await button('A 是').click()
+    await clockOf(student).getByText('00:01').waitFor()
+    await button('提交答案').click()
+  }
+
+  await page.route(`**${answerPath}`, async route => {
+    await setTimeout(2000)
+    await route.continue()
+  })
+  await answerInLastSecond(1, slow)
+  await clockOf(student).getByText('已完成').waitFor()
+  expect(await answers(slow)).toEqual([1, 0])
+
+  await page.unroute(`**${answerPath}`)
+  await page.route(`**${answerPath}`, route => route.abort())
+  await answerInLastSecond(2, offline)
+  await expect.poll(() => stored(student, 'answer_problem')).toContain(offline)
+  await setTimeout(2000)
+  await page.unroute(`**${answerPath}`)
+  await expect.poll(() => stored(student, 'answer_problem')).toBe('[]')
+  expect(await answers(offline)).toEqual([1, 0])
+
+  await teacher.sendProblem(3)
+  await openProblem(student, other)
+  await button('A 是').click()
+  const { phone } = await school.checkIn('王梓涵', 'WL7A2')
+  await phone.post(answerPath, { problemId: other, result: ['B'] })
+  await button('提交答案').click()
+  await button('已提交').waitFor()
+  expect(await chosen(student)).toEqual(['B\n否'])
+  await (await openTimeline(student)).getByText('未完成').waitFor({ state: 'detached' })
 })
 
 it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({

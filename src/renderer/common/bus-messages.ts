@@ -228,7 +228,7 @@ export interface BusMessages {
   }>
 
   // The answer clock, from the student's lesson page to its answering pages
-  'exercise.setTiming': { problemid: Id; leaveTime: number; limit: number }
+  'exercise.setTiming': { problemid: Id; leaveTime: number; limit: number; dt: number }
   'exercise.extendTime': { problem: Extension }
   'exercise.closed': { problemid: Id }
 

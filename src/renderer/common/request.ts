@@ -33,6 +33,7 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Gets the reply's token in place of the window's session. */
     takeToken?: (token: string) => void
+    sentAt?: number
   }
 }
 
@@ -104,7 +105,7 @@ async function send<Data>(config: AxiosRequestConfig): Reply<Data> {
   // The session cookie is only for the service; storage hosts reject requests with credentials.
   const withCredentials = config.url?.startsWith(getApiHost())
   return client
-    .request({ withCredentials, ...config })
+    .request({ withCredentials, sentAt: Date.now(), ...config })
     .finally(settled)
     .then(handleResponse<Data>)
     .catch(handleResponse<Data>)
@@ -122,7 +123,7 @@ export async function handleResponse<Data>(reply: AxiosResponse | Error): Reply<
     }
     throw reply
   }
-  if (reply.config.withCredentials) noteServiceTime(reply.headers['date'])
+  if (reply.config.withCredentials) noteServiceTime(reply.headers['date'], reply.config.sentAt)
   const token = reply.headers['set-auth']
   if (token && reply.config.takeToken) reply.config.takeToken(token)
   else if (token) session.Authorization = token

@@ -2,7 +2,6 @@ import { eventBus } from '@/renderer/common/event-bus'
 import type { LessonSocket } from '@/renderer/features/lesson/use-lesson-socket'
 import { danmuwndStates } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
-import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useStudentLesson } from '../student-lesson'
 
@@ -21,11 +20,12 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
     if (!danmu.isFetch) dispatch('setDanmu', danmu)
   }
 
-  function calcLeaveTime(leaveTime: number, problemid: Id, limit: number): void {
+  function calcLeaveTime({ problemid, now, dt, limit }: IncomingMessage<'probleminfo'>): void {
     const entry = problemMap.get(String(problemid))
     if (!entry) return
+    const leaveTime = limit - (now - dt) / 1000
     entry.leaveTime = leaveTime
-    eventBus.emit('exercise.setTiming', { problemid, leaveTime, limit })
+    eventBus.emit('exercise.setTiming', { problemid, leaveTime, limit, dt })
   }
 
   // The teacher can put an old danmu on the class screen while danmu are off.
@@ -44,8 +44,7 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
     },
     newdanmu: receiveDanmu,
 
-    probleminfo: ({ problemid, now, dt, limit }) =>
-      calcLeaveTime(limit - Math.floor((now - dt) / 1000), problemid, limit),
+    probleminfo: calcLeaveTime,
     extendtime: ({ problem }) => eventBus.emit('exercise.extendTime', { problem }),
     problemfinished: ({ prob }) => eventBus.emit('exercise.closed', { problemid: prob }),
   })

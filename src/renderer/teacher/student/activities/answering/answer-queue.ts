@@ -1,6 +1,7 @@
 /** Answers that did not reach the service. They wait in local storage, so they survive a restart. */
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { serviceNow } from '@/renderer/common/service-time'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
 
@@ -29,25 +30,25 @@ const storageKey = 'answer_problem'
 /** Entries of lessons that were never entered again are dropped after a week. */
 const maxAge = 7 * 24 * 3_600_000
 
-/** Resolves to the reply's code, or to -1 if there was no reply. */
+/**
+ * Resolves to the reply's code, or to -1 if there was no reply. An answer counts by when it was given: if it arrives after
+ * the end, it is sent again as a late one.
+ */
 export async function submit({ problemId, problemType, dt, result }: AnswerRecord): Promise<number> {
   const record = { problemId, problemType, dt, result }
   const reply = await callService('POST', API.student.answer_problem, record)
   if (reply.ok) return AnswerCode.accepted
+  if (reply.reason === 'refused' && reply.code === AnswerCode.timeOver) return submitLate(record)
   if (reply.reason === 'refused' && reply.code) return reply.code
   console.error('submit:', reply.message)
   return AnswerCode.failed
 }
 
-/**
- * For an answer that was given in time but arrives late. Which of them count is up to the service, so only an answer
- * that it then has is accepted.
- */
-async function submitLate({ problemId, problemType, dt, result }: AnswerRecord): Promise<number> {
-  const record = { problemId, problemType, dt, result }
+/** Which late answers count is up to the service, so only an answer that it then has is accepted. */
+async function submitLate(record: AnswerRecord): Promise<number> {
   const reply = await callService('POST', API.student.retry_answer_problem, record)
   const stored = reply.ok
-    ? await callService('GET', API.student.get_problem_answer, { problem_id: problemId })
+    ? await callService('GET', API.student.get_problem_answer, { problem_id: record.problemId })
     : reply
   if (!stored.ok && stored.isTemporary) return AnswerCode.failed
   return stored.data?.result ? AnswerCode.accepted : AnswerCode.timeOver
@@ -68,7 +69,7 @@ export async function checkTeam({ problemId, replaces }: SentAnswer, groupId: Id
 function read(): QueuedAnswer[] {
   try {
     const entries = JSON.parse(localStorage.getItem(storageKey) ?? '[]') as QueuedAnswer[]
-    return entries.filter(({ dt }) => Date.now() - dt < maxAge)
+    return entries.filter(({ dt }) => serviceNow() - dt < maxAge)
   } catch {
     return []
   }
@@ -105,8 +106,7 @@ export function answerQueue(owner: Owner) {
 
   /** Sends a waiting answer again, and returns the code. It stays unless the service now has an answer. */
   async function resend(record: AnswerRecord): Promise<number> {
-    let code = await submit(record)
-    if (code === AnswerCode.timeOver) code = await submitLate(record)
+    const code = await submit(record)
     if (code === AnswerCode.accepted || code === AnswerCode.alreadyAnswered) {
       drop(record.problemId)
     } else {

@@ -16,13 +16,13 @@ import { AnswerCode, answerQueue, checkTeam, submit, type SentAnswer } from './a
 const retryDelay = 5000
 
 function createLessonAnswers() {
-  const { t } = useI18n()
+  const { t, tFamily } = useI18n()
   const toast = useToast()
   const confirm = useOwnConfirm()
   const { after } = useTimers()
   const { state, dispatch } = useStore()
   const { problemMap } = useStudentLesson()
-  const { lessonId, onMessages, whileInLesson } = useLessonSession()
+  const { lessonId, onMessages, whileInLesson, untilAnswered } = useLessonSession()
 
   const drafts = new Map<string, unknown>()
   const refusals = createEventHook<[problemId: Id, code: number]>()
@@ -48,10 +48,10 @@ function createLessonAnswers() {
 
   /** The service has an answer already: from another device, or from a request whose reply was lost. */
   async function showStoredAnswer(problemId: Id): Promise<void> {
-    const { data } = await whileInLesson(
+    const reply = await untilAnswered(() =>
       callService('GET', API.student.get_problem_answer, { problem_id: problemId }),
     )
-    if (data?.result) markAnswered(problemId, data.result)
+    if (reply.ok) markAnswered(problemId, reply.data?.result ?? [])
   }
 
   function tell(code: number): void {
@@ -61,7 +61,8 @@ function createLessonAnswers() {
     else if (code === AnswerCode.overtaken) toast({ type: 'error', message: t('student.teamhasanswer') })
     else if (code === AnswerCode.failed)
       toast({ type: 'error', message: t('student.neterrorpush'), duration: 3000 })
-    else toast({ type: 'error', message: t('student.submitfailed', { code }) })
+    else if (code === AnswerCode.timeOver) toast({ type: 'error', message: t('student.timeoutnosubmit') })
+    else toast({ type: 'error', message: tFamily('code', code) || t('student.submitfailed', { code }) })
   }
 
   /** Sends an answer and tells the student how it went. Resolves to the code. */
@@ -76,6 +77,9 @@ function createLessonAnswers() {
     } else if (code === AnswerCode.accepted) {
       own.drop(record.problemId)
       markAnswered(record.problemId, record.result)
+    } else if (code === AnswerCode.alreadyAnswered) {
+      own.drop(record.problemId)
+      await showStoredAnswer(record.problemId)
     }
     return code
   }

@@ -30,7 +30,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
   const { card: summary } = useCard(CardType.PROBLEM)
   const { problemID, limit } = summary.value
   const oProblem = computed(() => problemMap.get(String(problemID))?.problem)
-  const { clock, endTiming } = useAnswerClock(problemID, limit, canSubmitFn)
+  const { clock, endTiming, answerTime } = useAnswerClock(problemID, limit, canSubmitFn)
   let msgid = 1
 
   function askForTiming(): void {
@@ -58,18 +58,23 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
     askForTiming()
   })
 
-  /** Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. */
-  async function submitAnswer(result: AnswerRecord['result'], replaces?: number): Promise<void> {
+  /**
+   * Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. An answer
+   * that needed a call first has the `dt` of its press.
+   */
+  async function submitAnswer(
+    result: AnswerRecord['result'],
+    { replaces, dt = answerTime() }: { replaces?: number; dt?: number } = {},
+  ): Promise<void> {
     const problemType = oProblem.value?.problemType
     if (!problemID || !problemType) return onRefused()
-    if (clock.timeOver) {
+    if (!dt) {
       toast({ type: 'warning', message: t('student.timeoutnosubmit'), duration: 3000 })
       return onRefused()
     }
-    const code = await answers.send({ problemId: problemID, problemType, dt: Date.now(), result, replaces })
+    const code = await answers.send({ problemId: problemID, problemType, dt, result, replaces })
     if (code === AnswerCode.failed) complete()
-    else if (code === AnswerCode.alreadyAnswered) endTiming()
-    else if (code !== AnswerCode.accepted) onRefused()
+    else if (!summary.value.isComplete) onRefused()
   }
 
   return {
@@ -78,6 +83,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
     oProblem,
     clock,
     submitAnswer,
+    answerTime,
     /** The size of the content area, as the views take it. */
     area: computed(() => ({
       width: state.student.layoutSize.maxWidth,

@@ -6,11 +6,12 @@ import type { ClockState } from './clock-state'
 import { useAnswerClock } from './use-answer-clock'
 
 let clock: ClockState
+let answerTime: () => number | undefined
 
 beforeEach(() => {
   vi.useFakeTimers()
   const scope = effectScope()
-  clock = scope.run(() => useAnswerClock('7', 60, () => {}))!.clock
+  ;({ clock, answerTime } = scope.run(() => useAnswerClock('7', 60, () => {}))!)
   return () => {
     scope.stop()
     vi.useRealTimers()
@@ -18,7 +19,12 @@ beforeEach(() => {
 })
 
 const report = (leaveTime: number, limit: number, problemid = '7') =>
-  eventBus.emit('exercise.setTiming', { problemid, leaveTime, limit })
+  eventBus.emit('exercise.setTiming', {
+    problemid,
+    leaveTime,
+    limit,
+    dt: Date.now() + (leaveTime - limit) * 1000,
+  })
 const extend = (seconds: number, limit: number, prob = '7') =>
   eventBus.emit('exercise.extendTime', { problem: { prob, extend: seconds, limit, now: 0, dt: 0 } })
 
@@ -30,6 +36,16 @@ it('counts down from the rest, warns for ten seconds and runs out', () => {
   expect(clock).toMatchObject({ sLeaveTime: '00:10', warning: true })
   vi.advanceTimersByTime(10_000)
   expect(clock).toMatchObject({ sLeaveTime: '作答时间结束', warning: false, timeOver: true })
+})
+
+it("ends on time, and an answer that is given until then was given before the end, by the service's clock", () => {
+  const dt = Date.now() - 50_700
+  eventBus.emit('exercise.setTiming', { problemid: 7, leaveTime: 9.4, limit: 60, dt })
+  vi.advanceTimersByTime(9399)
+  expect(clock).toMatchObject({ sLeaveTime: '00:01', timeOver: false })
+  expect(answerTime()).toBe(dt + 59_999)
+  vi.advanceTimersByTime(1)
+  expect([clock.timeOver, answerTime()]).toEqual([true, undefined])
 })
 
 it("ignores another problem's messages, and all once the answer is in", () => {

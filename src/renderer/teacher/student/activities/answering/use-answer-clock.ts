@@ -1,5 +1,6 @@
 import { formatCountdown } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
+import { serviceNow } from '@/renderer/common/service-time'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import type { IncomingMessage } from '@/shared/lesson-messages'
@@ -8,6 +9,9 @@ import { computed, onScopeDispose, reactive, ref } from 'vue'
 import type { ClockState } from './clock-state'
 
 type Extension = IncomingMessage<'extendtime'>['problem']
+
+/** Seconds left, and in all, since `dt`. */
+type Timing = Record<'leaveTime' | 'limit' | 'dt', number>
 
 const warningSeconds = 10
 const noticeDuration = 3000
@@ -20,7 +24,9 @@ export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreT
   const leaveTime = ref<number>()
   /** Seconds added by the last extension. */
   const extension = ref(0)
-  let timer: ReturnType<typeof setInterval> | undefined
+  /** When the time is over, by the service's clock. */
+  let end = Infinity
+  let timer: ReturnType<typeof setTimeout> | undefined
   let cancelNotice = () => {}
 
   const clock: ClockState = reactive({
@@ -42,7 +48,7 @@ export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreT
     }),
   })
 
-  const endTiming = () => clearInterval(timer)
+  const endTiming = () => clearTimeout(timer)
 
   function setTiming(seconds: number): void {
     endTiming()
@@ -50,23 +56,31 @@ export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreT
     if (clock.timeOver) return
     // By the wall clock, because ticks are skipped while the computer sleeps.
     const deadline = Date.now() + seconds * 1000
-    timer = setInterval(() => {
-      leaveTime.value = Math.max(0, Math.round((deadline - Date.now()) / 1000))
+    function awaitTick(): void {
+      // On the full second, so that the last tick is not late.
+      timer = setTimeout(tick, (deadline - Date.now()) % 1000 || 1000)
+    }
+    function tick(): void {
+      leaveTime.value = Math.max(0, Math.ceil((deadline - Date.now()) / 1000))
       if (leaveTime.value === 0) setTiming(0)
-    }, 1000)
+      else awaitTick()
+    }
+    awaitTick()
   }
 
   function liftLimit(): void {
     endTiming()
+    end = Infinity
     Object.assign(clock, { limit: -1, timeOver: false })
     onMoreTime()
   }
 
-  function setProblemStatus(status: { leaveTime: number; limit: number }): void {
-    if (status.limit === -1) return liftLimit()
-    if (status.limit === 0) return setTiming(0)
-    clock.limit = status.limit
-    setTiming(status.leaveTime)
+  function setProblemStatus({ leaveTime, limit, dt }: Timing): void {
+    if (limit === -1) return liftLimit()
+    if (limit === 0) return setTiming(0)
+    clock.limit = limit
+    end = dt + limit * 1000
+    setTiming(leaveTime)
   }
 
   function extendTime({ extend = 0, limit, now, dt }: Extension): void {
@@ -76,7 +90,7 @@ export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreT
     cancelNotice = after(noticeDuration, () => (clock.hasNewExtendTime = false))
     leaveTime.value = undefined
     if (extend === -1 || limit === -1) return liftLimit()
-    setProblemStatus({ limit, leaveTime: limit - Math.floor((now - dt) / 1000) })
+    setProblemStatus({ limit, leaveTime: limit - (now - dt) / 1000, dt })
     onMoreTime()
   }
 
@@ -93,5 +107,8 @@ export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreT
     for (const unsubscribe of subscriptions) unsubscribe()
   })
 
-  return { clock, endTiming }
+  /** The time of an answer that is given now, or undefined if the time is over. The clocks may differ a little. */
+  const answerTime = () => (clock.timeOver ? undefined : Math.min(serviceNow(), end - 1))
+
+  return { clock, endTiming, answerTime }
 }

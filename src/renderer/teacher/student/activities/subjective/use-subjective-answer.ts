@@ -19,10 +19,11 @@ export function useSubjectiveAnswer() {
   const { state } = useStore()
   const confirm = useOwnConfirm()
   const showFailure = useFailureToast()
-  const { summary, problemID, oProblem, clock, area, submitAnswer, useDraft } = studentAnswerMixin({
-    canSubmitFn,
-    onRefused: () => setSendStatus(SendStatus.empty),
-  })
+  const { summary, problemID, oProblem, clock, area, submitAnswer, answerTime, useDraft } =
+    studentAnswerMixin({
+      canSubmitFn,
+      onRefused: () => setSendStatus(SendStatus.empty),
+    })
   const { groupid } = summary.value
   const group = problemID && groupid ? useTeamAnswer(problemID, groupid) : undefined
   const isGuestStudent = computed(() => state.role === Roles.AUDITORS)
@@ -95,11 +96,11 @@ export function useSubjectiveAnswer() {
     () => draft.sendStatus === SendStatus.ready && !isUploading(draft) && !(group && isGuestStudent.value),
   )
 
-  async function sendSubjective(): Promise<void> {
+  async function sendSubjective(dt = answerTime()): Promise<void> {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
     const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
-    await submitAnswer({ content: draft.text.trim(), pics }, teamAnswerTime)
+    await submitAnswer({ content: draft.text.trim(), pics }, { replaces: teamAnswerTime, dt })
   }
 
   function askFirst(title: string, message: string, confirmText: string): void {
@@ -115,6 +116,7 @@ export function useSubjectiveAnswer() {
     if (group.noTeam.value || group.forceTempTeam.value) {
       return askFirst(t('student.noteam'), t('student.tempteamtip'), t('common.confirm'))
     }
+    const pressedAt = answerTime()
     setSendStatus(SendStatus.sending)
     const reply = await group.getTeamResult()
     setSendStatus(SendStatus.empty)
@@ -124,7 +126,7 @@ export function useSubjectiveAnswer() {
     teamAnswerTime = lastResult?.submitTime
     if (lastResult?.lastAnswerUserId) {
       askFirst(t('student.teamhasanswer'), t('student.teamanswercover'), t('student.submit'))
-    } else await sendSubjective()
+    } else await sendSubjective(pressedAt)
   }
 
   if (draft.isBorrowed && !isUploading(draft)) draft.fill({})
