@@ -118,16 +118,39 @@ it('says why a live is not allowed, restarts one that broke, and ends it on quit
     .toMatchObject({ pushes: [], lives: [{ ended: true }, { ended: true }] })
 })
 
-it('begins with the display that shows the lesson', async ({ rig }) => {
-  await rig.screen('2560x720')
+it('shows the display of the lesson, also when that moves, unless the teacher has chosen another', async ({
+  rig,
+}) => {
+  await rig.screen('3840x720')
   // As on Windows computers where Electron doesn't tell which screen is which display.
-  const env = { LUMORA_DISPLAYS: '1:1280x720+0+0 2:1280x720+1280+0', LUMORA_SCREEN_CAPTURE: 'unnamed' }
+  const env = {
+    LUMORA_DISPLAYS: '1:1280x720+0+0 2:1280x720+1280+0 3:1280x720+2560+0',
+    LUMORA_SCREEN_CAPTURE: 'unnamed',
+  }
   const client = await rig.inLesson({ args: await cameraArgs('red'), env })
-  await client.send('move-external-screen', { left: 1280, top: 0 })
-  await expect.poll(() => client.page.evaluate('screenX')).toBe(1280)
-  await openVideoDialog(client)
-  const live = async () => (await stateInPage(client, 'live')) as LiveState
-  await expect.poll(async () => (await live()).varizadaConfig.screen.captureId).toBe('screen:2:0')
+  const { page, button } = client
+  const addin = await rig.addin(client)
+  const captured = async () =>
+    ((await stateInPage(client, 'live')) as LiveState).varizadaConfig.screen.captureId
+  async function moveLesson(left: number): Promise<void> {
+    await client.send('move-external-screen', { left, top: 0 })
+    await expect.poll(() => page.evaluate('screenX')).toBe(left)
+  }
+
+  await moveLesson(2560)
+  await startVideoLive(client, await openVideoDialog(client))
+  expect(await captured()).toBe('screen:3:0')
+
+  await button('桌面录制').last().click()
+  await button('桌面1').click()
+  await moveLesson(1280)
+  await page.waitForTimeout(1500)
+  expect(await captured()).toBe('screen:1:0')
+
+  await button('桌面2').click()
+  await addin.press('use-display', { display: 2 })
+  await addin.startShow()
+  await expect.poll(captured).toBe('screen:3:0')
 })
 
 it('says so if the system forbids recording the screen, and goes out without it', async ({ rig }) => {

@@ -26,10 +26,15 @@ export function followDisplays(main: MainWindow): () => void {
   const displayOfMain = () => main.win && screen.getDisplayMatching(main.win.getBounds()).id
   /** The system may take the window away from a display before it reports that one as gone. */
   let restedOn = displayOfMain()
+  function onRested(): void {
+    const before = restedOn
+    restedOn = displayOfMain()
+    if (restedOn !== before) main.send('display-changed')
+  }
   let resting: NodeJS.Timeout | undefined
   const onMoved = () => {
     clearTimeout(resting)
-    resting = setTimeout(() => (restedOn = displayOfMain()), 500)
+    resting = setTimeout(onRested, 500)
   }
   main.win?.on('move', onMoved)
 
@@ -49,7 +54,7 @@ export function followDisplays(main: MainWindow): () => void {
   let changedInFullScreen = false
   const unsubscribe = lumo.store.subscribe(({ type, payload }) => {
     if (type !== 'setFullscreen') return
-    if (payload) restedOn = displayOfMain()
+    if (payload) onRested()
     if (payload || !changedInFullScreen) return
     changedInFullScreen = false
     whenSettled(() => keepLessonOnDisplay(main))

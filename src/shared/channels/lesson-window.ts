@@ -42,6 +42,8 @@ export interface Channels {
     'addin-not-support': void
     /** A display was disconnected while a cloud presentation was in full screen. */
     'control-endshow-wps': void
+    /** The window has come to rest on another display. */
+    'display-changed': void
     /** Asks the page to end the add-in's slide show. */
     endshow: void
     /** From another window's page. */

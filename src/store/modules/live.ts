@@ -69,7 +69,13 @@ export interface LiveConfig {
   microphone: Source
   speaker: Source
   camera: Source
-  screen: { enable: boolean; captureId: Id | null; enableSystemAudio: boolean }
+  screen: {
+    enable: boolean
+    captureId: Id | null
+    /** The teacher has chosen another display or a window, so the capture does not follow the lesson. */
+    isChosen?: boolean
+    enableSystemAudio: boolean
+  }
   videoEncoder: VideoPreset['code']
   adaptation: boolean
   disablePlayback: boolean

@@ -18,11 +18,14 @@ export function listDisplays(): Promise<CaptureRecord[]> {
   })
 }
 
-/** The display with this window, which shows the lesson. Another may hold the teacher's notes. */
-export const lessonDisplay = (displays: CaptureRecord[]): CaptureRecord | undefined => {
+/** The display with this window. Undefined while the window is minimised. */
+function currentDisplay(displays: CaptureRecord[]): CaptureRecord | undefined {
   const id = String(ownDisplay(useStore().state.displays)?.id)
-  return displays.find(({ display_id }) => display_id === id) ?? displays[0]
+  return displays.find(({ display_id }) => display_id === id)
 }
+
+/** The display that shows the lesson. Another may hold the teacher's notes. */
+export const lessonDisplay = (displays: CaptureRecord[]) => currentDisplay(displays) ?? displays[0]
 
 const storeDisplays = (displays: CaptureRecord[]) =>
   useStore().dispatch(
@@ -35,20 +38,20 @@ const storeDisplays = (displays: CaptureRecord[]) =>
     })),
   )
 
-/** A display was plugged in or unplugged. If it was the one in the live, the lesson's takes its place. */
+/** The displays have changed, or the lesson has moved to another. The live shows it there unless the teacher has chosen. */
 export async function refreshDisplays(): Promise<void> {
   const displays = await listDisplays()
-  const next = lessonDisplay(displays)
-  if (!next) return
+  if (!displays.length) return
   const isThere = (id: unknown) => displays.some(({ capture_id }) => capture_id === id)
-  const { captureId, enable } = liveConfig().screen
+  const { captureId, enable, isChosen } = liveConfig().screen
   const isGone = useStore().state.live.displays?.some(
     display => display.captureId === captureId && !isThere(captureId),
   )
   storeDisplays(displays)
-  if (!isGone) return
+  const next = isGone ? lessonDisplay(displays) : isChosen ? undefined : currentDisplay(displays)
+  if (!next || next.capture_id === captureId) return
   if (enable) varizadaLive.value?.setScreenShare(next.capture_id)
-  changeSource('screen', { captureId: next.capture_id })
+  changeSource('screen', { captureId: next.capture_id, isChosen: false })
 }
 
 /** Lists the displays and starts capturing the lesson's. Returns the settings that are then in force. */
@@ -64,7 +67,7 @@ export async function initScreenRecord(
   if (screen.enable) engine.setScreenShare(shown.capture_id)
   storeDisplays(displays)
   // An id that was stored earlier may name a display or a window that is gone.
-  return { ...screen, enableSystemAudio, captureId: shown.capture_id }
+  return { ...screen, enableSystemAudio, captureId: shown.capture_id, isChosen: false }
 }
 
 /** Lists the cameras, chooses one and switches it on if it is enabled. Returns the settings in force. */

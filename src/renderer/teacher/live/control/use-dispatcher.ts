@@ -60,7 +60,7 @@ export function useDispatcher(host: DispatcherHost, sources: ReturnType<typeof u
     ChangeCamera: ({ deviceId }) => rtcEngine.value?.setVideoDevice(deviceId),
     ChangeMicrophone: ({ deviceId }) => rtcEngine.value?.setAudioRecordingDevice(deviceId),
     ChangeSpeaker: ({ deviceId }) => rtcEngine.value?.setAudioPlaybackDevice(deviceId),
-    ChangeScreen: ({ captureId }) => sources.changeScreen(captureId),
+    ChangeScreen: ({ captureId }) => sources.chooseScreen(captureId),
     ASSISTANT_SWITCH_MICROPHONE: setMicrophoneByAssistant,
 
     AdjustShapes({ use }) {

@@ -145,6 +145,13 @@ export function useSources(isLesson: boolean) {
     changeSource('screen', { captureId })
   }
 
+  /** The lesson's display is no choice: if the lesson moves, the capture follows. */
+  async function chooseScreen(captureId: Id): Promise<void> {
+    changeScreen(captureId)
+    const shown = lessonDisplay(await listDisplays())
+    changeSource('screen', { isChosen: captureId !== shown?.capture_id })
+  }
+
   function enableMicrophone(enable: boolean, living?: boolean): void {
     const result = enable ? rtcEngine.value?.enableLocalAudio() : rtcEngine.value?.disableLocalAudio()
     if (result === 0) changeSource('microphone', { enable }, living)
@@ -173,7 +180,7 @@ export function useSources(isLesson: boolean) {
     initSources,
     enableCamera,
     enableScreen,
-    changeScreen,
+    chooseScreen,
     enableMicrophone,
     enableSystemAudio,
     installVirtualSoundCard,

@@ -1,3 +1,4 @@
+import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { ensureVarizadaLive, rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { isLiving, liveConfig } from '@/renderer/features/live/source-config'
@@ -36,12 +37,11 @@ export function varizadaLiveMixin(host: LiveHost) {
   }
   watch(() => state.live.currSlide, debouncePreview)
 
-  watch(
-    () => state.displays,
-    () => {
-      if (state.live.liveParams.streamType !== LiveMediaType.AUDIO) void refreshDisplays()
-    },
-  )
+  function onDisplaysChange(): void {
+    if (state.live.liveParams.streamType !== LiveMediaType.AUDIO) void refreshDisplays()
+  }
+  watch(() => state.displays, onDisplaysChange)
+  onScopeDispose(bridge.on('display-changed', onDisplaysChange))
 
   /** Takes the window's engine, or creates it. An engine that comes after the view has gone is destroyed. */
   async function initVarizadaEngine({ appId, appToken }: { appId?: string; appToken?: string } = {}) {
