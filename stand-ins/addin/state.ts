@@ -44,6 +44,8 @@ export type Button =
   | 'freeze'
 
 export interface ButtonOptions {
+  /** The open presentation that comes to the front first, counted from 1. */
+  presentation?: number
   /** For "go-to" and the edits: the slide, counted from 1. */
   to?: number
   /** For "move-slide". */

@@ -85,6 +85,8 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
     if (head === 'try') return runAll(body).catch(() => runAll(otherwise))
     if (head.startsWith('tell application') && opens.test(head)) return runAll(body)
     if (head.startsWith('if application')) return runAll((await powerPoint.isRunning()) ? body : otherwise)
+    const [, path] = /^if full name of active presentation is \$(\d+) then$/.exec(head) ?? []
+    if (path) return runAll((await powerPoint.command('presentation')) === literal(path) ? body : otherwise)
     for (const [pattern, action] of statements) {
       const match = pattern.exec(head)
       if (match) return action(match)
@@ -101,6 +103,7 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
     [grammar.bounds, ([, edges]) => powerPoint.command('bounds', list(edges!))],
     [grammar.side, ([, side, length]) => powerPoint.command('side', [side, Number(length)])],
     [grammar.version, () => powerPoint.command('version')],
+    [grammar.presentation, () => powerPoint.command('presentation')],
     [
       grammar.property,
       async ([, variable, property]) => {
@@ -143,6 +146,7 @@ const grammar = {
   bounds: /^set the bounds of the active window to \{(-?\d+(?:, -?\d+){3})\}$/,
   side: /^set (left position|top|width|height) of the active window to (-?\d+)$/,
   version: /^version of application id \$\d+$/,
+  presentation: /^full name of active presentation$/,
   property: /^set (\w+) to (collapsed|visible|name) of the active window$/,
   variables: new RegExp(`^return ${variable}(?: & linefeed & ${variable})*$`),
   result: /^return(?: \$(\d+))?$/,

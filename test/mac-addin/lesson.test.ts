@@ -5,7 +5,7 @@ import { deployment } from '@/shared/deployment'
 import type { AddinSlide } from '@/shared/records/addin'
 import type { Presentation } from '@/shared/records/presentation'
 
-import { slideNumbers } from '../support/addin'
+import { slideNumbers, type AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { expectUnwritten } from '../support/secrets'
@@ -33,25 +33,30 @@ async function classPictures(client: ClientUnderTest & Lesson, school: School): 
   )
 }
 
+/** The class has the slides of the active presentation, in its order and as they look now. */
+async function expectSameSlides(
+  client: ClientUnderTest & Lesson,
+  addin: AddinUnderTest,
+  school: School,
+): Promise<void> {
+  /** Each of the class's slides as the number of the PowerPoint slide that looks like it. */
+  const numbers = async (): Promise<[number[], number[]]> => {
+    const { steps } = await addin.state()
+    const own = await Promise.all(steps.map((_, n) => addin.picture(n + 1)))
+    const shown = await classPictures(client, school)
+    return [shown.map(picture => own.indexOf(picture) + 1), own.map((_, n) => n + 1)]
+  }
+  await expect
+    .poll(async () => {
+      const [shown, all] = await numbers()
+      return shown.join() === all.join() || shown
+    })
+    .toBe(true)
+}
+
 it('keeps each picture on its own slide, whatever is edited when', async ({ rig, school }) => {
   const client = await rig.inLesson(mac)
   const addin = await rig.addin(client)
-
-  /** Each of the class's slides as the number of the PowerPoint slide that looks like it. */
-  async function expectSameSlides(): Promise<void> {
-    const numbers = async (): Promise<[number[], number[]]> => {
-      const { steps } = await addin.state()
-      const own = await Promise.all(steps.map((_, n) => addin.picture(n + 1)))
-      const shown = await classPictures(client, school)
-      return [shown.map(picture => own.indexOf(picture) + 1), own.map((_, n) => n + 1)]
-    }
-    await expect
-      .poll(async () => {
-        const [shown, all] = await numbers()
-        return shown.join() === all.join() || shown
-      })
-      .toBe(true)
-  }
 
   await addin.until(({ lessonId }) => lessonId)
   await addin.press('start-show')
@@ -60,7 +65,7 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await addin.press('insert-slide', { to: 3 })
   await addin.press('move-slide', { from: 9, to: 2 })
   await client.button('开始上课').click()
-  await expectSameSlides()
+  await expectSameSlides(client, addin, school)
 
   const problem = 6
   await addin.press('go-to', { to: problem })
@@ -79,7 +84,7 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await addin.press('insert-slide', { to: 2 })
   await addin.press('move-slide', { from: 12, to: 4 })
   await addin.press('delete-slide', { to: 10 })
-  await expectSameSlides()
+  await expectSameSlides(client, addin, school)
   const { slide } = await addin.state()
   await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide })
   const statuses = async () => {
@@ -92,6 +97,47 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await addin.press('insert-slide', { to: 1 })
   await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide + 1 })
   await client.button('收题').waitFor()
+})
+
+it('keeps presentations apart whose slides have the same ids, and takes up one that was edited in between', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.inLesson(mac)
+  const { button, page } = client
+  const addin = await rig.addin(client)
+  const lesson = async () => (await client.state())['lesson']
+  await addin.until(({ lessonId }) => lessonId)
+  /** Starts a presentation's show, until the class has its slides. */
+  async function show(presentation: number): Promise<void> {
+    await addin.press('start-show', { presentation })
+    await button('开始上课').click()
+    await page.locator('#J_addin').waitFor()
+    await expectSameSlides(client, addin, school)
+  }
+
+  await show(1)
+  const problem = slideNumbers.singleChoice
+  await addin.press('go-to', { to: problem })
+  await button('发送题目').click()
+  await button('发送', page.getByRole('dialog')).click()
+  await button('收题').waitFor()
+  await addin.press('end-show')
+
+  await show(2)
+  await addin.press('end-show')
+
+  await addin.press('insert-slide', { presentation: 1, to: 2 })
+  await addin.press('delete-slide', { to: problem + 2 })
+  await addin.press('move-slide', { from: 1, to: 4 })
+  await page.waitForTimeout(5000)
+  await show(2)
+  await addin.press('end-show')
+
+  await show(1)
+  await addin.press('go-to', { to: problem + 1 })
+  await expect.poll(lesson).toMatchObject({ si: problem + 1 })
+  await button('收题').waitFor()
 })
 
 it('leaves a PDF in place that is opened while a change of PowerPoint’s slides is on its way', async ({

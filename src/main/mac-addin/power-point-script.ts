@@ -26,8 +26,11 @@ const startingMacros = new Set([
 ])
 const activatingMacros = new Set(['NextView', 'PreviousView', 'EndShow'])
 
-function macroScript(name: string, parameters?: readonly Parameter[]): string {
-  const call = macroCall(name, parameters)
+function macroScript(name: string, parameters?: readonly Parameter[], presentation?: string): string {
+  const macro = macroCall(name, parameters)
+  const call = presentation
+    ? `if full name of active presentation is ${textLiteral(presentation)} then\n${macro}\nend if`
+    : macro
   if (activatingMacros.has(name)) return tellPowerPoint('activate', call)
   return startingMacros.has(name) ? tellPowerPoint(call) : ifRunning(tellPowerPoint(call))
 }
@@ -52,9 +55,11 @@ export const powerPointScript = {
    * text would replace a newer one. Pass an empty list for a macro that takes parameters but gets none.
    *
    * A remark comes with every key, faster than PowerPoint runs macros, so one that is out of date is skipped.
+   *
+   * With a `presentation`, nothing happens while another one is active.
    */
-  macro(name: string, parameters?: readonly Parameter[]): void {
-    const script = macroScript(name, parameters)
+  macro(name: string, parameters?: readonly Parameter[], presentation?: string): void {
+    const script = macroScript(name, parameters, presentation)
     const queue = queueOf(name)
     const earlier = calls.get(queue) ?? Promise.resolve()
     const call: Promise<unknown> = earlier.then(() => {
@@ -90,6 +95,10 @@ export const powerPointScript = {
     ]
     start('bounds', ifRunning(tellPowerPoint(...lines)))
   },
+
+  /** Its full name, which begins with its folder. Empty if there is none. */
+  getActivePresentation: (): Promise<string> =>
+    execString(ifRunning(tellPowerPoint('full name of active presentation'))).catch(() => ''),
 
   savePresentation: () => start('save', tellPowerPoint('save active presentation')),
 

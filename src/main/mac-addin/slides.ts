@@ -5,7 +5,14 @@
  */
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { LessonAllStatus, SlideStatus } from '@/shared/constants'
-import { numberSlides, type AddinSlide, type MacPresentation, type MacSlide } from '@/shared/records/addin'
+import {
+  numberSlides,
+  type AddinSlide,
+  type AddinSlideKey,
+  type AddinState,
+  type MacPresentation,
+  type MacSlide,
+} from '@/shared/records/addin'
 import { sameId, type Id } from '@/shared/records/id'
 import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -31,6 +38,10 @@ const failed = new Set<string>()
 const pictures = new Set<string>()
 /** The presentation whose show has begun, as it was then. */
 let shown: MacPresentation | undefined
+/** PowerPoint's full name of it. Empty if that is unknown. */
+let shownName = ''
+/** The lists of the lesson's other presentations, by `deck`. */
+const lists = new Map<string, Pick<AddinState, 'pageSetup' | 'slides'>>()
 let creationTimer: NodeJS.Timeout | undefined
 let exportTimer: NodeJS.Timeout | undefined
 let retryTimer: NodeJS.Timeout | undefined
@@ -42,6 +53,12 @@ let checked = 0
 const slidesNow = (): AddinSlide[] => lumo.store.state.addin.slides ?? []
 const keyOf = ({ pptSlideId }: AddinSlide) => String(pptSlideId)
 
+/**
+ * The add-in answers for the active presentation, so it is asked only while that is the one that shows. What is edited in
+ * another is found when that is shown again.
+ */
+const ask = (macro: string, parameters?: number[]) => powerPointScript.macro(macro, parameters, shownName)
+
 export const slideMessages = {
   showpresasync: ({ presentation }: FromMacAddin<'showpresasync'>) => setShowpresasync(presentation),
   updateslide: uploadSlideLocalImage,
@@ -50,10 +67,12 @@ export const slideMessages = {
     checkCurrSlideCover(message.to)
   },
 
-  prestotal: ({ total }: FromMacAddin<'prestotal'>) => setPrestotal(total),
+  async prestotal({ total }: FromMacAddin<'prestotal'>) {
+    if (!shownName || (await powerPointScript.getActivePresentation()) === shownName) setPrestotal(total)
+  },
   startupdatechanges() {
     holdPictures()
-    setTimeout(() => powerPointScript.macro('CheckDeletedSlides'), 1000)
+    setTimeout(() => ask('CheckDeletedSlides'), 1000)
   },
   slidechange: setSlideChange,
   currpresslides(message: FromMacAddin<'currpresslides'>) {
@@ -64,7 +83,11 @@ export const slideMessages = {
 
 // ── The list
 
-const newSlide = ({ pptSlideId, problem, shapes }: MacSlide, index: number): AddinSlide => ({
+const newSlide = (
+  { pptSlideId, problem, shapes }: MacSlide,
+  index: number,
+  deck: string = randomUUID(),
+): AddinSlide => ({
   id: '',
   index,
   slideId: randomUUID(),
@@ -79,47 +102,71 @@ const newSlide = ({ pptSlideId, problem, shapes }: MacSlide, index: number): Add
   coverLocalPath: '',
   clickCount: 0,
   step: -1,
+  deck,
   ...(problem && { problem }),
 })
 
-export const formatSlides = (list: MacSlide[]): AddinSlide[] => list.map(newSlide)
+export function formatSlides(list: MacSlide[]): AddinSlide[] {
+  const deck = randomUUID()
+  return list.map((slide, index) => newSlide(slide, index, deck))
+}
 
-function setShowpresasync(text: string): void {
+/** The list that it replaces is kept for the return of its presentation. */
+function setList(list: Partial<Pick<AddinState, 'pageSetup' | 'slides'>>): void {
+  const { pageSetup = null, slides = [] } = lumo.store.state.addin
+  if (slides[0]) lists.set(slides[0].deck, { pageSetup, slides })
+  uploads.clear()
+  failed.clear()
+  lumo.store.dispatch('setAddin', { ...list, operations: {} })
+}
+
+async function setShowpresasync(text: string): Promise<void> {
   const { store } = lumo
   clearTimeout(creationTimer)
   clearTimeout(changeTimer)
   changeTimer = undefined
-  shown = JSON.parse(text) as MacPresentation
-  const { title, slides } = shown
+  const presentation = JSON.parse(text) as MacPresentation
+  shown = presentation
+  const name = await powerPointScript.getActivePresentation()
+  if (shown !== presentation) return
+  shownName = name
+  const { title, slides } = presentation
 
   const exported = slides.find(slide => slide.coverLocalPath)
   if (!exported || !store.state.lesson?.presentation) return uploadAsNew()
 
-  const { pptSlideId = slides.indexOf(exported) + 1, coverLocalPath } = exported
-  if (!slidesNow().some(slide => slide.coverLocalPath === coverLocalPath)) {
-    uploads.clear()
-    failed.clear()
+  // Other presentations have slides with the same ids, but not the same pictures.
+  const isShown = (list: AddinSlide[]) =>
+    list.some(
+      ({ coverLocalPath: path }) => path && slides.some(({ coverLocalPath }) => coverLocalPath === path),
+    )
+  if (!isShown(slidesNow())) {
+    const { pptSlideId = slides.indexOf(exported) + 1, coverLocalPath } = exported
+    setList([...lists.values()].find(list => isShown(list.slides)) ?? { slides: [] })
     toWindows({ op: 'switchpresentation', pptSlideId, coverLocalPath, title })
-  } else {
-    // The add-in may be comparing slides just now. It then takes what was changed right before the show for known, and
-    // never reports it.
-    slides.forEach((slide, at) => {
-      const pptSlideId = slide.pptSlideId ?? at + 1
-      const known = slidesNow().find(({ pptSlideId: id }) => sameId(id, pptSlideId))
-      const isEdited = !slide.coverLocalPath && known?.coverLocalPath
-      if (!known || isEdited) changeSlide({ ...slide, pptSlideId }, at + 1)
-    })
-    if (slidesNow().some(({ id }) => !id)) toWindows({ op: 'presadd' })
-    if (slidesNow().some(({ update }) => update)) toWindows({ op: 'presupdate' })
   }
+  if (slidesNow().length > 0) followShown(slides)
   store.dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
-  const missing = slides.findIndex(slide => !slide.coverLocalPath)
-  if (missing >= 0) powerPointScript.macro('UpdateSlide', [missing + 1])
-  creationTimer = setTimeout(() => {
-    toWindows({ op: 'presentationupdated' })
-    // The show before may have ended while pictures were missing.
-    updateNextSlide()
-  }, 5000)
+  creationTimer = setTimeout(() => toWindows({ op: 'presentationupdated' }), 5000)
+}
+
+/**
+ * Brings the list up to date. The add-in reports no change that it has not been asked about before the show, and takes
+ * it for known afterwards.
+ */
+function followShown(slides: MacSlide[]): void {
+  const ids = slides.map(({ pptSlideId }, at) => pptSlideId ?? at + 1)
+  const gone = slidesNow().flatMap(({ pptSlideId: id }) => (ids.some(own => sameId(own, id)) ? [] : id))
+  lumo.store.dispatch('removeAddinSlides', gone)
+  setPrestotal(slides.length)
+  slides.forEach((slide, at) => {
+    const known = slidesNow().find(({ pptSlideId }) => sameId(pptSlideId, ids[at]))
+    const isEdited = known?.coverLocalPath && known.coverLocalPath !== slide.coverLocalPath
+    if (!known || isEdited) changeSlide({ ...slide, pptSlideId: ids[at] }, at + 1)
+  })
+  sortSlides(ids)
+  toWindows({ op: 'presadd' })
+  if (slidesNow().some(({ update }) => update)) toWindows({ op: 'presupdate' })
 }
 
 /** Starts with the slides of the presentation that shows, none of which is stored yet. */
@@ -127,10 +174,7 @@ export function uploadAsNew(): void {
   if (!shown) return
   const { title, width, height, slides } = shown
   clearTimeout(creationTimer)
-  uploads.clear()
-  failed.clear()
-  const pageSetup = { title, width, height, count: slides.length }
-  lumo.store.dispatch('setAddin', { pageSetup, slides: formatSlides(slides), operations: {} })
+  setList({ pageSetup: { title, width, height, count: slides.length }, slides: formatSlides(slides) })
   creationTimer = setTimeout(() => toWindows({ op: 'presentationcreated' }), creationDelay)
   // PowerPoint is still busy with a problem on the first slide.
   setTimeout(updateNextSlide, slides[0]?.problem ? 1000 : 0)
@@ -155,7 +199,7 @@ async function uploadSlideLocalImage({
   if (!slide) return
   if (coverlocalpath) {
     pictures.add(coverlocalpath)
-    updateSlide({ pptSlideId: slide.pptSlideId, coverLocalPath: coverlocalpath })
+    updateSlide({ ...idOf(slide), coverLocalPath: coverlocalpath })
     void uploadPicture({ ...slide, coverLocalPath: coverlocalpath })
   } else {
     failed.add(keyOf(slide))
@@ -163,7 +207,9 @@ async function uploadSlideLocalImage({
   updateNextSlide()
 }
 
-export const updateSlide = (change: Partial<AddinSlide> & Pick<AddinSlide, 'pptSlideId'>): void =>
+const idOf = ({ deck, pptSlideId }: AddinSlide): AddinSlideKey => ({ deck, pptSlideId })
+
+export const updateSlide = (change: Partial<AddinSlide> & AddinSlideKey): void =>
   lumo.store.dispatch('changeAddinSlides', [change])
 
 function uploadPicture(slide: AddinSlide): Promise<void> {
@@ -172,12 +218,7 @@ function uploadPicture(slide: AddinSlide): Promise<void> {
     uploads.delete(keyOf(slide))
     if (!image) return
     const { key, qiniuDomain } = image
-    updateSlide({
-      pptSlideId: slide.pptSlideId,
-      key,
-      cover: qiniuDomain + key,
-      status: SlideStatus.UPLOADED,
-    })
+    updateSlide({ ...idOf(slide), key, cover: qiniuDomain + key, status: SlideStatus.UPLOADED })
   })
   uploads.set(keyOf(slide), upload)
   return upload
@@ -200,7 +241,7 @@ function updateNextSlide(): void {
     exportTimer = setTimeout(() => void checkAllSlidesUpdate(), lastPictureDelay)
     return
   }
-  powerPointScript.macro('UpdateSlide', [next + 1])
+  ask('UpdateSlide', [next + 1])
   exportTimer = setTimeout(() => isLinked() && updateNextSlide(), answerTimeout)
 }
 
@@ -219,7 +260,7 @@ async function checkAllSlidesUpdate(): Promise<void> {
 function checkCurrSlideCover(to: number): void {
   const slide = slidesNow()[to - 1]
   if (!slide || slide.key || changeTimer || uploads.has(keyOf(slide))) return
-  powerPointScript.macro('UpdateSlide', [to])
+  ask('UpdateSlide', [to])
   setTimeout(() => toWindows({ op: 'presentationupdated' }), 3000)
 }
 
@@ -227,6 +268,7 @@ function checkCurrSlideCover(to: number): void {
 export function takePictures(): string[] {
   const paths = [...pictures, ...slidesNow().map(({ coverLocalPath }) => coverLocalPath ?? '')]
   pictures.clear()
+  lists.clear()
   return [...new Set(paths)].filter(Boolean)
 }
 
@@ -258,7 +300,7 @@ export function checkSlides(): void {
 
 function checkSlide(si: number): void {
   checked = si
-  powerPointScript.macro('CheckSlideChange', [si])
+  ask('CheckSlideChange', [si])
 }
 
 function setSlideChange({ type, slide, si }: FromMacAddin<'slidechange'>): void {
@@ -274,7 +316,7 @@ function setSlideChange({ type, slide, si }: FromMacAddin<'slidechange'>): void 
   const hasNew = slidesNow().some(({ id }) => !id)
   if (hasNew) toWindows({ op: 'presadd' })
   if (slidesNow().some(({ update }) => update)) toWindows({ op: 'presupdate' })
-  setTimeout(() => powerPointScript.macro('GetCurrPresSlides'), hasNew ? 1000 : 0)
+  setTimeout(() => ask('GetCurrPresSlides'), hasNew ? 1000 : 0)
 }
 
 function changeSlide(changed: MacSlide, si: number): void {
@@ -282,7 +324,7 @@ function changeSlide(changed: MacSlide, si: number): void {
   const slides = [...slidesNow()]
   const known = slides.findIndex(({ pptSlideId }) => sameId(pptSlideId, changed.pptSlideId))
   if (known < 0) {
-    const added = newSlide(changed, si - 1)
+    const added = newSlide(changed, si - 1, slides[0]?.deck)
     slides.splice(si - 1, 0, added)
     const add = { slides: [...(operations.add?.slides ?? []), added] }
     lumo.store.dispatch('setAddin', { slides: numberSlides(slides), operations: { ...operations, add } })

@@ -63,9 +63,8 @@ export interface MacPresentation {
   slides: MacSlide[]
 }
 
-/** A slide of the presentation that shows on macOS, with the state of its upload. Found by `pptSlideId`. */
-export interface AddinSlide extends Omit<Slide, 'problem' | 'shapes' | 'coverLocalPath'> {
-  pptSlideId: Id
+/** A slide of the presentation that shows on macOS, with the state of its upload. */
+export interface AddinSlide extends Omit<Slide, 'problem' | 'shapes' | 'coverLocalPath'>, AddinSlideKey {
   /** Counted from 1. */
   pptSlideIndex?: number
   coverLocalPath?: string | null
@@ -73,6 +72,13 @@ export interface AddinSlide extends Omit<Slide, 'problem' | 'shapes' | 'coverLoc
   shapes?: MacShape[]
   /** The presentation program has changed it. */
   update?: boolean
+}
+
+/** The presentation program's ids are unique only within one presentation. */
+export interface AddinSlideKey {
+  /** The same for all slides of a presentation, and for no others. */
+  deck: string
+  pptSlideId: Id
 }
 
 /** Gives each slide its place in the list. */

@@ -5,6 +5,7 @@ import {
   type AddinProblem,
   type AddinRect,
   type AddinSlide,
+  type AddinSlideKey,
   type AddinState,
 } from '@/shared/records/addin'
 import { sameId, type Id } from '@/shared/records/id'
@@ -53,8 +54,9 @@ export const addinLinkState = (): AddinLinkState => ({
   problem: null,
 })
 
-const findAddinSlide = ({ addin }: AddinLinkState, pptSlideId: Id) =>
-  addin.slides?.find(slide => sameId(slide.pptSlideId, pptSlideId))
+/** Undefined too if another presentation shows by now. */
+const findAddinSlide = ({ addin }: AddinLinkState, { deck, pptSlideId }: AddinSlideKey) =>
+  addin.slides?.find(slide => slide.deck === deck && sameId(slide.pptSlideId, pptSlideId))
 
 export const addinLinkMutations = {
   ...setters<AddinLinkState>()({
@@ -79,22 +81,19 @@ export const addinLinkMutations = {
     else state.addin = {}
   },
   /**
-   * Changes the slides with these `pptSlideId`s. The main process and the lesson page change the list at the same
+   * Changes these slides. The main process and the lesson page change the list at the same
    * time, so neither may write it back whole.
    */
-  changeAddinSlides(
-    state: AddinLinkState,
-    changes: (Partial<AddinSlide> & Pick<AddinSlide, 'pptSlideId'>)[],
-  ) {
+  changeAddinSlides(state: AddinLinkState, changes: (Partial<AddinSlide> & AddinSlideKey)[]) {
     for (const change of changes) {
-      const slide = findAddinSlide(state, change.pptSlideId)
+      const slide = findAddinSlide(state, change)
       if (slide) Object.assign(slide, change)
     }
   },
   /** The service has these pictures. A slide that has a newer one by now still has to be sent. */
-  setAddinSlidesSent(state: AddinLinkState, sent: Pick<AddinSlide, 'pptSlideId' | 'key'>[]) {
-    for (const { pptSlideId, key } of sent) {
-      const slide = findAddinSlide(state, pptSlideId)
+  setAddinSlidesSent(state: AddinLinkState, sent: (Pick<AddinSlide, 'key'> & AddinSlideKey)[]) {
+    for (const { key, ...id } of sent) {
+      const slide = findAddinSlide(state, id)
       if (slide?.status === SlideStatus.UPLOADED && slide.key === key)
         slide.status = SlideStatus.UPDATEPRESENTATION
     }

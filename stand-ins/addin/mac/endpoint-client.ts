@@ -17,6 +17,8 @@ export class EndpointClient {
   onBounds: (edges: [number, number, number, number]) => void = () => {}
   /** The program's window. */
   window = { collapsed: false, name: '' }
+  /** The path of the active presentation. */
+  activePath = () => ''
   /** Set while the program does not react. */
   private frozen: Promise<void> | undefined
   private last: Promise<unknown> = Promise.resolve()
@@ -42,6 +44,7 @@ export class EndpointClient {
       if (!Object.hasOwn(this.commands, macro)) throw new Error(`There is no macro ${macro}.`)
       return { result: await this.commands[macro]!(values) }
     }
+    if (name === 'presentation') return { result: this.activePath() }
     if (name !== 'running') this.received.push({ op: name, parameters })
     if (name === 'bounds') this.onBounds(parameters as [number, number, number, number])
     if (name === 'version') return { result: '16.78' }

@@ -16,14 +16,14 @@ import { uploadMacros } from './uploads'
 /** PowerPoint on macOS and its add-in: the buttons, and the macros that the client calls. */
 export class MacAddin extends EventEmitter<ProgramEvents> {
   readonly link: EndpointClient
-  readonly presentation: MacPresentation
+  private readonly presentations: MacPresentation[]
+  /** The active one, which the macros read and change. */
+  presentation: MacPresentation
   readonly state: AddinState
   showOrigin = () => ({})
   editView = () => ({})
   screens = () => []
 
-  /** The slides as the client knows them: each one's revision. Empty before the first show. */
-  private readonly known = new Map<number, number>()
   private repeatTimer: NodeJS.Timeout | undefined
   private onLinked: (() => void) | undefined
   private onSignedIn: (() => void) | undefined
@@ -33,7 +33,8 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     private readonly client: ClientProcess,
   ) {
     super()
-    this.presentation = new MacPresentation(folder)
+    this.presentations = [0, 1, 2].map(copy => new MacPresentation(folder, copy))
+    this.presentation = this.presentations[0]!
     this.state = {
       title: deck.title,
       isMac: true,
@@ -62,6 +63,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     ])
     mkdirSync(dirname(socket), { recursive: true, mode: 0o700 })
     this.link = new EndpointClient(port, socket, Object.fromEntries(observed))
+    this.link.activePath = () => this.presentation.path
     this.link.onBounds = ([left, top, right, bottom]) =>
       this.emit('place', { left, top, width: right - left, height: bottom - top })
   }
@@ -83,8 +85,17 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   async press(button: Button, options: ButtonOptions): Promise<void> {
     if (!Object.hasOwn(this.buttons, button)) throw new Error(`There is no button ${button}.`)
     this.state.error = undefined
+    if (options.presentation) this.activate(this.presentations[options.presentation - 1]!)
     await this.buttons[button]!(options)
     this.emit('change')
+  }
+
+  /** Its window comes to the front. */
+  private activate(presentation: MacPresentation): void {
+    this.presentation.slide = this.state.slide
+    this.presentation = presentation
+    Object.assign(this.state, { title: presentation.title, slideIds: [], slide: presentation.slide, step: 0 })
+    this.updateSlides()
   }
 
   private readonly buttons: { [B in Button]?: (options: ButtonOptions) => unknown } = {
@@ -172,16 +183,18 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       void this.post({ op: 'updateslide', slideindex: Number(slideindex), coverlocalpath })
     },
     CheckDeletedSlides: () => {
-      const slides = [...this.known.keys()].filter(id => !this.presentation.slides.some(s => s.id === id))
-      for (const id of slides) this.known.delete(id)
+      const { known, slides: now } = this.presentation
+      const slides = [...known.keys()].filter(id => !now.some(slide => slide.id === id))
+      for (const id of slides) known.delete(id)
       void this.post({ op: 'delete', ...(slides.length > 0 && { slides }) })
     },
     CheckSlideChange: ([number]) => {
-      const slide = this.presentation.slides[Number(number) - 1]
+      const { known, slides } = this.presentation
+      const slide = slides[Number(number) - 1]
       if (!slide) return
-      const revision = this.known.get(slide.id)
+      const revision = known.get(slide.id)
       const type = revision === undefined ? 'add' : revision === slide.revision ? 'same' : 'update'
-      this.known.set(slide.id, slide.revision)
+      known.set(slide.id, slide.revision)
       const { coverLocalPath: _, ...report } = this.presentation.report(slide)
       void this.post({ op: 'slidechange', type, slide: JSON.stringify(report), si: Number(number) })
     },
@@ -217,8 +230,10 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     this.state.lessonId = text ? String((JSON.parse(text) as { id: unknown }).id) : undefined
     if (text) return
     this.endShow()
-    this.known.clear()
-    for (const slide of this.presentation.slides) slide.exported = undefined
+    for (const { known, slides } of this.presentations) {
+      known.clear()
+      for (const slide of slides) slide.exported = undefined
+    }
   }
 
   // ── The slide show
@@ -240,9 +255,9 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   }
 
   private reportPresentation(): void {
-    const { title, slides } = this.presentation
+    const { title, slides, known } = this.presentation
     if (this.state.show) this.state.show.stage = 'ready'
-    for (const { id, revision } of slides) this.known.set(id, revision)
+    for (const { id, revision } of slides) known.set(id, revision)
     const { width, height } = deck
     const report = { title, width, height, slides: slides.map(slide => this.presentation.report(slide)) }
     void this.post({ op: 'showpresasync', presentation: JSON.stringify(report) })
@@ -304,7 +319,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   /** Tells a lesson that has these slides. */
   onEdited(): void {
     this.updateSlides()
-    if (this.known.size === 0) return
+    if (this.presentation.known.size === 0) return
     void this.post({ op: 'prestotal', total: this.presentation.slides.length }, { op: 'startupdatechanges' })
   }
 

@@ -17,10 +17,6 @@ export class ServiceSlides {
     this.ids = serverIds(slides)
   }
 
-  hasAny(slides: readonly { id?: Id }[]): boolean {
-    return slides.some(({ id }) => this.ids.some(own => sameId(own, id)))
-  }
-
   /** Whether the service surely has these slides in this order. */
   isEqualTo(slides: readonly Slide[]): boolean {
     const isSame = ({ id }: Slide, position: number) => sameId(id, this.ids[position])

@@ -1,10 +1,9 @@
-import { sleep } from '@/renderer/common/common-utils'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { findProblem } from '@/renderer/features/problems/current-problem'
 import * as calls from '@/renderer/features/slides/presentation-calls'
 import { ServiceSlides } from '@/renderer/features/slides/service-slides'
-import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SlideStatus } from '@/shared/constants'
 import type { AddinSlide, AddinState } from '@/shared/records/addin'
 import { sameId, type Id } from '@/shared/records/id'
@@ -17,12 +16,11 @@ import { formatProblem, formatShapes } from './format-problem'
 
 const recheckDelay = 10_000
 
-/** A presentation that has been created on the service, and its slides when it was last shown. */
-interface Deck {
+/** A presentation that has been created on the service. */
+interface Deck extends Pick<AddinSlide, 'deck'> {
   id: Id
   pageSetup: NonNullable<AddinState['pageSetup']>
   service: ServiceSlides
-  slides: AddinSlide[]
 }
 
 /**
@@ -34,19 +32,20 @@ export function useMacPresentation(onSlideKnown: () => void) {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const decks: Deck[] = []
-  let deck: Deck | undefined
   let queue: Promise<unknown> = Promise.resolve()
   let cancelRecheck = () => {}
   /** The lesson has a presentation from PowerPoint. */
   const isMacAddinLesson = ref(false)
 
   const entries = (): AddinSlide[] => cloneFnJSON(state.addin.slides ?? []) as AddinSlide[]
-  const isShown = () => deck !== undefined && sameId(state.presentation?.id, deck.id)
-  /** False while the list already holds the slides of another presentation, which the service does not know yet. */
-  const isOurs = (slides: readonly Readonly<AddinSlide>[]) => Boolean(deck?.service.hasAny(slides))
-
+  const shownDeck = () => state.addin.slides?.[0]?.deck
   /** Undefined while the service does not know the presentation that shows. */
-  const currentDeck = () => (isOurs(state.addin.slides ?? []) ? deck : undefined)
+  const currentDeck = () => decks.find(({ deck }) => deck === shownDeck())
+  /** The same while the lesson's presentation is another. */
+  const openDeck = () => {
+    const deck = currentDeck()
+    return deck && sameId(state.presentation?.id, deck.id) ? deck : undefined
+  }
 
   function inTurn(name: string, job: () => unknown): void {
     queue = queue.then(job).catch(error => console.error(`${name}:`, error))
@@ -55,9 +54,8 @@ export function useMacPresentation(onSlideKnown: () => void) {
   /** The record for the service and the lesson's pages, which keep their notes on a problem in it. */
   function toSlide({ problem, shapes, coverLocalPath: _, ...slide }: AddinSlide): Slide {
     const formatted = formatProblem(problem)
-    const before =
-      formatted && state.presentation?.slides.find(({ id }) => id && sameId(id, slide.id))?.problem
-    const { isPublished, isFinished, isLimit, result } = before ?? {}
+    const before = slide.id && findProblem(slide.id)
+    const { isPublished, isFinished, isLimit, result } = before || {}
     const notes = { isPublished, isFinished, isLimit, result, problemId: slide.id || undefined }
     return {
       ...slide,
@@ -66,25 +64,27 @@ export function useMacPresentation(onSlideKnown: () => void) {
     }
   }
 
-  const record = (slides: Slide[], { title, width, height } = state.addin.pageSetup!): Presentation => ({
-    ...{ id: deck?.id, title, width: Number(width), height: Number(height), version: '5.0', slides },
-  })
+  const record = (slides: Slide[], { id, pageSetup }: Partial<Deck> = {}): Presentation => {
+    const { title, width, height } = pageSetup ?? state.addin.pageSetup!
+    return { id, title, width: Number(width), height: Number(height), version: '5.0', slides }
+  }
 
   function storePresentation(): void {
-    const slides = entries()
-    if (!deck || !isOurs(slides)) return
-    deck.slides = slides
-    dispatch('setPresentation', record(slides.map(toSlide), deck.pageSetup))
+    const deck = currentDeck()
+    if (deck) dispatch('setPresentation', record(entries().map(toSlide), deck))
   }
   watch(
     () => state.addin.slides,
-    () => isShown() && storePresentation(),
+    () => openDeck() && storePresentation(),
     { deep: true },
   )
 
   /** Passes on the ids that the service has given, and notes the pictures that it has got. */
   async function keepIds(slides: Slide[], sent: AddinSlide[]): Promise<void> {
-    const ids = sent.map(({ pptSlideId }, n) => ({ pptSlideId, id: slides[n]!.id, slideId: slides[n]!.id }))
+    const ids = sent.map(({ deck, pptSlideId }, n) => {
+      const { id } = slides[n]!
+      return { deck, pptSlideId, id, slideId: id }
+    })
     await dispatchShared('changeAddinSlides', ids)
     await keepSent(sent)
     onSlideKnown()
@@ -92,18 +92,19 @@ export function useMacPresentation(onSlideKnown: () => void) {
   const keepSent = (sent: AddinSlide[]) =>
     dispatchShared(
       'setAddinSlidesSent',
-      sent.flatMap(({ pptSlideId, key }) => (key ? { pptSlideId, key } : [])),
+      sent.flatMap(({ deck, pptSlideId, key }) => (key ? { deck, pptSlideId, key } : [])),
     )
 
   async function createPresentation(): Promise<void> {
     const sent = entries()
     const { pageSetup } = state.addin
-    if (!pageSetup || sent.length === 0 || isOurs(sent) || state.visibleLesson) return
-    const presentation = { ...record(sent.map(toSlide)), id: undefined }
+    const deck = shownDeck()
+    if (!pageSetup || !deck || currentDeck() || state.visibleLesson) return
+    const presentation = record(sent.map(toSlide))
     // The reply would put these slides in the place of a document that has been opened meanwhile.
     const opening = new AbortController()
     const unwatch = watch(
-      () => state.visibleLesson,
+      () => state.visibleLesson || shownDeck() !== deck,
       () => opening.abort(),
     )
     const isCreated = await calls.createPresentation(presentation, opening)
@@ -114,8 +115,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
       return
     }
     const service = new ServiceSlides(presentation.slides)
-    deck = { id: presentation.id!, pageSetup: { ...pageSetup }, service, slides: sent }
-    decks.push(deck)
+    decks.push({ deck, id: presentation.id!, pageSetup: { ...pageSetup }, service })
     isMacAddinLesson.value = true
     await keepIds(presentation.slides, sent)
     if (state.lessonStatus === LessonAllStatus.waiting)
@@ -131,14 +131,15 @@ export function useMacPresentation(onSlideKnown: () => void) {
   async function updatePresentation(): Promise<void> {
     const slides = entries()
     const sent = getUpdateSlides(slides)
-    if (!isShown() || sent.length === 0 || state.addinStatus === AddinStatusMap.QUIT) return
+    const deck = openDeck()
+    if (!deck || sent.length === 0 || state.addinStatus === AddinStatusMap.QUIT) return
     const isSent = (slide: AddinSlide) => sent.includes(slide)
     // Those that are not sent are left as they are.
     const all = slides.map(slide => ({
       ...toSlide(slide),
       status: isSent(slide) ? SlideStatus.UPLOADED : SlideStatus.INIT,
     }))
-    if (await calls.updateSlides(record(all, deck!.pageSetup))) await keepSent(sent)
+    if (await calls.updateSlides(record(all, deck))) await keepSent(sent)
     checkHasUpdateSlides()
   }
 
@@ -153,9 +154,10 @@ export function useMacPresentation(onSlideKnown: () => void) {
   /** Adds, deletes and moves the service's slides until they are those of PowerPoint. */
   async function changePresForMac(): Promise<void> {
     const sent = entries()
-    if (!deck || !isOurs(sent) || !isShown()) return
+    const deck = openDeck()
+    if (!deck) return
     const slides = sent.map(toSlide)
-    const ok = await deck.service.follow(record(slides, deck.pageSetup))
+    const ok = await deck.service.follow(record(slides, deck))
     // They may have got their ids even if the order is not sent yet.
     const added = [...slides.keys()].filter(n => !sent[n]!.id && slides[n]!.id)
     if (added.length > 0) {
@@ -165,38 +167,23 @@ export function useMacPresentation(onSlideKnown: () => void) {
       )
     }
     if (!ok) return retry()
-    if (isShown()) storePresentation()
+    if (openDeck() === deck) storePresentation()
     checkHasUpdateSlides()
   }
   const retry = () => void after(recheckDelay / 2, followChange)
   const followChange = () => inTurn('changePresForMac', changePresForMac)
 
-  /** A presentation that was shown earlier in this lesson is back. Resolves to false if this page has not shown it. */
-  async function switchPresentation({
-    pptSlideId,
-    coverLocalPath,
-  }: Pick<FromMacAddin<'switchpresentation'>, 'pptSlideId' | 'coverLocalPath'>): Promise<boolean> {
-    // Other presentations have slides with the same ids, but not the same pictures.
-    const found = decks.findLast(({ slides }) =>
-      slides.some(slide =>
-        coverLocalPath ? slide.coverLocalPath === coverLocalPath : sameId(slide.pptSlideId, pptSlideId),
-      ),
-    )
-    if (!found) return false
-    deck = found
-    await dispatchShared('setAddin', { slides: found.slides, pageSetup: found.pageSetup })
+  /** A presentation that was shown earlier in this lesson is back. */
+  async function switchPresentation(): Promise<void> {
+    const deck = currentDeck()
+    // This page has not shown it.
+    if (!deck) return dispatch('sendMacAddinMsg', { op: 'newpresentation' })
     storePresentation()
-    await changeLesson({ presentation: found.id })
-    return true
+    await changeLesson({ presentation: deck.id })
   }
 
   async function deleteSlidesForMac(ids: Id[] = []): Promise<void> {
-    const [first] = ids
-    if (first !== undefined) {
-      if (!entries().some(({ pptSlideId }) => sameId(pptSlideId, first))) {
-        await switchPresentation({ pptSlideId: first })
-        await sleep(300)
-      }
+    if (ids.length > 0) {
       await dispatchShared('removeAddinSlides', ids)
       followChange()
     }
@@ -205,7 +192,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
 
   async function updateSlidesForMac(): Promise<void> {
     const changed = entries().filter(({ update }) => update)
-    const done = changed.map(({ pptSlideId }) => ({ pptSlideId, update: false }))
+    const done = changed.map(({ deck, pptSlideId }) => ({ deck, pptSlideId, update: false }))
     await dispatchShared('changeAddinSlides', done)
     const shown = changed.findIndex(({ id }) => id && sameId(id, state.slide?.id))
     if (shown >= 0) dispatch('setSlide', toSlide(changed[shown]!))
@@ -219,10 +206,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
       currentDeck()
         ? inTurn('updatePresentation', updatePresentation)
         : inTurn('createPresentation', createPresentation),
-    switchpresentation: message =>
-      inTurn('switchPresentation', async () => {
-        if (!(await switchPresentation(message))) dispatch('sendMacAddinMsg', { op: 'newpresentation' })
-      }),
+    switchpresentation: () => inTurn('switchPresentation', switchPresentation),
     delete: ({ slides }) => deleteSlidesForMac(slides),
     presadd: followChange,
     presupdate: updateSlidesForMac,
