@@ -28,10 +28,10 @@ export const runtimeFiles: PackageFiles = {
   ],
   mathjax: [
     ...['core.js', 'loader.js', 'startup.js', 'ui/safe.js'],
-    ...['input/tex.js', 'input/tex', 'output/svg.js', 'output/chtml.js'],
+    ...['input/tex.js', 'input/tex', 'output/chtml.js'],
   ],
-  '@mathjax/mathjax-newcm-font': ['svg.js', 'svg', 'chtml.js', 'chtml'],
-  '@mathjax/mathjax-mhchem-font-extension': ['svg.js', 'chtml.js', 'chtml'],
+  '@mathjax/mathjax-newcm-font': ['chtml.js', 'chtml'],
+  '@mathjax/mathjax-mhchem-font-extension': ['chtml.js', 'chtml'],
   'pdfjs-dist': ['cmaps', 'iccs', 'standard_fonts', 'wasm'],
 }
 

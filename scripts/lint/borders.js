@@ -9,7 +9,7 @@ const featureImports = {
   chat: ['lesson', 'markdown'],
   companion: ['chat', 'lesson', 'markdown'],
   danmu: ['lesson', 'presenter'],
-  exercises: ['markdown', 'math'],
+  exercises: ['markdown'],
   lesson: [],
   live: ['meeting'],
   meeting: ['actions-bar', 'lesson'],

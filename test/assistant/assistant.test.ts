@@ -7,7 +7,8 @@ const teacher = '林晓燕'
 const reply = [
   '价格 $5。',
   '公式 $E=mc^2$，以及',
-  '$$\\frac{a}{b}$$，其中 $5 以内。',
+  '$$\\frac{a}{b}$$，其中 $5 以内。$\\frac{$',
+  '$$\\begin{array}{|c|}\\R\\end{array}$$',
   '![共享](//attacker.example/share/a.png) ![本地](/etc/a.png) ![网页](https://files.lumora.example/nothing)',
   '![图](https://files.lumora.example/logo.png)',
 ].join('\n\n')
@@ -16,6 +17,23 @@ const ask = async (page: Page, question: string) => {
   await page.getByPlaceholder('Enter发送').fill(question)
   await page.keyboard.press('Enter')
 }
+/** How many lines a picture has from top to bottom. */
+async function linesOf(file: string, page: Page): Promise<number> {
+  const picture = `data:image/png;base64,${await readFile(file, 'base64')}`
+  const columns = await page.evaluate(async source => {
+    const bitmap = await createImageBitmap(await (await fetch(source)).blob())
+    const { width, height } = bitmap
+    const context = new OffscreenCanvas(width, height).getContext('2d')!
+    context.drawImage(bitmap, 0, 0)
+    return Array.from({ length: width }, (_, x) => {
+      const { data } = context.getImageData(x, 0, 1, height)
+      const opaque = data.filter((value, index) => index % 4 === 3 && value > 100)
+      return opaque.length > height * 0.7 ? '|' : ' '
+    }).join('')
+  }, picture)
+  return columns.match(/\|+/g)?.length ?? 0
+}
+
 const replies = (page: Page) => page.locator('.msg.system:has(.msg__toolbar)')
 
 it('leads from the agreement to a reply on the slide, and finds the conversation again', async ({
@@ -45,13 +63,14 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
   const { html } = textBoxes[0]!
   expect(html).toMatch(/^<p style="[^"]*font-size: \d+px/)
   expect([...html.matchAll(/<img[^>]* alt="([^"]*)"/g)].map(([, alt]) => alt)).toEqual([
-    ...['E=mc^2', '\\frac{a}{b}', '图'],
+    ...['E=mc^2', '\\frac{a}{b}', '\\begin{array}{|c|}\\R\\end{array}', '图'],
   ])
   // PowerPoint opens no address that a reply names.
   expect(html.replace(/<img[^>]*>/g, '')).toContain('共享 本地 网页')
   const files = [...html.matchAll(/<img[^>]* src="([^"]*)"/g)].map(([, path]) => path!)
-  expect(files.map(file => file.startsWith(pictures))).toEqual([true, true, true])
+  expect(files.map(file => file.startsWith(pictures))).toEqual([true, true, true, true])
   for (const file of files) expect((await readFile(file)).length).toBeGreaterThan(100)
+  expect(await linesOf(files[2]!, page)).toBe(2)
   // The add-in's answer ends the waiting.
   await page.getByText('插入中').waitFor({ state: 'detached' })
 

@@ -1,5 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
-import type { FormulaPicture } from '@/renderer/features/math/formula-image'
+import type { FormulaPicture } from './formula-image'
 
 /** A formula's picture with its TeX. */
 export interface PlacedFormula extends FormulaPicture {

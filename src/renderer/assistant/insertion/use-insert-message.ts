@@ -1,7 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { renderForSlide } from '@/renderer/features/markdown/markdown'
-import { formulaImage } from '@/renderer/features/math/formula-image'
+import { formulaImage } from './formula-image'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { ref, type Ref } from 'vue'
@@ -49,12 +49,13 @@ async function textForSlide(reply: string, host: HTMLElement): Promise<string> {
   const text = reply.replace(/[\u200B-\u200F\uFEFF]/g, '')
   const formulas = new Map<string, PlacedFormula>()
   const template = document.createElement('template')
-  template.innerHTML = await renderForSlide(text, async tex => {
-    const picture = await formulaImage.render(tex)
-    if ('error' in picture) return undefined
-    const address = `formula-${formulas.size}`
-    formulas.set(address, { ...picture, tex })
-    return address
+  template.innerHTML = await renderForSlide(text, async all => {
+    const pictures = await formulaImage.render(all)
+    return pictures.map((picture, index) => {
+      const address = `formula-${index}`
+      if (picture) formulas.set(address, { ...picture, tex: all[index]! })
+      return picture && address
+    })
   })
   // Inside the template nothing is loaded yet.
   const pictures = await fetchPictures(template.content, formulas)

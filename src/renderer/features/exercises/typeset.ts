@@ -1,4 +1,4 @@
-import { loadTypesetter } from '../math/typesetter'
+import { loadTypesetter } from './typesetter'
 
 const delimiters = /\$|\\\(|\\\[|\[mathjax/
 
@@ -8,7 +8,7 @@ let queue = Promise.resolve()
 export function typeset(element: HTMLElement): Promise<void> {
   if (!delimiters.test(element.textContent)) return Promise.resolve()
   const typeset = queue.then(async () => {
-    const typesetter = await loadTypesetter('chtml', {
+    const typesetter = await loadTypesetter({
       tex: {
         inlineMath: [
           ['$', '$'],

@@ -9,7 +9,7 @@ const renderMarkdown = (text: string) =>
 
 /** What a text contains, each formula between braces. */
 async function formulasIn(text: string): Promise<string> {
-  const html = await renderForSlide(text, tex => Promise.resolve(`{${tex}}`))
+  const html = await renderForSlide(text, all => Promise.resolve(all.map(tex => `{${tex}}`)))
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const image of body.querySelectorAll('img')) image.replaceWith(image.getAttribute('src')!)
   return body.textContent!.trim()
@@ -78,10 +78,10 @@ describe('a message', () => {
   })
 })
 
-it('for a slide, most HTML stays text, and so does a formula that cannot be drawn, with all after it', async () => {
-  const draw = (tex: string) => Promise.resolve(tex === 'bad' ? undefined : tex)
+it('for a slide, most HTML stays text, and so does a formula that cannot be drawn', async () => {
+  const draw = (all: string[]) => Promise.resolve(all.map(tex => (tex === 'bad' ? undefined : tex)))
   expect(await renderForSlide('**重点：**H<sub>2</sub>O<br>$x$ <b>a</b> $bad$ $y$', draw)).toBe(
-    '<p><strong>重点：</strong>H<sub>2</sub>O<br><img src="x"> &lt;b&gt;a&lt;/b&gt; $bad$ $y$</p>\n',
+    '<p><strong>重点：</strong>H<sub>2</sub>O<br><img src="x"> &lt;b&gt;a&lt;/b&gt; $bad$ <img src="y"></p>\n',
   )
 })
 

@@ -50,19 +50,20 @@ slide.renderer.rules['html_inline'] = (tokens, index) => {
   return /^<(?:br\s*\/?|\/?su[bp])>$/i.test(content) ? content : slide.utils.escapeHtml(content)
 }
 
-/** `draw` returns the address of a formula's picture. One that cannot be drawn stays as text, and so do all after it. */
+/** `draw` returns the address of each formula's picture. One that cannot be drawn stays as text. */
 export async function renderForSlide(
   text: string,
-  draw: (tex: string) => Promise<string | undefined>,
+  draw: (formulas: string[]) => Promise<(string | undefined)[]>,
 ): Promise<string> {
   const tokens = slide.parse(text, {})
-  for (const token of tokens.flatMap(({ children }) => children ?? [])) {
-    if (token.type !== 'formula') continue
-    const { tex, isDisplay } = formulaOf(token)!
-    const address = await draw(isDisplay ? inEnvironment(tex) : tex)
-    if (!address) break
-    token.attrSet('src', address)
-  }
+  const found = tokens.flatMap(({ children }) => children ?? []).filter(({ type }) => type === 'formula')
+  const addresses = await draw(
+    found.map(token => {
+      const { tex, isDisplay } = formulaOf(token)!
+      return isDisplay ? inEnvironment(tex) : tex
+    }),
+  )
+  found.forEach((token, index) => addresses[index] && token.attrSet('src', addresses[index]))
   return cleanHtml(slide.renderer.render(tokens, slide.options, {}))
 }
 

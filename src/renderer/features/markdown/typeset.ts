@@ -1,7 +1,7 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
 
-const options = { strict: false, throwOnError: false, output: 'html', maxSize: 50 } as const
+const options = { strict: false, output: 'html', maxSize: 50 } as const
 
 /** Models leave the environment out. The typesetter needs one for these marks outside of any. */
 const needsEnvironment: [marks: RegExp, name: string][] = [
@@ -16,12 +16,18 @@ export function inEnvironment(tex: string): string {
   return name ? `\\begin{${name}}${tex}\\end{${name}}` : tex
 }
 
+/** Without a star these are numbered. */
+const unnumbered = (tex: string) =>
+  tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
+
 /** A formula that has an error shows as its source, in red unless it is still being written. */
 export function typeset(tex: string, displayMode: boolean, { isUnfinished = false } = {}): string {
-  // Without a star these are numbered.
-  const unnumbered = tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
-  const source = displayMode ? inEnvironment(unnumbered) : unnumbered
+  const source = displayMode ? inEnvironment(unnumbered(tex)) : unnumbered(tex)
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
-  const markup = katex.renderToString(source, { ...options, displayMode, errorColor })
+  const markup = katex.renderToString(source, { ...options, displayMode, errorColor, throwOnError: false })
   return displayMode ? `<span class="formula-block">${markup}</span>` : markup
 }
+
+/** The same for a picture, which a formula with an error doesn't get. */
+export const typesetOrThrow = (tex: string): string =>
+  katex.renderToString(unnumbered(tex), { ...options, displayMode: true })

@@ -3,8 +3,6 @@ import { libraryUrl } from '@/renderer/common/library-url'
 
 /** The part of MathJax that we use. */
 export interface Typesetter {
-  /** Returns a container with the `svg`, for the output "svg" only. */
-  tex2svgPromise(tex: string, options: { display: boolean; em: number; ex: number }): Promise<HTMLElement>
   /** Replaces the formulas in these elements. */
   typesetPromise(elements?: Element[]): Promise<void>
   /** Forgets the formulas of elements that are about to change or go. */
@@ -16,17 +14,14 @@ type Configuration = Record<string, object>
 
 let loading: Promise<Typesetter> | undefined
 
-/** Loads the typesetter. A page has only one: the first call decides on its output and configuration. */
-export const loadTypesetter = (
-  output: 'svg' | 'chtml' = 'svg',
-  configuration: Configuration = {},
-): Promise<Typesetter> =>
-  (loading ??= load(output, configuration).catch(error => {
+/** Loads the typesetter. A page has only one: the first call decides on its configuration. */
+export const loadTypesetter = (configuration: Configuration): Promise<Typesetter> =>
+  (loading ??= load(configuration).catch(error => {
     loading = undefined
     throw error
   }))
 
-async function load(output: string, configuration: Configuration): Promise<Typesetter> {
+async function load(configuration: Configuration): Promise<Typesetter> {
   const page = window as unknown as { MathJax: Typesetter & { startup: { promise: Promise<void> } } }
   const start = {
     ...configuration,
@@ -34,7 +29,7 @@ async function load(output: string, configuration: Configuration): Promise<Types
     options: { safeOptions: { allow: { URLs: 'none' } } },
     loader: {
       // `ui/safe` drops script addresses from formulas.
-      load: ['input/tex', 'ui/safe', `output/${output}`],
+      load: ['input/tex', 'ui/safe', 'output/chtml'],
       // Otherwise fonts are asked of a CDN.
       paths: { mathjax: libraryUrl('mathjax'), fonts: libraryUrl('@mathjax') },
     },
