@@ -139,6 +139,26 @@ it('pages the panel back without repeats, sends, and shows a danmu on screen', a
   expect(await page.locator('.danmu-row').innerText()).toBe(markup)
 })
 
+it('lists all danmu on the class screen, and asks for each page once though new ones come', async ({
+  inLesson,
+  school,
+}) => {
+  const { page, inviteCode, lessonId } = inLesson
+  await dispatchInPage(inLesson, 'setSocketMsg', { op: 'turnondanmu', lessonid: lessonId })
+  const student = await speaker(school, inviteCode)
+  await student.danmu(...numbered(1, 65))
+  await inLesson.open('/danmus')
+  const rows = page.locator('.danmu-row')
+  await rows.getByText('No. 65').hover()
+  await student.danmu(...numbered(66, 70))
+
+  const texts = () => rows.allInnerTexts()
+  await expect.poll(() => page.mouse.wheel(0, 3000).then(texts)).toEqual(numbered(1, 65).toReversed())
+  await page.waitForTimeout(500)
+  const requests = await inLesson.requests('/api/v3/lesson/danmu/lesson/get')
+  expect(requests.map(({ query }) => Number(query['pageNum']))).toEqual([1, 2, 3, 4])
+})
+
 it('switches danmu only on the echo', async ({ inLesson }) => {
   const { page } = inLesson
   await useTile(inLesson, '课堂互动', '弹幕')

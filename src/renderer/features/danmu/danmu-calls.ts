@@ -36,6 +36,8 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
   const loaded = ref(false)
   const hasFailed = ref(false)
   let pageNum = 1
+  /** So many danmu came again since the last new one. */
+  let repeated = 0
   let isPending = false
 
   async function getDanmuList(): Promise<void> {
@@ -43,8 +45,6 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     if (isPending || !lessonId) return
     isPending = true
     if (hasFailed.value && listed().length === 0) loaded.value = false
-    // The list may have dropped its oldest.
-    pageNum = Math.min(pageNum, Math.floor(listed().length / pageSize) + 1)
     const reply = await callService('GET', API.get_danmu_list, { lessonId, pageNum, pageSize })
     isPending = false
     loaded.value = true
@@ -53,12 +53,20 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
 
     const page = reply.data?.dataList ?? []
     pageNum++
-    hasMore.value = page.length >= pageSize
     // Each new danmu moves the pages by one, so a page can repeat what is listed, or hold nothing else.
     const known = idsOf(listed())
     const older = page.filter(({ id }) => !known.has(String(id)))
-    add(older)
-    if (older.length === 0 && hasMore.value && pageNum <= known.size / pageSize + 1) await getDanmuList()
+    repeated = older.length > 0 ? 0 : repeated + page.length
+    // A service may also answer with its last page for every number after it.
+    hasMore.value = page.length >= pageSize && repeated <= known.size
+    if (older.length > 0) add(older)
+    else if (hasMore.value) await getDanmuList()
+  }
+
+  /** Call it when the list has dropped its oldest danmu, so that they can be loaded again. */
+  function onDropped(): void {
+    pageNum = Math.floor(listed().length / pageSize) + 1
+    hasMore.value = true
   }
 
   /** The danmu that came while the socket was closed, oldest first. */
@@ -79,5 +87,5 @@ export function useDanmuPages({ listed, add }: DanmuPages) {
     return missed.filter(isNew).toReversed()
   }
 
-  return { hasMore, hasFailed, loaded, getDanmuList, getMissed }
+  return { hasMore, hasFailed, loaded, getDanmuList, getMissed, onDropped }
 }

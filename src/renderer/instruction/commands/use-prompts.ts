@@ -94,6 +94,6 @@ export function usePrompts(
     prompts,
     currentTeamId,
     choose,
-    more: async () => void (hasMore && (await fetchPage())),
+    more: async () => void (hasMore && !isLoading.value && (await fetchPage())),
   }
 }
