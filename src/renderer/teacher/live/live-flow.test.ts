@@ -87,7 +87,7 @@ function mountDialog() {
       dispatch('live/setEnableLive', false)
       editor.destroyVarizadaEngine()
     }
-    const start = useLiveStart({ streamType: 'video', saveLiveConfig: async () => false, handleClose })
+    const start = useLiveStart({ streamType: 'video', saveLiveConfig: editor.saveLiveConfig, handleClose })
     return { ...editor, ...start, handleClose }
   })
 }
@@ -311,12 +311,36 @@ describe('starting', () => {
     expect(confirm).not.toHaveBeenCalled()
   })
 
+  it.for([
+    { failures: 1, isTold: false },
+    { failures: 2, isTold: true },
+  ])('saves the options before the live, or tells: $failures failures', async ({ failures, isTold }) => {
+    const { handleStartLive } = await openDialog()
+    dispatch('live/setVarizadaConfig', { disablePlayback: true })
+    const sent: string[] = []
+    service.mockImplementation(async (method, address) => {
+      sent.push(`${method} ${lastWord(address)}`)
+      const isLost = method === 'POST' && lastWord(address) === 'config' && failures-- > 0
+      return isLost ? { ok: false } : (replies[lastWord(address)] ?? { ok: true })
+    })
+    await handleStartLive()
+    pushSucceeds()
+    await wait()
+    expect(sent.filter(call => call !== 'POST push-url')).toEqual([
+      'POST config',
+      'POST config',
+      'POST start-live',
+    ])
+    expect(confirm.mock.calls.length).toBe(isTold ? 1 : 0)
+  })
+
   it('takes back a live that the service starts after the dialog has gone', async () => {
     replies['start-live'] = new Promise(resolve =>
       setTimeout(resolve, 1000, { ok: true, data: { liveId: 7 } }),
     )
     await (await openDialog()).handleStartLive()
     pushSucceeds()
+    await wait()
     apps.pop()!.unmount()
     await wait(1000)
     expect(varizadaLive.value).toBeUndefined()

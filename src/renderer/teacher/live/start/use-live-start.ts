@@ -1,12 +1,13 @@
 import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
+import { callService, type CallResult } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { encoderPreset, liveConfig } from '@/renderer/features/live/source-config'
 import { useI18n } from '@/renderer/ui/i18n'
-import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useLumoConfirm, useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { PushStreamState } from '@/shared/live-engine'
@@ -14,12 +15,14 @@ import { useStore } from '@/store'
 import { onBeforeUnmount, ref } from 'vue'
 
 const pushTimeout = 30_000
+/** A live starts late rather than without its options, but not later than this. */
+const saveTimeout = 10_000
 const networkFailure = '确认网路是否正常，请稍后重试'
 
 interface StartHost {
   streamType: LiveMediaType
-  /** Never rejects. The start does not wait for it. */
-  saveLiveConfig: () => Promise<unknown>
+  /** Gives the service the live's options, such as whether the replay is hidden. Never rejects. */
+  saveLiveConfig: () => Promise<CallResult<unknown>>
   /** Gives up: destroys the engine and removes the dialog. Also runs if the dialog goes without a live. */
   handleClose: () => void
   /** False: the live is recorded for the replay only. */
@@ -35,6 +38,7 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   const { after } = useTimers()
   const toast = useToast()
   const ask = useOwnConfirm()
+  const tell = useLumoConfirm()
   const isVideo = streamType === LiveMediaType.VIDEO
   const liveType = isVideo ? 2 : 1
 
@@ -45,6 +49,7 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   /** Set while a push is under way of which the service has not been told. */
   let pushRecord: { stream: string; pushUrl: string } | undefined
   let cancelPushWait = () => {}
+  let saving: Promise<boolean> | undefined
   /** The push broke for good, perhaps while the service was being told of it. */
   let hasPushFailed = false
   eventBus.handle('LIVE_SETTING', {
@@ -70,12 +75,14 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     return reply.data
   }
 
+  const saveOptions = async () => (await saveLiveConfig()).ok || (await saveLiveConfig()).ok
+
   async function handleStartLive(): Promise<void> {
     if (isPending || isLive) return
     isPending = visibleLoading.value = true
     pushRecord = undefined
     if (isVideo) varizadaLive.value?.setVideoEncoderConfiguration(encoderPreset())
-    void saveLiveConfig()
+    saving = saveOptions()
     const record = await getLivePushUrl()
     if (isClosed()) return
     if (!record) return endAttempt(networkFailure)
@@ -116,7 +123,8 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     cancelPushWait()
     isPending = visibleLoading.value = true
 
-    const live = await startLive(record)
+    const isSaved = await Promise.race([saving, sleep(saveTimeout)])
+    const live = isClosed() ? undefined : await startLive(record)
     if (isClosed() || hasPushFailed) {
       // The class must not wait for a stream that has ended.
       if (live) await callService('POST', API.teacher.new_stop_live, { liveId: live.liveId })
@@ -144,6 +152,13 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     onStarted?.()
     dispatch('live/setEnableLive', false)
     endAttempt()
+    if (isSaved) return
+    const data = {
+      message: t('live.HidePlaybackNotSaved'),
+      showCancel: false,
+      confirmText: t('teacher.iknown'),
+    }
+    tell({ data: { title: t('common.prompt'), ...data } })
   }
 
   // The lesson page can go without a word to the dialog, for instance on a take-over.

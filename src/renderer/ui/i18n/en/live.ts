@@ -16,6 +16,8 @@ export default {
   AddWatermark: 'Watermark',
   ChangeBackground: 'Background',
   HidePlayback: 'Hide replay after lesson',
+  HidePlaybackNotSaved:
+    'Your choice for “Hide replay after lesson” could not be saved. Please check the replay after the lesson.',
   DisableWebGL: 'Turn off hardware acceleration',
   Save: 'Save',
   StartLive: 'Start Live',

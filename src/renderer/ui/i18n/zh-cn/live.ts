@@ -16,6 +16,7 @@ export default {
   AddWatermark: '添加水印',
   ChangeBackground: '更改背景',
   HidePlayback: '结课后隐藏回放',
+  HidePlaybackNotSaved: '“结课后隐藏回放”的选择未能保存，课后请检查回放设置。',
   DisableWebGL: '关闭硬件加速',
   Save: '保存',
   StartLive: '开启直播',
