@@ -4,7 +4,7 @@
  */
 import type Electron from 'electron'
 import { electronBackend } from './electron'
-import { serveChosenFile } from './page-files'
+import { serveChosenFile, type ChosenFile } from './page-files'
 
 const backend = process.versions['electron']
   ? electronBackend()
@@ -37,7 +37,7 @@ export const { pageOrigin, servePages } = backend
 export const programAddress = (file: string): string => `${pageOrigin}/${encodeURI(file)}`
 
 /** The URL at which the client's pages, and nobody else, can read a file that the user has chosen. */
-export const chosenFileAddress = (file: string): string => pageOrigin + serveChosenFile(file)
+export const chosenFileAddress = (file: ChosenFile): string => pageOrigin + serveChosenFile(file)
 
 export type BrowserWindow = Electron.BrowserWindow
 export type BrowserWindowConstructorOptions = Electron.BrowserWindowConstructorOptions

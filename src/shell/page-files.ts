@@ -41,10 +41,15 @@ interface FileResponse {
 }
 
 /** Files outside the served folder that the user has chosen, by their URL paths, which nobody can guess. */
-const chosenFiles = new Map<string, string>()
+const chosenFiles = new Map<string, ChosenFile>()
+
+/** `path` may change to that of a copy. */
+export interface ChosenFile {
+  path: string
+}
 
 /** Returns the URL path at which our pages can read this file, in parts too, until the program ends. */
-export function serveChosenFile(file: string): string {
+export function serveChosenFile(file: ChosenFile): string {
   const pathname = `/chosen/${randomUUID()}`
   chosenFiles.set(pathname, file)
   return pathname
@@ -53,7 +58,7 @@ export function serveChosenFile(file: string): string {
 /** Answers a page's request for one of the program's files. Both shells serve their pages with this. */
 export function servePageFile(served: ServedFolder, { method, pathname, header }: FileRequest): FileResponse {
   if (method !== 'GET' && method !== 'HEAD') return { status: 405 }
-  const file = chosenFiles.get(pathname) ?? fileForPath(served, pathname)
+  const file = chosenFiles.get(pathname)?.path ?? fileForPath(served, pathname)
   const found = file === undefined ? undefined : statFile(file)
   if (!file || !found?.isFile()) return { status: 404 }
 

@@ -1,10 +1,12 @@
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { networkInterfaces } from 'node:os'
 import { join } from 'node:path'
+import { samplePdf } from '../../scripts/sample-pdf'
 import { simulatedDevices } from '../../scripts/simulated-devices'
 import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
+import { chooseFile } from '../support/courseware'
 import { expect, it } from '../support/fixtures'
 import { inkAt } from '../support/ink'
 import { enterLesson } from '../support/lesson'
@@ -120,14 +122,23 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
 
   await addin.press('end-show')
   await page.locator('#J_addin').waitFor({ state: 'detached' })
-  await showPdf(client)
+  const file = join(await rig.folder(), '机械振动.pdf')
+  await writeFile(file, samplePdf(3))
+  await client.dispatch('setHasOpenedCourseware', true)
+  await useTile(client, '课件', '本地课件')
+  await chooseFile(client, file)
+  await page.getByText('课件准备完毕').waitFor()
+  // As if it had been on a USB stick.
+  await rm(file)
+  await button('开始上课').click()
+  await page.locator('.teacher-index.lessoning').waitFor()
   const inPdf = await lessonRecord()
   for (const path of [paths.create, paths.unlock]) {
     await school.fail(path, { code: 1 })
     await useTile(client, '课堂互动', '纸笔随堂练')
     await page.getByText('练习未能开始').waitFor()
     await button('结束练习').click()
-    await expectRestored('.teacher-index.lessoning .lesson-content', inPdf)
+    await expectRestored('.teacher-index.lessoning .lesson-content img[src^="blob:"]', inPdf)
   }
   // The slide's problem, the exercise's, and the one that was refused.
   expect(await client.requests(paths.unlock)).toHaveLength(3)

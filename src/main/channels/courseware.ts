@@ -1,14 +1,17 @@
 import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind } from '@/shared/courseware-file'
-import { chosenFileAddress, dialog } from '@/shell'
+import { dialog } from '@/shell'
 import { access, constants } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
+import { copyCourseware, removeCopiesAfterLessons, serveCourseware } from '../courseware-copies'
 import { answer } from './answer'
 
 const filters = [{ name: 'PowerPoint, PDF', extensions: ['ppt', 'pptx', 'ppsx', 'pdf'] }]
 
 export function answerCourseware(): void {
   let lastFolder: string | undefined
+  removeCopiesAfterLessons()
+  answer('copy-courseware', copyCourseware, true)
 
   answer(
     'choose-courseware',
@@ -33,7 +36,7 @@ async function readChosenFile(path: string): Promise<ChosenFile> {
   try {
     await access(path, constants.R_OK)
     const isPdf = coursewareKind(path) === 'pdf'
-    return { ...file, isReadable: true, ...(isPdf && { url: chosenFileAddress(path) }) }
+    return { ...file, isReadable: true, ...(isPdf && { url: serveCourseware(path) }) }
   } catch (error) {
     console.error('[choose-courseware] exception:%s', error)
     return { ...file, isReadable: false }

@@ -3,6 +3,8 @@ export interface Channels {
   calls: {
     /** Shows the system's file chooser. Null if the teacher cancels. */
     'choose-courseware': (options: { title: string }) => ChosenFile | null
+    /** Copies a chosen PDF for the lesson. False if the file is gone before that is done. */
+    'copy-courseware': (url: string) => boolean
   }
 }
 

@@ -1,4 +1,4 @@
-import { getPixelRatio } from '@/renderer/common/common-utils'
+import { getPixelRatio, sleep } from '@/renderer/common/common-utils'
 import { encodePicture } from '@/renderer/common/encode-picture'
 import { libraryUrl } from '@/renderer/common/library-url'
 import { getDocument, GlobalWorkerOptions, PDFDataRangeTransport, type PDFPageProxy } from 'pdfjs-dist'
@@ -17,7 +17,7 @@ export interface PdfDocument {
 /** Why a document cannot be opened. */
 export class PdfError extends Error {
   constructor(
-    readonly reason: 'pdfbroken' | 'pdfempty' | 'pdflocked',
+    readonly reason: 'pdfbroken' | 'pdfempty' | 'pdfgone' | 'pdflocked',
     options?: ErrorOptions,
   ) {
     super(reason, options)
@@ -27,12 +27,20 @@ export class PdfError extends Error {
 /** A large scan has hundreds of megabytes, and a page needs few of them. The rest follows when the reader has time. */
 const partSize = 2 ** 20
 
+/** A network drive may fail for a moment. Rejects with a `PdfError`. */
 async function readPart(url: string, begin: number, end: number, signal: AbortSignal) {
-  const reply = await fetch(url, { headers: { range: `bytes=${begin}-${end - 1}` }, signal })
-  if (!reply.ok) throw new Error(`The file cannot be read (${reply.status}).`)
-  const bytes = new Uint8Array(await reply.arrayBuffer())
-  const size = Number(reply.headers.get('content-range')?.split('/')[1] ?? bytes.length)
-  return { bytes, size }
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const reply = await fetch(url, { headers: { range: `bytes=${begin}-${end - 1}` }, signal })
+      if (!reply.ok) throw new Error(`The file cannot be read (${reply.status}).`)
+      const bytes = new Uint8Array(await reply.arrayBuffer())
+      const size = Number(reply.headers.get('content-range')?.split('/')[1] ?? bytes.length)
+      return { bytes, size }
+    } catch (cause) {
+      if (signal.aborted || attempt === 5) throw new PdfError('pdfgone', { cause })
+    }
+    await sleep(1000)
+  }
 }
 
 /** A damaged file can claim millions, and their list alone would take all memory. */
@@ -56,6 +64,7 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
   try {
     const start = await readPart(url, 0, partSize, signal)
     if (start.size === 0) throw new PdfError('pdfempty')
+    let loss: PdfError | undefined
     const parts = new PDFDataRangeTransport(start.size, start.bytes)
     GlobalWorkerOptions.workerSrc = workerUrl
     // Drawn in the page, a detailed slide would wait for dozens of frames, which are rare while the computer is busy.
@@ -73,13 +82,16 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
     parts.requestDataRange = (begin, end) =>
       void readPart(url, begin, end, signal)
         .then(({ bytes }) => parts.onDataRange(begin, bytes))
-        .catch(error => {
-          if (!signal.aborted) console.error('[pdf] the file is gone:', error)
+        .catch((error: PdfError) => {
+          if (!signal.aborted) console.error('[pdf] the file is gone:', error.cause)
+          loss = error
           // Otherwise the pages that need this part would never finish loading.
           return task.destroy()
         })
     signal.addEventListener('abort', () => void task.destroy())
-    const pdf = await task.promise
+    const pdf = await task.promise.catch((error: unknown) => {
+      throw loss ?? error
+    })
     if (pdf.numPages === 0) throw new PdfError('pdfempty')
     if (pdf.numPages > maxPages) throw new PdfError('pdfbroken')
     const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })

@@ -1,3 +1,4 @@
+import { bridge } from '@/renderer/common/bridge'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
@@ -51,18 +52,21 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
   function onDelayed(): void {
     onWarning(t('teacher.pdfuploaddelayed'))
     // The document is here, and the class gets it when the network is back.
-    allowStart()
+    void allowStart()
   }
 
   function onCreated(ok: boolean): void {
     if (!ok) onWarning(t('teacher.pdfnotcreated'))
     // The show was started early, and may be past the first pages by now.
     else if (state.fullscreen) void upload?.recheck(state.slideIndex)
-    else allowStart()
+    else void allowStart()
   }
 
-  function allowStart(): void {
-    if (state.lessonStatus === LessonAllStatus.waiting)
+  const isWaiting = () => state.lessonStatus === LessonAllStatus.waiting
+
+  /** From then on the lesson doesn't need the teacher's file any longer. */
+  async function allowStart(): Promise<void> {
+    if ((await isCopied) && !signal.aborted && isWaiting())
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
@@ -75,6 +79,13 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     dispatch('setPresentationTag', [])
     dispatch('setSlideIndex', 0)
   }
+  const isCopied = bridge.invoke('copy-courseware', url)
+  void isCopied.then(isCopied => {
+    if (isCopied || signal.aborted) return
+    // A show goes on with the pages that are drawn.
+    const report = isWaiting() ? onUnusable : onWarning
+    report(t('teacher.pdfgone', { name }))
+  })
   open().catch((error: PdfError) => {
     if (!signal.aborted) onUnusable(t(`teacher.${error.reason}`, { name }))
   })

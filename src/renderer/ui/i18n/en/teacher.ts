@@ -302,6 +302,7 @@ export default {
   playend: 'End of dispaly, click to exit',
   pdfbroken: 'Cannot open "{name}": it is damaged or not a PDF.',
   pdfempty: 'Cannot open "{name}": it is empty.',
+  pdfgone: 'Cannot read "{name}" any more. Check the USB or network drive, then open it again.',
   pdflocked: 'Cannot open "{name}": remove its password first.',
   pdfpagefailed: 'Page {page} cannot be displayed.',
   pdfnotcreated: 'The slides could not be shared with the class. Close the file and open it again.',

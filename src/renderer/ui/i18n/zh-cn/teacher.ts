@@ -296,6 +296,7 @@ export default {
   playend: '放映结束，再按一次退出',
   pdfbroken: '无法打开“{name}”：文件已损坏或不是PDF',
   pdfempty: '无法打开“{name}”：文件没有内容',
+  pdfgone: '“{name}”已无法读取，请检查U盘或网络磁盘，然后重新打开',
   pdflocked: '无法打开“{name}”：文件设有密码，请先去除密码',
   pdfpagefailed: '第{page}页无法显示',
   pdfnotcreated: '课件未能同步给学生，请关闭后重新打开',
