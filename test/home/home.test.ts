@@ -1,3 +1,4 @@
+import type { Reservation } from '@/shared/records/reservation'
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
 import { confirmServer, openHome, signIn } from '../support/sign-in'
@@ -47,7 +48,13 @@ it('a scheduled lesson starts when it is due, with a question before, and not lo
 
   await start('数据科学班')
   expect(await dialog.textContent()).toMatch(/本节课由陈志远预约，离预定时间还有(19|20)分钟，是否开启授课？/)
-  await dialog.getByRole('button', { name: '取消' }).click()
+  const teacher = await school.phoneOf('陈志远')
+  const list = await teacher.get<{ reservationList: Reservation[] }>('/api/v3/reservation/lesson/list')
+  const { id } = list.data.reservationList.find(({ classroomName }) => classroomName === '数据科学班')!
+  await teacher.post('/api/v3/reservation/lesson/cancel', { reservationId: id })
+  await dialog.getByRole('button', { name: '确认' }).click()
+  await dialog.getByText('该预约记录已被删除').waitFor()
+  await dialog.getByRole('button', { name: '知道了' }).click()
 
   await start('2024级1班')
   await expect.poll(() => school.runningLessons()).toContain('第八讲 不定积分')

@@ -75,6 +75,39 @@ it('starts a lesson with the keyboard alone, and offers to go back to it', async
   await expect.poll(route).toBe(`${lesson}&from=addin`)
 })
 
+it('ends no running lesson of its classes without a question', async ({
+  signedIn: client,
+  opening,
+  school,
+}) => {
+  const { page, button, start, question, openFromHome, requested } = opening
+  await client.dispatch('setFeatureFlags', { selectCloneClassroom: true })
+  await page.getByText('选择克隆班').click()
+  await button('数学建模社团').click()
+  await page.getByRole('checkbox', { name: '周末班' }).click()
+  await button('确定').click()
+  await page.getByText('当前已选1个克隆班').waitFor()
+  const [clone] = await page.evaluate(
+    () => JSON.parse(localStorage['cloneClassroomsSelected']).cloneClassrooms as number[],
+  )
+  const phone = await school.phoneOf('林晓燕')
+  await phone.post('/api/v3/lesson/add', { classroomId: clone, title: '第一次活动' })
+  const before = await requested()
+
+  // The running lessons can be read neither when the dialog opens nor at the start.
+  await openFromHome(() => school.fail('/api/v3/classroom/on-lesson', { status: 500, times: 2 }))
+  await start.click()
+  await page.getByText('网络链接不畅，请稍后重试').waitFor()
+  expect(await requested()).toEqual(before)
+
+  await start.click()
+  await question.getByText('有班级正在上课中，是否要夺权？').waitFor()
+  expect(await requested()).toEqual(before)
+  await question.getByRole('button', { name: '取消' }).click()
+  await expect.poll(requested).toMatchObject({ CloneClassrooms: [] })
+  expect(await school.runningLessons()).toContain('第一次活动')
+})
+
 const refusals = [
   { code: 50091, says: '相关教学活动已完成，如需继续使用超大班开展授课' },
   { code: 50016, says: '找不到班级，请重新选择。' },

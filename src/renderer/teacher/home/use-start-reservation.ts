@@ -68,26 +68,21 @@ export function useStartReservation({ enter, edit, reload }: List) {
       const whose = theCreator ? '' : t('index.startbyother', { name })
       ask(whose + t('index.startleavetime', { min }), yesOrNo(), () => open(startLesson, course))
     } else if (!theCreator) {
-      ask(t('index.startbyotherques', { name }), yesOrNo(), () => open(preStartLesson, course))
+      ask(t('index.startbyotherques', { name }), yesOrNo(), () => open(startLesson, course))
     } else {
-      void open(preStartLesson, course)
+      void open(startLesson, course)
     }
   }
 
-  /** Somebody may have cancelled it since the list was loaded. */
-  async function preStartLesson(course: Reservation): Promise<void> {
-    const runningLessons = fetchRunning()
+  async function startLesson(course: Reservation): Promise<void> {
+    const runningLessons = fetchTeachingClassrooms().catch(showFailure)
+    // Somebody may have cancelled it since the list was loaded.
     const reply = await callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
     if (!reply.ok) return showFailure(reply)
     const status = reply.data?.status
-    if (status === 0) await startLesson(course, runningLessons)
-    else if (status === 1) ask(t('index.appointdel'), gotIt(), reload)
-    else console.error('teacher reserve_lesson_status error:', status)
-  }
+    if (status === 1) return ask(t('index.appointdel'), gotIt(), reload)
+    if (status !== 0) return console.error('teacher reserve_lesson_status error:', status)
 
-  const fetchRunning = () => fetchTeachingClassrooms().catch(showFailure)
-
-  async function startLesson(course: Reservation, runningLessons = fetchRunning()): Promise<void> {
     const lessons = await runningLessons
     if (!lessons) return
     const running = lessons.find(({ classroomId }) => sameId(classroomId, course.classroomId))
