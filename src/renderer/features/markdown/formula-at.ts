@@ -11,12 +11,18 @@ export interface Formula {
 const environment =
   /\\begin\{((?:equation|align(?:at|ed)?|gather(?:ed)?|split|array|[dr]?cases|(?:[pbBvV]|small)?matrix|CD)\*?)\}/y
 
+/** Chemical formulas and units stand without delimiters, too. */
+const chemistry = /\\(?:ce|pu)\{(?:[^{}]|\{(?:[^{}]|\{[^{}]*\})*\})*\}/y
+
+/** A number with its unit, such as "2 小时$", or the beginning of one. */
+const quantity = /^\d[\d.,]*\s*[/\u4e00-\u9fff]{1,6}(?:\$(?![\w\\({[|-])|$)/
 /** A Chinese text behind a mere number, or a comma before the next sign: the dollar sign belongs to a price. */
 const chinesePrice = /^\d[^{$=<>+*^_\\]*(?:[\u3005-\u9fff]|[\u3001-\u3004\uff00-\uffef]\$)/
 /** The same with English words, unless the next sign closes them: "$3 cm by 4 cm$ has". */
 const englishPrice = /^\d(?![^$]*(?<=[\w)])\$(?![\w\\({[|-]))[^{$=<>+*^_\\]*[a-z]{2,},? [a-z]{2,}/i
 
-export const isPrice = (text: string): boolean => chinesePrice.test(text) || englishPrice.test(text)
+export const isPrice = (text: string): boolean =>
+  !quantity.test(text) && (chinesePrice.test(text) || englishPrice.test(text))
 
 /**
  * The formula that begins at this place of a text, in any notation that models use. What is shown, spoken and put on a
@@ -40,6 +46,9 @@ export function formulaAt(text: string, at: number, isGrowing = false): Formula 
   if (text.startsWith('\\[', at)) return until(2, '\\]')
   if (text.startsWith('\\(', at)) return until(2, '\\)')
   if (sign === '$') return betweenDollars(text, at)
+  chemistry.lastIndex = at
+  const [tex] = chemistry.exec(text) ?? []
+  if (tex) return { tex, isDisplay: false, end: at + tex.length }
   environment.lastIndex = at
   const [begin = '', name] = environment.exec(text) ?? []
   const body = begin ? until(begin.length, `\\end{${name}}`) : undefined

@@ -4,17 +4,23 @@ import { formulaAt } from './formula-at'
 /** Stands for a line between two cells that belongs to a formula. */
 const bar = '\uE000'
 
+/** They would begin the next line if they were not part of the formula. */
+const closingMarks = /[,.;:?)，。、；：？！）]*/y
+
 /** Formulas as tokens "formula", in paragraphs, lists, quotes and cells. The renderer needs a rule for them. */
 export function formulas(markdown: MarkdownIt): void {
   markdown.inline.ruler.before('escape', 'formula', (state, silent) => {
     const { src, pos, env } = state
     const formula = formulaAt(src, pos, env?.['isGrowing'] === true)
     if (!formula) return false
+    closingMarks.lastIndex = formula.end
+    const [marks] = closingMarks.exec(src)!
     if (!silent) {
       const token = state.push('formula', '', 0)
-      Object.assign(token, { content: formula.tex, markup: src.slice(pos, formula.end), meta: { formula } })
+      const markup = src.slice(pos, formula.end)
+      Object.assign(token, { content: formula.tex, markup, info: marks, meta: { formula } })
     }
-    state.pos = formula.end
+    state.pos = formula.end + marks.length
     return true
   })
 

@@ -11,10 +11,8 @@ const message = new MarkdownIt({ html: true, breaks: true })
 message.use(cjkFriendly)
 message.use(formulas)
 const formulaOf = (token?: Token) => token?.meta?.['formula'] as Formula | undefined
-message.renderer.rules['formula'] = (tokens, index) => {
-  const { tex, isDisplay, isUnfinished } = formulaOf(tokens[index])!
-  return typeset(tex, isDisplay, { isUnfinished })
-}
+message.renderer.rules['formula'] = (tokens, index) =>
+  typeset(formulaOf(tokens[index])!, tokens[index]!.info, message.utils.escapeHtml)
 // A display formula stands on lines of its own already.
 message.renderer.rules['softbreak'] = (tokens, index) =>
   formulaOf(tokens[index - 1])?.isDisplay ? '\n' : '<br>\n'
@@ -42,8 +40,11 @@ const slide = new MarkdownIt({ html: true, breaks: true })
   .use(formulas)
   .disable('html_block')
 slide.renderer.rules['formula'] = (tokens, index) => {
-  const { markup, attrs } = tokens[index]!
-  return attrs ? `<img${slide.renderer.renderAttrs(tokens[index]!)}>` : slide.utils.escapeHtml(markup)
+  const { markup, attrs, info } = tokens[index]!
+  const formula = attrs
+    ? `<img${slide.renderer.renderAttrs(tokens[index]!)}>`
+    : slide.utils.escapeHtml(markup)
+  return formula + info
 }
 slide.renderer.rules['html_inline'] = (tokens, index) => {
   const { content } = tokens[index]!

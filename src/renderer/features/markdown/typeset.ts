@@ -1,5 +1,6 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
+import type { Formula } from './formula-at'
 
 const options = { strict: false, output: 'html', maxSize: 50 } as const
 
@@ -20,12 +21,48 @@ export function inEnvironment(tex: string): string {
 const unnumbered = (tex: string) =>
   tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
 
-/** A formula that has an error shows as its source, in red unless it is still being written. */
-export function typeset(tex: string, displayMode: boolean, { isUnfinished = false } = {}): string {
-  const source = displayMode ? inEnvironment(unnumbered(tex)) : unnumbered(tex)
+/** A command at the end that may go on, or half of the closing dollars. */
+const unfinishedEnd =
+  /(?<=(?:^|[^\\])(?:\\\\)*)\\(?:(?:begin|end|(?:text)?color)\{[^}]*|(?:\\|sqrt)\[[^\]]*|[a-z]*)$|\$$/i
+
+/** What has been written of a formula, with an end for all that is open. */
+function closed(tex: string): string {
+  const begun = tex.replace(unfinishedEnd, '')
+  const ends: string[] = []
+  for (const [mark, begin] of begun.matchAll(/\\begin\{([^}]*)\}|\\end\{[^}]*\}|\\[a-z]+|\\[^]|[{}]/gi)) {
+    if (begin) ends.push(`\\end{${begin}}`)
+    else if (mark === '\\left') ends.push('\\right.')
+    else if (mark === '{') ends.push('}{}')
+    else if (mark === '}' || mark === '\\right' || mark.startsWith('\\end')) ends.pop()
+  }
+  return `${begun}{}{}${ends.reverse().join('')}`
+}
+
+/**
+ * A formula with the punctuation after it. One that has an error shows as its source, in red unless it is still being
+ * written.
+ */
+export function typeset(
+  { tex, isDisplay, isUnfinished }: Formula,
+  marks: string,
+  escape: (text: string) => string,
+): string {
+  const source = unnumbered(isUnfinished ? closed(tex) : tex) + (marks && `\\text{\\footnotesize ${marks}}`)
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
-  const markup = katex.renderToString(source, { ...options, displayMode, errorColor, throwOnError: false })
-  return displayMode ? `<span class="formula-block">${markup}</span>` : markup
+  let markup = ''
+  try {
+    markup = katex.renderToString(isDisplay ? inEnvironment(source) : source, {
+      ...options,
+      displayMode: isDisplay,
+      errorColor,
+      throwOnError: false,
+    })
+  } catch {
+    // The option covers no fault of the typesetter, which for instance runs out of stack at very deep braces.
+  }
+  if (!markup || markup.startsWith('<span class="katex-error"'))
+    markup = `<span style="color:${errorColor}">${escape(tex)}</span>${marks}`
+  return isDisplay ? `<span class="formula-block">${markup}</span>` : markup
 }
 
 /** The same for a picture, which a formula with an error doesn't get. */

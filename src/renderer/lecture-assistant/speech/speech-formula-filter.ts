@@ -57,13 +57,15 @@ const blocks = [
   /!\[[^\]\n]*\]\([^)\n]*\)/y,
   /\[([^\]\n]*)\]\([^)\n]*\)/y,
   /<\/?(?:br|su[bp])\s*\/?>/iy,
+  // The line under a table's head.
+  /\|(?:\s*:?-+:?\s*\|)+/y,
 ]
 /** The same for marks that begin no block. Code without an end is code all the same. */
-const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|[!<])/y, /[^]/y]
-const mark = /```|~~~|[`$\\<]|!?\[|!$/g
+const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|[!<|])/y, /[^]/y]
+const mark = /```|~~~|[`$\\<|]|!?\[|!$/g
 /** The beginning of a block that may end in the next piece. */
 const unfinished =
-  /^(?:!$|<\/?[a-z]{0,3}\s?\/?$|```|~~~|\$\$|\\(?:[[(]|begin\{|[a-z]{0,5}$)|(?:[`$]|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
+  /^(?:!$|\|[\s:|-]*$|<\/?[a-z]{0,3}\s?\/?$|```|~~~|\$\$|\\(?:[[(]|(?:begin|ce|pu)\{|[a-z]{0,5}$)|(?:[`$]|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
 
 const mayGoOn = (rest: string): boolean =>
   unfinished.test(rest) && !(rest.startsWith('$') && isPrice(rest.slice(1)))
@@ -106,10 +108,13 @@ export class SpeechFormulaFilter {
       spoken += part.spoken
       at = part.end
     }
-    return !spoken && wasPending && this.pending ? keepSocketAlive() : spoken
+    // Between the cells of a table.
+    return !spoken && wasPending && this.pending ? keepSocketAlive() : spoken.replaceAll('|', '，')
   }
 
   private speak(inside: string): string {
+    const chemicalFormula = /^\\ce\{([^{}]{1,10})\}$/.exec(inside)?.[1]
+    if (chemicalFormula) return chemicalFormula.replace(/[_^]/g, ' ')
     if (inside.length < 2) return inside
     if (inside.length <= 10) return this.transKatex(inside)
     if (inside.includes('begin{vmatrix}')) return '此行列式'
