@@ -75,7 +75,9 @@ it('obeys what the teacher says, and marks the words of its spoken answer', asyn
   const slide = async () => ((await client.state())['lesson'] as { si: number }).si
 
   await expect.poll(slide).toBe(1)
-  await say('我们看下一页的图')
+  // Only a whole sentence is a command.
+  await say('下一页的图先不看')
+  await say('好，下一页')
   await expect.poll(slide).toBe(2)
   await say('你好Vesko')
   await page.getByText('我在听，请说话').waitFor()

@@ -66,7 +66,7 @@ it(
     // The companion hears, obeys and answers.
     await openCompanion(teacher, school, screen)
     const say = (text: string) => school.control('speech/say', { text })
-    await say('我们看下一页的图')
+    await say('下一页')
     await addin.until(({ slide }) => slide === slideNumbers.singleChoice + 1)
     // The hint shows only for a moment.
     await Promise.all([page.getByText('我在听，请说话').waitFor(), say('你好Vesko')])

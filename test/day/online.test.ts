@@ -27,7 +27,7 @@ it(
     await openCompanion(teacher, school, screen)
     const say = (text: string) => school.control('speech/say', { text })
     const slide = async () => (await teacher.addin.state()).slide
-    await say('看下一页')
+    await say('下一页')
     await expect.poll(slide).toBe(2)
 
     await startMeeting(teacher, school, 2, screen)

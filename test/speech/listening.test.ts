@@ -38,9 +38,9 @@ it('hears the lesson, obeys, survives a lost connection and answers aloud', asyn
   const received = await fetch(`${service.address}/_control/speech/received.pcm?lessonId=${lessonId}`)
   expect(Math.abs(pitchOf(new Int16Array(await received.arrayBuffer())) - tones.blue)).toBeLessThan(20)
 
-  await say('我们来看下一页的内容，请大家记下来')
+  await say('好的，请下一页吧')
   await expect.poll(async () => Object.values((await task())!.sentences)).toHaveLength(1)
-  expect(await slide()).toBe(2)
+  await expect.poll(slide).toBe(2)
 
   await say('你好Vesko')
   await page.getByText('我在听，请说话').waitFor()

@@ -160,6 +160,7 @@ export interface BusMessages {
     SpeechVolume: MicrophoneLevel
     /** `isLate` after an outage, for what was said during it. */
     SpeechResultChanged: SpokenSentence & { sentence: string; isLate?: boolean }
+    SentenceEnded: { id: number; sentence: string; isLate?: boolean }
     ExecSpeechCommand: HeardCommand
     SubmitPrompt: { prompt: string; from: 'IntentRecognition' }
     // From the speech synthesis

@@ -107,7 +107,12 @@ export function useSpeechRecognition({
           const val = { ...current, sentence: result, isLate: transcriber?.isLate(lastTime) }
           eventBus.emit('AI_ASSISTANT', { command: 'SpeechResultChanged', val })
         },
-        onSTSentenceEnd: ended => void saveSentence(ended, fileIndex),
+        onSTSentenceEnd(ended) {
+          const { index, result = '', time } = ended
+          const val = { id: sentenceOf(index).id, sentence: result, isLate: transcriber?.isLate(time) }
+          eventBus.emit('AI_ASSISTANT', { command: 'SentenceEnded', val })
+          void saveSentence(ended, fileIndex)
+        },
       },
       onmessage: collect,
     })

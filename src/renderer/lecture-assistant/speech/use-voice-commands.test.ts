@@ -12,25 +12,38 @@ eventBus.on('AI_ASSISTANT', ({ command, val }) => {
 function listen() {
   const matcher = effectScope().run(useVoiceCommands)!
   let id = 0
-  /** A sentence as it grows; returns what it sets off. */
+  /** A sentence as it grows, up to its end; returns what it sets off. */
   function hear(...results: string[]): string[] {
     commands.length = 0
     id++
     for (const sentence of results) matcher.checkExistsCommand({ id, sentence })
+    matcher.checkWholeSentence({ id, sentence: results.at(-1) })
     return [...commands]
   }
   return { ...matcher, hear }
 }
 
 it.for<[string, string[], string[]]>([
-  ['acts once on a phrase that stays', ['下一页', '下一页吧', '下一页吧，好'], ['Next']],
-  ['acts again on a phrase that is repeated', ['下一页', '下一页，下一页'], ['Next', 'Next']],
-  ['acts on the later of two phrases', ['下一页不对上一页'], ['Prev']],
+  ['acts on a whole sentence', ['下一页'], ['Next']],
+  ['leaves politeness aside', ['好的', '好的，请', '好的，请下一页吧。'], ['Next']],
+  ['acts as often as a phrase is said', ['下一页', '下一页，下一页'], ['Next', 'Next']],
   ['goes by the sound', ['夏一叶'], ['Next']],
   ['prefers the longer phrase', ['关闭随机点名'], ['CloseRandomRollCall']],
+  ['leaves alone what only begins with a command', ['关闭', '关闭手机'], []],
+  ['leaves alone what only ends with one', ['大家把手机关闭'], []],
+  ['leaves alone what only contains one', ['好请这位同学开始回答'], []],
   ['needs a wake word for what opens something', ['打开弹幕'], []],
-  ['takes a part of such a phrase for itself', ['开始随机点名'], ['Start']],
   ['wakes by its name', ['你好，vesko'], ['WakeUp']],
+  [
+    'after a wake word, acts once on a phrase that stays',
+    ['你好Vesko', '你好Vesko，看下一页', '你好Vesko，看下一页，好'],
+    ['WakeUp', 'Next'],
+  ],
+  [
+    'after a wake word, acts on the later of two phrases',
+    ['你好Vesko', '你好Vesko，下一页不对上一页'],
+    ['WakeUp', 'Prev'],
+  ],
   [
     'wakes and obeys in one sentence',
     ['Vesko Vesko', 'Vesko Vesko 开始随机点名'],
@@ -56,8 +69,11 @@ it('obeys one command for each wake-up, within 30 s, and none until the wake-up 
 })
 
 it('does not obey what comes too late, nor when the sentence goes on', () => {
-  const { checkExistsCommand, hear } = listen()
-  expect(hear()).toEqual([])
+  const { checkExistsCommand, checkWholeSentence, hear } = listen()
+  checkWholeSentence({ id: 8, sentence: '下一页', isLate: true })
+  expect(commands).toEqual([])
+  hear('你好Vesko')
+  commands.length = 0
   checkExistsCommand({ id: 9, sentence: '下一页', isLate: true })
   checkExistsCommand({ id: 9, sentence: '下一页，好' })
   expect(commands).toEqual([])

@@ -16,6 +16,11 @@ export type HeardSentence = SpokenSentence & {
 /** Commands that need a wake word act this long after one. */
 const wakeUpWindow = 30_000
 
+/** In pinyin: 请, 麻烦, 帮我, 好, 好的, 嗯, 那, 一下, 吧, 了, 啊, 谢谢. */
+const courtesies = /(?<!\S)(?:qing|ma fan|bang wo|hao(?: de)?|en|na|yi xia|ba|le|a|xie xie)(?!\S)/g
+
+const isWakeWord = (key: VoiceCommand['key']) => key === 'WakeUp' || key === 'WakeUp2'
+
 const occurrences = (text: string, part: string) => text.split(part).length - 1
 
 /** Finds voice commands in what the teacher says, by their sound. */
@@ -66,12 +71,13 @@ export function useVoiceCommands() {
     for (const command of found) {
       const { key, pinyin } = command
       if (recognizedInstructionSet.value.length) break
-      if (key === 'WakeUp' || key === 'WakeUp2') openWakeUp()
+      if (isWakeWord(key)) openWakeUp()
+      if (!isAwake) continue
       if (ImmediateCommandKeys.includes(key)) {
         const position = spoken.indexOf(pinyin)
         if (position > lastPosition) candidate = command
         lastPosition = position
-      } else if (isAwake) {
+      } else {
         const { sentence } = record
         recognizedInstructionSet.value.push({ ...record, command: { key, pinyin } })
         eventBus.emit('AI_ASSISTANT', {
@@ -85,6 +91,21 @@ export function useVoiceCommands() {
     if (candidate) eventBus.emit('AI_ASSISTANT', { command: 'ExecSpeechCommand', val: { ...candidate } })
   }
 
+  /**
+   * Call it with every finished sentence. Without a wake word, one that is nothing but a command is obeyed, as often as
+   * it says so.
+   */
+  function checkWholeSentence({ sentence = '', isLate }: HeardSentence): void {
+    if (isAwake || isLate || recognizedInstructionSet.value.length) return
+    const spoken = toPinyin(sentence).replace(courtesies, '').trim()
+    const command = commandLibrary.value.find(
+      ({ key, pinyin }) =>
+        ImmediateCommandKeys.includes(key) && !isWakeWord(key) && !spoken.replaceAll(pinyin, '').trim(),
+    )
+    for (let count = command && spoken ? occurrences(spoken, command.pinyin) : 0; count > 0; count--)
+      eventBus.emit('AI_ASSISTANT', { command: 'ExecSpeechCommand', val: { ...command! } })
+  }
+
   /** Changes the command with that key, or adds it. Without `pinyin`, it follows from `value`. */
   function updateCommand(key: VoiceCommand['key'], command?: Partial<VoiceCommand>): void {
     const sound = command?.value && (command.pinyin || toPinyin(command.value))
@@ -94,5 +115,12 @@ export function useVoiceCommands() {
     else commandLibrary.value.push({ id: 0, scene: 'assistant', value: '', ...command, key, pinyin: sound })
   }
 
-  return { commandLibrary, recognizedInstructionSet, checkExistsCommand, updateCommand, closeWakeUp }
+  return {
+    commandLibrary,
+    recognizedInstructionSet,
+    checkExistsCommand,
+    checkWholeSentence,
+    updateCommand,
+    closeWakeUp,
+  }
 }
