@@ -20,6 +20,8 @@ export type AskAICommand = 'KnowledgeExplanation' | 'AskAI'
 export interface MicrophoneLevel {
   regular: boolean
   volume: number
+  /** The speech service is away. */
+  cannotTranscribe?: boolean
 }
 
 /** A command that was heard, or a state of the recognition. `sentence` is what the teacher said. */

@@ -1,3 +1,4 @@
+import type { MicrophoneLevel } from '@/shared/process-messages'
 import type { SpokenSentence } from '@/shared/records/ai'
 import { onScopeDispose, ref, type Ref } from 'vue'
 import { API } from '@/renderer/common/api'
@@ -44,26 +45,27 @@ export function useSpeechRecognition({
 
   let chunks = 0
   /** The level that the lesson page knows. An unchanged one, as in silence, would only keep that page busy. */
-  let toldVolume: number | undefined
+  let told: MicrophoneLevel | undefined
 
-  function tellVolume(volume: number): void {
-    const rounded = Math.round(10 * volume) / 10
-    if (rounded === toldVolume) return
-    toldVolume = rounded
-    sendMsgToMain({ op: 'SpeechVolume', data: { regular: true, volume: rounded } })
+  function tellVolume(exactVolume: number): void {
+    const volume = Math.round(10 * exactVolume) / 10
+    const cannotTranscribe = cannotHear.value !== undefined
+    if (told?.volume === volume && told.cannotTranscribe === cannotTranscribe) return
+    told = { regular: true, volume, cannotTranscribe }
+    sendMsgToMain({ op: 'SpeechVolume', data: told })
   }
 
-  /** There is no microphone, or nothing that could transcribe its sound. */
-  const cannotHear = ref(false)
+  /** The text about what is missing: a microphone, or the service that transcribes its sound. */
+  const cannotHear = ref<'AI.CannotHear' | 'AI.CannotTranscribe'>()
 
   function onMicrophoneFailure(): void {
-    cannotHear.value = true
-    toldVolume = undefined
+    cannotHear.value = 'AI.CannotHear'
+    told = undefined
     sendMsgToMain({ op: 'SpeechVolume', data: { regular: false, volume: 0 } })
   }
 
   function onSound({ vol, pcm }: SoundChunk): void {
-    cannotHear.value = isRefused || transcriber?.isUnreachable === true
+    cannotHear.value = isRefused || transcriber?.isUnreachable ? 'AI.CannotTranscribe' : undefined
     if (pcm) transcriber?.sendAudio(pcm)
     if (++chunks % 4 === 0) tellVolume(vol)
     eventBus.emit('AI_ASSISTANT', { command: 'SpeechVolume', val: { regular: true, volume: vol } })

@@ -133,6 +133,7 @@ export default {
   WhyRecordTeaching: '{name} will receive your audio about teaching content and generate a summary.',
   DisableLectureAssistantTip: '{name} is away; you can call me in the operation bar in lesson.',
   CannotHear: 'No audio....',
+  CannotTranscribe: "Can't transcribe right now",
   TooShortGenerateSummary: 'Lesson is too short for summary.',
   ConfirmClose: 'Close {name}?',
   LectureAssistantCloseTip: 'After closing, {name} will not record your class content. Do you want to exit?',

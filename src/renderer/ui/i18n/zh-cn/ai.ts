@@ -128,6 +128,7 @@ export default {
   WhyRecordTeaching: '{name}将接收您输入的音频信息用于记录授课内容，生成课堂总结。',
   DisableLectureAssistantTip: '{name}暂时离开，上课后可在操作栏中唤起我。',
   CannotHear: '无法听到内容...',
+  CannotTranscribe: '暂时无法转写语音',
   TooShortGenerateSummary: '授课时间过短，无法生成课堂总结',
   ConfirmClose: '确认关闭{name}？',
   LectureAssistantCloseTip: '关闭后{name}将无法继续记录您的上课内容，是否退出？',
