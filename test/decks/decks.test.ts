@@ -1,6 +1,7 @@
 import type { Presentation } from '@/shared/records/presentation'
 import type { Page } from 'playwright-core'
 import { entry, picture, text, box } from '../../service/areas/courseware-library/shapes'
+import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { openLibrary, showDeck } from '../support/decks'
 import { expect, it } from '../support/fixtures'
@@ -163,6 +164,63 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
     .toMatchObject({ presentation: first, slideindex: 10 })
   // Two decks, the first of which the service could not take at once.
   expect(await client.requests('/api/v3/lesson/presentation/new')).toHaveLength(3)
+})
+
+it('goes on where a deck was, with its sent question, after PowerPoint was taught in between', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.inLesson()
+  const { page, button, lessonId } = client
+  const addin = await rig.addin(client)
+  await addin.until(state => state.lessonId)
+  await openLibrary(client)
+  await showDeck(client, physics)
+  await expect.poll(() => presentationId(client)).toBeTruthy()
+  const deck = await presentationId(client)
+  await school.push(lessonId, { op: 'navtoslide', to: 7 })
+  await button('发送题目').click()
+  await button('发送').click()
+  await button('收题', stage(page)).waitFor()
+
+  await addin.startShow()
+  await openLibrary(client)
+  await showDeck(client, physics)
+  await shows(page, '7/12')
+  await button('收题', stage(page)).click()
+  await stage(page).getByText('作答结束').waitFor()
+  expect(await presentationId(client)).toBe(deck)
+  await expect
+    .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
+    .toMatchObject({ presentation: deck, slideindex: 7 })
+})
+
+it('leaves a show alone that has gone on while a deck was loading', async ({ inShow: client }) => {
+  const { page, button, addin } = client
+  await addin.goTo(slideNumbers.singleChoice)
+  await openLibrary(client)
+  const path = '**/collection_info/'
+  let answer = () => {}
+  const held = new Promise<void>(resolve => (answer = resolve))
+  await page.route(path, route => held.then(() => route.continue()))
+  await page.locator('.deck-card').getByText(physics, { exact: true }).dblclick()
+  const waiting = page.getByText('正在加载，请稍候')
+  await waiting.waitFor()
+  await waiting.waitFor({ state: 'hidden' })
+
+  await button('发送题目').click()
+  await button('发送', page.getByRole('dialog')).click()
+  await button('收题').waitFor()
+  const loaded = page.waitForResponse(path)
+  answer()
+  await (await loaded).finished()
+  await page.waitForTimeout(1500)
+  expect((await addin.state()).show).toMatchObject({ stage: 'running' })
+  await button('收题').waitFor()
+
+  await openLibrary(client)
+  await showDeck(client, physics)
+  await addin.until(({ show }) => !show)
 })
 
 it('shows and uploads a deck with scripts and a missing picture, and runs nothing', async ({

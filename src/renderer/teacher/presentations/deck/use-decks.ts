@@ -5,12 +5,11 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
-import { copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { nextTick, onScopeDispose, shallowReactive, shallowRef, toRaw } from 'vue'
+import { nextTick, onScopeDispose, shallowRef } from 'vue'
 import { endshow } from '../../common/addin/messages'
 import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
@@ -23,22 +22,22 @@ export interface OpenDeck {
   presentation: Presentation
 }
 
-/** The decks that were opened since the view was, and the one being taught. */
-export function useDecks() {
+/** The one of the lesson's decks that is being taught. */
+export function useDecks(decks: OpenDeck[]) {
   const { state, dispatch } = useStore()
   const { showLoading, visibleLoading } = useLessonSession()
-  const decks = shallowReactive<OpenDeck[]>([])
-  const current = shallowRef<OpenDeck>()
   // The view opens with a deck in the store when it comes back after a free exercise.
-  const presentation = state.collection ? copyOfPresentation() : undefined
-  if (presentation)
-    decks.push((current.value = { deck: toRaw(state.collection) as LoadedDeck, presentation }))
+  const current = shallowRef(decks.find(({ deck }) => sameId(deck.id, state.collection?.id)))
   /** Counts the teacher's choices. A newer one, or closing the view, overtakes a deck that is still loading. */
   let choices = 0
   onScopeDispose(() => {
     choices++
     visibleLoading.value = false
   })
+
+  /** Changes with whatever the teacher shows or sends. */
+  const stepOfLesson = () =>
+    [state.addinStatus, state.fullscreen, state.slideIndex, state.step, state.unlockproblem.length].join()
 
   /** Resolves to false if the deck can't be loaded. What is being shown then stays. */
   async function openDeck(id: Id, title?: string): Promise<boolean> {
@@ -51,21 +50,34 @@ export function useDecks() {
 
     reportClickLog('选择课件库课件')
     showLoading(10_000)
+    const step = stepOfLesson()
     const deck = known?.deck ?? (await fetchDeck(id))
     if (choice !== choices) return true
+    const isOvertaken = !visibleLoading.value && stepOfLesson() !== step
     visibleLoading.value = false
     if (!deck) return false
 
     const opened = { deck, presentation: presentationOf(deck) }
-    await endCurrentShow()
-    if (choice !== choices) return true
     if (known) decks.splice(decks.indexOf(known), 1, opened)
     else decks.push(opened)
+    // The teacher has waited in vain and gone on. Chosen again, the deck is there at once.
+    if (isOvertaken) {
+      closeIfEmpty()
+      return true
+    }
+    await endCurrentShow()
+    if (choice !== choices) return true
     show(opened, 0)
     await nextTick()
     dispatch('setLessonStatus', LessonAllStatus.waiting)
     await changeLesson({ collectionId: id, title: title ?? deck.Title })
     return true
+  }
+
+  function closeIfEmpty(): void {
+    if (current.value) return
+    dispatch('setVisibleCollection', false)
+    if (!state.pdfURL && !state.visibleWPS) dispatch('setVisibleLesson', false)
   }
 
   async function endCurrentShow(): Promise<void> {
@@ -81,13 +93,15 @@ export function useDecks() {
   /** Goes back to a deck, at the slide that was shown last. */
   async function handleSelectedCards(opened: OpenDeck, choice: number): Promise<void> {
     visibleLoading.value = false
+    const replacesOther = !current.value
+    if (replacesOther) await endCurrentShow()
     await sleep(resumeDelay)
     if (choice !== choices) return
     const { id, slides } = opened.presentation
     const { si, sid } = state.lesson?.records?.[id!] ?? { si: 1, sid: slides[0]?.slideId }
     show(opened, si - 1)
     // The deck that was left may still have been waiting for its presentation.
-    if (state.lessonStatus === LessonAllStatus.waiting)
+    if (replacesOther || state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     const { id: collectionId, Title: title } = opened.deck
     await changeLesson({ collectionId, title, presentationId: id, presentation: id, si, sid })
@@ -103,5 +117,5 @@ export function useDecks() {
     dispatch('setVisibleLesson', true)
   }
 
-  return { decks, current, openDeck }
+  return { current, openDeck, closeIfEmpty }
 }
