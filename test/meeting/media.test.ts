@@ -18,7 +18,8 @@ it.for(providers)('failing devices and a final close over $name', async ({ provi
 
   // The main process signs for nobody else, and for no other room.
   const [{ id: peerId } = { id: '' }] = (await sfuState(rig.service)).peers
-  const sign = (roomId: string, peerId: string) => teacher.invoke('sign-meeting-token', { roomId, peerId })
+  const sign = (roomId: string, peerId: string) =>
+    teacher.invoke('sign-meeting-token', { roomId, peerId, now: Date.now() })
   expect(await sign(lessonId, peerId)).toMatch(/^eyJ/)
   expect([await sign(lessonId, '1'), await sign('1', peerId)]).toEqual([null, null])
 

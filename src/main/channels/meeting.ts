@@ -9,13 +9,13 @@ export function answerMeeting(): void {
   listen('meeting-left', meeting.onEnded)
   answer(
     'sign-meeting-token',
-    ({ roomId, peerId }) => {
+    ({ roomId, peerId, now }) => {
       const { user, lesson } = lumo.store.state
       if (!sameId(user?.id, peerId) && !sameId(user?.identityId, peerId)) {
         throw new Error('not the signed-in user')
       }
       if (!sameId(lesson?.lessonId, roomId)) throw new Error('not the current lesson')
-      return signMeetingToken(meetingKey(), String(roomId), String(peerId))
+      return signMeetingToken(meetingKey(), String(roomId), String(peerId), Number(now))
     },
     null,
   )

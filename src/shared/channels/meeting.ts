@@ -5,7 +5,10 @@ export interface Channels {
     'meeting-left': void
   }
   calls: {
-    /** A token for the signed-in user and the current lesson's room. Null if the deployment has no key. */
-    'sign-meeting-token': (wanted: { roomId: string; peerId: string }) => string | null
+    /**
+     * A token for the signed-in user and the current lesson's room. Null if the deployment has no key. `now` is the
+     * service's time.
+     */
+    'sign-meeting-token': (wanted: { roomId: string; peerId: string; now: number }) => string | null
   }
 }

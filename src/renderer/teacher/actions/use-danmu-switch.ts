@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { serviceNow } from '@/renderer/common/service-time'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { i18n } from '@/renderer/ui/i18n'
 import type { GlyphName } from '@/renderer/ui/icons'
@@ -31,7 +32,7 @@ export function useDanmuSwitch() {
     pending.value = true
     const turnsOn = (wanted = !state.danmuStatus)
     const title = danmuStatusText(turnsOn)
-    send(turnsOn ? 'turnondanmu' : 'turnoffdanmu', { event: { type: 'event', title, dt: Date.now() } })
+    send(turnsOn ? 'turnondanmu' : 'turnoffdanmu', { event: { type: 'event', title, dt: serviceNow() } })
   }
 
   // Not before the service has taken it: the socket may be closed.

@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService, unwrap } from '@/renderer/common/call-service'
+import { serviceNow } from '@/renderer/common/service-time'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
@@ -15,7 +16,7 @@ import { addLesson, resumeQuestion } from '../common/new-lesson'
 const minute = 60_000
 
 /** A lesson far in the future can't start yet; one that is due starts immediately. */
-export function startPhase(start: number, now = Date.now()): 'early' | 'soon' | 'due' {
+export function startPhase(start: number, now = serviceNow()): 'early' | 'soon' | 'due' {
   const ahead = start - now
   if (ahead >= 30 * minute) return 'early'
   return ahead > 5 * minute ? 'soon' : 'due'
@@ -64,7 +65,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
     } else if (phase === 'early') {
       ask(t('index.startearly'), gotIt())
     } else if (phase === 'soon') {
-      const min = Math.ceil((start - Date.now()) / minute)
+      const min = Math.ceil((start - serviceNow()) / minute)
       const whose = theCreator ? '' : t('index.startbyother', { name })
       ask(whose + t('index.startleavetime', { min }), yesOrNo(), () => open(startLesson, course))
     } else if (!theCreator) {

@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { serviceNow } from '@/renderer/common/service-time'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { RequestOf } from '@/shared/endpoints'
@@ -35,7 +36,7 @@ export function useAnswerCards() {
       if (result.length === 0 || recognizer.isAnswered) return
       recognizer.setIsAnswered(true)
       const ids = { lesson_id: lessonId.value, lesson_problem_id: problemId, device_id: penSerial }
-      void sendAnswer({ ...ids, result, dt: Date.now() }, recognizer)
+      void sendAnswer({ ...ids, result, dt: serviceNow() }, recognizer)
     }
     const recognizer = new AnswerCardRecognizer(submit, () => console.log('Answer card reset:', penSerial))
     return recognizer

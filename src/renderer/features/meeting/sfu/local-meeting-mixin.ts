@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { serviceNow } from '@/renderer/common/service-time'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { MeetingMode } from '@/shared/constants'
@@ -49,7 +50,7 @@ export function localMeetingMixin(host: MeetingLifecycle) {
     const localId = host.localId()
     dispatch('setLocal', localId)
     const room = { roomId: String(lesson.lessonId), peerId: String(localId) }
-    const token = await bridge.invoke('sign-meeting-token', room)
+    const token = await bridge.invoke('sign-meeting-token', { ...room, now: serviceNow() })
     if (signal.aborted) return
     if (!token) return fail(EngineError.enterRoom)
     const created = new SfuRoomClient({

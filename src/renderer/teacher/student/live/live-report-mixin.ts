@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { serviceNow } from '@/renderer/common/service-time'
 import { useTimers } from '@/renderer/common/use-timers'
 import type { HeartbeatRecord, QualityEvent, QualityEventLog } from '@/shared/records/live-reports'
 import { useStore } from '@/store'
@@ -56,7 +57,7 @@ export function liveReportMixin(createFlvPlayer: () => void) {
     const now = Date.now()
     const startTime = (liveLogs.startTime ??= now)
     if (now - (liveLogs.lastLogTime ?? startTime) < recordInterval) return
-    liveLogs.logs.push({ ...heartLog, ts: now })
+    liveLogs.logs.push({ ...heartLog, ts: serviceNow() })
     liveLogs.lastLogTime = now
     if (now - startTime >= batchAge) reportLiveLog()
   }

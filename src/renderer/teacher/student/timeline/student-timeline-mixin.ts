@@ -1,3 +1,4 @@
+import { serviceNow } from '@/renderer/common/service-time'
 import { CardType } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
@@ -24,7 +25,7 @@ export function studentTimelineMixin(lesson: StudentLesson) {
 
   function announce(code: string): void {
     withoutEvent.push(code)
-    addMessage({ type: 'event', code, title: code, dt: Date.now() }, 'live')
+    addMessage({ type: 'event', code, title: code, dt: serviceNow() }, 'live')
   }
 
   function addMessage(event: TimelineEntry<'event'>, origin: Origin): void {
