@@ -200,6 +200,7 @@ export default {
   confirmsend: 'Send',
   issending: 'Sending',
   picuploading: 'Uploading...',
+  picfailed: 'Upload failed',
   sendsucc: 'Post sent',
   nopost: 'No recent posts',
   mypost: 'My posts',

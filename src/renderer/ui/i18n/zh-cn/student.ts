@@ -193,6 +193,7 @@ export default {
   confirmsend: '确认发送',
   issending: '正在发送',
   picuploading: '图片上传中',
+  picfailed: '图片上传失败',
   sendsucc: '发送成功',
   nopost: '暂无投稿',
   mypost: '我的投稿',

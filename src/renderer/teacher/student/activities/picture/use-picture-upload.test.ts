@@ -2,7 +2,7 @@
 import { uploadPicture } from '@/renderer/common/qiniu-uploader'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createSubjectiveDraft } from '../subjective/subjective-draft'
-import { SendStatus, usePictureUpload } from './use-picture-upload'
+import { isUploading, usePictureUpload } from './use-picture-upload'
 
 const toast = vi.fn()
 vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => toast }))
@@ -40,13 +40,13 @@ it.for([
 it('gives up after four attempts in twelve seconds', async () => {
   vi.mocked(uploadPicture).mockRejectedValue(new Error('offline'))
   const host = createSubjectiveDraft(1)
-  host.text = 'kept'
   await usePictureUpload(() => host).handleChooseImageChange(pick())
   await vi.advanceTimersByTimeAsync(11_999)
   expect(host.hasImage).toBe(true)
   await vi.advanceTimersByTimeAsync(1)
   expect(uploadPicture).toHaveBeenCalledTimes(4)
-  expect(host).toMatchObject({ hasImage: false, text: 'kept', sendStatus: SendStatus.ready })
+  // The text must not go out alone before the student has decided.
+  expect([host.failedPicture, isUploading(host)]).toEqual([expect.anything(), true])
   expect(toast).toHaveBeenCalledOnce()
 })
 

@@ -9,8 +9,10 @@ export type SendStatus = (typeof SendStatus)[keyof typeof SendStatus]
 /** An unsent answer or post that can hold one picture. It must be reactive. */
 export interface PictureHost {
   text: string
-  /** A picture is uploading or uploaded. */
+  /** A picture is uploading or uploaded, or its upload has failed. */
   hasImage: boolean
+  /** The picture could not be uploaded. The student sends it again or removes it; until then, nothing is sent. */
+  failedPicture?: File
   /** Both empty until the upload completes. */
   imageURL: string
   imageThumbURL: string
@@ -19,6 +21,7 @@ export interface PictureHost {
   cacheResult(): void
 }
 
+/** There is a picture that is not uploaded yet. */
 export const isUploading = (host: PictureHost) => host.hasImage && !host.imageURL
 
 /** The file whose upload each host waits for. A picture that was removed meanwhile must not come back. */
@@ -26,7 +29,7 @@ const awaited = new WeakMap<PictureHost, File>()
 
 export function resetPic(host: PictureHost): void {
   awaited.delete(host)
-  Object.assign(host, { hasImage: false, imageURL: '', imageThumbURL: '' })
+  Object.assign(host, { hasImage: false, failedPicture: undefined, imageURL: '', imageThumbURL: '' })
 }
 
 /** An upload that ends late must not reopen a host that is sending or closed. */
@@ -69,7 +72,7 @@ export function usePictureUpload(currentHost: () => PictureHost) {
   }
 
   async function attach(host: PictureHost, file: File): Promise<void> {
-    host.hasImage = true
+    Object.assign(host, { hasImage: true, failedPicture: undefined })
     awaited.set(host, file)
     const url = await retryUpload(async () => (awaited.get(host) === file ? uploadImage(file) : ''))
     if (awaited.get(host) !== file) return
@@ -77,10 +80,7 @@ export function usePictureUpload(currentHost: () => PictureHost) {
       Object.assign(host, { hasImage: true, imageURL: url, imageThumbURL: `${url}?imageView2/2/w/568` })
       setSendStatus(host, SendStatus.ready)
       host.cacheResult()
-    } else {
-      resetPic(host)
-      if (host.text) setSendStatus(host, SendStatus.ready)
-    }
+    } else host.failedPicture = file
   }
 
   function handleDeleteImg(): void {
@@ -97,11 +97,16 @@ export function usePictureUpload(currentHost: () => PictureHost) {
       },
       confirm() {
         resetPic(host)
-        if (!host.text) setSendStatus(host, SendStatus.empty)
+        setSendStatus(host, host.text ? SendStatus.ready : SendStatus.empty)
         host.cacheResult()
       },
     })
   }
 
-  return { handleChooseImageChange, handleDeleteImg }
+  function uploadAgain(): void {
+    const host = currentHost()
+    if (host.failedPicture) void attach(host, host.failedPicture)
+  }
+
+  return { handleChooseImageChange, handleDeleteImg, uploadAgain }
 }

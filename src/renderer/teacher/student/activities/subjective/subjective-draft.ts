@@ -20,6 +20,7 @@ export function createSubjectiveDraft(problemId: Id | undefined, userId?: Id) {
   const draft = reactive({
     text: '',
     hasImage: false,
+    failedPicture: undefined as File | undefined,
     imageURL: '',
     imageThumbURL: '',
     sendStatus: SendStatus.empty as SendStatus,
