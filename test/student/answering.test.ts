@@ -124,7 +124,7 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await openProblem(student, first)
   await page.route(`**${answerPath}`, route => route.abort())
   await button('提交答案').click()
-  await clock.getByText('已完成').waitFor()
+  await clock.getByText('提交中...').waitFor()
   const queued = JSON.parse((await stored(student, 'answer_problem'))!) as unknown
   expect(queued).toMatchObject([{ problemId: first, result: ['A'], lessonId }])
 
@@ -271,11 +271,14 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
     'the quiz',
   )
   await student.open(`/student/quiz/${index}`)
-  const sheet = page.frameLocator('.quiz-page iframe')
+  await page.frameLocator('.quiz-page iframe').getByRole('button').waitFor()
+  await openCard(student, CardType.QUIZ)
+  const sheet = page.frameLocator('#wb')
   await sheet.getByRole('button').click()
   await sheet.getByRole('radio').first().check()
   await sheet.getByRole('button').click()
   await sheet.getByText('已交卷').waitFor()
+  await expect.poll(async () => (await cardsOf(student))[index]).toMatchObject({ isComplete: true })
   const result = await phone.get(`/api/v3/lesson/quiz/lesson_quiz_results?quiz_id=${quiz.data.quizId}`)
   expect(result.data).toMatchObject({ total: 1 })
 })

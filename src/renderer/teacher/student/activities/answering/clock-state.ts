@@ -13,4 +13,6 @@ export interface ClockState {
   sExtendTimeMsg: string
   /** The answer was sent, or is queued for sending. */
   isComplete: boolean
+  /** The service has the answer. */
+  isTaken: boolean
 }

@@ -38,7 +38,8 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
   }
 
   function complete(): void {
-    clock.isComplete = true
+    // The time may have run out while the answer was under way.
+    Object.assign(clock, { isComplete: true, isTaken: Boolean(summary.value.isComplete), timeOver: false })
     endTiming()
   }
 

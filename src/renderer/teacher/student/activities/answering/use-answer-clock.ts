@@ -34,9 +34,10 @@ export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreT
     timeOver: false,
     hasNewExtendTime: false,
     isComplete: false,
+    isTaken: false,
     warning: computed((): boolean => !clock.timeOver && (leaveTime.value ?? Infinity) <= warningSeconds),
     sLeaveTime: computed((): string => {
-      if (clock.isComplete) return t('student.done')
+      if (clock.isComplete) return t(clock.isTaken ? 'student.done' : 'student.besending')
       if (clock.timeOver) return t('student.receivertimeout')
       return leaveTime.value ? formatCountdown(leaveTime.value) : '--:--'
     }),
