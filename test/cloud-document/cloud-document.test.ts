@@ -46,6 +46,8 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
   await expect.poll(() => page.evaluate('document.activeElement.className')).toContain('lesson-wps')
   for (let n = 0; n < 4; n++) await school.push(lessonId, { op: 'next' })
   await shows('3/6')
+  const built = { op: 'slidenav', to: 2, step: -1, total: 3 }
+  expect(await school.received()).toContainEqual(expect.objectContaining(built))
   await page.keyboard.press('ArrowRight')
   await shows('4/6')
 

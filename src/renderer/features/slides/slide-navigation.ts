@@ -33,6 +33,11 @@ export const useSlideNavigation = createSharedComposable(() => {
     return slide && { si: state.slideIndex + 1, sid: slide.slideId || slide.id, clickCount: slide.clickCount }
   }
 
+  function isBuilt(): boolean {
+    const clickCount = currentPosition()?.clickCount
+    return Boolean(clickCount) && state.step === clickCount
+  }
+
   function slideNav({ si, sid, clickCount = 0 }: SlidePosition, step = 0): void {
     cancelFirstSlide()
     const presentation = presentationId.value
@@ -78,7 +83,6 @@ export const useSlideNavigation = createSharedComposable(() => {
     })
     cancelFirstSlide()
     // A show that was started before its presentation was created may have built the slide by now.
-    const isBuilt = () => Boolean(position.clickCount) && state.step === position.clickCount
     cancelFirstSlide = after(1000, () => slideNav(position, isBuilt() ? -1 : 0))
   }
 
@@ -113,7 +117,12 @@ export const useSlideNavigation = createSharedComposable(() => {
   // The teacher went to full screen before the presentation was created.
   watch(presentationId, () => state.fullscreen && state.visibleLesson && showProsentation())
 
-  return { slideBuilt, showProsentation }
+  // After the message about the slide itself, which names its first step.
+  watch([() => state.slideIndex, () => state.step], () => state.fullscreen && isBuilt() && slideBuilt(), {
+    flush: 'post',
+  })
+
+  return { showProsentation }
 })
 
 const firstStep = (clickCount = 0) => (clickCount > 0 ? 0 : -1)

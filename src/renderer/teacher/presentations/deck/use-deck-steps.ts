@@ -1,4 +1,3 @@
-import { useSlideNavigation } from '@/renderer/features/slides/slide-navigation'
 import type { DeckSlide } from '@/shared/records/collection'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, watch } from 'vue'
@@ -6,7 +5,6 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 /** Steps through the build steps and the slides. `onExit` is called for a step past the end screen. */
 export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
   const { state, dispatch } = useStore()
-  const { slideBuilt } = useSlideNavigation()
   const slide = computed(() => slides()[state.slideIndex])
   const clickCount = computed(() => slide.value?.ClickCount ?? 0)
   /** The black screen after the last slide. */
@@ -68,12 +66,6 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
       isEnd.value = false
       if (isFull) restartSlide()
     },
-  )
-  // After the message about the slide itself, which names its first step.
-  watch(
-    [slide, () => state.step],
-    () => state.fullscreen && state.step === clickCount.value && slideBuilt(),
-    { flush: 'post' },
   )
   onScopeDispose(() => {
     dispatch('setStep', -1)

@@ -65,6 +65,7 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
   /** The page learns of a slide's build steps only when it shows that slide. */
   function setSteps(index: number, { clickCount = 0, step = -1 } = {}): void {
     const slide = slides.value[index]
+    dispatch('setStep', clickCount > 0 ? step : -1)
     if (!slide || clickCount <= 0 || clickCount === slide.clickCount) return
     Object.assign(slide, { clickCount, step })
     const { presentation } = sync.value!
