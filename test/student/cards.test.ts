@@ -135,6 +135,27 @@ it('plays a shared video, whose keys change no card', async ({ rig, school }) =>
   }
 })
 
+it('opens a picture that comes before the first slide, and shows pages of every shape whole', async ({
+  rig,
+  school,
+}) => {
+  // 1200 x 900, in a deck of 960 x 540.
+  const cover = `https://${deployment.editionHosts[0]}/sketches/3.svg`
+  const { phone, show } = await presentAsTeacher(school, [{ cover }])
+  const student = await rig.asStudent()
+  await phone.post('/api/v3/lesson/share/screenshot', { url: `${cover}?screenshot` })
+  await expect.poll(student.route).toContain('/student/ppt/')
+  show(1)
+  await openCard(student, CardType.SLIDE)
+  const picture = student.page.locator('.lesson-ppt img')
+  const shown = () =>
+    picture.evaluate((img: HTMLImageElement) => [
+      img.naturalWidth / img.naturalHeight,
+      img.clientWidth / img.clientHeight,
+    ])
+  await expect.poll(async () => Math.abs(1 - (await shown())[0]! / (await shown())[1]!)).toBeLessThan(0.01)
+})
+
 it('opens a red packet, joins a team in the web page, and uses the bar', async ({ rig, school }) => {
   const { lessonId, line } = await presentAsTeacher(school, [{ cover: '' }])
   const student = await rig.asStudent()

@@ -2,19 +2,28 @@ import { eventBus } from '@/renderer/common/event-bus'
 import type { LessonSocket } from '@/renderer/features/lesson/use-lesson-socket'
 import { danmuwndStates } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
+import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
+import { whenever } from '@vueuse/core'
 import { useStudentLesson } from '../student-lesson'
 
 /** Follows whether danmu are on, and relays the answer clock to the answering pages. */
 export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void {
   const { state, dispatch } = useStore()
-  const { problemMap } = useStudentLesson()
+  const { problemMap, openCard } = useStudentLesson()
+
+  /** The danmu panel would cover the button that sends the answer. */
+  const isAnswering = () => openCard.value?.type === CardType.PROBLEM && !openCard.value.isComplete
 
   function setDanmustatus(isOn: boolean): void {
     if (state.danmuStatus === isOn) return
     dispatch('setDanmuStatus', isOn)
-    dispatch('setDanmuWindowStatus', isOn ? danmuwndStates.OPENED : danmuwndStates.CLOSED)
+    dispatch('setDanmuWindowStatus', isOn && !isAnswering() ? danmuwndStates.OPENED : danmuwndStates.CLOSED)
   }
+  whenever(isAnswering, () => {
+    if (state.danmuWindowStatus === danmuwndStates.OPENED)
+      dispatch('setDanmuWindowStatus', danmuwndStates.CLOSED)
+  })
 
   function receiveDanmu(danmu: IncomingMessage<'newdanmu'>): void {
     if (!danmu.isFetch) dispatch('setDanmu', danmu)

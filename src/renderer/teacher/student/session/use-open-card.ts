@@ -75,14 +75,17 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
   // A dialog leads back to no card, or to one that is no longer the selected one.
   watch(isInDialog, () => openCard.value !== selected.value && handleViewDetail(selected.value))
 
-  watch(showing, () =>
-    after(100, () => {
-      const card = showing.value
-      dispatch('student/setCurrSlide', card)
-      // The first slide of a lesson: there is no page yet that the student could want to keep.
-      if (card && state.student.isRendered && !opensByItself(selected.value))
-        dispatch('student/setSlideIndex', card.index)
-    }),
+  watch(showing, () => after(100, () => dispatch('student/setCurrSlide', showing.value)))
+
+  // The first card of a lesson: there is no page yet that the student could want to keep.
+  watch(
+    () => state.student.cards.length,
+    () =>
+      after(100, () => {
+        const card = state.student.cards.findLast(opensByItself)
+        if (card && state.student.isRendered && !openCard.value && !opensByItself(selected.value))
+          dispatch('student/setSlideIndex', card.index)
+      }),
   )
 
   /** Opens the last card in a second, unless another card is selected before that. */
