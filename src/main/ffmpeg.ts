@@ -19,23 +19,34 @@ import { cwd } from './platform/run'
 /** `stopped`: by `stop`. Any other end is a failure, whatever the exit code. */
 export type FfmpegEnd = 'stopped' | 'failed' | 'not-started'
 
+/** Totals since a push began. */
+export interface PushReport {
+  /** Undefined for a push without video. */
+  frames?: number
+  bytes: number
+  /** The length of the stream so far, in milliseconds. */
+  time: number
+}
+
 export interface Ffmpeg {
   /** Feeds its standard input. */
   write: (bytes: Uint8Array) => void
-  /** Closes the input so that it can finish, and kills it if it takes too long. */
+  /** Closes the input. What has been written still goes out, for as long as the network takes it. */
   stop: () => Promise<FfmpegEnd>
+  kill: () => void
   ended: Promise<FfmpegEnd>
   /** The bytes written that it has not read yet. */
   backlog: () => number
 }
 
 interface Listeners {
-  /** Each line of its standard output. */
-  onOutput?: (line: string) => void
+  /** About twice a second, once the receiver has accepted the stream. */
+  onProgress?: (report: PushReport) => void
   /** Each of its messages. They repeat the signed address: never log them. */
   onMessage?: (line: string) => void
 }
 
+/** A push that is to stop is killed once nothing has gone out for so long. */
 const stopTimeout = 2000
 /** This much unread input means that the receiver has stopped reading. */
 const maxBacklog = 32 * 1024 * 1024
@@ -72,17 +83,31 @@ function openSecret(text: string): number {
   return file
 }
 
-function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners = {}, files: number[] = []): Ffmpeg {
+function startFfmpeg(
+  args: string[],
+  { onProgress, onMessage }: Listeners = {},
+  files: number[] = [],
+): Ffmpeg {
   const stdio: StdioOptions = ['pipe', 'pipe', 'pipe', ...files]
-  const child = spawn(ffmpegPath(), args, { cwd, stdio, windowsHide: true }) as ChildProcessWithoutNullStreams
+  const options = { cwd, stdio, windowsHide: true }
+  const allArgs = ['-nostats', '-progress', 'pipe:1', ...args]
+  const child = spawn(ffmpegPath(), allArgs, options) as ChildProcessWithoutNullStreams
   running.add(child)
-  for (const [input, listener] of [
-    [child.stdout, onOutput],
-    [child.stderr, onMessage],
-  ] as const) {
-    if (listener) createInterface({ input }).on('line', listener)
-    else input.resume()
-  }
+  let sent = 0
+  let lines: Record<string, string> = {}
+  createInterface({ input: child.stdout }).on('line', line => {
+    const [key = '', value = ''] = line.split('=')
+    lines[key] = value
+    if (key !== 'progress') return
+    const { frame, total_size: bytes, out_time_us: time } = lines
+    lines = {}
+    sent = Number(bytes) || 0
+    if (value !== 'continue') return
+    const frames = frame === undefined ? undefined : Number(frame)
+    onProgress?.({ frames, bytes: sent, time: Number(time) / 1000 || 0 })
+  })
+  if (onMessage) createInterface({ input: child.stderr }).on('line', onMessage)
+  else child.stderr.resume()
   child.stdin.on('error', () => {}) // a broken pipe is reported by the exit
   let isStopping = false
 
@@ -100,6 +125,7 @@ function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners = {}, fi
 
   return {
     ended,
+    kill: () => void child.kill('SIGKILL'),
     backlog: () => child.stdin.writableLength,
     write(bytes) {
       if (child.stdin.writableLength > maxBacklog) child.kill('SIGKILL')
@@ -108,8 +134,12 @@ function startFfmpeg(args: string[], { onOutput, onMessage }: Listeners = {}, fi
     stop() {
       isStopping = true
       child.stdin.end()
-      const timer = setTimeout(() => child.kill('SIGKILL'), stopTimeout)
-      return ended.finally(() => clearTimeout(timer))
+      let before = sent
+      const timer = setInterval(() => {
+        if (sent === before) child.kill('SIGKILL')
+        before = sent
+      }, stopTimeout)
+      return ended.finally(() => clearInterval(timer))
     },
   }
 }

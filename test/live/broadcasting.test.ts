@@ -54,6 +54,8 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
   await page.reload()
   // Until it shows the lesson again, the page ignores a new address.
   await page.locator('.teacher-index').waitFor()
+  await page.getByText('直播已经中断，请重新开启').waitFor()
+  await client.button('确定').click()
   await enterLesson(client)
   captures = await watchCaptures(page)
   await expect

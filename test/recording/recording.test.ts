@@ -36,7 +36,10 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
     )
 
   await school.fail('/api/v3/lesson/meeting/tencent/meeting-info', { status: 503 })
-  const { id: lessonId, classroom } = await beginRecordedLesson(client, title)
+  await school.fail('/api/v3/lesson/meeting/create-oss-live-channel', { status: 503 })
+  const beginning = beginRecordedLesson(client, title)
+  await client.button('继续录制').click()
+  const { id: lessonId, classroom } = await beginning
   const pushes = async () => (await playbackOf(school, lessonId)).pushes
   const hasArrived = (push: number) =>
     expect.poll(async () => (await pushes())[push]?.seconds).toBeGreaterThan(1)
@@ -62,7 +65,7 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
   await expect.poll(client.route).toContain('#/index')
   await enterAgain(client)
   await hasArrived(3)
-  expect(await client.requests('/api/v3/lesson/meeting/create-oss-live-channel')).toHaveLength(1)
+  expect(await client.requests('/api/v3/lesson/meeting/create-oss-live-channel')).toHaveLength(2)
   const stored = await client.page.evaluate<string>('JSON.stringify(localStorage)')
   expect(stored + client.output.join('')).not.toContain('Signature=')
 

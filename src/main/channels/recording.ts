@@ -2,6 +2,7 @@ import { deployment } from '@/shared/deployment'
 import { isPushUrl } from '@/shared/push-url'
 import { app, type BrowserWindow } from '@/shell'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Ffmpeg } from '../ffmpeg'
 import { lumo } from '../lumo'
 import { deleteOriginFile, hashOriginFile, readOriginFile } from '../recording/origin-files'
@@ -15,9 +16,13 @@ export function answerRecorder(): void {
   let pushes = 0
 
   function pushRecordStream(pushUrl: string, win: BrowserWindow): number {
-    void current?.ffmpeg.stop()
+    current?.ffmpeg.kill()
     const pushId = ++pushes
-    const ffmpeg = startWebmPush(pushUrl)
+    let sent = 0
+    const ffmpeg = startWebmPush(pushUrl, ({ time }) => {
+      if (time > sent) notify(win, 'recorder-progress', { pushId })
+      sent = time
+    })
     current = { pushId, ffmpeg }
     const subscriptions = [
       subscribe(win, { closed: ffmpeg.stop }),
@@ -46,7 +51,7 @@ export function answerRecorder(): void {
     if (current?.pushId === pushId) current.ffmpeg.write(bytes)
   })
   answer('recorder-end', async ({ pushId }) => {
-    if (current?.pushId === pushId) await current.ffmpeg.stop()
+    if (current?.pushId === pushId) await Promise.race([current.ffmpeg.stop(), pause(2000)])
   })
 }
 

@@ -114,7 +114,7 @@ it('refuses a file that it did not write, and a push address that is not RTMP', 
 
 it('reports a push whose network takes nothing for ten seconds, and that it goes on', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const push = { write() {}, stop: vi.fn(), ended: new Promise<never>(() => {}), backlog: () => 0 }
+  const push = { write() {}, kill() {}, stop: vi.fn(), ended: new Promise<never>(() => {}), backlog: () => 0 }
   vi.mocked(startWebmPush).mockReturnValueOnce(push)
   const onPushStalled = vi.fn()
   const recording = record(root, { rtmpUrl: 'rtmp://live', onPushStalled })

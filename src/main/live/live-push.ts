@@ -5,7 +5,7 @@ import { usageMeter } from './usage'
 // The page sends FLV with H.264 and PCM, since the browser has no AAC encoder.
 // prettier-ignore
 const pushArguments = [
-  '-hide_banner', '-loglevel', 'error', '-nostats', '-progress', 'pipe:1',
+  '-hide_banner', '-loglevel', 'error',
   '-analyzeduration', '200000', '-fpsprobesize', '0', '-f', 'flv', '-i', 'pipe:0',
   '-c:v', 'copy', '-c:a', 'aac', '-b:a', '128k', '-aac_coder', 'fast', '-max_interleave_delta', '500000',
   '-flvflags', 'no_duration_filesize', '-rw_timeout', '5000000', '-f', 'flv',
@@ -27,25 +27,10 @@ export function startLivePush(
   onProgress: (progress: Omit<PushProgress, 'pushId'>) => void,
 ): LivePush {
   const usage = usageMeter()
-  let report: Record<string, string> = {}
   let failure: PushFailure | undefined
 
   const ffmpeg = startPush(pushArguments, pushUrl, {
-    onOutput(line) {
-      const [key = '', value = ''] = line.split('=')
-      report[key] = value
-      if (key !== 'progress') return
-      const { frame, total_size: bytes, out_time_us: time } = report
-      report = {}
-      if (value !== 'continue') return
-      onProgress({
-        frames: frame === undefined ? undefined : Number(frame),
-        bytes: Number(bytes) || 0,
-        time: Number(time) / 1000 || 0,
-        backlog: ffmpeg.backlog(),
-        usage: usage(),
-      })
-    },
+    onProgress: report => onProgress({ ...report, backlog: ffmpeg.backlog(), usage: usage() }),
     onMessage(line) {
       if (line.includes('Server error')) failure = 'refused'
     },

@@ -1,4 +1,4 @@
-import { startPush, type Ffmpeg } from '../ffmpeg'
+import { startPush, type Ffmpeg, type PushReport } from '../ffmpeg'
 
 /** Sound that a busy computer has lost becomes silence, or players would let the rest run ahead of the picture. */
 export const fillGaps = ['-af', 'aresample=async=1']
@@ -10,4 +10,5 @@ const pushArguments = [
 ]
 
 /** Pushes the WebM stream that is written to it. The video is copied, the sound encoded as AAC. */
-export const startWebmPush = (pushUrl: string): Ffmpeg => startPush(pushArguments, pushUrl)
+export const startWebmPush = (pushUrl: string, onProgress?: (report: PushReport) => void): Ffmpeg =>
+  startPush(pushArguments, pushUrl, { onProgress })

@@ -97,6 +97,8 @@ export interface BusMessages {
     End: void
     Recovery: { sourceId: string }
     ERROR: { sourceId: string }
+    /** The teacher wants to go on with a recording that has given up. */
+    Resume: void
   }>
 
   UPLOAD: Commands<{

@@ -12,7 +12,7 @@ export interface Channels {
     'recorder-forget-address': () => void
     /** Starts a push in place of any other, and returns its id. Null if the lesson has no address. */
     'recorder-begin': (lesson: { lessonId: Id }) => number | null
-    /** Answers once ffmpeg has gone. */
+    /** The rest of the stream still goes out, unless another push begins. Answers after 2 s at the latest. */
     'recorder-end': (push: { pushId: number }) => void
 
     /** Null unless the path is that of a presentation file. */
@@ -23,6 +23,8 @@ export interface Channels {
     'delete-origin-file': (path: string) => boolean
   }
   notices: {
+    /** More of the stream has gone out. */
+    'recorder-progress': { pushId: number }
     'recorder-failed': { pushId: number; reason: 'failed' | 'not-started' }
   }
 }

@@ -30,6 +30,8 @@ export interface LessonState {
   QRFullScreen: boolean
   /** No side panel is open beside the lesson page's main area. */
   mainIsFull: boolean
+  /** The screen recording has given up. */
+  hasRecordingStopped: boolean
 }
 
 export const lessonState = (): LessonState => ({
@@ -50,6 +52,7 @@ export const lessonState = (): LessonState => ({
   visibleQR: false,
   QRFullScreen: false,
   mainIsFull: true,
+  hasRecordingStopped: false,
 })
 
 export const lessonMutations = {
@@ -69,6 +72,7 @@ export const lessonMutations = {
     setVisibleQR: 'visibleQR',
     setQRFullScreen: 'QRFullScreen',
     setMainIsFull: 'mainIsFull',
+    setHasRecordingStopped: 'hasRecordingStopped',
   }),
   /** The lesson's `id` is always its `lessonid`; without one it has none. */
   setLesson(state: LessonState, lesson?: Lesson | null) {

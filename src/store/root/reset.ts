@@ -15,7 +15,7 @@ const lessonKeys = [
   'localSharing', 'speakers', 'activeSpeakers', 'isLocalJoin', 'isBanned', 'enableTXMeet',
   'invitationLink', 'enablePushUrlLive', 'boardFull', 'lineWidth', 'eraseWidth', 'fillStyle',
   'paintSettings', 'paintData', 'paintEventMsg', 'laster', 'visibleScreenshot', 'exerciseLib',
-  'isEnd',
+  'isEnd', 'hasRecordingStopped',
 ] as const satisfies (keyof RootState)[]
 
 export const resetMutations = {

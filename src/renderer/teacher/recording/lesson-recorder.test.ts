@@ -1,16 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { LessonRecorder } from './lesson-recorder'
 
+type Notice = 'recorder-failed' | 'recorder-progress'
 const { invoke, listeners } = vi.hoisted(() => ({
   invoke: vi.fn(),
-  listeners: new Set<(failure: { pushId: number; reason: 'failed' }) => void>(),
+  listeners: new Map<string, (notice: { pushId: number; reason?: 'failed' }) => void>(),
 }))
 vi.mock('@/renderer/common/bridge', () => ({
   bridge: {
     invoke,
-    on: (_channel: string, listener: never) => {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
+    on: (channel: string, listener: never) => {
+      listeners.set(channel, listener)
+      return () => listeners.delete(channel)
     },
   },
 }))
@@ -23,22 +24,39 @@ beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
 const begun = () => invoke.mock.calls.filter(([channel]) => channel === 'recorder-begin').length
+const notify = (notice: Notice) => listeners.get(notice)?.({ pushId: begun(), reason: 'failed' })
 const restart = () => vi.advanceTimersByTimeAsync(3000)
-async function fail(): Promise<void> {
-  for (const listener of listeners) listener({ pushId: begun(), reason: 'failed' })
-  await restart()
-}
 
-it('restarts five times after failures, not counting those before the network came back', async () => {
+it('gives up after five restarts without success, and leaves a recording alone that gets through', async () => {
   invoke.mockImplementation(async channel => (channel === 'recorder-begin' ? begun() : undefined))
   const recorder = new LessonRecorder({ lessonId: 1, sourceId: 'screen:1' })
+  async function failAll(): Promise<number> {
+    const before = begun()
+    for (let failure = 0; failure < 9; failure++) {
+      notify('recorder-failed')
+      await restart()
+    }
+    return begun() - before
+  }
   recorder.initRecorder()
   await restart()
-  for (let cut = 0; cut < 6; cut++) {
-    recorder.recover()
+  for (let failure = 0; failure < 9; failure++) {
+    notify('recorder-progress')
+    notify('recorder-failed')
     await restart()
   }
-  expect(begun()).toBe(7)
-  for (let failure = 0; failure < 7; failure++) await fail()
-  expect(begun()).toBe(11)
+  expect(begun()).toBe(10)
+  notify('recorder-progress')
+  expect(await failAll()).toBe(5)
+
+  recorder.recover()
+  await restart()
+  expect(begun()).toBe(16)
+  recorder.recover()
+  notify('recorder-progress')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(begun()).toBe(16)
+  recorder.recover()
+  await vi.advanceTimersByTimeAsync(23_000)
+  expect(begun()).toBe(17)
 })

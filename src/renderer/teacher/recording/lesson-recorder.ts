@@ -7,12 +7,15 @@ import { captureLesson, hasMicrophone } from './capture'
 const restartDelay = 3000
 /** Both kinds of failure count in the same `rePushTimes`. */
 const maxRestarts = { failed: 5, 'not-started': 3 }
+/** After a cut of the network, ffmpeg's connection may go on by itself. */
+const recoveryTimeout = 20_000
 
 /**
  * Records one screen for the lesson's playback, and reports on the bus topic `TXMEET_RECORDER`. The main process
  * has the push address and runs ffmpeg.
  */
 export class LessonRecorder {
+  /** Restarts since something has last arrived. */
   private rePushTimes = 0
   private rePushTimer?: ReturnType<typeof setTimeout>
   /** Aborted when the attempt that is starting or running must end. */
@@ -32,7 +35,7 @@ export class LessonRecorder {
       })
   }
 
-  /** Resolves once the devices are released and ffmpeg has gone. */
+  /** Resolves once the devices are released and what was recorded is on its way. */
   stopRecorder(): Promise<void> {
     this.rePushTimes = 0
     this.endAttempt()
@@ -48,10 +51,12 @@ export class LessonRecorder {
     }, restartDelay)
   }
 
-  /** After a cut of the network, whose failures no longer count. */
+  /** The network is back, or the teacher wants to go on. A recording that still gets through is left alone. */
   recover(): void {
     this.rePushTimes = 0
-    this.rePushStream()
+    if (this.attempt.signal.aborted) return this.rePushStream()
+    clearTimeout(this.rePushTimer)
+    this.rePushTimer = setTimeout(() => this.rePushStream(), recoveryTimeout)
   }
 
   /** The recording goes on in silence until there is a microphone again, and then starts anew with that. */
@@ -59,7 +64,7 @@ export class LessonRecorder {
     const change = () =>
       new Promise(done => navigator.mediaDevices.addEventListener('devicechange', done, { once: true }))
     while (!signal.aborted && !(await hasMicrophone())) await change()
-    if (!signal.aborted) this.recover()
+    if (!signal.aborted) this.rePushStream()
   }
 
   private endAttempt(): void {
@@ -88,9 +93,18 @@ export class LessonRecorder {
       if (this.rePushTimes < maxRestarts[reason]) this.rePushStream()
       else this.giveUp()
     }
-    const stopListening = bridge.on('recorder-failed', failure => {
-      if (failure.pushId === pushId) onFailure(failure.reason)
-    })
+    let hasArrived = false
+    const onProgress = () => {
+      if (signal.aborted) return
+      clearTimeout(this.rePushTimer)
+      this.rePushTimes = 0
+      if (!hasArrived) eventBus.emit('TXMEET_RECORDER', { command: 'Start' })
+      hasArrived = true
+    }
+    const subscriptions = [
+      bridge.on('recorder-failed', failure => failure.pushId === pushId && onFailure(failure.reason)),
+      bridge.on('recorder-progress', progress => progress.pushId === pushId && onProgress()),
+    ]
     try {
       if (signal.aborted) return
       pushId = await bridge.invoke('recorder-begin', { lessonId })
@@ -100,12 +114,11 @@ export class LessonRecorder {
         onPiece: bytes => bridge.send('recorder-piece', { ...push, bytes }),
         onBroken: () => onFailure('failed'),
       })
-      eventBus.emit('TXMEET_RECORDER', { command: 'Start' })
       await aborted
       await stop()
       eventBus.emit('TXMEET_RECORDER', { command: 'End' })
     } finally {
-      stopListening()
+      for (const unsubscribe of subscriptions) unsubscribe()
       capture.close()
       if (pushId !== null) await bridge.invoke('recorder-end', { pushId })
     }

@@ -23,17 +23,25 @@ async function getOSSPushUrl(request: PushUrlRequest): Promise<string | undefine
 /** Runs the lesson's recorder by the commands of the bus topic `TXMEET_RECORDER`. */
 export function useLessonRecorder() {
   const { lessonId, onLeave, onEnded, whileInLesson } = useLessonSession()
-  const { state } = useStore()
+  const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
   let lessonRecorder: LessonRecorder | undefined
   /** Counts starts and ends, so that a late push address starts nothing. */
   let turn = 0
 
-  const warn = () => toast({ message: t('teacher.RecordingBrokeOff'), type: 'warning', duration: 3000 })
+  /** Tries again after the recording has given up. */
+  let resume = () => {}
+
+  function giveUp(tryAgain: () => void): void {
+    resume = tryAgain
+    dispatch('setHasRecordingStopped', true)
+    toast({ message: t('teacher.RecordingBrokeOff'), type: 'warning', duration: 3000 })
+  }
 
   async function stopRecorder(): Promise<void> {
     turn++
+    dispatch('setHasRecordingStopped', false)
     const stopping = lessonRecorder
     lessonRecorder = undefined
     await stopping?.stopRecorder()
@@ -55,7 +63,7 @@ export function useLessonRecorder() {
       pushUrl && (await bridge.invoke('recorder-keep-address', { lessonId: lessonId.value, pushUrl }))
     if (mine !== turn) return
     if (isKept) initLessonRecorder(sourceId)
-    else warn()
+    else giveUp(() => void startRecording(sourceId, request))
   }
 
   const initReservationLessonRecorder = (sourceId: string) =>
@@ -75,7 +83,11 @@ export function useLessonRecorder() {
       case 'ReservationStart':
         return initReservationLessonRecorder(message.val.sourceId)
       case 'Recovery':
+        dispatch('setHasRecordingStopped', false)
         return lessonRecorder ? lessonRecorder.recover() : initLessonRecorder(message.val.sourceId)
+      case 'Resume':
+        dispatch('setHasRecordingStopped', false)
+        return resume()
       case 'RequestEnd':
         return Promise.all([lessonRecorder && forgetRecording(), stopRecorder()])
       case 'Start':
@@ -86,7 +98,7 @@ export function useLessonRecorder() {
           ? changeLesson({ type: LessonType['ON-CAMPUS'] })
           : undefined
       case 'ERROR':
-        return warn()
+        return giveUp(() => lessonRecorder?.recover())
     }
   }
 

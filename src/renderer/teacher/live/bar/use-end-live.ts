@@ -7,6 +7,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -31,6 +32,7 @@ export function useEndLive() {
   const { t } = useI18n()
   const { after } = useTimers()
   const showFailure = useFailureToast()
+  const ask = useOwnConfirm()
   const runningId = () => state.live.liveInfo?.liveId
   let ending: Promise<void> | undefined
 
@@ -113,6 +115,8 @@ export function useEndLive() {
     const left = openLive.value
     if (!left || !sameId(left.lessonId, lessonId) || runningId()) return
     closeLiveWindows()
+    const texts = { title: t('live.LiveInterrupted'), message: t('live.LiveInterruptedAbnormalTip') }
+    ask({ data: { ...texts, showCancel: false, confirmText: t('common.confirm') } })
     await tellService(left.liveId, { retry: true })
   }
 

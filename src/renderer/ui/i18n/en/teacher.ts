@@ -436,7 +436,8 @@ export default {
   LessonPlaybackRecording: 'Playback recording',
   SelectScreen: 'Select the screen to record',
   RecordingBrokeOff:
-    'A network problem has interrupted the recording. To continue it, leave the lesson and enter it again once the network is back.',
+    'A network problem has interrupted the recording. To continue it, click "Resume recording" once the network is back.',
+  ResumeRecording: 'Resume recording',
   RecordingInterrupted: 'Recording interrupted',
   EndRecording: 'End Recording',
   RecordingRetry: 'Retry',

@@ -427,7 +427,8 @@ export default {
   // Playback recording
   LessonPlaybackRecording: '课堂回放录制',
   SelectScreen: '请选择你要录制的屏幕',
-  RecordingBrokeOff: '当前网络异常，录制中断。如需继续录制，请在网络恢复后退出课堂并重新进入。',
+  RecordingBrokeOff: '当前网络异常，录制中断。如需继续录制，请在网络恢复后点击“继续录制”。',
+  ResumeRecording: '继续录制',
   RecordingInterrupted: '录制中断',
   EndRecording: '结束录制',
   RecordingRetry: '重试',
