@@ -152,4 +152,9 @@ it('previews and uses a business card, and shows a saved one on every slide', as
 
   await button('名片', entry('王梓涵')).click()
   await expect.poll(() => form.getByLabel('学校/机构').inputValue()).toBe('A & B')
+  // The scheme's own button saves what is typed here, too.
+  await form.getByLabel('学校/机构').fill('C & D')
+  await button('保存', page.locator('.director-editor-header')).click()
+  await form.waitFor({ state: 'detached' })
+  await caption('C & D').waitFor()
 })

@@ -48,7 +48,7 @@ function useLessonCheck(): () => Promise<CallFailure | undefined> {
 
 /** Starts a director lesson from the open scheme, and hands over to the station and the lesson window. */
 export function directorStartMixin(setLoading: (visible: boolean) => void) {
-  const { savePending } = useEditor()
+  const { saveForms, savePending } = useEditor()
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const router = useRouter()
@@ -107,6 +107,7 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
 
   async function startDirector(): Promise<void> {
     // The lesson window reads the scheme from the service, and its copy replaces the editor's.
+    if (!(await saveForms())) return
     const isSaved = await savePending()
     const { program, setting } = state.director
     if (signal.aborted || !program?.classroomId) return

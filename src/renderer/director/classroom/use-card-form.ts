@@ -1,11 +1,14 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import { ToolbarPanel, USE } from '@/shared/director-constants'
 import type { BusinessCard, BusinessCardPair, DirectorMember } from '@/shared/records/director'
 import { useStore } from '@/store'
-import { onScopeDispose, ref } from 'vue'
+import { onBeforeUnmount, onScopeDispose, ref } from 'vue'
 import { getBusinessCardFromLocal } from '../common/business-cards'
+import { trackSave } from '../common/pending-save'
 import { logged } from '../common/programs-mixin'
 import { fillPanel, frameOf, nameFrame } from '../common/scheme'
 import { useEditor } from '../editor/session/use-editor'
@@ -19,8 +22,10 @@ export function closeCardForm(): void {
 /** The business card of the store's `editedUser`, as it is being edited. */
 export function useCardForm() {
   const { state, dispatch } = useStore()
-  const { editSlides, saveNow } = useEditor()
+  const { editSlides, saveNow, onSaveForms } = useEditor()
+  const { t } = useI18n()
   const toast = useToast()
+  const showFailure = useFailureToast()
   const { program, editedUser } = state.director
   const liveCasterId = program?.liveCasterId ?? 0
 
@@ -34,6 +39,8 @@ export function useCardForm() {
   })
   const enUser = ref<Partial<BusinessCard>>({ language: 'en' })
   const isLoading = ref(false)
+  const written = () => JSON.stringify([zhUser.value, enUser.value])
+  let saved = written()
 
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
@@ -54,6 +61,7 @@ export function useCardForm() {
       ? { ...zh, identity: zh.identity || identity, avatar: zh.avatar || avatar }
       : { ...zhUser.value, ...local?.zh, identity, name, avatar }
     if (en) enUser.value = { ...en, language: 'en', identity: en.identity || identity }
+    saved = written()
   }
   if (editedUser?.identityId) void getBusinessCard(editedUser)
 
@@ -71,22 +79,38 @@ export function useCardForm() {
     if (isShown) void saveNow()
   }
 
-  async function handleSave(): Promise<void> {
+  /** Returns false if the service did not take the card. */
+  async function handleSave(): Promise<boolean> {
     const identityId = zhUser.value.identity
-    if (!identityId) return
+    if (!identityId) return true
     if (enUser.value.name) enUser.value.identity ||= identityId
     const [zh, en] = [{ ...zhUser.value }, { ...enUser.value }]
     const call = callService('POST', API.director.creat_business_card, { liveCasterId, list: [zh, en] })
+    trackSave(call)
+    saved = written()
 
     const card = { identityId, zh, en: { name: '', ...en } }
     updateUserForSlides(card)
     dispatch('director/addBusinessCard', card)
 
-    if (!(await logged('handleSave:', call)).ok) return
+    const reply = await logged('handleSave:', call)
+    if (!reply.ok) {
+      saved = ''
+      showFailure(reply, t('director.SaveFailed'))
+      return false
+    }
     toast({ message: '名片保存成功', type: 'success' })
     // Another person's form may have taken this one's place.
     if (isOpen) closeCardForm()
+    return true
   }
+
+  const saveChanges = () => saved === written() || handleSave()
+  onSaveForms(saveChanges)
+  // Another slide or another person's form can take this form's place. Cancelling it drops what was typed.
+  onBeforeUnmount(() => {
+    if (state.director.toolbarActive === ToolbarPanel.BUSINESSCARD) void saveChanges()
+  })
 
   return { zhUser, enUser, isLoading, handleSave }
 }

@@ -8,7 +8,7 @@ import { waitBriefly } from '../common/pending-save'
 import type { Editor } from './session/use-editor'
 
 /** Closing the window saves the scheme and returns to the index. If the save fails, the teacher may stay. */
-export function useEditorClosing({ savePending }: Editor): void {
+export function useEditorClosing({ saveForms, savePending }: Editor): void {
   const { t } = useI18n()
   const router = useRouter()
   const confirm = useOwnConfirm()
@@ -24,15 +24,16 @@ export function useEditorClosing({ savePending }: Editor): void {
   async function checkClose(): Promise<void> {
     if (isSaving) return
     isSaving = true
+    const areFormsSaved = await waitBriefly(saveForms())
     const isSaved = await waitBriefly(savePending())
     isSaving = false
-    if (isSaved) return leave()
+    if (areFormsSaved && isSaved) return leave()
     // This question takes the place of the sign-out dialog, if the save has opened that.
     session.logoutConfirmVisible = false
     confirm({
       data: {
         title: t('common.prompt'),
-        message: t('director.LeaveUnsaved'),
+        message: t(isSaved ? 'director.LeaveCardUnsaved' : 'director.LeaveUnsaved'),
         confirmText: t('director.LeaveAnyway'),
         confirmClass: 'del',
         cancelText: t('common.cancel'),

@@ -58,6 +58,7 @@ export default {
   SaveRetrying: 'Your changes could not be saved. Retrying automatically…',
   LeaveUnsaved:
     'Your latest changes are not saved yet. If you leave, you can restore them when you next open this programme on this computer.',
+  LeaveCardUnsaved: 'The business card could not be saved. It will be lost if you leave.',
   LeaveAnyway: 'Leave',
   RestoreUnsaved: 'Changes made to this programme on {time} could not be saved. Restore them?',
   Restore: 'Restore',

@@ -55,6 +55,7 @@ export default {
   SaveFailed: '保存失败',
   SaveRetrying: '保存失败，稍后将自动重试',
   LeaveUnsaved: '最近的修改尚未保存。离开后，下次在这台电脑上打开该方案时可以恢复。',
+  LeaveCardUnsaved: '名片未能保存，离开后将丢失。',
   LeaveAnyway: '仍要离开',
   RestoreUnsaved: '该方案在{time}的修改未能保存，是否恢复？',
   Restore: '恢复',
