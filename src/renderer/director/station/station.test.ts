@@ -9,14 +9,20 @@ import { useDirectorEnd } from './use-director-end'
 import { useRecordControls } from './use-record-controls'
 
 const sent = vi.hoisted((): string[] => [])
+const service = vi.hoisted(() => ({ ok: true }))
 vi.mock('@/renderer/common/bridge', () => ({
   bridge: { send: (channel: string) => sent.push(channel), on: () => () => {} },
 }))
 vi.mock('@/renderer/common/call-service', () => ({
-  callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ok: false })),
+  callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ...service })),
 }))
 vi.mock('@/renderer/ui/use-question', () => ({
   useQuestion: () => (text: string, confirm: () => void) => text.includes('尚未保存完整') || confirm(),
+}))
+
+const answers = vi.hoisted((): Record<string, () => void> => ({}))
+vi.mock('@/renderer/ui/use-lumo-confirm', () => ({
+  useOwnConfirm: () => (options: typeof answers) => Object.assign(answers, options),
 }))
 
 await connectStore(inMemoryPage(createMasterStore()).bridge)
@@ -105,7 +111,7 @@ it.each([
   { name: 'a recording', mode: RecordMode.RECORD, records: true, source: true, notice: true },
   { name: 'a recording of nothing', mode: RecordMode.RECORD, records: true, source: false, notice: false },
   { name: 'a push', mode: RecordMode.LIVE, records: true, source: true, notice: false },
-])('closes once, even if the service fails, while $name runs', async ({ mode, records, source, notice }) => {
+])('closes once while $name runs', async ({ mode, records, source, notice }) => {
   const page = await station(mode)
   if (records) page.startRecording()
   dispatch('director/setRecordSourceActive', source)
@@ -146,4 +152,20 @@ it('stays with the rest of a recording that has no room on the disk, and records
   await seconds(0)
   expect(page.visibleTranscodingTips.value).toBe(false)
   expect(sent).toContain('close-director')
+})
+
+it('stays while the service has not ended the lesson, unless the teacher closes it all the same', async () => {
+  const page = await station()
+  service.ok = false
+  const ends = () => sent.filter(path => path.includes('/caster/end')).length
+  page.handleEndDirector()
+  await seconds(2)
+  expect([ends(), sent.includes('close-director')]).toEqual([2, false])
+  answers['confirm']!()
+  await seconds(2)
+  expect([ends(), sent.includes('close-director')]).toEqual([4, false])
+  answers['cancel']!()
+  await seconds(0)
+  expect(sent).toContain('close-director')
+  service.ok = true
 })

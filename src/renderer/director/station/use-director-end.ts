@@ -4,6 +4,7 @@ import { callService } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useQuestion } from '@/renderer/ui/use-question'
 import { useStore } from '@/store'
 import { until } from '@vueuse/core'
@@ -17,6 +18,7 @@ const longestHandOver = 30_000
 /** Time to hear then whether the end could be saved. */
 const outcomeDelay = 1000
 const overlayTimeout = 5000
+const retryDelay = 1000
 
 /** Ends the director lesson, by the button or when the teacher closes the window. */
 export function useDirectorEnd(liveCasterId: number, recording: RecordControls) {
@@ -24,8 +26,10 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
   const { state } = useStore()
   const { t } = useI18n()
   const ask = useQuestion('common.confirm')
+  const confirm = useOwnConfirm()
   const isClosing = ref(false)
   const visibleLoading = ref(false)
+  let hasEnded = false
 
   function handleEndDirector(): void {
     if (!isClosing.value) ask(t('director.enddirectortip'), () => void finishedLesson())
@@ -33,12 +37,43 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
 
   async function finishedLesson(): Promise<void> {
     isClosing.value = visibleLoading.value = true
-    after(overlayTimeout, () => (visibleLoading.value = isClosing.value && state.director.recordSourceActive))
+    after(overlayTimeout, () => {
+      visibleLoading.value = isClosing.value && (!hasEnded || state.director.recordSourceActive)
+    })
     recording.stopRecording(true)
-    const reply = await callService('POST', API.director.end_director, { liveCasterId }, { timeout: 10_000 })
-    if (!reply.ok) console.error('end director fail', reply)
+    await endLesson()
     if (recording.isRecording.value) after(closeDelay, closeWhenSaved)
     else void closeWhenSaved()
+  }
+
+  /** Resolves when the lesson has ended, or when the teacher closes the director although it may not have. */
+  async function endLesson(): Promise<void> {
+    for (const delay of [0, retryDelay]) {
+      if (hasEnded) return
+      await sleep(delay)
+      const reply = await callService(
+        'POST',
+        API.director.end_director,
+        { liveCasterId },
+        { timeout: 10_000 },
+      )
+      hasEnded = reply.ok
+      if (!reply.ok) console.error('end director fail', reply)
+    }
+    if (hasEnded) return
+    await new Promise<void>(resolve =>
+      confirm({
+        data: {
+          title: t('common.prompt'),
+          message: t('director.EndFailed'),
+          confirmText: t('common.retry'),
+          showCancel: true,
+          cancelText: t('director.CloseAnyway'),
+        },
+        confirm: () => resolve(endLesson()),
+        cancel: resolve,
+      }),
+    )
   }
 
   async function closeWhenSaved(): Promise<void> {

@@ -174,6 +174,8 @@ export default {
   DiskLow: 'Disk almost full: free some space or stop recording',
   DiskBlocked: 'The recording cannot be written: check the disk',
   DiskFull: 'Disk full. Free some space and retry',
+  EndFailed: 'The lesson may not have ended. Check your network and try again.',
+  CloseAnyway: 'Close anyway',
   CloseUnsaved:
     'The disk is full and the recording is not completely saved. Its last part may be lost if you close now. Close anyway?',
 

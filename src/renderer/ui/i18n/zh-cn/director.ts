@@ -168,6 +168,8 @@ export default {
   DiskLow: '磁盘空间即将不足，请清理磁盘或结束录制',
   DiskBlocked: '录制内容无法写入，请检查磁盘空间',
   DiskFull: '磁盘空间不足，请清理后重试',
+  EndFailed: '课堂可能尚未结束，请检查网络后重试。',
+  CloseAnyway: '仍要关闭',
   CloseUnsaved: '磁盘空间不足，录制视频尚未保存完整。现在关闭可能丢失最后一部分，是否关闭？',
 
   // Business cards
