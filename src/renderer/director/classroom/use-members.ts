@@ -20,10 +20,10 @@ export function useMembers() {
 
   async function getMembers(): Promise<void> {
     const { program } = state.director
+    hasFailed.value = false
     if (!program?.classroomId) return
     const { liveCasterId, classroomId } = program
     isLoading.value = true
-    hasFailed.value = false
     const reply = await callService('GET', API.director.get_classroom_members, { liveCasterId, classroomId })
     // The editor unbinds the frames of everybody who is missing from the list, so it must be this scheme's.
     const open = state.director.program

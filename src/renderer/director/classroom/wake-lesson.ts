@@ -31,17 +31,21 @@ export function wakeLesson(
     })
 
   return new Promise(resolve => {
-    const close = () => socket.close()
-    const timer = window.setTimeout(close, answerTimeout)
-    signal.addEventListener('abort', close)
+    function giveUp(): void {
+      socket.close()
+      // On a silent line, its `close` event comes only after a minute.
+      resolve(false)
+    }
+    const timer = window.setTimeout(giveUp, answerTimeout)
+    signal.addEventListener('abort', giveUp)
     socket.onmessage = ({ data }) => {
       const message = parseFrame(data, lessonId)
       if (message?.op !== 'hello') return
       socket.onmessage = null
       window.clearTimeout(timer)
-      signal.removeEventListener('abort', close)
+      signal.removeEventListener('abort', giveUp)
       send({ op: 'wakelesson', title, lessonid: message.lessonid ?? lessonId, clone: false })
-      window.setTimeout(close, closeDelay)
+      window.setTimeout(() => socket.close(), closeDelay)
       resolve(true)
     }
     // After an answer this changes nothing.
