@@ -46,13 +46,17 @@ export async function clearUserLoginCookies(): Promise<void> {
   )
 }
 
+export function isSharedComputer(): boolean {
+  const { normalSet, featureFlags } = lumo.store.state
+  return Boolean(normalSet.shareddesktop || featureFlags.prepackaged)
+}
+
 /**
  * On a computer that several teachers share, the next one must not find the last one signed in. Resolves to whether
  * this is one.
  */
 export async function signOutIfShared(): Promise<boolean> {
-  const { normalSet, featureFlags } = lumo.store.state
-  if (!normalSet.shareddesktop && !featureFlags.prepackaged) return false
+  if (!isSharedComputer()) return false
   lumo.store.dispatch('setUser', null)
   lumo.store.dispatch('setAuth', '')
   await clearUserLoginCookies()

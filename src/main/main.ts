@@ -10,7 +10,7 @@ import { lazyRegisterModule, registerIndexIPC, registerTeacherIPC } from './chan
 import { answerStoreMessages } from './channels/store'
 import { refuseOpeningSwitches } from './chromium-switches'
 import { readCommandLine, readSecondStart } from './command-line'
-import { signOutIfShared } from './cookies'
+import { isSharedComputer, signOutIfShared } from './cookies'
 import { reportError, startCrashReports } from './crash-reports'
 import { getDefaultServer } from './default-server'
 import { deviceFlags } from './devices/device-modules'
@@ -24,7 +24,7 @@ import { keepOnOwnPages, serveOwnPages } from './pages'
 import { handleQuit } from './quit'
 import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
-import { directorLessonWindow } from './windows/director-windows'
+import { directorLessonWindow, directorWindow, leaveDirector } from './windows/director-windows'
 import { mainWindow } from './windows/main-window'
 import { followsCrash } from './windows/page-crash'
 import { webLessonWindow } from './windows/web-lesson-window'
@@ -104,9 +104,9 @@ function answerApplication(): void {
   handleQuit()
 }
 
-/** An older lesson and the director's hide the main window while they are open. */
+/** An older lesson and the director take the main window's place while they are open. */
 function showFrontWindow(): void {
-  const front = [webLessonWindow, directorLessonWindow].find(({ win }) => win)
+  const front = [webLessonWindow, directorLessonWindow, directorWindow].find(({ win }) => win)
   if (front) front.show()
   else mainWindow.show()
 }
@@ -143,6 +143,7 @@ async function endLastSession(): Promise<void> {
 async function endHiddenSession(): Promise<void> {
   const { user, lesson } = store.state
   if (!mainWindow.isIntray || !user || lesson || followsCrash()) return
+  if (isSharedComputer() && !(await leaveDirector())) return
   const isSignedOut = await signOutIfShared().catch(error => console.error('Signing out failed:', error))
   // Its page still holds the token.
   if (isSignedOut) mainWindow.win?.webContents.reload()

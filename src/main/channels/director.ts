@@ -3,9 +3,9 @@ import { lumo } from '../lumo'
 import {
   closeDirector,
   directorLessonWindow,
+  directorSaved,
   directorWindow,
   externalDisplay,
-  resumeQuit,
 } from '../windows/director-windows'
 import { isFullScreen } from '../windows/full-screen'
 import { answer, listen, notify } from './answer'
@@ -30,7 +30,7 @@ export function answerDirector(): void {
     clearTimeout(minimizing)
     closeDirector()
   })
-  listen('director-saved-before-quit', resumeQuit)
+  listen('director-saved-before-quit', directorSaved)
 
   listen('director-lesson-ready', (_none, win) => {
     directorLessonWindow.ready()

@@ -4,6 +4,8 @@ import { sendAssistantPermission } from '../addin/assistant-messages'
 import { clearUserCookies, csrfToken, getTargetCookie, storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { allowSignOn } from '../service-requests'
+import { leaveDirector } from '../windows/director-windows'
+import { followUser } from '../windows/user-windows'
 import { answer, listen } from './answer'
 
 export function answerSignIn(): void {
@@ -15,7 +17,9 @@ export function answerSignIn(): void {
   answer('user-lang', async () => (await getTargetCookie('django_language')) ?? app.getLocale())
   answer('csrf-token', csrfToken)
   answer('allow-sign-on', allowSignOn)
+  answer('leave-director', leaveDirector)
   listen('user-logout', clearUserCookies)
+  followUser()
   listen('ai-agents', onAIAgents)
   listen('main-renderer-ready', onPageReady)
 }

@@ -6,13 +6,14 @@ import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { putOnAir } from '../two-lessons'
 import { firstExternal, lessonBounds, stripWidth } from './director-bounds'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 import { isWithin } from './within-area'
 import { offerDevTools, placeWindow, queueUntilReady, windowModule } from './window-module'
 
 export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
 
-const longestQuitDelay = 4000
+const longestSave = 4000
 
 function reloadAfterCrash(win: BrowserWindow): void {
   win.webContents.on('render-process-gone', () =>
@@ -27,6 +28,18 @@ let hasCrashed = false
 function isStationAway(): boolean {
   const isOpen = controls.win && !controls.win.isDestroyed()
   return Boolean(hasCrashed && isOpen && picture.win && !lumo.willQuitApp)
+}
+
+let onSaved = () => {}
+/** The director's page has saved what was asked of it. */
+export const directorSaved = (): void => onSaved()
+
+/** The editor may hold edits that the autosave has not sent yet. */
+async function saveEdits(): Promise<void> {
+  if (hasCrashed) return
+  const saved = new Promise<void>(resolve => (onSaved = resolve))
+  controls.send('director-save-before-quit')
+  await Promise.race([saved, sleep(longestSave)])
 }
 
 const controls = windowModule({
@@ -50,21 +63,22 @@ const controls = windowModule({
     })
     reloadAfterCrash(win)
     win.webContents.on('did-finish-load', () => (hasCrashed = false))
-    let quitTimeout: NodeJS.Timeout | undefined
+    let isQuitting = false
     win.on('close', event => {
       withdrawDevTools()
       if (hasCrashed && !isStationAway()) return
       event.preventDefault()
       if (hasCrashed) return
       if (!lumo.willQuitApp) return notify(win, 'check-close')
-      if (quitTimeout) return
-      // The editor may hold edits that the autosave has not sent yet.
-      quitTimeout = setTimeout(resumeQuit, longestQuitDelay)
-      notify(win, 'director-save-before-quit')
+      if (isQuitting) return
+      isQuitting = true
+      void saveEdits().then(() => {
+        isQuitting = false
+        resumeQuit()
+      })
     })
     return () => {
       withdrawDevTools()
-      clearTimeout(quitTimeout)
       if (hasCrashed && !lumo.willQuitApp) closeDirector()
     }
   },
@@ -174,10 +188,18 @@ export function askToEndDirector(): boolean {
 }
 
 /** Goes on with a quit that the director window has held up. */
-export function resumeQuit(): void {
+function resumeQuit(): void {
   if (!lumo.willQuitApp) return
   controls.destroy()
   if (lumo.main.quitsWhenClosed) app.quit()
+}
+
+/** Before the user signs out. Returns false if the lesson on air has to end first, which the station then asks. */
+export async function leaveDirector(): Promise<boolean> {
+  if (askToEndDirector()) return false
+  if (controls.win) await saveEdits()
+  controls.destroy()
+  return true
 }
 
 /** Closes both windows without asking, and returns to the main window. */

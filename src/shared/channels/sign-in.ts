@@ -15,6 +15,11 @@ export interface Channels {
     'ai-agents': AIAgents
   }
   calls: {
+    /**
+     * Saves and closes the director before its user signs out. False if a lesson is on air, which its station then asks to
+     * end.
+     */
+    'leave-director': () => boolean
     /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
     'user-lang': () => string
     /** The service's cookie "csrftoken", or an empty text. */

@@ -6,6 +6,12 @@ import { useStore } from '@/store'
 import type { Router } from 'vue-router'
 
 /**
+ * Saves and closes the director, while the service still takes it. False if the user stays signed in: a lesson is on air,
+ * and the director asks whether to end it.
+ */
+export const leaveDirector = (): Promise<boolean> => bridge.invoke('leave-director')
+
+/**
  * Signs out of the current server. Call it before switching servers: the request is sent synchronously, so it
  * reaches the old one. Rejects if the service could not be told.
  */

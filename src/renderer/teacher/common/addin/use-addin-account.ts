@@ -8,7 +8,7 @@ import { findServer } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { chooseServer } from '../choose-server'
-import { forgetSignIn, requestLogout, resetLogoutState } from '../sign-out'
+import { forgetSignIn, leaveDirector, requestLogout, resetLogoutState } from '../sign-out'
 import { settopwnd } from './messages'
 import { useAddinMessages, useMacAddinMessages } from './use-addin-messages'
 
@@ -65,6 +65,7 @@ export function useAddinAccount(page: AccountPage) {
   }
 
   async function logoutByAddin(message: SignOut): Promise<void> {
+    if (!(await leaveDirector())) return
     const si = message.op === 'switchconfigindex' ? findServer(message.configindex)?.index : undefined
     const wasOnLoginPage = isOnLoginPage()
     if (si !== undefined) switchServerPending = true

@@ -13,7 +13,7 @@ import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { helloexeInit, replyHello, settopwnd } from '../../common/addin/messages'
 import { useAddinMessages, useMacAddinMessages } from '../../common/addin/use-addin-messages'
 import { CheckinSource } from '../../common/lesson-entry'
-import { forgetSignIn, requestLogout } from '../../common/sign-out'
+import { forgetSignIn, leaveDirector, requestLogout } from '../../common/sign-out'
 import { useExpiredLogin } from '../../common/use-expired-login'
 import { useLessonLink } from '../../common/use-lesson-link'
 
@@ -52,6 +52,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
    * `hasExpired` anyway.
    */
   async function handleLogout({ hasExpired = false } = {}): Promise<boolean> {
+    if (!hasExpired && !(await leaveDirector())) return false
     if (state.student.hasJoined) {
       handleLeaveInteractive()
       // After the sign-out the service would not take the leave any more.

@@ -1,0 +1,39 @@
+import { sameId, type Id } from '@/shared/records/id'
+import { lumo } from '../lumo'
+import { aiProblemsWindow } from './ai-problems-window'
+import {
+  exerciseLibWindow,
+  problemSideWindow,
+  uploadCardsWindow,
+  userCardWindow,
+  webVideoWindow,
+} from './authoring-windows'
+import { closeDirector, directorWindow } from './director-windows'
+import { livePresetWindow } from './live-windows'
+
+/** They show what belongs to a user, and don't follow the sign-in by themselves. */
+const userWindows = [
+  livePresetWindow,
+  aiProblemsWindow,
+  problemSideWindow,
+  exerciseLibWindow,
+  webVideoWindow,
+  uploadCardsWindow,
+  userCardWindow,
+]
+
+/** Nobody finds open what another user has left. */
+export function followUser(): void {
+  let owner: Id | undefined
+  lumo.store.subscribe(({ type, payload: user }) => {
+    if (type !== 'setUser') return
+    if (!user) {
+      lumo.user = undefined
+      for (const window of userWindows) window.close()
+      return
+    }
+    // It outlives an expired sign-in, so that its user can sign in again and save.
+    if (directorWindow.win && owner !== undefined && !sameId(owner, user.id)) closeDirector()
+    owner = user.id
+  })
+}
