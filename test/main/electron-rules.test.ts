@@ -74,6 +74,18 @@ it.for(['win32', 'darwin'])('on %s no drag region covers a control', async (plat
   expect(await deadControls(client.page)).toEqual([])
   await openHome(client)
   expect(await deadControls(client.page)).toEqual([])
+
+  // This notice has a region of its own, later in the document than the dialogs.
+  await rig.school.control('offer-update', { version: 'major' })
+  await client.send('start-check-update')
+  await client.page.getByText('新版本 Lumora 已发布').waitFor()
+  for (const name of ['开启授课', '预约开课']) {
+    await client.button(name).first().click()
+    await client.button('添加课程').waitFor()
+    expect(await deadControls(client.page)).toEqual([])
+    await client.page.keyboard.press('Escape')
+    await client.button('添加课程').waitFor({ state: 'detached' })
+  }
 })
 
 it('a drag region later in the document takes the clicks of a control that lies on top of it', async ({
