@@ -70,8 +70,8 @@ interface Sent {
   detectlesson: InLesson
   xintiao: InLesson
   wakelesson: InLesson & { title: string; clone: false }
-  /** Asks the presenter to hand the lesson over. */
-  deprive: InLesson & { role: 'addin'; name: string }
+  /** Asks the presenter to hand the lesson over, or takes that back. */
+  deprive: InLesson & { role: 'addin'; name: string; withdrawn?: true }
   depriveaction: InLesson & { role: 'addin'; userid: Id; action: 'self' | 'agree' | 'reject' }
   fetchtimeline: InLesson & { msgid: number }
   lessonfinished: InLesson
@@ -223,7 +223,7 @@ const received = {
     /** Who announced the lesson; 0 for nobody. */
     wakeuid: optional(idOrEmpty),
   },
-  deprive: { userid: id, name: optional(string) },
+  deprive: { userid: id, name: optional(string), withdrawn: optional(boolean) },
   /** The presenter's answer to `userid`: "self", "agree" or "reject". */
   depriveaction: { action: optional(string), userid: optional(id), name: optional(string) },
   lessonfinished: withEvent,

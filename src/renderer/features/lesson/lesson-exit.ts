@@ -1,4 +1,5 @@
 import type { AddinMessage } from '@/shared/addin-messages'
+import type { Id } from '@/shared/records/id'
 import { injectLocal, provideLocal } from '@vueuse/core'
 import type { InjectionKey } from 'vue'
 
@@ -10,8 +11,8 @@ export interface LessonExit {
   quitLesson: () => Promise<void>
   /** Goes home because this client can't present the lesson. */
   exitToIndex: () => Promise<void>
-  /** Switches to the student view; `agreed` if the teacher has accepted a take-over request. */
-  becomeStudent: (agreed?: boolean) => Promise<void>
+  /** Switches to the student view; `agreed` if the teacher wanted it, and then the colleague who is to present. */
+  becomeStudent: (agreed?: boolean, successor?: Id) => Promise<void>
 }
 
 const key: InjectionKey<LessonExit> = Symbol('lesson exit')

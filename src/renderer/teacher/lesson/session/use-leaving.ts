@@ -7,6 +7,7 @@ import type { LeaveReason, LessonHost } from '@/renderer/features/lesson/lesson-
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { AddinMessage } from '@/shared/addin-messages'
+import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onBeforeUnmount } from 'vue'
 import { useRouter } from 'vue-router'
@@ -56,8 +57,8 @@ export function useLeaving(host: LessonHost): LessonExit {
     if (await beforeExit(reason)) await goHome({ lessonGoesOn: !isFinished })
   }
 
-  async function becomeStudent(agreed = false): Promise<void> {
-    const query = { id: lessonId.value, source: 0, ...(agreed && { from: 'teacher' }) }
+  async function becomeStudent(agreed = false, successor?: Id): Promise<void> {
+    const query = { id: lessonId.value, source: 0, ...(agreed && { from: 'teacher', successor }) }
     // Replaced, so that going back does not lead to a lesson that somebody else presents.
     if (!(await beforeExit('exit'))) return
     await router.replace({ path: '/student', query })

@@ -74,7 +74,16 @@ export function usePresenting(
     if (action !== 'reject') socket.closews()
   }
 
-  function receiveDeprive({ userid, name = '' }: IncomingMessage<'deprive'>): void {
+  /** The colleague has left without an answer. */
+  function withdraw(userid: Id, name: string): void {
+    if (!sameId(asker, userid)) return
+    asker = undefined
+    // It takes the place of the question.
+    confirm({ data: { message: t('teacher.deprivewithdrawn', { name }), confirmText: t('common.iknown') } })
+  }
+
+  function receiveDeprive({ userid, name = '', withdrawn }: IncomingMessage<'deprive'>): void {
+    if (withdrawn) return withdraw(userid, name)
     // The same person has opened the lesson on another computer.
     if (isMe(userid)) {
       answer(userid, 'self')
@@ -101,7 +110,7 @@ export function usePresenting(
         // The colleague would never hear of it, and nobody would present.
         if (!socket.isConnected()) return toast({ message: t('index.networkerrtips'), type: 'warning' })
         answer(userid, 'agree')
-        void becomeStudent(true)
+        void becomeStudent(true, userid)
       },
       cancel() {
         answer(userid, 'reject')

@@ -7,12 +7,15 @@ import { useToast } from '@/renderer/ui/use-toast'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { useRouter } from 'vue-router'
+import { useRoute, useRouter } from 'vue-router'
+
+/** A colleague's client needs some seconds to present the lesson that it was left. */
+const takeOverTime = 15_000
 
 /** An observing teacher becomes the presenter. The actions bar starts it by sending "detectlesson". */
 export function useTakeOver(): void {
   const { state } = useStore()
-  const { lessonId, isMe, onMessages, send } = useLessonSession()
+  const { lessonId, isMe, onMessages, onLeave, send } = useLessonSession()
   const { t } = useI18n()
   const { after } = useTimers()
   const router = useRouter()
@@ -22,6 +25,7 @@ export function useTakeOver(): void {
   let addinname = ''
   let presenter: Id | undefined
   let hasAsked = false
+  let isChecking = false
 
   async function becomeAddin(): Promise<void> {
     const id = lessonId.value
@@ -31,12 +35,19 @@ export function useTakeOver(): void {
 
   function deprive(): void {
     hasAsked = true
-    const name = state.user?.name ?? ''
-    send('deprive', { role: 'addin', name })
+    send('deprive', { role: 'addin', name: state.user?.name ?? '' })
   }
+
+  // The presenter would agree to nobody, and the class be left without one.
+  onLeave(() => {
+    if (hasAsked) send('deprive', { role: 'addin', name: state.user?.name ?? '', withdrawn: true })
+  })
 
   function detectLesson({ addinuid, addinversion = 5, ...reply }: IncomingMessage<'detectlesson'>): void {
     if (!state.student.observerMode) return
+    const wasCheck = isChecking
+    isChecking = false
+    if (wasCheck && addinuid && !isMe(addinuid)) return
     addinname = reply.addinname ?? ''
     presenter = addinuid
     if (!addinuid || (isMe(addinuid) && addinversion <= 5)) return void becomeAddin()
@@ -66,6 +77,14 @@ export function useTakeOver(): void {
     }
     const message = t('teacher.deprivereject', { name: name || addinname })
     confirm({ data: { message, confirmText: t('common.iknown') } })
+  }
+
+  // Before the colleague could present, the connection may have been lost. The class must not stay without a teacher.
+  if (useRoute().query['successor']) {
+    after(takeOverTime, () => {
+      isChecking = true
+      send('detectlesson')
+    })
   }
 
   onMessages({ detectlesson: detectLesson, depriveaction: receiveDepriveaction })

@@ -320,6 +320,7 @@ export default {
   depriveteaching4: '{name} needs to exit first before you can take over.',
   depriveteaching: '{name} is teaching now. Are you sure to initiate the application? ',
   deprivewaiting: "Waiting for {name}'s confirmation..",
+  deprivewithdrawn: '{name} has left the lesson and no longer asks to take it over.',
   deprivereject: '{name} has refused your application.',
   deprivelivestop:
     'Live is on. Please end the live first and then switch, otherwise the live will be interrupted.',

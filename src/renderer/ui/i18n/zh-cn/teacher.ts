@@ -313,6 +313,7 @@ export default {
   depriveteaching4: '{name}老师正在授课，需要该老师先退出授课您才可以夺权',
   depriveteaching: '当前{name}老师正在授课，夺权需要该老师确认，是否发起？',
   deprivewaiting: '等待{name}老师确认中…',
+  deprivewithdrawn: '{name}老师已离开课堂，夺权申请已失效',
   deprivereject: '{name}老师拒绝了您的夺权',
   deprivelivestop: '当前正在直播，请结束直播后再切换，否则直播将中断',
 
