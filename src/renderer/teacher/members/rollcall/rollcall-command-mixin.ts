@@ -24,7 +24,10 @@ export function rollcallCommandMixin(props: ViewProps, view: View) {
     isWholeClass.value ? props.allStudents : state.members,
   )
   /** A random student while rolling, then the pick. */
-  const user = shallowRef<RollcallStudent>()
+  const user = shallowRef<RollcallStudent | undefined>(
+    // Another view has shown the pick, in the other size.
+    state.rollcallStatus === RollcallStatus.end ? props.selectedUsers.at(-1) : undefined,
+  )
   const picked = computed(() => (state.rollcallStatus === RollcallStatus.end ? user.value : undefined))
   const faceOf = passingFaces()
   const timer = useIntervalFn(() => (user.value = faceOf(view.shuffle())), view.speed, { immediate: false })

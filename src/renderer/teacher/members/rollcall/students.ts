@@ -28,7 +28,8 @@ export function rosterOf(entries: RosterEntry[]): RollcallStudent[] {
 
 /** The service's pick, completed from the list. The service's fields stay where the list has none. */
 export function withDetails(pick: RollcallPick, list: RollcallStudent[]): RollcallPick {
-  const entry = list.find(({ id, uid }) => sameId(uid, pick.uid) || sameId(id, pick.uid))
+  // Somebody else's user id may be the same number.
+  const entry = list.find(({ uid }) => sameId(uid, pick.uid)) ?? list.find(({ id }) => sameId(id, pick.uid))
   if (!entry) return pick
   return {
     ...pick,
