@@ -69,6 +69,16 @@ it("shows the service's time after a cut socket and after a crash", async ({ inS
   await phone.post('/api/v3/lesson/problem/delay', { problemId, limit: 600 })
   await expect.poll(() => clock(page)).toBeGreaterThan(500)
 
+  // During an outage it goes on, also if another problem was shown meanwhile.
+  await school.fail('/wsapp/', { drop: true, times: 4 })
+  await school.control('cut', { lessonId })
+  await inShow.addin.press('go-to', { to: slideNumbers.vote })
+  await inShow.button('发送题目').waitFor()
+  await inShow.addin.press('go-to', { to: slideNumbers.singleChoice })
+  await inShow.button('作答情况').waitFor()
+  expect(await clock(page)).toBeGreaterThan(400)
+  expect(await school.connected(lessonId, 'addin')).toEqual([])
+
   // The add-in starts the client again.
   const before = await clock(page)
   await inShow.kill()

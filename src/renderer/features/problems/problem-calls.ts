@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { sameId, type Id } from '@/shared/records/id'
+import type { ProblemTiming } from '@/shared/records/problem'
 import { useStore } from '@/store'
 import { ref } from 'vue'
 import { findProblem } from './current-problem'
@@ -24,9 +25,23 @@ export function askProblemInfo(problemId: Id, msgid?: number | string): void {
   })
 }
 
-/** Drops the stored timing report of this problem, so that a page that opens later does not start from it. */
-export function forgetTiming(problemId: Id): void {
+/** Of each running problem. During an outage a clock that opens can't ask for it. */
+const timings = new Map<string, ProblemTiming>()
+
+export const timingOf = (problemId: Id) => timings.get(String(problemId))
+
+/** Starts or corrects the problem's clocks. */
+export function setTiming(timing: ProblemTiming): void {
+  timings.set(String(timing.problemId), timing)
+  useStore().dispatch('setCurrentProblemInfo', timing)
+}
+
+export const forgetTimings = () => timings.clear()
+
+/** Drops the stored timing of this problem, so that a page that opens later does not start from it. */
+function forgetTiming(problemId: Id): void {
   const { state, dispatch } = useStore()
+  timings.delete(String(problemId))
   if (sameId(state.currentProblemInfo.problemId, problemId)) dispatch('setCurrentProblemInfo', {})
 }
 

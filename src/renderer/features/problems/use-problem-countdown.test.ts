@@ -5,7 +5,7 @@ import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { closedProblem } from './problem-calls'
+import { closedProblem, setTiming } from './problem-calls'
 import { startingValue } from './timing'
 import { useProblemCountdown } from './use-problem-countdown'
 
@@ -25,7 +25,7 @@ afterEach(() => {
 })
 
 const report = (problemId: string, leaveTime: number, limit: number) =>
-  dispatch('setCurrentProblemInfo', { problemId, leaveTime, limit, receivedAt: Date.now() })
+  setTiming({ problemId, leaveTime, limit, receivedAt: Date.now() })
 const clockOf = (id: string) => scope.run(() => useProblemCountdown(id))!
 const finished = () => state.presentation!.slides.map(({ problem }) => Boolean(problem!.isFinished))
 
@@ -61,11 +61,12 @@ it('ignores reports about other problems', () => {
   expect([newTime.value, ...finished()]).toEqual([3, false, true])
 })
 
-it('starts late from the stored report, unless the problem was collected since', () => {
+it('starts late from what is known, which may be that the problem was collected since', () => {
   report('a', 45, 45)
+  report('b', 10, 10)
   vi.advanceTimersByTime(5000)
   const early = clockOf('a')
   expect(early.newTime.value).toBe(40)
   closedProblem('a')
-  expect([early.newTime.value, clockOf('a').newTime.value]).toEqual([-200, undefined])
+  expect([early.newTime.value, clockOf('a').newTime.value]).toEqual([-200, -200])
 })

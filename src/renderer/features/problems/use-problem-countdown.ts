@@ -4,7 +4,8 @@ import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import { setProblem } from './problem-calls'
+import { findProblem } from './current-problem'
+import { setProblem, timingOf } from './problem-calls'
 import { ISCOLLECTED, startingValue } from './timing'
 
 /**
@@ -17,7 +18,7 @@ export function useProblemCountdown(problemId: MaybeRefOrGetter<Id | undefined>)
 
   /** Seconds, or -1 for none. */
   const limit = ref(-1)
-  /** Seconds left or, without a limit, elapsed. Undefined while idle. */
+  /** Seconds left or, without a limit, elapsed. Undefined while idle or unknown. */
   const newTime = ref<number>()
   const durationLeft = computed(() =>
     newTime.value === undefined ? '--:--' : formatCountdown(newTime.value),
@@ -51,18 +52,23 @@ export function useProblemCountdown(problemId: MaybeRefOrGetter<Id | undefined>)
     }
   }
 
-  function clearTime(): void {
+  /** From what is known. The service is asked as well, but may not answer. */
+  function beginTime(id: Id | undefined): void {
     endTimers()
     newTime.value = undefined
+    if (id === undefined) return
+    const timing = timingOf(id)
+    if (timing) initTimeFn(timing.leaveTime, timing.limit, timing.receivedAt)
+    else if (findProblem(id)?.isFinished) newTime.value = ISCOLLECTED
   }
 
-  watch(() => toValue(problemId), clearTime, { flush: 'sync' })
+  watch(() => toValue(problemId), beginTime, { immediate: true, flush: 'sync' })
   watch(
     () => state.currentProblemInfo,
     info => {
       if (isOwn(info.problemId)) initTimeFn(info.leaveTime!, info.limit!, info.receivedAt)
     },
-    { immediate: true, flush: 'sync' },
+    { flush: 'sync' },
   )
   onScopeDispose(
     eventBus.on('pro-msg.yanshilecturer', report => {

@@ -4,8 +4,9 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import {
   askProblemInfo,
   closedProblem,
-  forgetTiming,
+  forgetTimings,
   setProblem,
+  setTiming,
 } from '@/renderer/features/problems/problem-calls'
 import { startingValue } from '@/renderer/features/problems/timing'
 import {
@@ -15,6 +16,7 @@ import {
 } from '@/renderer/features/problems/unlocked-problems'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
+import { onScopeDispose } from 'vue'
 import { useRoute } from 'vue-router'
 
 /** Applies the service's reports to the problem that each one names, which need not be the current slide's. */
@@ -32,6 +34,7 @@ export function useProblemMessages(): void {
 
   onReady(({ lessonId }) => resumeUnlockedProblems(lessonId))
   onEnded(clearUnlockedProblems)
+  onScopeDispose(forgetTimings)
   onMessages({
     slidenav: ({ unlockedproblem }) => addUnlockedProblems(unlockedproblem),
     unlockproblem(message) {
@@ -44,13 +47,14 @@ export function useProblemMessages(): void {
     probleminfo(report) {
       const { problemid: problemId, limit } = report
       const leaveTime = startingValue(report, Math.floor)
-      dispatch('setCurrentProblemInfo', { leaveTime, limit, problemId, receivedAt: Date.now() })
+      setTiming({ leaveTime, limit, problemId, receivedAt: Date.now() })
       setProblem(problemId, true, leaveTime < 0, limit > 0)
       tellPens({ command: 'probleminfo', val: { problemId, limit, leaveTime } })
     },
     extendtime({ problem }) {
       setProblem(problem.prob, true, false, problem.limit > 0)
-      forgetTiming(problem.prob)
+      const leaveTime = startingValue(problem, Math.round)
+      setTiming({ leaveTime, limit: problem.limit, problemId: problem.prob, receivedAt: Date.now() })
       eventBus.emit('pro-msg.yanshilecturer', problem)
       tellPens({ command: 'extendtime', val: problem })
     },

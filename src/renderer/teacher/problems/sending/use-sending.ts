@@ -3,7 +3,7 @@ import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
-import { askProblemInfo, setProblem } from '@/renderer/features/problems/problem-calls'
+import { askProblemInfo, setProblem, setTiming } from '@/renderer/features/problems/problem-calls'
 import { addUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -57,6 +57,8 @@ export function useSending(isExtension: boolean) {
     // The service's own announcement is lost if the socket is closed.
     addUnlockedProblems([problemId])
     setProblem(problemId, true, false, limit > 0)
+    if (!isExtension)
+      setTiming({ problemId, limit, leaveTime: limit === -1 ? 1 : limit, receivedAt: Date.now() })
     askProblemInfo(problemId)
     goBack()
     return undefined
