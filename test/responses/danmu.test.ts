@@ -83,8 +83,16 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
   await expect.poll(() => overlay.isClosed()).toBe(true)
   await page.getByRole('switch', { name: '弹幕滚动关' }).click()
   const again = await inShow.window('#/danmulive?show=0')
-  await school.push(inShow.lessonId, { op: 'lessonfinished' })
+  // The end of the show minimises the lesson. Danmu go with it, and come back with it.
+  await addin.press('end-show')
   await expect.poll(() => again.isClosed()).toBe(true)
+  await inShow.send('show-main-window')
+  const afterShow = await inShow.window('#/danmulive?show=0')
+  await afterShow.locator('.stage').waitFor({ state: 'attached' })
+  await student.danmu('still here')
+  await afterShow.getByText('still here').waitFor()
+  await school.push(inShow.lessonId, { op: 'lessonfinished' })
+  await expect.poll(() => afterShow.isClosed()).toBe(true)
 })
 
 it('pages the panel back without repeats, sends, and shows a danmu on screen', async ({

@@ -109,6 +109,10 @@ class MainWindow {
       event.preventDefault()
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))
+    win.on('minimize', () => this.send('main-minimized', true))
+    win.on('restore', () => this.send('main-minimized', false))
+    // Windows tells no more than that of a window which has left full screen meanwhile.
+    win.on('focus', () => this.send('main-minimized', false))
 
     let moved: NodeJS.Timeout | undefined
     win.on('move', () => {

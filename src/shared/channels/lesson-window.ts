@@ -44,6 +44,8 @@ export interface Channels {
     'control-endshow-wps': void
     /** The window has come to rest on another display. */
     'display-changed': void
+    /** The main window was minimised, or is back. */
+    'main-minimized': boolean
     /** Asks the page to end the add-in's slide show. */
     endshow: void
     /** From another window's page. */

@@ -3,7 +3,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
-import { computed, onBeforeUnmount, watch, type Ref } from 'vue'
+import { computed, onBeforeUnmount, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 
 /** Opens and closes the danmu window. Returns whether the lesson page has to embed the overlay instead. */
@@ -13,9 +13,10 @@ export function useDanmuOverlay(embeddedOverlay: Readonly<Ref<{ handleShowOpenTi
   const { after } = useTimers()
   const route = useRoute()
 
-  /** After the show the window is minimised, and danmu would fly over the bare desktop. */
-  const isShowOver = () =>
-    state.addinStatus === AddinStatusMap.QUIT && !state.visibleLesson && route.name === 'teacher'
+  const isMinimized = ref(false)
+  onScopeDispose(bridge.on('main-minimized', minimized => (isMinimized.value = minimized)))
+  /** The end of the show has minimised the window, and danmu would fly over the bare desktop. */
+  const isShowOver = () => state.addinStatus === AddinStatusMap.QUIT && isMinimized.value
   const isRolling = () => state.danmuStatus && state.rollDanmu && !isShowOver()
   /** On Windows 7 the window is not used during a Tencent Meeting. */
   const embeds = () => state.isWin7 && state.enableTXMeet
