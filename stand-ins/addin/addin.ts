@@ -1,10 +1,10 @@
 import type { ToAddin } from '@/shared/addin-messages'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { findServer, serverList } from '@/shared/service-constants'
 import { EventEmitter } from 'node:events'
 import { assistantSide } from './assistant'
 import type { ClientProcess } from './client-process'
-import { deck, stepsOfDeck } from './deck/deck'
+import { deck, otherDeck, type Deck } from './deck/deck'
 import type { PipeClient } from './pipe-client'
 import { Questions } from './questions'
 import { SlideShow } from './slide-show'
@@ -15,8 +15,7 @@ export type Commands = { [Op in ToAddin['op']]?: (message: ToAddin<Op>) => unkno
 /** The add-in: its buttons, and its answers to the client's commands. */
 export class Addin extends EventEmitter<ProgramEvents> implements Program {
   readonly state: AddinState = {
-    title: deck.title,
-    steps: stepsOfDeck(),
+    ...{ title: deck.title, steps: [], presentations: [] },
     edition: 0,
     ...{ linked: false, configindex: 0, canResume: false, settings: {} },
     ...{ slideIds: [], slide: 1, step: 0, display: 0, displays: 1 },
@@ -26,7 +25,9 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   editView = () => ({})
   screens = () => []
 
-  private readonly show: SlideShow
+  /** The open presentations, and the active one. */
+  private readonly shows: SlideShow[] = []
+  private show: SlideShow
   private readonly questions: Questions
   private readonly openedAt = Date.now()
   private user: { text: string; cookie: string } | undefined
@@ -40,17 +41,13 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   constructor(
     private readonly pipe: PipeClient,
     private readonly client: ClientProcess,
-    service: string,
-    folder: string,
+    private readonly service: string,
+    private readonly folder: string,
   ) {
     super()
-    this.show = new SlideShow(this.state, pipe, folder, () => ({
-      service,
-      host: (findServer(this.state.configindex) ?? serverList[0]).domain,
-      cookie: this.user?.cookie ?? '',
-      token: this.token,
-    }))
-    this.questions = new Questions(this.state, pipe, () => this.emit('change'))
+    this.show = this.open(deck)
+    this.follow()
+    this.questions = new Questions(this.state, pipe, () => this.follow())
     const assistant = assistantSide(this, pipe)
     Object.assign(this.commands, assistant.commands)
     Object.assign(this.buttons, assistant.buttons)
@@ -59,12 +56,46 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     pipe.on('message', message => void this.run(() => this.commands[message.op]?.(message as never)))
   }
 
-  get pictures(): string[][] {
-    return deck.slides.map(({ pictures }) => pictures)
+  pictures(presentation?: number): string[][] {
+    const { slides } = (this.shows[Number(presentation) - 1] ?? this.show).deck
+    return slides.map(({ pictures }) => pictures)
   }
 
-  press(button: Button, options: ButtonOptions): Promise<void> {
+  private open(file: Deck): SlideShow {
+    const show = new SlideShow(file, this.state, this.pipe, this.folder, () => ({
+      service: this.service,
+      host: (findServer(this.state.configindex) ?? serverList[0]).domain,
+      cookie: this.user?.cookie ?? '',
+      token: this.token,
+    }))
+    this.shows.push(show)
+    this.state.presentations!.push(show.state)
+    return show
+  }
+
+  private follow(): void {
+    Object.assign(this.state, this.show.state)
+    this.emit('change')
+  }
+
+  private activate(presentation: number): void {
+    if (presentation > this.shows.length) {
+      this.open(otherDeck)
+      this.pipe.send({ op: 'presentationopened', path: otherDeck.path, name: otherDeck.title })
+    }
+    this.show = this.shows[presentation - 1]!
+    Object.assign(this.state, this.show.state)
+  }
+
+  /** The show that the client means, or else the active one. */
+  private showOf(presentation: Id | undefined): SlideShow | undefined {
+    const named = this.shows.find(({ state }) => sameId(state.presentationId, presentation)) ?? this.show
+    return named.state.show && named
+  }
+
+  press(button: Button, { presentation, ...options }: ButtonOptions): Promise<void> {
     if (!Object.hasOwn(this.buttons, button)) throw new Error(`There is no button ${button}.`)
+    if (presentation) this.activate(presentation)
     this.state.error = undefined
     return this.run(() => this.buttons[button]!(options))
   }
@@ -72,14 +103,14 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   private async run(action: () => unknown): Promise<void> {
     try {
       const result = action()
-      this.emit('change')
+      this.follow()
       await result
     } catch (error) {
       this.state.error = (error as Error).message
       console.error('add-in:', this.state.error)
-      if (this.state.show?.stage === 'uploading') this.show.end()
+      if (this.show.state.show?.stage === 'uploading') this.show.end()
     }
-    this.emit('change')
+    this.follow()
   }
 
   private readonly buttons: { [B in Button]?: (options: ButtonOptions) => unknown } = {
@@ -106,7 +137,10 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     prev: () => this.show.prev(),
     'go-to': ({ to = 1 }) => this.show.goTo(to),
     'end-show': () => this.show.end(),
-    'use-display': ({ display = 0 }) => (this.state.display = display),
+    'use-display': ({ display = 0 }) => (this.show.state.display = display),
+    'insert-slide': ({ to = this.show.state.slide + 1 }) => this.edit(this.show.insert(to)),
+    'delete-slide': ({ to = this.show.state.slide }) => this.edit(this.show.delete(to)),
+    'move-slide': ({ from = this.show.state.slide, to = 1 }) => this.edit(this.show.move(from, to)),
   }
 
   private readonly commands: Commands = {
@@ -120,14 +154,20 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     forcequit: () => this.setLesson(undefined),
     prestitle: () => this.pipe.send({ op: 'prestitle', title: deck.title }),
 
-    tryfullscreen: ({ path }) => path === deck.path && !this.state.show && this.beginShow(),
+    tryfullscreen: ({ path }) => {
+      const named = this.shows.find(({ deck }) => deck.path === path)
+      if (!named || named.state.show) return
+      this.activate(this.shows.indexOf(named) + 1)
+      this.beginShow()
+    },
     showpresasync: () => this.show.prepare(),
     startupload: () => this.show.prepare({ again: true }),
     tryshowpresentation: () => this.show.enter(),
-    next: () => this.state.show && this.show.next(),
-    prev: () => this.state.show && this.show.prev(),
-    navtoslide: ({ to }) => this.state.show && this.show.goTo(to),
-    endshow: ({ cleardataonly }) => (cleardataonly ? this.detachShow() : this.show.end()),
+    next: ({ presentation }) => this.showOf(presentation)?.next(),
+    prev: ({ presentation }) => this.showOf(presentation)?.prev(),
+    navtoslide: ({ presentation, to }) => this.showOf(presentation)?.goTo(to),
+    endshow: ({ presentation, cleardataonly }) =>
+      cleardataonly ? this.detachShow() : this.showOf(presentation)?.end(),
 
     onekeysetquestions: ({ hwnd }) => {
       this.state.questionWindow = hwnd
@@ -138,7 +178,7 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     onekeyrerun: () => this.questions.parse(),
     insertallquestions: ({ questions }) => {
       this.questions.insert(questions)
-      this.show.forgetUpload()
+      this.shows[0]!.forgetUpload()
     },
 
     newlesson: ({ hwnd }) => hwnd && this.emit('raise', hwnd),
@@ -154,15 +194,15 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
 
   private sayHello(): void {
     const { position } = this.show
-    const isRunning = this.state.show?.stage === 'running'
+    const isRunning = this.show.state.show?.stage === 'running'
     this.helloReplies = 0
     this.pipe.send({
       op: 'helloexe',
-      presinfos: [{ Name: deck.title, Path: deck.path, OpenAt: this.openedAt }],
-      curpresname: deck.title,
+      presinfos: this.shows.map(({ deck }) => ({ Name: deck.title, Path: deck.path, OpenAt: this.openedAt })),
+      curpresname: this.show.deck.title,
       user: this.user?.text,
       ...(isRunning && position && { lessonid: position.lessonid, presentation: position.presentation }),
-      ...(isRunning && position && { sid: position.slideid, si: this.state.slide }),
+      ...(isRunning && position && { sid: position.slideid, si: this.show.state.slide }),
     })
   }
 
@@ -179,7 +219,7 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     }
 
     if (reply.lesson) this.setLesson(reply.lesson)
-    else if (state.lessonId && state.show && this.user) this.resumeLesson()
+    else if (state.lessonId && this.show.state.show && this.user) this.resumeLesson()
     else this.setLesson(undefined, Boolean(state.lessonId))
     const { onLinked } = this
     this.onLinked = undefined
@@ -220,7 +260,7 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   }
 
   private setLesson(text: string | undefined, goesOn = false): void {
-    if (!text) this.show.end()
+    if (!text) for (const show of this.shows) show.end()
     const { id, token = '' } = JSON.parse(text ?? '{}') as { id?: string; token?: string }
     this.token = token
     this.state.lessonId = id
@@ -233,6 +273,11 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   private resumeLesson(): void {
     this.onLesson = () => this.beginShow()
     this.pipe.send({ op: 'resumelesson' })
+  }
+
+  private async edit(uploaded: Promise<void>): Promise<void> {
+    this.state.edition++
+    await uploaded
   }
 
   private beginShow(): void {

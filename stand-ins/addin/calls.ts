@@ -37,7 +37,7 @@ export async function serveCalls(addin: Program, link: Link, calls: Calls): Prom
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
     const send = (type: string, body: string | Buffer) =>
       response.writeHead(200, { 'Content-Type': `${type}; charset=utf-8` }).end(body)
-    const path = new URL(request.url ?? '', 'http://host').pathname
+    const { pathname: path, searchParams: query } = new URL(request.url ?? '', 'http://host')
     // Web sites can't press buttons or read tokens: they can neither set this type nor use this host name.
     if (!/^(127\.0\.0\.1|localhost):/.test(request.headers.host ?? '')) throw new Error('wrong host')
     if (request.method === 'POST') {
@@ -51,10 +51,11 @@ export async function serveCalls(addin: Program, link: Link, calls: Calls): Prom
     if (path === '/') return response.writeHead(302, { Location: '/edit/' }).end()
 
     const [, slide, step] = /^\/slides\/(\d+)-(\d+)\.svg$/.exec(path) ?? []
-    const picture = addin.pictures[Number(slide) - 1]?.[Number(step)]
+    const presentation = Number(query.get('presentation')) || undefined
+    const picture = addin.pictures(presentation)[Number(slide) - 1]?.[Number(step)]
     if (picture) return send('image/svg+xml', picture)
     if (path === '/text-box-picture') {
-      const picture = new URL(request.url!, 'http://host').searchParams.get('file') ?? ''
+      const picture = query.get('file') ?? ''
       if (!addin.state.textBoxes.some(({ html }) => pictureFiles(html).includes(picture)))
         throw new Error('not on a slide')
       const content = await readFile(picture)

@@ -1,6 +1,6 @@
 import { CoursewareParseStatus } from '@/shared/service-constants'
 import { setTimeout as pause } from 'node:timers/promises'
-import { deck, stepsOfDeck } from './deck/deck'
+import { deck } from './deck/deck'
 import { slideOf, withPlaces } from './deck/question-slides'
 import { readDeck } from './deck/read-slides'
 import type { PipeClient } from './pipe-client'
@@ -45,7 +45,6 @@ export class Questions {
 
   insert(text: string): void {
     for (const { question, place } of withPlaces(text)) deck.slides.splice(place, 0, slideOf(question))
-    this.state.steps = stepsOfDeck()
     this.state.edition++
     this.onChange()
   }

@@ -1,34 +1,49 @@
 import type { ExePresentation } from '@/shared/addin-messages'
 import type { Id } from '@/shared/records/id'
+import type { Slide } from '@/shared/records/presentation'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { deck } from './deck/deck'
+import { newSlide, stepsOf, type Deck, type DeckSlide } from './deck/deck'
 import type { PipeClient } from './pipe-client'
-import type { AddinState } from './state'
-import { uploadDeck, type Access } from './upload'
+import type { AddinState, OpenPresentation } from './state'
+import { uploadDeck, uploadEdit, type Access } from './upload'
 
-const stepsOf = (slide: number) => deck.slides[slide - 1]!.pictures.length - 1
+interface Entry {
+  slide: DeckSlide
+  /** Absent until it is uploaded. */
+  record?: Slide
+}
 
-/** The slide show, and what the add-in tells the client about it. */
+/** A presentation that is open, its slide show, and what the add-in tells the client about it. */
 export class SlideShow {
+  readonly state: OpenPresentation
   /** The deck as it was uploaded, and for which lesson. */
   private uploaded: { lessonid: Id; presentation: ExePresentation } | undefined
   private repeatTimer: NodeJS.Timeout | undefined
 
   constructor(
-    private readonly state: AddinState,
+    readonly deck: Deck,
+    private readonly program: Pick<AddinState, 'lessonId' | 'settings'>,
     private readonly pipe: PipeClient,
     /** Where it leaves copies of the deck for the client. */
     private readonly folder: string,
     private readonly access: () => Access,
-  ) {}
+  ) {
+    const { title } = deck
+    this.state = { title, steps: stepsOf(deck), slideIds: [], slide: 1, step: 0, display: 0 }
+    Object.assign(this.state, { presentationId: undefined, show: undefined })
+  }
+
+  private stepsOf(slide: number): number {
+    return stepsOf(this.deck)[slide - 1]!
+  }
 
   /** The ids of the lesson, the presentation and the current slide, once they are known. */
   get position() {
-    if (!this.uploaded || this.uploaded.lessonid !== this.state.lessonId) return undefined
+    if (!this.uploaded || this.uploaded.lessonid !== this.program.lessonId) return undefined
     const { lessonid, presentation } = this.uploaded
     const { slide, step } = this.state
-    const total = stepsOf(slide)
+    const total = this.stepsOf(slide)
     const slideid = presentation.slides[slide - 1]!.id!
     return { lessonid, presentation: presentation.presentationId!, slideid, step: total ? step : -1, total }
   }
@@ -36,28 +51,68 @@ export class SlideShow {
   /** Also announces a show that is running already, to a client that does not know of it. */
   begin(origin: { left?: number; top?: number }): void {
     this.state.show = { stage: 'begun', isBlack: false }
-    if (this.state.lessonId) this.pipe.send({ op: 'beginslideshow', ...origin, sv: true })
+    if (this.program.lessonId) this.pipe.send({ op: 'beginslideshow', ...origin, sv: true })
   }
 
   /** The client is ready for the slides. They are uploaded once for each lesson, or on request. */
   async prepare({ again = false } = {}): Promise<void> {
-    const { show, lessonId: lessonid } = this.state
+    const { show } = this.state
+    const { lessonId: lessonid } = this.program
     if (!lessonid) return
     const isNew = again || !this.position
     if (show) show.stage = 'uploading'
-    if (isNew) this.uploaded = { lessonid, presentation: await uploadDeck(this.access()) }
+    if (isNew) this.uploaded = { lessonid, presentation: await uploadDeck(this.access(), this.deck) }
     const { presentation } = this.uploaded!
-    this.state.presentationId = String(presentation.presentationId)
-    this.state.slideIds = presentation.slides.map(({ id }) => String(id))
+    this.keepIds()
     const op = isNew ? 'presentationcreated' : 'presentationupdated'
     this.pipe.send({ op, lessonid, presentation, datacompleted: true })
     if (!isNew) this.pipe.send({ op: 'showpresasync', presentation })
     if (show) show.stage = 'ready'
   }
 
+  private keepIds(): void {
+    const { presentationId, slides } = this.uploaded!.presentation
+    this.state.presentationId = String(presentationId)
+    this.state.slideIds = slides.map(({ id }) => String(id))
+  }
+
   /** The deck has changed, so the next show uploads it again. */
   forgetUpload(): void {
     this.uploaded = undefined
+    this.state.steps = stepsOf(this.deck)
+  }
+
+  insert(to: number): Promise<void> {
+    return this.edit(slides => slides.splice(to - 1, 0, { slide: newSlide(`第 ${slides.length + 1} 张`) }))
+  }
+
+  delete(slide: number): Promise<void> {
+    return this.edit(slides => slides.splice(slide - 1, 1))
+  }
+
+  move(from: number, to: number): Promise<void> {
+    return this.edit(slides => slides.splice(to - 1, 0, ...slides.splice(from - 1, 1)))
+  }
+
+  /** The show stays on its slide, whose number may change, and goes on to the next one if that is deleted. */
+  private async edit(change: (slides: Entry[]) => unknown): Promise<void> {
+    const { deck, state, uploaded } = this
+    const edited: Entry[] = deck.slides.map((slide, n) => ({
+      slide,
+      record: uploaded?.presentation.slides[n],
+    }))
+    const shown = edited[state.slide - 1]!
+    change(edited)
+    const number = edited.indexOf(shown) + 1
+    deck.slides = edited.map(({ slide }) => slide)
+    state.slide = number || Math.min(state.slide, edited.length)
+    state.steps = stepsOf(deck)
+    if (!uploaded) return
+    const { lessonid, presentation } = uploaded
+    presentation.slides = await uploadEdit(this.access(), presentation, edited)
+    this.keepIds()
+    this.pipe.send({ op: 'preschanged', lessonid, presentationid: presentation.presentationId! })
+    if (!number) this.goTo(state.slide)
   }
 
   /** Leaves the waiting room. */
@@ -68,7 +123,7 @@ export class SlideShow {
     this.pipe.send({
       op: 'showpresentation',
       ...this.position,
-      title: deck.title,
+      title: this.deck.title,
       slideindex: slide,
       preslocalpath: this.saveCopy(),
     })
@@ -78,15 +133,15 @@ export class SlideShow {
   /** The client uploads the copy and deletes it. It never looks inside, so the deck's JSON will do. */
   private saveCopy(): string {
     const path = join(this.folder, `${this.state.presentationId}.pptx`)
-    writeFileSync(path, JSON.stringify(deck))
+    writeFileSync(path, JSON.stringify(this.deck))
     return path
   }
 
   next(): void {
     const { show, slide, step } = this.state
     if (show?.isBlack) this.end()
-    else if (step < stepsOf(slide)) this.goTo(slide, step + 1)
-    else if (slide < deck.slides.length) this.goTo(slide + 1)
+    else if (step < this.stepsOf(slide)) this.goTo(slide, step + 1)
+    else if (slide < this.deck.slides.length) this.goTo(slide + 1)
     else if (show) {
       show.isBlack = true
       clearTimeout(this.repeatTimer)
@@ -98,24 +153,25 @@ export class SlideShow {
     const { show, slide, step } = this.state
     if (show?.isBlack) this.goTo(slide, step)
     else if (step > 0) this.goTo(slide, step - 1)
-    else if (slide > 1) this.goTo(slide - 1, stepsOf(slide - 1))
+    else if (slide > 1) this.goTo(slide - 1, this.stepsOf(slide - 1))
   }
 
   /** Reports the slide at once, and again when the teacher has stayed on it for a while. */
   goTo(slide: number, step = 0): void {
-    if (!deck.slides[slide - 1]) return
-    const { show, settings } = Object.assign(this.state, { slide, step })
+    if (!this.deck.slides[slide - 1]) return
+    const { show } = Object.assign(this.state, { slide, step })
     if (show) show.isBlack = false
     clearTimeout(this.repeatTimer)
     if (show?.stage !== 'running' || !this.position) return
     const message = { op: 'slidenav', ...this.position, to: slide } as const
     this.pipe.send({ ...message, im: true })
-    const interval = settings.slidenavinterval ?? 2500
+    const interval = this.program.settings.slidenavinterval ?? 2500
     this.repeatTimer = setTimeout(() => this.pipe.send({ ...message, im: false }), interval)
   }
 
   end(): void {
-    const { show, lessonId: lessonid } = this.state
+    const { show } = this.state
+    const { lessonId: lessonid } = this.program
     clearTimeout(this.repeatTimer)
     this.state.show = undefined
     if (show && lessonid)

@@ -27,10 +27,10 @@ export type Button =
   | 'assistant'
   /** Selects a text box, or nothing. */
   | 'select-shape'
-  // On macOS only: edits, and the add-in's pages
   | 'insert-slide'
   | 'delete-slide'
   | 'move-slide'
+  // On macOS only: the add-in's pages
   | 'edit-problem'
   | 'library'
   | 'courses'
@@ -44,7 +44,7 @@ export type Button =
   | 'freeze'
 
 export interface ButtonOptions {
-  /** The open presentation that comes to the front first, counted from 1. */
+  /** The open presentation that comes to the front first, counted from 1. On Windows 2 opens the second one. */
   presentation?: number
   /** For "go-to" and the edits: the slide, counted from 1. */
   to?: number
@@ -76,11 +76,26 @@ export interface SelectedShape {
  */
 export type ShowStage = 'begun' | 'uploading' | 'ready' | 'running'
 
-export interface AddinState {
+/** An open presentation and its show. */
+export interface OpenPresentation {
   title: string
-  isMac?: boolean
   /** Each slide's number of build steps. */
   steps: number[]
+  presentationId?: string
+  slideIds: string[]
+  /** Counted from 1. */
+  slide: number
+  step: number
+  show?: { stage: ShowStage; isBlack: boolean }
+  /** Of its show, counted from 0. */
+  display: number
+}
+
+/** The fields of `OpenPresentation` are those of the active one. */
+export interface AddinState extends OpenPresentation {
+  isMac?: boolean
+  /** All that are open, on Windows. */
+  presentations?: OpenPresentation[]
   /** Rises when slides are inserted. */
   edition: number
   /** The handle of the client's question window while it is open. */
@@ -92,13 +107,6 @@ export interface AddinState {
   lessonId?: string
   /** The client has left a lesson that goes on. */
   canResume: boolean
-  presentationId?: string
-  slideIds: string[]
-  /** Counted from 1. */
-  slide: number
-  step: number
-  show?: { stage: ShowStage; isBlack: boolean }
-  display: number
   displays: number
   /** What the client has said about itself. */
   settings: { lang?: string; shareddesktop?: boolean; slidenavinterval?: number }
@@ -124,8 +132,8 @@ export interface ProgramEvents {
 /** The program as its windows and calls see it, on either system. */
 export interface Program extends EventEmitter<ProgramEvents> {
   readonly state: AddinState
-  /** Each slide's pictures in SVG, one for each build step. */
-  readonly pictures: string[][]
+  /** Each slide's pictures in SVG, one for each build step: the active presentation's, or another's, counted from 1. */
+  pictures(presentation?: number): string[][]
   /** The origin of the show's display in physical pixels, if there are several. */
   showOrigin: () => { left?: number; top?: number }
   /** The edit view's handle and place, and the displays, in physical pixels. Without windows there are none. */

@@ -1,12 +1,13 @@
 import { app, BrowserWindow, screen } from '@/shell'
 import x11, { type XDisplay } from 'x11'
-import type { Program } from './state'
+import type { OpenPresentation, Program } from './state'
 
 /** Opens the edit view, and the full-screen show whenever one runs. `onClosed` is for the edit view. */
 export async function openWindows(addin: Program, address: string, onClosed: () => void): Promise<void> {
   await app.whenReady()
   const { state } = addin
-  const showDisplay = () => screen.getAllDisplays()[state.display] ?? screen.getPrimaryDisplay()
+  const displayOf = ({ display }: OpenPresentation) =>
+    screen.getAllDisplays()[display] ?? screen.getPrimaryDisplay()
   const countDisplays = () => {
     state.displays = screen.getAllDisplays().length
     addin.emit('change')
@@ -16,7 +17,7 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
   screen.on('display-removed', countDisplays)
   addin.showOrigin = () => {
     if (state.displays < 2) return {}
-    const { bounds } = showDisplay()
+    const { bounds } = displayOf(state)
     const { x, y } = process.platform === 'darwin' ? bounds : screen.dipToScreenPoint(bounds)
     return { left: Math.round(x), top: Math.round(y) }
   }
@@ -29,11 +30,42 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
     height: 660,
     show: false,
   })
-  const show = new BrowserWindow({ frame: false, show: false, backgroundColor: '#000000' })
+  /** The full-screen show of one presentation, or of the active one, whenever it runs. */
+  async function openShow(presentation?: number): Promise<void> {
+    const show = new BrowserWindow({ frame: false, show: false, backgroundColor: '#000000' })
+    await show.loadURL(`${address}/show/?presentation=${presentation ?? ''}`)
+    const shown = () => state.presentations?.[Number(presentation) - 1] ?? state
+    show.on('close', event => {
+      if (!shown().show) return
+      event.preventDefault()
+      void addin.press('end-show', { presentation })
+    })
+
+    let isShown = false
+    function follow(): void {
+      if (isShown === Boolean(shown().show) || show.isDestroyed()) return
+      isShown = !isShown
+      if (isShown) {
+        show.setBounds(displayOf(shown()).bounds)
+        show.show()
+        show.setFullScreen(true)
+      } else {
+        show.setFullScreen(false)
+        show.hide()
+      }
+    }
+    addin.on('change', follow)
+    addin.on('activate', () => isShown && shown().title === state.title && show.focus())
+    follow()
+  }
+  let shows = 1
   await Promise.all([
     edit.loadURL(`${address}/edit/?lang=${app.getLocale()}`),
-    show.loadURL(`${address}/show/`),
+    openShow(state.presentations && shows),
   ])
+  addin.on('change', () => {
+    while (shows < (state.presentations?.length ?? 1)) void openShow(++shows)
+  })
   edit.showInactive()
   addin.editView = () => {
     const { x, y, width, height } = edit.getBounds()
@@ -59,26 +91,6 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
     edit.setBounds({ x, y, width: size.x, height: size.y })
   })
   edit.on('closed', onClosed)
-  show.on('close', event => {
-    if (!state.show) return
-    event.preventDefault()
-    void addin.press('end-show', {})
-  })
-
-  let isShown = false
-  addin.on('change', () => {
-    if (isShown === Boolean(state.show) || show.isDestroyed()) return
-    isShown = !isShown
-    if (isShown) {
-      show.setBounds(showDisplay().bounds)
-      show.show()
-      show.setFullScreen(true)
-    } else {
-      show.setFullScreen(false)
-      show.hide()
-    }
-  })
-  addin.on('activate', () => isShown && show.focus())
 
   if (process.platform !== 'linux') return
   x11.createClient({}, (error: Error | null | undefined, display: XDisplay) => {

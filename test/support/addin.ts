@@ -83,10 +83,10 @@ export class AddinUnderTest {
     await page.locator('#J_addin').waitFor()
   }
 
-  /** Starts the slide show of the client's lesson, and leaves the waiting room for it. */
-  async startShow(): Promise<void> {
+  /** Starts the slide show of the client's lesson, and leaves the waiting room for it. 2 is a second presentation. */
+  async startShow(presentation = 1): Promise<void> {
     await this.until(state => state.lessonId)
-    await this.press('start-show')
+    await this.press('start-show', { presentation })
     const { presentationId } = await this.until(state => state.show?.stage === 'ready')
     await this.relayed('presentation', presentationId)
     await this.press('enter-show')
@@ -94,8 +94,8 @@ export class AddinUnderTest {
   }
 
   /** Turns to a slide, counted from 1, and waits until the client has passed it on. Returns the slide's id. */
-  async goTo(slide: number): Promise<string> {
-    await this.press('go-to', { to: slide })
+  async goTo(slide: number, presentation?: number): Promise<string> {
+    await this.press('go-to', { to: slide, presentation })
     const id = (await this.state()).slideIds[slide - 1]!
     await this.relayed('slideid', id)
     await waitFor(async () => ((await this.client.state())['lesson'] as { si?: number }).si === slide)

@@ -91,14 +91,33 @@ const slides = {
   last: { pictures: [titlePage('下节课见', 'Next time: damping and resonance · 阻尼与共振')] },
 } satisfies Record<string, DeckSlide>
 
-export const deck = {
-  title: '简谐运动',
-  path: 'C:\\课件\\简谐运动.pptx',
+const deckOf = (title: string, list: DeckSlide[]) => ({
+  title,
+  path: `C:\\课件\\${title}.pptx`,
   ...slideSize,
-  slides: Object.values<DeckSlide>(slides),
-}
+  slides: list,
+})
+export type Deck = ReturnType<typeof deckOf>
 
-export const stepsOfDeck = () => deck.slides.map(({ pictures }) => pictures.length - 1)
+export const deck = deckOf('简谐运动', Object.values<DeckSlide>(slides))
+
+/** Can be opened beside it. A number stands for another kind of slide here. */
+export const otherDeck = deckOf('阻尼振动', [
+  { pictures: [titlePage('阻尼振动', 'Damped oscillation · 大学物理 第八讲')] },
+  problems.shortAnswer,
+  problems.vote,
+  slides.equation,
+  problems.fillBlank,
+  slides.audio,
+  problems.singleChoice,
+  slides.last,
+])
+
+export const newSlide = (heading: string): DeckSlide => ({
+  pictures: [page(heading, 'A new slide', bullets(220, [heading]))],
+})
+
+export const stepsOf = ({ slides }: Deck) => slides.map(({ pictures }) => pictures.length - 1)
 
 /** Each slide's number, counted from 1. */
 export const slideNumbers = Object.fromEntries(Object.keys(slides).map((name, n) => [name, n + 1])) as Record<

@@ -70,7 +70,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
 
   readonly post = (...messages: FromMacAddin[]): Promise<void> => this.link.send(...messages)
 
-  get pictures(): string[][] {
+  pictures(): string[][] {
     return this.presentation.slides.map(({ pictures }) => pictures)
   }
 

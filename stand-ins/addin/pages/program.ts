@@ -10,8 +10,8 @@ export function press(button: Button, options: ButtonOptions = {}): void {
   void fetch('/press', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body })
 }
 
-export const pictureOf = (slide: number, step: number) =>
-  `/slides/${slide}-${step}.svg?${state.value?.edition ?? 0}`
+export const pictureOf = (slide: number, step: number, presentation = 0) =>
+  `/slides/${slide}-${step}.svg?presentation=${presentation}&edition=${state.value?.title}${state.value?.edition}`
 
 const systemLanguage = new URLSearchParams(location.search).get('lang') ?? 'zh-CN'
 
