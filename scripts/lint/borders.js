@@ -14,7 +14,7 @@ const featureImports = {
   live: ['meeting'],
   meeting: ['actions-bar', 'lesson'],
   presenter: ['lesson', 'slides'],
-  problems: ['lesson', 'presenter'],
+  problems: ['lesson', 'presenter', 'slides'],
   slides: ['lesson'],
 }
 

@@ -4,6 +4,7 @@ import type { ClientUnderTest } from '../support/client'
 import { openCloudPicker } from '../support/cloud-document'
 import { expect, it } from '../support/fixtures'
 import type { Visitor } from '../support/school'
+import { stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
 
 /** The lesson's presentation as this visitor's phone gets it. */
@@ -97,6 +98,36 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
 
   await page.locator('.lesson-wps header').getByRole('button', { name: '关闭' }).click()
   await page.locator('.lesson-wps').waitFor({ state: 'detached' })
+})
+
+it('takes the class along when an edit in the show brings another slide to the projector', async ({
+  inLesson,
+  rig,
+  school,
+}) => {
+  const { page, lessonId, inviteCode } = inLesson
+  const phone = await rig.phone('王梓涵', { join: inviteCode })
+  const student = await rig.asStudent({ as: '李沐阳' })
+  const cloud = await openCloudPicker(inLesson)
+  await cloud.getByText('光的干涉.pptx').click()
+  await page.locator('.teacher-index.lesson-qr').waitFor()
+  await school.push(lessonId, { op: 'tryshowpresentation' })
+  await page.locator('.page-number').getByText('1/6').waitFor()
+  await school.push(lessonId, { op: 'navtoslide', to: 4 })
+  const onPhone = (documentId: number) => phone.locator(`.slide img[src*="/${documentId}-"]`).waitFor()
+  await onPhone(259)
+  await inLesson.button('发送题目').waitFor()
+
+  const remove = () =>
+    cloud.getByRole('button', { name: '删除' }).evaluate((button: HTMLElement) => button.click())
+  await remove()
+  await onPhone(260)
+  await remove()
+  await onPhone(261)
+  await inLesson.button('发送题目').waitFor({ state: 'detached' })
+  await expect
+    .poll(() => stateInPage(student, 'student.currSlide'))
+    .toMatchObject({ src: expect.stringContaining('/261-') })
 })
 
 it('replaces a PDF, listens to its own page only, and goes on to a long second file', async ({

@@ -19,12 +19,17 @@ it('notices a problem that an update has replaced within its slide', () => {
   expect(isShortAnswer.value).toBe(true)
 })
 
-it('does not offer the problem of an earlier slide show over a document of ours', () => {
-  const { problem } = useCurrentProblem()
-  dispatch('setExePresentation', { slides: [{ slideId: 9, problem: { problemId: 9 } }] })
-  dispatch('setPresentation', null)
-  expect(problem.value?.problemId).toBe(9)
-  dispatch('setPresentation', { id: 2, slides: [{ id: 8 }] } as Presentation)
-  dispatch('setVisibleLesson', true)
-  expect(problem.value).toBeUndefined()
+it('offers the problem of the slide that PowerPoint has named, as soon as the record has it', () => {
+  const { problemId } = useCurrentProblem()
+  const slides = [7, 8, 9].map(id => ({ id, problem: { problemId: id } }))
+  dispatch('setVisibleAddin', true)
+  dispatch('setPresentation', { id: 2, slides: slides.slice(0, 2) })
+  dispatch('setSlide', { id: 9 })
+  dispatch('setSlideIndex', 0)
+  expect(problemId.value).toBeUndefined()
+  dispatch('setPresentation', { id: 2, slides })
+  expect(problemId.value).toBe(9)
+  // Our own views show their slides by number.
+  dispatch('setVisibleAddin', false)
+  expect(problemId.value).toBe(7)
 })

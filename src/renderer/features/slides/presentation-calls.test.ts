@@ -37,8 +37,9 @@ it('gives added slides their ids by position, and only when the service accepts 
   expect(added[1]).toMatchObject({ status: SlideStatus.UPDATEPRESENTATION, problem: { problemId: '12' } })
 })
 
-it('keeps the newer record of a presentation when the replies come in another order', async () => {
-  master.dispatch('setLesson', { lessonId: 1 })
+it('keeps the newer record of a presentation when the replies come in another order, and no other one', async () => {
+  const { state, dispatch } = useStore()
+  dispatch('setPresentation', { id: 7, slides: [] })
   const answers: ((title: string) => void)[] = []
   vi.mocked(callService).mockImplementation(
     () =>
@@ -51,5 +52,10 @@ it('keeps the newer record of a presentation when the replies come in another or
   await calls[1]
   answers[0]!('old')
   await calls[0]
-  expect(useStore().state.presentation?.title).toBe('new')
+  expect(state.presentation?.title).toBe('new')
+
+  const call = getPresentation('8')
+  answers[2]!('other')
+  await call
+  expect(state.presentation?.title).toBe('new')
 })

@@ -117,17 +117,15 @@ let requests = 0
 let shown = 0
 
 /**
- * Makes the service's record the presentation being taught, unless a later request has been answered before. Resolves to
- * whether the service has answered.
+ * Renews the record of the presentation being taught, unless another is taught by now or a later request has been
+ * answered before. Resolves to whether the service has answered.
  */
 export async function getPresentation(id: Id | undefined): Promise<boolean> {
   const request = ++requests
   const presentation = await fetchPresentation(id)
   const { state, dispatch } = useStore()
-  // A document of our own may have been opened meanwhile, and not only a window that offers one over the add-in's show.
-  const showsOwn = state.visibleLesson && !state.visibleAddin
   if (!presentation) return false
-  if (!state.lesson || showsOwn || request < shown) return true
+  if (!sameId(state.presentation?.id, id) || request < shown) return true
   shown = request
   dispatch('setPresentation', presentation)
   return true

@@ -8,6 +8,7 @@ import { useStore } from '@/store'
 import { createSharedComposable } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { useShowAnnouncer } from './show-announcer'
+import { shownSlide } from './shown-slide'
 
 /** A slide with its number from 1 and its id. */
 type SlidePosition = Pick<Slide, 'clickCount'> & { si: number; sid?: Id }
@@ -22,14 +23,11 @@ export const useSlideNavigation = createSharedComposable(() => {
   const { after } = useTimers()
   const { announceShow, announceSlide, endShow } = useShowAnnouncer(() => state.fullscreen)
 
-  // Until a newly opened document is created on the service, the lesson still names the previous one.
-  const presentationId = computed(() =>
-    state.visibleLesson ? state.presentation?.id : state.lesson?.presentation || state.presentation?.id,
-  )
+  const presentationId = computed(() => state.presentation?.id)
   let cancelFirstSlide = () => {}
 
   function currentPosition(): SlidePosition | undefined {
-    const slide = state.presentation?.slides[state.slideIndex]
+    const slide = shownSlide()
     return slide && { si: state.slideIndex + 1, sid: slide.slideId || slide.id, clickCount: slide.clickCount }
   }
 
@@ -94,16 +92,14 @@ export const useSlideNavigation = createSharedComposable(() => {
     if (state.lessonStatus === LessonAllStatus.lessoning) dispatch('setLessonStatus', LessonAllStatus.exit)
   }
 
-  watch(
-    () => state.slideIndex,
-    () => {
-      const position = currentPosition()
-      if (!position) return
-      if (state.fullscreen) slideNav(position)
-      // The add-in's reports name their presentation themselves.
-      else if (!state.visibleAddin) remember(position)
-    },
-  )
+  // An edit can bring another slide to the same number. One that has just been created is announced with its show.
+  watch([() => state.slideIndex, () => currentPosition()?.sid], ([index], [indexBefore, sidBefore]) => {
+    const position = currentPosition()
+    if (!position || (index === indexBefore && !sidBefore)) return
+    if (state.fullscreen) slideNav(position)
+    // The add-in's reports name their presentation themselves.
+    else if (!state.visibleAddin) remember(position)
+  })
 
   watch(
     () => state.fullscreen,

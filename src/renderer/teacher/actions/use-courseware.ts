@@ -12,7 +12,7 @@ import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
-import { endshow } from '../common/addin/messages'
+import { endAllShows } from '../common/addin/messages'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
 
@@ -78,7 +78,7 @@ export function useCourseware() {
 
   async function endCurrentShow(): Promise<void> {
     cancelTryFullscreen()
-    endshow()
+    endAllShows()
     uncoverSlides()
     if (!state.fullscreen || !state.visibleLesson) return
     await bridge.invoke('teacher-lesson-exitscreen')

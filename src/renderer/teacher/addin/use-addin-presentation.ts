@@ -11,14 +11,27 @@ import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 type Change = FromAddin<'presentationcreated' | 'presentationupdated'>
 
-/** The add-in uploads its slides itself. This keeps the store and the class informed of them. */
-export function useAddinPresentation(): void {
+/**
+ * The add-in uploads its slides itself. This keeps the store and the class informed of them. The returned function makes
+ * a presentation the current one.
+ */
+export function useAddinPresentation(): (id: Id) => void {
   const { lessonId, send } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
 
-  function keep(presentation: ExePresentation): void {
-    dispatch('setExePresentation', structuredClone({ ...presentation, slides: presentation.slides ?? [] }))
+  /** Something else is on the projector. */
+  const isOvertaken = (id: Id | undefined) =>
+    state.visibleAddin
+      ? state.addinStatus === AddinStatusMap.SCREENING && !sameId(id, state.presentation?.id)
+      : state.visibleLesson
+
+  /** The add-in's record does until the service's has been read, and may have fewer fields. */
+  function keep(reported: ExePresentation): void {
+    const presentation = structuredClone({ ...reported, slides: reported.slides ?? [] })
+    const id = presentation.presentationId!
+    dispatch('setExePresentation', presentation)
+    dispatch('setPresentation', { ...state.presentationMap[id], ...presentation, id })
   }
 
   function announce(op: Change['op'], presentation: Id, datacompleted: boolean, lessonid = lessonId.value) {
@@ -33,16 +46,19 @@ export function useAddinPresentation(): void {
     after(pause, () => change === changes && void readPresentation(id, change, Math.min(2 * pause, 15_000)))
   }
 
+  function switchPresentation(id: Id): void {
+    if (sameId(id, state.presentation?.id)) return
+    dispatch('setPresentation', (state.presentationMap[id] as Presentation | undefined) ?? { id, slides: [] })
+    void readPresentation(id)
+  }
+
   function onChange({ op, presentation, lessonid, datacompleted }: Change): void {
     const id = presentation.presentationId!
     const isNew = op === 'presentationcreated'
-    // An earlier show's upload must not replace the presentation that is on the screen.
-    const isOther = state.addinStatus === AddinStatusMap.SCREENING && !sameId(id, state.lesson?.presentation)
-    if (isOther && !isNew) return announce(op, id, datacompleted, lessonid)
-    keep(presentation)
     announce(op, id, datacompleted, lessonid)
-    // Its upload has outlasted its show, and something else is being taught.
-    if (state.visibleLesson && !state.visibleAddin) return
+    // Its upload has outlasted its show.
+    if (isOvertaken(id)) return
+    keep(presentation)
     if (isNew || state.lessonStatus < LessonAllStatus.canStartLesson) {
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     }
@@ -53,10 +69,12 @@ export function useAddinPresentation(): void {
   useAddinMessages({
     presentationcreated: onChange,
     presentationupdated: onChange,
-    preschanged: ({ presentationid, lessonid }) =>
-      announce('presentationupdated', presentationid, true, lessonid),
+    preschanged({ presentationid, lessonid }) {
+      announce('presentationupdated', presentationid, true, lessonid)
+      if (sameId(presentationid, state.presentation?.id)) void readPresentation(presentationid)
+    },
     showpresasync({ presentation }) {
-      if (!presentation?.presentationId) return
+      if (!presentation?.presentationId || isOvertaken(presentation.presentationId)) return
       dispatch('setLessonStatus', LessonAllStatus.lessoning)
       keep(presentation)
     },
@@ -69,4 +87,6 @@ export function useAddinPresentation(): void {
       dispatch('setPresentation', { ...state.presentation, slides } as Presentation)
     },
   })
+
+  return switchPresentation
 }

@@ -8,6 +8,7 @@ import {
   isTouchScreen,
   useMouseThrough,
 } from '@/renderer/features/lesson/click-through'
+import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
 import { AddinStatusMap, sceneStatusMap } from '@/shared/constants'
 import type { Notices } from '@/shared/channels'
 import { useStore } from '@/store'
@@ -23,6 +24,7 @@ const swipeDistance = 20
 export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
   const { state } = useStore()
   const { after } = useTimers()
+  const { problemId } = useCurrentProblem()
   const isScreening = computed(() => state.addinStatus === AddinStatusMap.SCREENING)
 
   useMouseThrough(area)
@@ -74,15 +76,14 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
 
   function onSlideShown(): void {
     if (!isTouchScreen.value || !isScreening.value || state.scene !== sceneStatusMap.ADDINSCREENING) return
-    const problem = (state.exePresentation ?? state.presentation)?.slides[state.slideIndex]?.problem
     // In WPS Office a tap on the send button would also turn the slide.
-    if (problem?.problemId && state.exePresentation?.client === 'wps') {
+    if (problemId.value && state.exePresentation?.client === 'wps') {
       after(50, () => handleSetNotIgnoreMouse('problem slide'))
     } else {
       ignoreMouseSoon('slide change')
     }
   }
-  watch([() => state.slideIndex, () => state.scene], onSlideShown, { flush: 'post' })
+  watch([() => state.slide?.id, problemId, () => state.scene], onSlideShown, { flush: 'post' })
 
   onScopeDispose(() => {
     if (needsHook.value) bridge.send('stop-iohook')

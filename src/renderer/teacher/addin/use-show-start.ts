@@ -34,6 +34,8 @@ export function useShowStart(signOut: () => Promise<void>) {
     if (moveToShow(message)) after(100, () => bridge.send('teacher-main-show'))
     else bridge.send('teacher-main-show')
     dispatch('setLessonStatus', LessonAllStatus.waiting)
+    // Until the add-in names the new show's.
+    dispatch('setPresentation', null)
 
     if (!state.normalSet.shareddesktop || !message.sv) return showpresasyncHandle(message)
     showWinTop()

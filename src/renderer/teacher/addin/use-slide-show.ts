@@ -5,23 +5,22 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { getPresentation } from '@/renderer/features/slides/presentation-calls'
 import { useShowAnnouncer } from '@/renderer/features/slides/show-announcer'
+import { findSlide, shownSlide } from '@/renderer/features/slides/shown-slide'
 import type { FromAddin } from '@/shared/addin-messages'
 import { AddinActionName, AddinStatusMap, LessonAllStatus, sceneStatusMap } from '@/shared/constants'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
-import type { Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { watch, type Ref } from 'vue'
+import { onScopeDispose, watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { activate, showWinTop } from '../common/addin/messages'
+import { activate, shows, showWinTop } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 /** Follows the running slide show and passes it on to the class. `showAddinPPT` is set by the lesson's first show. */
-export function useSlideShow(showAddinPPT: Ref<boolean>): void {
-  const { lessonId, onLeave, onMessages } = useLessonSession()
+export function useSlideShow(showAddinPPT: Ref<boolean>, switchPresentation: (id: Id) => void): void {
+  const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const route = useRoute()
@@ -34,36 +33,34 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
   const tellBaseStation = (message: BusMessages['VOTE_PRESENTATION']) =>
     state.featureFlags.vote && eventBus.emit('VOTE_PRESENTATION', message)
 
-  /** The service's record of a slide, or the add-in's while that is being fetched. */
-  function findSlide(number: number, id: Id | undefined): { slide: Slide; index: number } | undefined {
-    const fetched = state.presentation?.slides[number - 1]
-    if (fetched && sameId(fetched.id, id)) return { slide: fetched as Slide, index: number - 1 }
-    const slides = state.exePresentation?.slides ?? []
-    const index = slides.findIndex(slide => sameId(slide.id, id) || sameId(slide.slideId, id))
-    return index < 0 ? undefined : { slide: slides[index] as Slide, index }
+  function showSlide(presentation: Id, id: Id, number: number): void {
+    switchPresentation(presentation)
+    dispatch('setSlide', findSlide(id) ?? { id })
+    dispatch('setSlideIndex', number - 1)
+    void changeLesson({ si: number, sid: id, presentation })
   }
+  // Its record has come, or a newer one.
+  watch(shownSlide, slide => state.visibleAddin && slide && dispatch('setSlide', slide))
 
-  /** The shows that run, the one on the screen last: each open file can have one. */
-  const shows = new Map<string, FromAddin<'showpresentation'>>()
   watch(
     () => state.addinStatus,
     status => status === AddinStatusMap.NO && shows.clear(),
   )
+  onScopeDispose(() => shows.clear())
+
+  /** The class follows the show that was started or turned last. */
+  const currentShow = () => [...shows.values()].at(-1)
+  function keepShow(show: FromAddin<'showpresentation'>): void {
+    shows.delete(String(show.presentation))
+    shows.set(String(show.presentation), { ...show, preslocalpath: undefined })
+  }
 
   function showpresentation(message: FromAddin<'showpresentation'>): void {
     const { presentation, slideindex, slideid, step, total } = message
-    shows.delete(String(presentation))
-    shows.set(String(presentation), { ...message, preslocalpath: undefined })
+    keepShow(message)
     tellBaseStation({ command: 'showpresentation', val: message })
-    void changeLesson({ si: slideindex, sid: slideid, presentation, step, total })
-    const found = findSlide(slideindex, slideid)
-    if (found) {
-      dispatch('setSlide', found.slide)
-      dispatch('setSlideIndex', found.index)
-    } else {
-      console.error('presentation 中没有取到slideId')
-    }
-    if (!sameId(state.presentation?.id, presentation)) void getPresentation(presentation)
+    showSlide(presentation, slideid, slideindex)
+    void changeLesson({ step, total })
     dispatch('setIsEnd', false)
     announcer.announceShow(message)
     dispatch('setAddinStatus', AddinStatusMap.SCREENING)
@@ -81,7 +78,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     else handleSetNotIgnoreMouse('showpresentation')
 
     offerOriginalFile(message)
-    onAfterShowPresentation()
+    onAfterShowPresentation(presentation)
   }
 
   function offerOriginalFile({
@@ -91,45 +88,58 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     preslocalpath,
   }: FromAddin<'showpresentation'>) {
     if (!preslocalpath) return
-    const total = (state.presentation ?? state.exePresentation)?.slides.length ?? 0
+    const total = state.presentation?.slides.length ?? 0
     const val = { lessonId: lessonid, presId: presentation, title, total, localPath: preslocalpath }
     eventBus.emit('UPLOAD', { command: 'TryUploadOriginFile', val })
   }
 
-  function onAfterShowPresentation(): void {
+  function onAfterShowPresentation(presentationId: Id): void {
     const name = showAddinPPT.value
       ? AddinActionName.CONTINUE_PRESENTATION
       : AddinActionName.SHOW_PRESENTATION
-    if (state.exePresentation) reportAddinOPEvent({ ...state.exePresentation, name }, lessonId.value)
+    if (state.exePresentation)
+      reportAddinOPEvent({ ...state.exePresentation, presentationId, name }, lessonId.value)
     showAddinPPT.value = true
   }
 
   function slideNavAddin(message: FromAddin<'slidenav'>): void {
     const { lessonid, presentation, to, slideid, step, total, im } = message
     const show = shows.get(String(presentation))
+    // The class may have been taken to another show before this one's repeat.
+    if (!im && show && show !== currentShow()) return
     if (presentation && slideid) {
-      if (show) shows.set(String(presentation), { ...show, slideindex: to, slideid, step: step ?? -1, total })
+      if (show) keepShow({ ...show, slideindex: to, slideid, step: step ?? -1, total })
       announcer.announceSlide({ lessonid, presentation, to, slideid, step: step ?? -1, total, im })
-      void changeLesson({ si: to, sid: slideid, presentation })
-      const shown =
-        findSlide(to, slideid)?.slide ?? (state.presentation ?? state.exePresentation)?.slides[to - 1]
       // A repeat may arrive after the show has moved on to its black page.
-      if (shown && (im || !state.isEnd)) dispatch('setSlide', shown as Slide)
+      if (im || !state.isEnd) showSlide(presentation, slideid, to)
+    } else {
+      dispatch('setSlide', {})
+      dispatch('setSlideIndex', to - 1)
     }
-    dispatch('setSlideIndex', to - 1)
     if (im) dispatch('setIsEnd', false)
   }
 
+  /** PowerPoint does not report the slide again that it has been showing below. */
+  function returnTo(show: FromAddin<'showpresentation'>): void {
+    showpresentation(show)
+    const { lessonid, presentation, slideindex: to, slideid, step, total } = show
+    announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im: true }, true)
+  }
+
   function showfinished(message: FromAddin<'showfinished'>): void {
+    const current = currentShow()
+    const ended = shows.get(String(message.presentation))
+    shows.delete(String(message.presentation))
+    if (ended && ended !== current) return
     tellBaseStation({ command: 'showfinished', val: message })
     cancelSettling()
     announcer.endShow()
     if (!lessonId.value) return
-    // If the add-in doesn't name the show that ended, all count as ended.
-    if (!shows.delete(String(message.presentation))) shows.clear()
-    const other = [...shows.values()].at(-1)
-    if (other && !isLeaving) return showpresentation(other)
-    const title = (state.presentation ?? state.exePresentation)?.title ?? ''
+    // If the add-in doesn't name the show that ended, all count as ended, unless that has only been begun.
+    if (!ended && state.addinStatus === AddinStatusMap.SCREENING) shows.clear()
+    const other = currentShow()
+    if (other && !isLeaving) return returnTo(other)
+    const title = state.presentation?.title ?? ''
     dispatch('setSocketMsg', { ...message, title })
     handleSetNotIgnoreMouse('showfinished')
     // Whoever leaves the lesson decides what becomes of the window.
@@ -140,14 +150,6 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
     bridge.send('teacher-quit-lesson', { minimize: !showsOwnView })
   }
 
-  onMessages({
-    // Its record could not be read without a network.
-    hello() {
-      const id = state.lesson?.presentation
-      if (state.addinStatus === AddinStatusMap.SCREENING && !sameId(state.presentation?.id, id))
-        void getPresentation(id)
-    },
-  })
   useAddinMessages({
     showpresentation,
     slidenav: slideNavAddin,
@@ -165,6 +167,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>): void {
         sameId(lessonid, lessonId.value) &&
         sameId(user && (JSON.parse(user) as { id?: Id }).id, state.user?.id)
       if (!isOurShow || !sid || Number(si) - 1 !== state.slideIndex) return
+      showSlide(presentation!, sid, Number(si))
       dispatch('setVisibleAddin', true)
       dispatch('setAddinStatus', AddinStatusMap.SCREENING)
       showWinTop()

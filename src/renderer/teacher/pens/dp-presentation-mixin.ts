@@ -5,6 +5,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { findProblem } from '@/renderer/features/problems/current-problem'
 import { askProblemInfo, collectAnswers, setProblem } from '@/renderer/features/problems/problem-calls'
 import { clearUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
+import { shownSlide } from '@/renderer/features/slides/shown-slide'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { sameId, type Id } from '@/shared/records/id'
 import { problemIdOf, type Slide } from '@/shared/records/presentation'
@@ -53,20 +54,15 @@ export function dpPresentationMixin() {
   }
 
   /** Returns an empty record if there is no such problem. */
-  function dpPresentationGetProblem(by: {
-    problemId?: Id
-    slideIndex?: number
-    slide?: Slide
-  }): SlideProblem {
-    if (by.problemId) return withStatus(findProblem(by.problemId), by.problemId)
-    const slide = dpPresentationSlides.value[by.slideIndex ?? -1] ?? by.slide
+  function dpPresentationGetProblem({ problemId, slide }: { problemId?: Id; slide?: Slide }): SlideProblem {
+    if (problemId) return withStatus(findProblem(problemId), problemId)
     return withStatus(slide?.problem, problemIdOf(slide))
   }
 
   /** The problem that the route names, else the current slide's. */
   const dpPresentationCurrentProblem = computed(() => {
     const named = route.params.problemid || route.query.problemId
-    return dpPresentationGetProblem(named ? { problemId: String(named) } : { slideIndex: state.slideIndex })
+    return dpPresentationGetProblem(named ? { problemId: String(named) } : { slide: shownSlide() })
   })
 
   function dpPresentationGetProblemIsPublished(problem: Problem): boolean {

@@ -5,6 +5,7 @@
  */
 import { bridge } from '@/renderer/common/bridge'
 import { session } from '@/renderer/common/session'
+import type { FromAddin } from '@/shared/addin-messages'
 import { lessonText, userText } from '@/shared/addin-records'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Id } from '@/shared/records/id'
@@ -117,8 +118,8 @@ export function tryFullscreen(path = useStore().state.allPresentation.currPath):
 }
 
 export const currentShow = () => {
-  const { lesson } = useStore().state
-  return { lessonid: lesson?.lessonId, presentation: lesson?.presentation }
+  const { lesson, presentation } = useStore().state
+  return { lessonid: lesson?.lessonId, presentation: presentation?.id }
 }
 
 export const next = () => useStore().dispatch('sendAddinMsg', { op: 'next', ...currentShow(), msgid: 1 })
@@ -130,6 +131,18 @@ export const navtoslide = (message: IncomingMessage<'navtoslide'>) =>
 export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): void {
   const { state, dispatch } = useStore()
   if (state.visibleAddin) dispatch('sendAddinMsg', { op: 'endshow', ...currentShow(), cleardataonly })
+}
+
+/** PowerPoint's shows that run, the one on the projector last: each open file can have one. */
+export const shows = new Map<string, FromAddin<'showpresentation'>>()
+
+/** Makes room for something else. The current show ends last, or the one below would be shown again. */
+export function endAllShows(): void {
+  const { state, dispatch } = useStore()
+  const below = [...shows.values()].slice(0, -1)
+  for (const { lessonid, presentation } of state.visibleAddin ? below : [])
+    dispatch('sendAddinMsg', { op: 'endshow', lessonid, presentation })
+  endshow()
 }
 
 /** Requests the open presentation's title; the reply is stored in `lessonTitleInfo`. */

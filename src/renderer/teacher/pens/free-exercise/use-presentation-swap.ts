@@ -6,7 +6,7 @@ import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
-import { endshow } from '../../common/addin/messages'
+import { endAllShows } from '../../common/addin/messages'
 import { cancelTryFullscreen } from '../../common/addin/try-fullscreen-timer'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
 
@@ -36,7 +36,7 @@ export function usePresentationSwap() {
     cancelTryFullscreen()
     if (state.visibleAddin) {
       handleSetNotIgnoreMouse('free exercise')
-      endshow()
+      endAllShows()
       // With this status the add-in's report of the end does not minimize the window.
       dispatch('setVisibleAddin', false)
       dispatch('setAddinStatus', AddinStatusMap.QUIT)

@@ -10,7 +10,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose, shallowRef } from 'vue'
-import { endshow } from '../../common/addin/messages'
+import { endAllShows } from '../../common/addin/messages'
 import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
 
@@ -81,7 +81,7 @@ export function useDecks(decks: OpenDeck[]) {
   }
 
   async function endCurrentShow(): Promise<void> {
-    endshow()
+    endAllShows()
     if (state.fullscreen) {
       await bridge.invoke('teacher-lesson-exitscreen')
       await dispatchShared('setFullscreen', false)

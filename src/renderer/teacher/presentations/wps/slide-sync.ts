@@ -1,5 +1,4 @@
 import { sleep } from '@/renderer/common/common-utils'
-import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
 import { ServiceSlides } from '@/renderer/features/slides/service-slides'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
@@ -256,10 +255,7 @@ export class SlideSync {
 
   private publish(): void {
     if (this.signal.aborted) return
-    const { state, dispatch } = this.store
-    dispatch('setPresentation', { ...this.presentation })
-    const sid = this.slides[(state.lesson?.si ?? 0) - 1]?.slideId
-    if (sid && !sameId(sid, state.lesson?.sid)) void changeLesson({ sid })
+    this.store.dispatch('setPresentation', { ...this.presentation })
     this.options.onChanged()
   }
 

@@ -42,7 +42,7 @@ export function useReactions() {
   }, lifetime)
 
   watch(
-    () => state.slideIndex,
+    () => state.lesson?.sid,
     () => {
       list.value = []
       dispatch('setVisibleEmoji', false)

@@ -1,0 +1,132 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { CardType } from '@/shared/records/student'
+import { samplePdf } from '../../scripts/sample-pdf'
+import { useTile } from '../support/actions-bar'
+import { slideNumbers, type Show } from '../support/addin'
+import type { ClientUnderTest } from '../support/client'
+import { chooseFile } from '../support/courseware'
+import { expect, it } from '../support/fixtures'
+import { stateInPage } from '../support/page-store'
+import type { Rig } from '../support/rig'
+
+/** The two presentations that are open, and what the second one has at some numbers. */
+const [first, second] = [1, 2]
+const inSecond = { vote: 3, equation: 4, fillBlank: 5, audio: 6, singleChoice: 7 }
+
+/** A class that looks on: a phone, and a computer in student mode. Returns what all of them must show. */
+async function classroom(client: ClientUnderTest & Show, rig: Rig) {
+  const { addin, button, page, inviteCode } = client
+  await client.dispatch('sendAddinMsg', { op: 'settingschange', slidenavinterval: 200 })
+  const phone = await rig.phone('王梓涵', { join: inviteCode })
+  const student = await rig.asStudent({ as: '李沐阳' })
+  const presentation = async (number: number) => (await addin.state()).presentations![number - 1]!
+
+  return {
+    phone,
+    student,
+    /** Everyone sees this slide, and the teacher its question or players and no other. */
+    async see(number: number, slide: number, has: 'question' | 'video' | 'audio' | 'nothing'): Promise<void> {
+      const { title, steps, slideIds, presentationId } = await presentation(number)
+      await phone.getByText(`${slide}/${steps.length}`, { exact: true }).waitFor()
+      await phone.locator('.caption').getByText(title).waitFor()
+      await expect
+        .poll(() =>
+          Promise.all([
+            page.locator('.publish').count(),
+            page.locator('video').count(),
+            page.locator('audio').count(),
+          ]),
+        )
+        .toEqual([Number(has === 'question'), Number(has === 'video'), Number(has === 'audio')])
+      // A question has its own card there, once it is sent.
+      if (has === 'question') return
+      await expect
+        .poll(() => stateInPage(student, 'student.currSlide'))
+        .toMatchObject({ type: CardType.SLIDE, presentationid: presentationId, sid: slideIds[slide - 1] })
+    },
+    async sendQuestion(number: number, slide: number): Promise<void> {
+      await button('发送题目').click()
+      await button('发送').click()
+      await button('作答情况').waitFor()
+      const [request] = (await client.requests('/api/v3/lesson/problem/unlock')).slice(-1)
+      expect(request).toMatchObject({ body: { problemId: (await presentation(number)).slideIds[slide - 1] } })
+    },
+  }
+}
+
+it('goes back to the first show with its own question and players once the second one has ended', async ({
+  inShow,
+  rig,
+}) => {
+  const { addin, button } = inShow
+  const { see, sendQuestion } = await classroom(inShow, rig)
+  await addin.goTo(slideNumbers.singleChoice)
+  await sendQuestion(first, slideNumbers.singleChoice)
+  await addin.goTo(slideNumbers.video)
+  await see(first, slideNumbers.video, 'video')
+
+  await addin.startShow(second)
+  await addin.goTo(inSecond.vote)
+  await see(second, inSecond.vote, 'question')
+  await sendQuestion(second, inSecond.vote)
+  await addin.press('end-show')
+  await see(first, slideNumbers.video, 'video')
+  await addin.goTo(slideNumbers.singleChoice, first)
+  await button('作答情况').waitFor()
+  await addin.goTo(slideNumbers.multipleChoice, first)
+  await sendQuestion(first, slideNumbers.multipleChoice)
+})
+
+it('follows the show that is turned, and its slides while they are edited', async ({ inShow, rig }) => {
+  const { addin } = inShow
+  const { see, sendQuestion } = await classroom(inShow, rig)
+  await addin.startShow(second)
+  await addin.goTo(inSecond.audio)
+  await see(second, inSecond.audio, 'audio')
+
+  await addin.goTo(slideNumbers.equation, first)
+  await see(first, slideNumbers.equation, 'nothing')
+  await addin.goTo(slideNumbers.singleChoice, first)
+  await see(first, slideNumbers.singleChoice, 'question')
+  await sendQuestion(first, slideNumbers.singleChoice)
+
+  await addin.goTo(inSecond.fillBlank, second)
+  await see(second, inSecond.fillBlank, 'question')
+  await addin.press('insert-slide', { to: 2 })
+  await addin.press('next')
+  await see(second, inSecond.audio + 1, 'audio')
+  await addin.press('next')
+  await sendQuestion(second, inSecond.singleChoice + 1)
+  await addin.press('move-slide', { to: 1 })
+  await addin.press('delete-slide', { to: inSecond.audio + 2 })
+  await addin.press('go-to', { to: inSecond.equation + 2 })
+  await see(second, inSecond.equation + 2, 'nothing')
+})
+
+it('ends both shows when a PDF takes their place, so that the phone turns the PDF', async ({
+  inShow: client,
+  rig,
+  school,
+}) => {
+  const { addin, page, lessonId } = client
+  const file = join(await rig.folder(), '机械振动.pdf')
+  await writeFile(file, samplePdf(3))
+  const { phone, student } = await classroom(client, rig)
+  await addin.startShow(second)
+  await client.dispatch('setHasOpenedCourseware', true)
+  await useTile(client, '课件', '本地课件')
+  await chooseFile(client, file)
+
+  await addin.until(({ presentations }) => presentations!.every(({ show }) => !show))
+  await page.locator('.teacher-index.lesson-qr').waitFor()
+  await school.push(lessonId, { op: 'tryshowpresentation' })
+  await page.locator('.page-number').getByText('1/3').waitFor()
+  await school.push(lessonId, { op: 'next' })
+  await page.locator('.page-number').getByText('2/3').waitFor()
+  await phone.getByText('2/3').waitFor()
+  const { presentation } = (await client.state())['lesson'] as { presentation: string }
+  await expect
+    .poll(() => stateInPage(student, 'student.currSlide'))
+    .toMatchObject({ presentationid: presentation, pageIndex: 2 })
+})
