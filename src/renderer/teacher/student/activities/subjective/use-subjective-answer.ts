@@ -6,8 +6,9 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
-import { whenever } from '@vueuse/core'
+import { useIntervalFn, whenever } from '@vueuse/core'
 import { computed, ref } from 'vue'
+import { scoreInterval } from '../answering/score-text'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
 import { isUploading, SendStatus } from '../picture/use-picture-upload'
 import { createSubjectiveDraft, maxLength } from './subjective-draft'
@@ -73,8 +74,9 @@ export function useSubjectiveAnswer() {
   }
 
   async function getScoreFn(): Promise<void> {
-    getScore.value = oProblem.value?.getScore || -1
-    if (oProblem.value?.getScore || !problemID) return
+    const known = oProblem.value?.getScore
+    if (known) getScore.value = known
+    if (known || !problemID) return
     const query = { problem_id: problemID, lesson_id: state.lesson?.lessonId }
     const { data } = await callService('GET', API.student.get_problem_answer, query)
     if (!data) return
@@ -133,7 +135,9 @@ export function useSubjectiveAnswer() {
   setSendStatus(summary.value.isComplete ? SendStatus.closed : SendStatus.empty)
   canSubmitFn()
   void group?.getTeamInfo()
-  if (summary.value.isComplete) void getScoreFn()
+  useIntervalFn(() => summary.value.isComplete && void getScoreFn(), scoreInterval, {
+    immediateCallback: true,
+  })
 
   whenever(
     () => summary.value.isComplete,
