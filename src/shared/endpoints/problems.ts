@@ -12,7 +12,7 @@ export interface ShortAnswerResult {
 export interface AnswerRecord {
   problemId: Id
   problemType: ProblemType
-  /** The student's clock, in milliseconds since the epoch. */
+  /** When it was given, by the service's clock, in milliseconds since the epoch. */
   dt: number
   /** The chosen labels, sorted; or one text per blank; or the short answer. */
   result: string[] | ShortAnswerResult
