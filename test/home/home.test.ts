@@ -251,6 +251,8 @@ it('a list of lessons that could not be read says so, and can be read again', as
   school,
 }) => {
   await school.fail('/api/v3/classroom/on-lesson', { status: 502 })
+  // An edition without lessons of older clients refuses their list each time.
+  await school.fail('/v/course_meta/on_lesson_courses', { code: 50005, times: 9 })
   await client.restart()
   await client.page.getByText('加载失败').waitFor()
   await client.button('重试').click()

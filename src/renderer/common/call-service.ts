@@ -42,6 +42,11 @@ export class CallFailure<Details = unknown> extends Error {
     return ['bad-response', 'unreachable', 'timeout'].includes(this.reason)
   }
 
+  /** The service has answered no, and a retry would not change that. */
+  get isFinal(): boolean {
+    return this.reason === 'refused' || (this.reason === 'bad-response' && !this.isTemporary)
+  }
+
   /** A retry may succeed: the network failed, a gateway answered with a page of its own, or the service is overloaded. */
   get isTemporary(): boolean {
     const { status = 0 } = this

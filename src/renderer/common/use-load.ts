@@ -1,4 +1,5 @@
 import { ref, shallowRef } from 'vue'
+import { provideRefusal, refusalOf } from './refusal'
 
 /**
  * What a page or panel shows, loaded by `read`, which rejects if its call fails. Until `data` is there, show that it is
@@ -7,6 +8,7 @@ import { ref, shallowRef } from 'vue'
 export function useLoad<Data>(read: () => Promise<Data>) {
   const data = shallowRef<Data>()
   const hasFailed = ref(false)
+  const refusal = provideRefusal()
   let latest = 0
 
   async function load(): Promise<void> {
@@ -17,7 +19,9 @@ export function useLoad<Data>(read: () => Promise<Data>) {
       if (turn === latest) data.value = found
     } catch (error) {
       console.error('useLoad:', error)
-      if (turn === latest) hasFailed.value = data.value === undefined
+      if (turn !== latest) return
+      hasFailed.value = data.value === undefined
+      refusal.value = refusalOf(error)
     }
   }
 

@@ -1,5 +1,5 @@
 import { API } from '@/renderer/common/api'
-import { callService, unwrap } from '@/renderer/common/call-service'
+import { callService, unwrap, type CallFailure } from '@/renderer/common/call-service'
 import { formatTime } from '@/renderer/common/format-time'
 import { Roles, teaches } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
@@ -12,6 +12,12 @@ const listConfig = { timeout: 10_000 }
 /** Lessons of the current clients, and those that older ones still teach. */
 export type LessonKind = 'current' | 'older'
 
+/** An edition of the service may have no older lessons or no bookings, and then refuses the list. */
+function emptyIfRefused(failure: CallFailure): [] | undefined {
+  console.error('fetch lessons error:', failure.message)
+  return failure.isFinal ? [] : undefined
+}
+
 /**
  * Loads the user's classrooms with a running lesson from both endpoints in parallel. `show` receives each
  * result as it arrives, or undefined if that request fails. Never rejects.
@@ -19,15 +25,8 @@ export type LessonKind = 'current' | 'older'
 export async function fetchAllOnLessonClassrooms(
   show: (kind: LessonKind, lessons?: OnLessonClassroom[]) => void,
 ): Promise<void> {
-  const tell = async (kind: LessonKind, lessons: Promise<OnLessonClassroom[]>) => {
-    show(
-      kind,
-      await lessons.catch(error => {
-        console.error(`fetch ${kind} lessons error:`, error.message)
-        return undefined
-      }),
-    )
-  }
+  const tell = async (kind: LessonKind, lessons: Promise<OnLessonClassroom[]>) =>
+    show(kind, await lessons.catch(emptyIfRefused))
   await Promise.all([tell('current', fetchOnLessonClassrooms()), tell('older', fetchOldLessons())])
 }
 
@@ -61,9 +60,7 @@ async function fetchOldLessons(): Promise<OnLessonClassroom[]> {
 /** The teacher's scheduled lessons; undefined if the request fails. */
 export async function fetchReservationList(): Promise<Reservation[] | undefined> {
   const reply = await callService('GET', API.index.reservation_list, undefined, listConfig)
-  if (reply.ok) return reply.data?.reservationList ?? []
-  console.error('fetch appointment list error:', reply.message)
-  return undefined
+  return reply.ok ? (reply.data?.reservationList ?? []) : emptyIfRefused(reply)
 }
 
 /** Rejects with a `CallFailure`. */

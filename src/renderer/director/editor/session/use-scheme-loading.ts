@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { provideRefusal, refusalOf } from '@/renderer/common/refusal'
 import { formatTime } from '@/renderer/common/format-time'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -25,6 +26,7 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
   const confirm = useOwnConfirm()
   const visibleLoading = ref(true)
   const hasFailed = ref(false)
+  const refusal = provideRefusal()
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
@@ -49,6 +51,7 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
     if (!reply.ok || !reply.data) {
       console.error('get program detail fail,', reply)
       hasFailed.value = true
+      refusal.value = refusalOf(reply)
       return
     }
     const program = { ...reply.data, slides: reply.data.slides ?? [] }

@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { provideRefusal, refusalOf } from '@/renderer/common/refusal'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -77,11 +78,13 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
     isLoaded.value = true
   }
 
+  const refusal = provideRefusal()
   async function init(): Promise<void> {
     hasFailed.value = false
     await load().catch((error: Error) => {
       console.error('The booking form was not loaded:', error.message)
       hasFailed.value = true
+      refusal.value = refusalOf(error)
     })
   }
   void init()

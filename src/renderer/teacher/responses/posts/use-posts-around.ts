@@ -1,3 +1,5 @@
+import { provideRefusal } from '@/renderer/common/refusal'
+import { useI18n } from '@/renderer/ui/i18n'
 import { sameId, type Id } from '@/shared/records/id'
 import type { ListedPost } from '@/shared/records/responses'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
@@ -8,6 +10,8 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
   const list = shallowRef<ListedPost[]>([])
   const detail = shallowRef<ListedPost>()
   const hasFailed = ref(false)
+  const refusal = provideRefusal()
+  const { t } = useI18n()
   const activeIndex = computed(() =>
     list.value.findIndex(post => sameId(post.tougaoId, detail.value?.tougaoId)),
   )
@@ -29,7 +33,8 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
     hasFailed.value = false
     const load = ++loads
     const start = String(id)
-    const later = (await fetchPosts({ start, direction: 0, include: true }))?.items ?? []
+    const reply = await fetchPosts({ start, direction: 0, include: true })
+    const later = reply?.items ?? []
     if (load !== loads) return
     // The teacher has stepped to another post meanwhile, and its neighbours are wanted too.
     if (wanted !== id) return loadAround()
@@ -37,6 +42,7 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
     if (!post) {
       wanted = detail.value?.tougaoId ?? id
       hasFailed.value = true
+      refusal.value = reply && t('student.postrecalled')
       return
     }
 

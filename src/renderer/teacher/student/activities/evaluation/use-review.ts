@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { provideRefusal, refusalOf } from '@/renderer/common/refusal'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
@@ -22,6 +23,7 @@ export function useReview() {
 
   const detail = ref<ReviewDetail>()
   const hasFailed = ref(false)
+  const refusal = provideRefusal()
   const entry = computed(() => detail.value?.problemResultList?.[0])
   const isGraded = computed(() => (entry.value?.reviewScore ?? -1) !== -1)
   /** In points. */
@@ -50,7 +52,10 @@ export function useReview() {
     if (!reply.ok) {
       console.error('[getGroupReview] exception:%s', reply.message)
       if (reply.isTemporary) after(3000, () => void getGroupReview())
-      else hasFailed.value = true
+      else {
+        hasFailed.value = true
+        refusal.value = refusalOf(reply)
+      }
       return
     }
     detail.value = reply.data
