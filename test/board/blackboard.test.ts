@@ -91,6 +91,32 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   expect(await ink()).toEqual(['', '', ''])
 })
 
+it('keeps what is written if another page opens before the service has created the board', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { page } = client
+  const { root, canvas, shows } = blackboardOf(client)
+  const student = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
+  await student.next('hello')
+  let createBoard = () => {}
+  const isCreated = new Promise<void>(done => (createBoard = done))
+  await page.route('**/create_board_cover', route => isCreated.then(() => route.continue()), { times: 1 })
+  await useTile(client, '课堂互动', '板书')
+  await root.waitFor()
+  await drawLine(page, [100, 200], [500, 200])
+  await client.open('/danmus')
+  await root.waitFor({ state: 'detached' })
+  createBoard()
+  await student.next('newboard')
+  expect(await student.next('touchdata')).toMatchObject({ draw: { action: 'write', color: black } })
+
+  await page.keyboard.press('Escape')
+  await useTile(client, '课堂互动', '板书')
+  await shows('1/1')
+  await expect.poll(() => inkAt(canvas, [300, 200])).toEqual([black])
+})
+
 it('follows a light-sensing board: its buttons turn slides and open boards, its touches write', async ({
   inLesson: client,
   school,

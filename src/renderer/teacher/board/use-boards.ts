@@ -19,10 +19,12 @@ import type { WrittenStroke } from './board-input'
 import { addBoard, addStroke, clearBoard, findBoard, updateCover } from './board-records'
 import type { BoardSurface } from './use-board-surface'
 
+type SizedStroke = WrittenStroke & Required<BoardStroke>
+
 /** The lesson's boards: which one is shown, and what the class is told about them. */
 export function useBoards(surface: BoardSurface) {
   const { state, dispatch } = useStore()
-  const { lessonId, onLeave, onMessages, send } = useLessonSession()
+  const { lessonId, onLeave, onMessages, send, whileInLesson } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
   const showFailure = useFailureToast()
@@ -42,7 +44,7 @@ export function useBoards(surface: BoardSurface) {
   let closesLater = false
   let isGone = false
   /** Written before the service had created the board. */
-  const early: (WrittenStroke & Pick<BoardStroke, 'color'>)[] = []
+  const early: SizedStroke[] = []
 
   const notify = (message: string) => toast({ message, type: 'success', duration: 3000 })
 
@@ -68,38 +70,31 @@ export function useBoards(surface: BoardSurface) {
     hasDrawn = false
     void changeLesson({ boardId: record.boardId })
     surface.show(record)
-    for (const stroke of early.splice(0)) {
-      paintStroke(surface.context(), stroke)
-      sendCoords(stroke)
-    }
+    for (const stroke of early) paintStroke(surface.context(), stroke)
+    sendEarly(record.boardId)
   }
 
-  function sendCoords({
-    action,
-    coords,
-    duration,
-    color = surface.color(),
-  }: WrittenStroke & { color?: string }): void {
-    if (!boardId.value) {
-      early.push({ action, coords, duration, color })
-      if (hasFailed) void createBoard()
-      return
-    }
+  const sendEarly = (id: Id) => early.splice(0).forEach(stroke => sendStroke(id, stroke))
+
+  function sendCoords(written: WrittenStroke): void {
+    const stroke = { ...written, ...surface.size(), color: surface.color() }
+    if (boardId.value) return sendStroke(boardId.value, stroke)
+    early.push(stroke)
+    if (hasFailed) void createBoard()
+  }
+
+  function sendStroke(boardid: Id, stroke: SizedStroke): void {
     const message: OutgoingMessage<'touchdata'> = {
       op: 'touchdata',
       lessonid: lessonId.value,
-      action,
-      ...surface.size(),
-      boardid: boardId.value,
-      coords,
-      color,
-      duration,
+      boardid,
+      ...stroke,
       localdt: Date.now(),
     }
     dispatch('setSocketMsg', message)
     hasDrawn = true
     surface.keep(message)
-    addStroke(boardId.value, message)
+    addStroke(boardid, message)
   }
 
   function tell(op: 'boardnav' | 'boardclear' | 'boardclose'): void {
@@ -130,10 +125,11 @@ export function useBoards(surface: BoardSurface) {
   async function createBoard(): Promise<void> {
     if (isCreating || isClosing) return
     isCreating = true
-    const reply = await callService('POST', API.teacher.create_board, {}, { timeout: 20_000 })
+    const reply = await whileInLesson(callService('POST', API.teacher.create_board, {}, { timeout: 20_000 }))
     isCreating = false
     hasFailed = !reply.ok
-    if (isGone || isClosing) return
+    // Another page may have opened over it, but what was written must not be lost.
+    if (isClosing || (isGone && early.length === 0)) return
     const closes = closesLater
     closesLater = false
     if (!reply.ok) return showFailure(reply)
@@ -146,7 +142,8 @@ export function useBoards(surface: BoardSurface) {
   onMessages({ hello: () => (boardId.value || state.boards.length > 0 ? undefined : createBoard()) })
 
   function newBoard(id: Id): void {
-    const size = surface.size()
+    const { devwidth, devheight } = early[0] ?? surface.size()
+    const size = { devwidth, devheight }
     const now = Date.now()
     const lessonid = lessonId.value
     send('newboard', { lenunit: 1, ...size, boardid: id, localdt: now })
@@ -160,6 +157,7 @@ export function useBoards(surface: BoardSurface) {
       hasDrawn: false,
     }
     addBoard(record)
+    if (isGone) return sendEarly(id)
     show(record)
     notify(t('teacher.newboard'))
   }
