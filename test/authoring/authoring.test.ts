@@ -241,8 +241,8 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
     const page = await client.window('#/upload-cards')
     await page.getByRole('button', { name: '创建新文件夹' }).click()
     await page.getByRole('textbox').fill(folder)
-    await page.keyboard.press('Enter')
-    await page.getByRole('button', { name: folder, exact: true }).click()
+    // It need not be confirmed.
+    if (button === 'upload-paper') await page.keyboard.press('Enter')
     await page.getByRole('button', { name: '上传', exact: true }).dblclick()
     return page
   }

@@ -17,6 +17,8 @@ export interface FolderRow {
   id: Id
   title: string
   edit: boolean
+  /** The title that is being typed. */
+  draft: string
 }
 
 /** Latin letters count half, as they take half the room. */
@@ -29,10 +31,11 @@ export function useFolders({ cid, fetchFolders }: Library) {
   const showFailure = useFailureToast()
   const hasFailed = ref(false)
   const directory = ref<FolderRow[]>([])
-  const selectDirId = ref<Id>(noFolder)
+  /** Undefined for the library itself. */
+  const selected = ref<FolderRow>()
   let lastKey = 0
-  /** The keys of rows whose title is being sent. */
-  const saving = new Set<number>()
+  /** By key: the rows whose title is being sent. */
+  const saving = new Map<number, Promise<boolean>>()
 
   async function load(): Promise<void> {
     hasFailed.value = false
@@ -41,7 +44,9 @@ export function useFolders({ cid, fetchFolders }: Library) {
     // A folder may have been created meanwhile.
     const isNew = ({ id }: { id: Id }) => !directory.value.some(row => sameId(row.id, id))
     const rows = (reply.data?.directory ?? []).filter(isNew)
-    directory.value.push(...rows.map(({ id, title }) => ({ key: ++lastKey, id, title, edit: false })))
+    directory.value.push(
+      ...rows.map(({ id, title }) => ({ key: ++lastKey, id, title, edit: false, draft: '' })),
+    )
   }
   void load()
 
@@ -53,33 +58,49 @@ export function useFolders({ cid, fetchFolders }: Library) {
     return false
   }
 
+  /** Resolves to whether the service has the title. */
+  async function sendTitle(row: FolderRow): Promise<boolean> {
+    const title = row.draft.trim()
+    if (!isValid(title)) return false
+    const isNew = row.id === noFolder
+    const reply = await callService(
+      'POST',
+      API.addin.change_directory,
+      isNew ? { op: 'create', cid, title } : { op: 'update', cid, title, directory_id: row.id },
+    )
+    if (!reply.ok) showFailure(reply)
+    else {
+      if (isNew) row.id = reply.data?.directory_id ?? noFolder
+      row.title = (isNew && reply.data?.directory_title) || title
+      row.edit = false
+    }
+    return reply.ok
+  }
+
+  /** A second call while the title is on its way waits for the first. */
+  function submit(row: FolderRow): Promise<boolean> {
+    const running = saving.get(row.key) ?? sendTitle(row).finally(() => saving.delete(row.key))
+    saving.set(row.key, running)
+    return running
+  }
+
   return {
     directory,
     hasFailed,
     load,
-    selectDirId,
-    create: () => directory.value.unshift({ key: ++lastKey, id: noFolder, title: '', edit: true }),
+    selected,
+    submit,
 
-    async submit(row: FolderRow, text: string): Promise<void> {
-      const title = text.trim()
-      if (saving.has(row.key) || !isValid(title)) return
-      saving.add(row.key)
-      const isNew = row.id === noFolder
-      const reply = await callService(
-        'POST',
-        API.addin.change_directory,
-        isNew ? { op: 'create', cid, title } : { op: 'update', cid, title, directory_id: row.id },
-      )
-      saving.delete(row.key)
-      if (!reply.ok) return showFailure(reply)
-      if (isNew) row.id = reply.data?.directory_id ?? noFolder
-      row.title = (isNew && reply.data?.directory_title) || title
-      row.edit = false
+    create(): void {
+      directory.value.unshift({ key: ++lastKey, id: noFolder, title: '', edit: true, draft: '' })
+      selected.value = directory.value[0]
     },
 
     cancel(row: FolderRow): void {
-      if (row.id === noFolder) directory.value = directory.value.filter(other => other !== row)
-      else row.edit = false
+      row.edit = false
+      if (row.id !== noFolder) return
+      directory.value = directory.value.filter(other => other !== row)
+      if (selected.value === row) selected.value = undefined
     },
   }
 }
