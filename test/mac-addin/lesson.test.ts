@@ -11,6 +11,7 @@ import { expect, it } from '../support/fixtures'
 import { expectUnwritten } from '../support/secrets'
 import type { Lesson } from '../support/lesson'
 import { pageStore } from '../support/page-store'
+import { penLesson } from '../support/pens'
 import type { School } from '../support/school'
 import { showPdf } from '../support/slides'
 
@@ -165,6 +166,37 @@ it('leaves a PDF in place that is opened while a change of PowerPoint’s slides
   await page.waitForTimeout(500)
   const shown = await page.evaluate(`(async () => (await ${pageStore}).state.presentation.id)()`)
   expect(String(shown)).toBe(presentationId)
+})
+
+it('takes answers from phones in a class with digital pens, which only Windows can read', async ({
+  rig,
+  school,
+}) => {
+  const { teacher: as, inviteCode } = penLesson
+  const client = await rig.inLesson({ ...mac, as, inviteCode })
+  const { page, button } = client
+  const addin = await rig.addin(client)
+  await addin.until(({ lessonId }) => lessonId)
+  await addin.press('start-show')
+  await button('开始上课').click()
+  const { phone } = await school.checkIn(penLesson.students[0]!, inviteCode)
+
+  async function sendProblem(slide: number): Promise<void> {
+    await addin.press('go-to', { to: slide })
+    await button('发送题目').click()
+    await button('发送', page.getByRole('dialog')).click()
+    await button('作答情况').waitFor()
+  }
+  await sendProblem(slideNumbers.shortAnswer)
+  const { problemId } = await page.evaluate<{ problemId: string }>(
+    `${pageStore}.then(({ state }) => ({ problemId: String(state.slide.problem.problemId) }))`,
+  )
+  const result = { content: '动能守恒', pics: [], videos: [] }
+  await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
+  await button('作答情况').click()
+  await page.getByText('动能守恒').waitFor()
+  await page.keyboard.press('Escape')
+  await sendProblem(slideNumbers.singleChoice)
 })
 
 it('starts a closed client, and teaches the whole lesson', async ({ rig, school }) => {

@@ -1,4 +1,5 @@
 import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
 import { callQuietly, callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { session } from '@/renderer/common/session'
@@ -57,7 +58,9 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
       const changingCode = lesson?.qrCodeState ? await whileInLesson(getDynamicInvitation()) : {}
       if (lesson && changingCode) {
         lessonId.value = lesson.lessonId
-        return { ...lesson, ...changingCode, lessonID: lesson.lessonId }
+        // The pens' program runs on Windows only. Elsewhere the class answers on its phones.
+        const digitalPen = bridge.platform === 'win32' && Boolean(lesson.digitalPen)
+        return { ...lesson, ...changingCode, lessonID: lesson.lessonId, digitalPen }
       }
     } catch (error) {
       console.error('[checkin] exception:%s', error)
