@@ -14,7 +14,8 @@ export interface SecondInstance {
 /**
  * One running client for each user-data folder. The lock is a socket name, which the kernel releases with
  * the process, so a killed client leaves no stale lock. A later instance sends its
- * command line over a second socket whose name only the folder's owner can read.
+ * command line over a second socket, with a secret that only the folder's owner can read: the kernel shows the names of
+ * these sockets to every user.
  */
 export class InstanceLock {
   private sockets: Server[] = []
@@ -37,18 +38,20 @@ export class InstanceLock {
       return false
     }
 
+    const [address, secret] = [randomBytes(16).toString('hex'), randomBytes(16).toString('hex')]
     const letterbox = createServer({ allowHalfOpen: true }, socket => {
       const pieces: Buffer[] = []
       socket.on('error', () => {})
       socket.on('data', piece => pieces.push(piece))
       socket.on('end', () => {
+        const text = Buffer.concat(pieces).toString()
+        if (!text.startsWith(secret)) return void socket.destroy()
         socket.end('heard')
-        onSecond(JSON.parse(Buffer.concat(pieces).toString()) as SecondInstance)
+        onSecond(JSON.parse(text.slice(secret.length)) as SecondInstance)
       })
     })
-    const address = randomBytes(16).toString('hex')
     letterbox.listen(`\0${address}`)
-    writeFileSync(addressFile, address, { mode: 0o600 })
+    writeFileSync(addressFile, `${address} ${secret}`, { mode: 0o600 })
     this.sockets = [lock.unref(), letterbox.unref()]
     return true
   }
@@ -62,7 +65,8 @@ export class InstanceLock {
 async function tell(addressFile: string, mine: SecondInstance): Promise<void> {
   for (let attempt = 0; attempt < 20; attempt++) {
     const heard = await new Promise<boolean>(done => {
-      const socket = connect(`\0${readFileSync(addressFile, 'utf8')}`, () => socket.end(JSON.stringify(mine)))
+      const [address, secret] = readFileSync(addressFile, 'utf8').split(' ')
+      const socket = connect(`\0${address}`, () => socket.end(secret + JSON.stringify(mine)))
       socket.on('data', () => done(true))
       socket.on('close', () => done(false))
       socket.on('error', () => done(false))
