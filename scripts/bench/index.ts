@@ -17,6 +17,7 @@ export const areas: Record<string, () => Promise<{ measure(bench: Bench): Promis
   problems: () => import('./problems'),
   rollcall: () => import('./rollcall'),
   slides: () => import('./slides'),
+  'slow-line': () => import('./slow-line'),
   start: () => import('./start'),
   store: () => import('./store'),
   student: () => import('./student'),

@@ -39,19 +39,21 @@ export interface Ffmpeg {
   backlog: () => number
 }
 
-interface Listeners {
+interface PushOptions {
   /** About twice a second, once the receiver has accepted the stream. */
   onProgress?: (report: PushReport) => void
   /** Each of its messages. They repeat the signed address: never log them. */
   onMessage?: (line: string) => void
+  /** Unread bytes of the input with which it counts as failed. */
+  maxBacklog?: number
 }
 
 /** A push that is to stop is killed once nothing has gone out for so long. */
 const stopTimeout = 2000
-/** This much unread input means that the receiver has stopped reading. */
-const maxBacklog = 32 * 1024 * 1024
 
 const running = new Set<ChildProcess>()
+/** The ends of all pushes that were told to stop. */
+const stopping = new Set<Promise<FfmpegEnd>>()
 
 function ffmpegPath(): string {
   if (!app.isPackaged) return process.env['LUMORA_FFMPEG'] || 'ffmpeg'
@@ -60,17 +62,17 @@ function ffmpegPath(): string {
 }
 
 /** Starts ffmpeg with the address as its output. Throws unless that is an RTMP address. */
-export function startPush(args: string[], pushUrl: string, listeners?: Listeners): Ffmpeg {
+export function startPush(args: string[], pushUrl: string, options?: PushOptions): Ffmpeg {
   if (!isPushUrl(pushUrl)) throw new Error('not an RTMP address')
   // Without its final slash, ffmpeg would leave out the second part of an application such as "live/instance/".
   const [, application, stream] = /^(\w+:\/\/[^/]+\/[^/?]+\/(?:[^/?]+\/)?)(.+)$/.exec(pushUrl) ?? []
   // Only on Windows are a program's arguments hidden from other users. It has no /dev/fd either.
-  if (process.platform === 'win32' || !application) return startFfmpeg([...args, pushUrl], listeners)
-  const options = openSecret(`rtmp_playpath=${stream}\n`)
+  if (process.platform === 'win32' || !application) return startFfmpeg([...args, pushUrl], options)
+  const secret = openSecret(`rtmp_playpath=${stream}\n`)
   try {
-    return startFfmpeg([...args, '-fpre', '/dev/fd/3', application], listeners, [options])
+    return startFfmpeg([...args, '-fpre', '/dev/fd/3', application], options, [secret])
   } finally {
-    closeSync(options)
+    closeSync(secret)
   }
 }
 
@@ -85,7 +87,7 @@ function openSecret(text: string): number {
 
 function startFfmpeg(
   args: string[],
-  { onProgress, onMessage }: Listeners = {},
+  { onProgress, onMessage, maxBacklog = 32 * 1024 * 1024 }: PushOptions = {},
   files: number[] = [],
 ): Ffmpeg {
   const stdio: StdioOptions = ['pipe', 'pipe', 'pipe', ...files]
@@ -133,6 +135,7 @@ function startFfmpeg(
     },
     stop() {
       isStopping = true
+      stopping.add(ended)
       child.stdin.end()
       let before = sent
       const timer = setInterval(() => {
@@ -155,6 +158,9 @@ export async function runFfmpeg(args: string[]): Promise<void> {
 }
 
 export const isFfmpegRunning = (): boolean => running.size > 0
+
+/** Resolves once nothing more goes out from the pushes that were told to stop. */
+export const pushesStopped = (): Promise<unknown> => Promise.all(stopping)
 
 /** For the client's exit. */
 export function killAllFfmpeg(): void {

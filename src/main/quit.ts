@@ -1,7 +1,7 @@
 import { isMac } from '@/shared/platform'
 import { app, globalShortcut } from '@/shell'
 import { closeNamedPipeServer } from './addin/router'
-import { killAllFfmpeg } from './ffmpeg'
+import { killAllFfmpeg, pushesStopped } from './ffmpeg'
 import { lumo } from './lumo'
 import { closeConnection } from './mac-addin/mac-addin-bridge'
 
@@ -22,8 +22,10 @@ export function handleQuit(): void {
   })
 
   app.on('will-quit', event => {
-    killAllFfmpeg()
-    if (cleanedUp) return lumo.store.flush()
+    if (cleanedUp) {
+      killAllFfmpeg()
+      return lumo.store.flush()
+    }
     // Removing cookies is asynchronous, and the process would exit first.
     event.preventDefault()
     // Electron ignores a quit until it has returned from this event, microtasks included.
@@ -37,7 +39,7 @@ let cleanedUp = false
 export async function cleanUp(): Promise<void> {
   const timeout = new Promise(done => setTimeout(done, 3000))
   const logout = lumo.main.sharedLogout().catch(error => console.error('Signing out failed:', error))
-  await Promise.race([logout, timeout])
+  await Promise.race([Promise.all([logout, pushesStopped()]), timeout])
   cleanedUp = true
 }
 

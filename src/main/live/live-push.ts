@@ -8,8 +8,13 @@ const pushArguments = [
   '-hide_banner', '-loglevel', 'error',
   '-analyzeduration', '200000', '-fpsprobesize', '0', '-f', 'flv', '-i', 'pipe:0',
   '-c:v', 'copy', '-c:a', 'aac', '-b:a', '128k', '-aac_coder', 'fast', '-max_interleave_delta', '500000',
-  '-flvflags', 'no_duration_filesize', '-rw_timeout', '5000000', '-f', 'flv',
+  '-flvflags', 'no_duration_filesize', '-rw_timeout', '5000000',
+  // By itself the system would keep up to 4 MB, which is most of a minute on a slow line.
+  '-send_buffer_size', '50000', '-f', 'flv',
 ]
+
+/** Some 20 seconds of sound: the page holds back pictures long before. It then connects anew, at the present. */
+const maxBacklog = 4 * 1024 * 1024
 
 /** A page that was reloaded or hangs never ends its push, and ffmpeg would wait for it for ever. */
 const idleTimeout = 15_000
@@ -30,7 +35,8 @@ export function startLivePush(
   let failure: PushFailure | undefined
 
   const ffmpeg = startPush(pushArguments, pushUrl, {
-    onProgress: report => onProgress({ ...report, backlog: ffmpeg.backlog(), usage: usage() }),
+    maxBacklog,
+    onProgress: report => onProgress({ ...report, usage: usage() }),
     onMessage(line) {
       if (line.includes('Server error')) failure = 'refused'
     },

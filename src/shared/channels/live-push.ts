@@ -11,8 +11,6 @@ export interface PushProgress {
   bytes: number
   /** The length of the stream so far, in milliseconds. */
   time: number
-  /** Bytes that wait because the network does not take them. */
-  backlog: number
   usage: Pick<PushStats, `${'cpu' | 'memory'}_${'total' | 'app'}_usage`>
 }
 

@@ -50,6 +50,9 @@ const errors = {
   soundCard: [7, 'live.ErrorSoundCard'],
 } as const
 
+/** With the sound it fits a line of 300 kbit/s. Key frames alone would take more than that if they came every second. */
+const lowestStep = { bitrate: 120, keyFrameInterval: 4000 }
+
 const defaultEncoding = {
   framerate: 15,
   min_framerate: 5,
@@ -299,8 +302,10 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
     return {
       ...this.mixer.size,
       bitrate: quality >= 3 ? min_bitrate : bitrate,
+      keyFrameInterval: 1000,
       framerate: quality >= 4 ? min_framerate : framerate,
       useHardware: use_hardware_encoder && this.useGpu,
+      ...(quality >= 5 && lowestStep),
     }
   }
 

@@ -21,6 +21,8 @@ const silence = (samples: number) => new Uint8Array(samples * bytesPerSample)
 const lead = 50
 /** The picture goes on if the sound stalls. */
 const maxWaitingPictures = 4
+/** More than so many seconds' worth of pictures must not wait for the line: the sound would come after them. */
+const longestQueue = 2.5
 
 /** One FLV stream, from its header on. Each ffmpeg gets a new one. */
 export class FlvStream {
@@ -31,6 +33,9 @@ export class FlvStream {
   private readonly pictures: Uint8Array[] = []
   /** Undefined until the stream has opened. */
   private soundClock?: SoundClock
+  /** The sizes of all pictures so far, and how many of them have gone out. */
+  private readonly sizes: number[] = []
+  sentPictures = 0
 
   constructor(
     { sound, hasVideo }: StreamSources,
@@ -44,14 +49,21 @@ export class FlvStream {
     if (!hasVideo) this.open(0)
     else {
       this.encoder = new H264Encoder(
-        (tags, time) => (this.soundClock ? this.pictures.push(tags) : this.open(time, tags)),
+        (tags, time) => {
+          this.sizes.push(tags.length)
+          if (this.soundClock) this.pictures.push(tags)
+          else this.open(time, tags)
+        },
         error => handlers.onError('video', error),
       )
     }
   }
 
+  /** A picture is left out while too many wait for the line. */
   addPicture(picture: OffscreenCanvas, settings: VideoSettings): void {
     if (this.pictures.length > maxWaitingPictures) this.handlers.onPiece(concat(this.pictures.splice(0)))
+    const waiting = this.sizes.slice(this.sentPictures).reduce((sum, size) => sum + size, 0)
+    if (waiting > (longestQueue * settings.bitrate * 1000) / 8) return
     try {
       this.encoder?.encode(picture, this.now(), settings)
     } catch (error) {

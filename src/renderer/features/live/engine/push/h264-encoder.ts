@@ -6,10 +6,10 @@ export interface VideoSettings extends Dimensions {
   /** In kbit/s. */
   bitrate: number
   useHardware: boolean
+  /** A viewer can join, and an HLS segment begin, after so many milliseconds. */
+  keyFrameInterval: number
 }
 
-/** A viewer can join, and an HLS segment begin, this often. */
-const keyFrameInterval = 1000
 const maxQueue = 2
 
 /** Turns pictures into FLV video tags. It follows a change of its settings without interrupting the stream. */
@@ -31,7 +31,7 @@ export class H264Encoder {
     const encoder = this.configure(settings)
     if (encoder.encodeQueueSize > maxQueue) return
     const keyFrame = time >= this.nextKeyFrame
-    if (keyFrame) this.nextKeyFrame = time + keyFrameInterval - 500 / settings.framerate
+    if (keyFrame) this.nextKeyFrame = time + settings.keyFrameInterval - 500 / settings.framerate
     const frame = new VideoFrame(picture, { timestamp: Math.round(time * 1000), alpha: 'discard' })
     try {
       encoder.encode(frame, { keyFrame })

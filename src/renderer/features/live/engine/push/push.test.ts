@@ -25,7 +25,7 @@ afterEach(() => void vi.useRealTimers())
 
 function start() {
   const reports = { onState: vi.fn(), onStats: vi.fn(), onQuality: vi.fn() }
-  const openStream = () => ({ addPicture() {}, close() {} })
+  const openStream = () => ({ addPicture() {}, close() {}, sentPictures: 0 })
   return { push: new Push('rtmp://host/live/a', { openStream, ...reports }), ...reports }
 }
 
@@ -35,7 +35,6 @@ const progress = (figures: object = {}) =>
     frames: 1,
     bytes: 0,
     time: 100,
-    backlog: 0,
     ...figures,
   })
 
@@ -56,10 +55,28 @@ it('runs only once its own frames go out, and takes its statistics from them', (
   expect(onState).not.toHaveBeenCalled()
   progress({ frames: 5, bytes: 50_000, time: 400 })
   vi.advanceTimersByTime(2000)
-  progress({ frames: 35, bytes: 300_000, time: 2400, backlog: 500_000 })
+  progress({ frames: 35, bytes: 300_000, time: 2400 })
   expect(onState.mock.calls).toEqual([running])
   expect(onStats.mock.calls).toEqual([[{ duration: 2, tx_kbitrate: 1000, tx_frame_rate: 15 }]])
-  expect(onQuality.mock.calls).toEqual([[3]])
+  expect(onQuality.mock.calls).toEqual([[1]])
+})
+
+it('lowers the quality at once and raises it slowly, and holds pictures back while the stream is late', () => {
+  const { push } = start()
+  let time = 1000
+  function after(milliseconds: number, sent: number) {
+    vi.advanceTimersByTime(milliseconds)
+    progress({ time: (time += sent) })
+    return push.quality
+  }
+  progress({ time })
+  expect([after(2000, 800), after(500, 1000), after(500, 1100)]).toEqual([3, 3, 3])
+  expect([after(5000, 5000), after(500, 500), after(5000, 5000)]).toEqual([2, 2, 1])
+  expect(push.stream).toBeDefined()
+  vi.advanceTimersByTime(4000)
+  expect(push.stream).toBeUndefined()
+  after(0, 4000)
+  expect(push.stream).toBeDefined()
 })
 
 it('reports a refusal once, keeps trying, and leaves nothing behind when it is stopped', () => {

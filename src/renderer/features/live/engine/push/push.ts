@@ -4,7 +4,7 @@ import { PushStreamError, PushStreamState, type PushStats } from '@/shared/live-
 import { noConnection } from '../network-probe'
 import type { FlvStream, StreamHandlers } from './flv-stream'
 
-type Stream = Pick<FlvStream, 'addPicture' | 'close'>
+type Stream = Pick<FlvStream, 'addPicture' | 'close' | 'sentPictures'>
 
 export interface PushHandlers {
   openStream: (handlers: StreamHandlers) => Stream
@@ -19,16 +19,25 @@ const connectTimeout = 60_000
 const recoveryTimeout = 10_000
 /** The stream time that one report of the statistics covers, in milliseconds. */
 const statsPeriod = 1800
-/** The bytes waiting for the network above which the quality is one step worse. */
-const backlogSteps = [100_000, 400_000, 1_500_000, 4_000_000]
+/** How far behind the present the stream is, in milliseconds, when the quality becomes one step worse. */
+const lagSteps = [700, 1000, 1400, 1800]
+/** Further behind, only the sound goes on. What is under way by then still makes it later. */
+const maxLag = 2200
+/** What ffmpeg itself and its reports take at most. */
+const longestUsualDelay = 1000
+/** The quality rises by one step after so long, or the picture would swing on a line that is a little too slow. */
+const improvementTime = 5000
 
 let lastPushId = 0
 
 /** One push to an address, with its reconnects. It is RUNNING only while ffmpeg reports data going out. */
 export class Push {
-  /** Undefined between two attempts. */
-  stream?: Stream
   quality = 1
+  private qualityTime = 0
+  private current?: Stream
+  /** The length of the stream that has gone out, and the least time by which that was ever late. */
+  private sent = 0
+  private usualDelay = Infinity
   private pushId = 0
   private state?: PushStreamState
   private runningSince?: number
@@ -49,6 +58,15 @@ export class Push {
     this.connect()
   }
 
+  /** Takes pictures. Undefined between two attempts, and while the line has no room for them. */
+  get stream(): Stream | undefined {
+    return this.lag > maxLag ? undefined : this.current
+  }
+
+  private get lag(): number {
+    return Math.max(performance.now() - this.sent - this.usualDelay, 0)
+  }
+
   /** No report follows. */
   stop(): void {
     clearTimeout(this.retryTimer)
@@ -60,9 +78,15 @@ export class Push {
   private connect(): void {
     const pushId = (this.pushId = ++lastPushId)
     this.lastReport = undefined
+    this.usualDelay = Infinity
+    this.sent = 0
+    this.quality = 1
     bridge.send('live-push-begin', { pushId, pushUrl: this.pushUrl })
-    this.stream = this.handlers.openStream({
-      onPiece: bytes => bridge.send('live-push-piece', { pushId, bytes }),
+    this.current = this.handlers.openStream({
+      onPiece: bytes => {
+        if (this.usualDelay === Infinity) this.usualDelay = performance.now() + longestUsualDelay
+        bridge.send('live-push-piece', { pushId, bytes })
+      },
       onError: (kind, error) => {
         if (pushId !== this.pushId) return
         console.error(`[live] the ${kind} could not be encoded:`, error)
@@ -74,13 +98,18 @@ export class Push {
   private disconnect(): void {
     if (this.pushId) bridge.send('live-push-end', { pushId: this.pushId })
     this.pushId = 0
-    this.stream?.close()
-    this.stream = undefined
+    this.current?.close()
+    this.current = undefined
   }
 
   private onProgress(progress: PushProgress): void {
     if (!(progress.frames ?? progress.time)) return
+    this.sent = progress.time
+    if (this.current) this.current.sentPictures = progress.frames ?? 0
+    this.usualDelay = Math.min(this.usualDelay, performance.now() - progress.time)
     const before = (this.lastReport ??= progress)
+    // What has waited for the connection goes out at once.
+    if (before !== progress) this.adaptQuality()
     if (this.state !== PushStreamState.RUNNING) {
       clearTimeout(this.deadline)
       this.runningSince ??= performance.now()
@@ -89,7 +118,7 @@ export class Push {
     const milliseconds = progress.time - before.time
     if (milliseconds < statsPeriod) return
     this.lastReport = progress
-    this.setQuality(1 + backlogSteps.filter(step => progress.backlog > step).length)
+    this.handlers.onQuality(this.quality)
     this.handlers.onStats({
       duration: Math.round((performance.now() - this.runningSince!) / 1000),
       tx_kbitrate: Math.round((8 * (progress.bytes - before.bytes)) / milliseconds),
@@ -109,7 +138,7 @@ export class Push {
     this.error = reason === 'refused' && !hasRun ? PushStreamError.BAD_NAME : PushStreamError.NET_CONNECT
     if (hasRun) {
       this.giveUpAfter(recoveryTimeout)
-      this.setQuality(noConnection)
+      this.handlers.onQuality(noConnection)
     }
     this.setState(PushStreamState.RECOVERING, this.error)
   }
@@ -123,9 +152,13 @@ export class Push {
     this.setState(PushStreamState.FAILED, error)
   }
 
-  private setQuality(quality: number): void {
-    this.quality = quality
-    this.handlers.onQuality(quality)
+  private adaptQuality(): void {
+    const quality = 1 + lagSteps.filter(step => this.lag > step).length
+    const now = performance.now()
+    if (quality === this.quality || (quality < this.quality && now - this.qualityTime < improvementTime))
+      return
+    this.quality = Math.max(quality, this.quality - 1)
+    this.qualityTime = now
   }
 
   private setState(state: PushStreamState, error: PushStreamError): void {
