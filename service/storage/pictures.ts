@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { stat } from 'node:fs/promises'
+import { badRequest } from '../core/errors'
 import type { StoredObject } from './storage'
 
 /**
@@ -17,30 +18,35 @@ const atOnce = 2
 let running = 0
 const queue: (() => void)[] = []
 
-/** Scales a picture down, with limited concurrency. Returns undefined if ffmpeg is missing or can't read it. */
+/** More would take all memory. */
+const maxPixels = 150_000_000
+
+/** Scales a picture down, with limited concurrency. Returns undefined if ffmpeg is missing, and for other types. */
 export async function resizePicture(
   original: StoredObject,
   file: string,
   width: number,
 ): Promise<StoredObject | undefined> {
   const format = formats[original.type]
+  if (original.type === 'image/svg+xml') throw badRequest('unsupported format')
   if (!format) return undefined
   if (running >= atOnce) await new Promise<void>(resolve => queue.push(resolve))
   running++
-  const scaled = await new Promise<boolean>(resolve => {
-    const read = ['-f', format.reader, '-i', original.file]
+  const exitCode = await new Promise<number | null>(resolve => {
+    const read = ['-f', format.reader, '-max_pixels', String(maxPixels), '-i', original.file]
     const write = ['-vf', `scale='min(${width},iw)':-1`, '-frames:v', '1', '-q:v', '3']
     const container = ['-c:v', format.writer, '-f', 'image2pipe', file]
     const child = spawn('ffmpeg', ['-v', 'error', '-y', ...read, ...write, ...container], {
       stdio: 'ignore',
       timeout: 20_000,
     })
-    child.on('error', () => resolve(false))
-    child.on('close', code => resolve(code === 0))
+    child.on('error', () => resolve(null))
+    child.on('close', resolve)
   })
   running--
   queue.shift()?.()
-  if (!scaled) return undefined
+  if (exitCode === null) return undefined
+  if (exitCode !== 0) throw badRequest('unsupported format')
   const { size } = await stat(file)
   return { file, size, type: format.type, hash: `${original.hash}-${width}` }
 }

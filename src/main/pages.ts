@@ -1,5 +1,6 @@
 import { platformProfile } from '@/shared/platform'
 import {
+  answerPages,
   app,
   pageOrigin,
   programAddress,
@@ -10,6 +11,7 @@ import {
   type WebPreferences,
 } from '@/shell'
 import { join } from 'node:path'
+import { fetchForeignPicture } from './foreign-pictures'
 
 /** A folder of src/renderer with an index.html. */
 export type PageName =
@@ -34,7 +36,10 @@ export interface PageAddress {
 const pagesFolder = 'out/renderer/'
 
 /** Call it before the app is ready. */
-export const serveOwnPages = (): void => servePages(pagesFolder)
+export function serveOwnPages(): void {
+  servePages(pagesFolder)
+  answerPages('foreign-picture', fetchForeignPicture)
+}
 
 /** Pages are sandboxed: they reach the system through channels only. */
 export function webPreferences(): WebPreferences {

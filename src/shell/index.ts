@@ -6,6 +6,8 @@ import type Electron from 'electron'
 import { electronBackend } from './electron'
 import { serveChosenFile, type ChosenFile } from './page-files'
 
+export { answerPages } from './page-files'
+
 const backend = process.versions['electron']
   ? electronBackend()
   : (await import('./chromium')).chromiumBackend

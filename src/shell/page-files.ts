@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { createReadStream, statSync, type ReadStream } from 'node:fs'
+import { createReadStream, statSync } from 'node:fs'
 import { extname, join, normalize, sep } from 'node:path'
+import { Readable } from 'node:stream'
 
 const types: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -37,7 +38,7 @@ interface FileRequest {
 interface FileResponse {
   status: number
   headers?: Record<string, string>
-  body?: ReadStream
+  body?: Readable
 }
 
 /** Files outside the served folder that the user has chosen, by their URL paths, which nobody can guess. */
@@ -55,8 +56,30 @@ export function serveChosenFile(file: ChosenFile): string {
   return pathname
 }
 
-/** Answers a page's request for one of the program's files. Both shells serve their pages with this. */
-export function servePageFile(served: ServedFolder, { method, pathname, header }: FileRequest): FileResponse {
+type PageAnswer = (argument: string) => Promise<{ type: string; content: Uint8Array }>
+
+const answers = new Map<string, PageAnswer>()
+
+/** Answers our pages' requests for `/name/argument`. If the answer is rejected, they get a 404. */
+export const answerPages = (name: string, answer: PageAnswer) => void answers.set(name, answer)
+
+/** Answers a request of a page. Both shells serve their pages with this. */
+export async function answerPage(served: ServedFolder, request: FileRequest): Promise<FileResponse> {
+  const [, name = '', argument = ''] = request.pathname.split('/')
+  const answer = answers.get(name)
+  if (!answer) return servePageFile(served, request)
+  try {
+    const { type, content } = await answer(decodeURIComponent(argument))
+    const headers = { 'content-type': type, 'cache-control': 'max-age=86400' }
+    return { status: 200, headers, body: Readable.from([content]) }
+  } catch (error) {
+    console.error(`[${name}]`, error)
+    return { status: 404 }
+  }
+}
+
+/** One of the program's files. */
+function servePageFile(served: ServedFolder, { method, pathname, header }: FileRequest): FileResponse {
   if (method !== 'GET' && method !== 'HEAD') return { status: 405 }
   const file = chosenFiles.get(pathname)?.path ?? fileForPath(served, pathname)
   const found = file === undefined ? undefined : statFile(file)

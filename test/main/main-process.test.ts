@@ -78,7 +78,9 @@ it('a link that leads out of the client opens in the system’s browser, if it i
   expect(client.page.url()).toContain('/teacher/index.html')
 })
 
-it('a hidden page that crashes is reloaded; a visible one relaunches the client', async ({ rig }) => {
+it('a hidden page that crashes is reloaded; a visible one that no longer answers relaunches the client', async ({
+  rig,
+}) => {
   const devtools = await freePort()
   const client = await rig.client({ devtools })
   let ended = false
@@ -93,7 +95,7 @@ it('a hidden page that crashes is reloaded; a visible one relaunches the client'
   await send(again, 'show-main-window')
   await storeState(again)
   const gone = new Promise(done => again.context().browser()?.once('disconnected', done))
-  await crash(again)
+  again.evaluate('for (;;);').catch(() => {})
   await gone
   const relaunched = await mainPage(devtools)
   expect(ended).toBe(false)

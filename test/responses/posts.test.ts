@@ -1,4 +1,5 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
+import { deployment } from '@/shared/deployment'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { slideNumbers } from '../support/addin'
@@ -154,4 +155,35 @@ it('leaves no listener or interval behind when its pages are opened and left', a
   expect(await intervals()).toBe(first.intervals)
   // A request holds listeners until it is answered; a leak would add at least one for each visit.
   await expect.poll(listeners).toBeLessThan(first.listeners + 10)
+})
+
+it('draws no SVG that a student names, since it could keep the page busy for ever', async ({
+  inLesson,
+  school,
+}) => {
+  const { page, inviteCode, lessonId, open } = inLesson
+  const drawing = new URL('logo.png', deployment.objectStorage.public).href
+  const { phone } = await speaker(school, inviteCode)
+  const avatar = { uid: 1, name: 'Mallory', nickname: 'Mallory', sid: '1', dt: Date.now(), avatar: drawing }
+  await school.push(lessonId, { op: 'signin', lessonid: lessonId, ...avatar })
+  const { data } = await phone.post('/api/v3/lesson/tougao/add', { content: '', picture: drawing })
+
+  // Elsewhere than in the storage, the main process looks at the picture first.
+  const load = (path: string) =>
+    page.evaluate(async address => {
+      const image = Object.assign(new Image(), { src: `/foreign-picture/${encodeURIComponent(address)}` })
+      return image.decode().then(
+        () => image.naturalWidth,
+        () => 'refused',
+      )
+    }, `https://${deployment.editionHosts[0]}/${path}`)
+  expect([await load('qr/customer-service.png'), await load('university.svg')]).toEqual([400, 'refused'])
+
+  const isReplaced = (picture: Locator) =>
+    expect.poll(() => picture.getAttribute('src')).toContain('data:image/svg')
+  await isReplaced(page.locator('.checkin figure', { hasText: 'Mallory' }).locator('img'))
+  await open('/contributions')
+  await isReplaced(page.locator('.post-card .body img'))
+  await open(`/contribution/${String(data['tougaoId'])}`)
+  await isReplaced(page.locator('.content img'))
 })

@@ -22,8 +22,8 @@ export async function savePicture(ending: string, content: Uint8Array): Promise<
   return path
 }
 
-/** The address comes from a model's text, so the request carries no cookies, and only a picture is taken. */
-export async function downloadPicture(address: string) {
+/** The address comes from outside, so the request carries no cookies, and only a picture is taken. */
+export async function fetchPicture(address: string) {
   const url = new URL(address)
   if (url.protocol !== 'https:') throw new Error('not a secure web address')
   const signal = AbortSignal.timeout(downloadTimeout)
@@ -32,7 +32,11 @@ export async function downloadPicture(address: string) {
   const type = response.headers.get('content-type') ?? ''
   const ending = pictureEnding(url, type)
   if (!ending) throw new Error(`not a picture: ${type}`)
-  const content = await readLimited(response)
+  return { type, ending, content: await readLimited(response) }
+}
+
+export async function downloadPicture(address: string) {
+  const { type, ending, content } = await fetchPicture(address)
   return { path: await savePicture(ending, content), type, content }
 }
 

@@ -12,7 +12,7 @@ import { closeCompanion, lectureAssistantWindow } from './companion-windows'
 import { followDisplays } from './displays'
 import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlays'
-import { forgetCrash, recoverFromCrash } from './page-crash'
+import { endFrozenPage, forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
 import { isScreening } from './slide-show'
 import { offerDevTools, openWindow, placeWindow } from './window-module'
@@ -131,7 +131,7 @@ class MainWindow {
     }, 1000)
 
     win.webContents.on('render-process-gone', (_event, details) => recoverFromCrash(win, details))
-    win.on('unresponsive', () => console.error('main renderer unresponsive'))
+    win.on('unresponsive', () => endFrozenPage(win))
 
     win.once('closed', () => {
       clearTimeout(moved)

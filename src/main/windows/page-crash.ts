@@ -5,6 +5,7 @@ import { copyFile, readdir, rm } from 'node:fs/promises'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { lumo } from '../lumo'
+import { loadPage } from '../pages'
 import { relaunchAfterQuit } from '../relaunch'
 import { holdEscape } from '../shortcuts'
 
@@ -22,6 +23,15 @@ export function recoverFromCrash(win: BrowserWindow, details: { reason: string }
     if (wasVisible) void relaunch()
     else reload(win)
   }, 3000)
+}
+
+const frozen = new WeakSet<BrowserWindow>()
+
+/** A page that no longer answers counts as crashed. */
+export function endFrozenPage(win: BrowserWindow): void {
+  console.error('main renderer unresponsive')
+  frozen.add(win)
+  win.webContents.forcefullyCrashRenderer()
 }
 
 const crashMark = () => join(app.getPath('userData'), 'page-crash')
@@ -58,7 +68,9 @@ function reload(win: BrowserWindow): void {
   holdEscape(false)
   lumo.isPenetrate = false
   win.setIgnoreMouseEvents(false)
-  win.webContents.reload()
+  // What froze the page must not open again by itself.
+  if (frozen.delete(win)) void loadPage(win, { page: 'teacher' })
+  else win.webContents.reload()
 }
 
 /** Copies the crash dumps into the log folder, so that they are exported with the logs. */

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
-import { servePageFile } from '../page-files'
+import { answerPage } from '../page-files'
 
 const host = 'app.localhost'
 /** All pages of the program have this origin, at every start, so their local storage lasts. */
@@ -22,7 +22,7 @@ export function servePages(folder: string): void {
 /** Serves the program's folder to its pages and takes their message sockets. */
 export class PageServer {
   private readonly sockets = new Map<string, (socket: WebSocket, pageUrl: string) => void>()
-  private readonly http = createServer((request, response) => this.answer(request, response))
+  private readonly http = createServer((request, response) => void this.answer(request, response))
 
   constructor(private readonly root: string) {}
 
@@ -49,7 +49,7 @@ export class PageServer {
     return [path, () => this.sockets.delete(path)]
   }
 
-  private answer(request: IncomingMessage, response: ServerResponse): void {
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const refuse = (status: number) => response.writeHead(status).end()
     // Guards against DNS rebinding.
     if (request.headers.host !== host) return void refuse(403)
@@ -57,7 +57,7 @@ export class PageServer {
     if (url.pathname.startsWith(shellPath)) {
       return void response.writeHead(200, { 'content-type': 'text/html' }).end('<!doctype html>')
     }
-    const { status, headers, body } = servePageFile(
+    const { status, headers, body } = await answerPage(
       { root: this.root, folder: servedFolder ?? '' },
       { method: request.method ?? '', pathname: url.pathname, header: name => request.headers[name] },
     )

@@ -254,19 +254,22 @@ export class ShellWebContents extends PageLoading {
 
   /** A page that does not answer a ping within 30 s is reported as unresponsive. */
   private watchForHangs(session: DevToolsSession): void {
-    let hangs = false
-    const ask = () => {
-      if (this.listenerCount('unresponsive') === 0) return
-      const late = setTimeout(() => this.emit('unresponsive', (hangs = true)), 30_000)
-      const answered = () => {
-        clearTimeout(late)
-        if (hangs && !this.destroyed) this.emit('responsive')
-        hangs = false
-      }
-      session.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
+    /** Counted, so that a client that was stopped for a while doesn't blame the page. */
+    let ticks = 0
+    const answered = () => {
+      if (ticks > 3 && !this.destroyed) this.emit('responsive')
+      ticks = 0
     }
-    const timer = setInterval(() => hangs || ask(), 10_000)
+    const timer = setInterval(() => {
+      if (this.listenerCount('unresponsive') === 0) return
+      if (++ticks === 1) session.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
+      if (ticks === 4) this.emit('unresponsive')
+    }, 10_000)
     void session.ended.then(() => clearInterval(timer))
+  }
+
+  forcefullyCrashRenderer(): void {
+    this.devtools?.tell('Page.crash')
   }
 
   private onCrash(): void {

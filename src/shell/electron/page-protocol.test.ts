@@ -11,6 +11,6 @@ it.each([
   [`${pageOrigin}/src/renderer/..%5c..%5cpackage.json`, 404, ''],
   [`${pageOrigin}.other${page}`, 403, ''],
 ])('answers %s with %i', async (url, status, body) => {
-  const response = respond(served, new Request(url, { headers: { range: 'bytes=0-8' } }))
+  const response = await respond(served, new Request(url, { headers: { range: 'bytes=0-8' } }))
   expect([response.status, await response.text()]).toEqual([status, body])
 })

@@ -1,6 +1,6 @@
 import type Electron from 'electron'
 import { Readable } from 'node:stream'
-import { servePageFile, type ServedFolder } from '../page-files'
+import { answerPage, type ServedFolder } from '../page-files'
 
 const scheme = 'lumora-app'
 const host = 'client'
@@ -16,10 +16,10 @@ export function servePages({ app, protocol }: typeof Electron, folder: string): 
   })
 }
 
-export function respond(served: ServedFolder, request: Request): Response {
+export async function respond(served: ServedFolder, request: Request): Promise<Response> {
   const url = new URL(request.url)
   if (url.host !== host) return new Response(null, { status: 403 })
-  const { body, ...head } = servePageFile(served, {
+  const { body, ...head } = await answerPage(served, {
     method: request.method,
     pathname: url.pathname,
     header: name => request.headers.get(name),

@@ -1,5 +1,6 @@
 import { CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
+import { foreignPicture } from '@/renderer/common/foreign-picture'
 import { useTimers } from '@/renderer/common/use-timers'
 import { getCheckinList } from '@/renderer/features/lesson/lesson-calls'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
@@ -52,7 +53,7 @@ export function useCheckedIn(): void {
   function addSoon(member: Member): void {
     if (pending.push(member) > 1) return
     // Preloaded, so that the picture appears with the name.
-    if (member.avatar && !isRush) new Image().src = member.avatar
+    if (member.avatar && !isRush) new Image().src = foreignPicture(member.avatar, 'avatar')
     after(isRush ? batchDelay.rush : batchDelay.quiet, () => {
       isRush = pending.length > rushSize
       for (const next of pending.splice(0)) dispatch('addMember', next)

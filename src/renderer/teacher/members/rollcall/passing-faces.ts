@@ -1,3 +1,4 @@
+import { foreignPicture } from '@/renderer/common/foreign-picture'
 import type { RollcallStudent } from '@/shared/records/member'
 
 /**
@@ -11,7 +12,7 @@ export function passingFaces() {
     const address = student?.avatar
     if (!address) return student
     const picture = pictures.get(address) ?? new Image()
-    if (!pictures.has(address)) picture.src = address
+    if (!pictures.has(address)) picture.src = foreignPicture(address, 'avatar')
     pictures.set(address, picture)
     return picture.complete ? student : { ...student, avatar: '' }
   }

@@ -1,3 +1,4 @@
+import { foreignPicture } from '@/renderer/common/foreign-picture'
 import type { Id } from '@/shared/records/id'
 import { CardType, type ScreenshotCard, type SharedBoardCard } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
@@ -49,7 +50,12 @@ export function sharedCards(list: CardList, { presentationMap, presentationID, p
   }
 
   /** It has the size of the slides until it has loaded. */
-  function addPicture(src: string, fields: NewCard<ScreenshotCard | SharedBoardCard>, origin: Origin): void {
+  function addPicture(
+    address: string,
+    fields: NewCard<ScreenshotCard | SharedBoardCard>,
+    origin: Origin,
+  ): void {
+    const src = foreignPicture(address, 'full')
     if (origin === 'replay' && list.find(fields.type, src)) return
     const size = sizeOf(presentationMap.get(String(presentationID.value)))
     const card = list.append(src, { ...fields, ...size, src })

@@ -1,0 +1,17 @@
+import { fetchPicture } from './addin/pictures'
+
+/** A page needs 200 MB to draw such a picture. */
+const maxPixels = 50_000_000
+
+/**
+ * Gives a page a picture whose address comes from a student or a message. Refuses what could freeze the page: SVGs, which
+ * can multiply their parts, and small files that unpack to gigabytes.
+ */
+export async function fetchForeignPicture(address: string) {
+  const { type, content } = await fetchPicture(address)
+  const { imageSize } = await import('image-size')
+  const { type: format, width, height } = imageSize(content)
+  if (/svg/i.test(`${type} ${format}`) || width * height > maxPixels)
+    throw new Error(`not safe to draw: ${format}, ${width} x ${height}`)
+  return { type, content }
+}
