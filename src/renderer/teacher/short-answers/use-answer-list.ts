@@ -45,6 +45,8 @@ export function useAnswerList(problemId: Id) {
   const list = shallowRef<AnswerEntry[]>([])
   /** Until the first page has arrived. */
   const loading = ref(true)
+  /** The first page could not be read. */
+  const hasFailed = ref(false)
   let hasMore = true
 
   async function fetchAfter(last?: AnswerEntry): Promise<AnswerEntry[] | undefined> {
@@ -69,7 +71,7 @@ export function useAnswerList(problemId: Id) {
     let page: AnswerEntry[] | undefined
     do {
       page = await fetchAfter(newest.at(-1))
-      if (!page) return
+      if (!page) return void (hasFailed.value = loading.value)
       newest.push(...page)
     } while (listed.size > 0 && page.length >= size && !page.some(({ index }) => listed.has(index)))
 
@@ -79,9 +81,9 @@ export function useAnswerList(problemId: Id) {
     const teams = new Set(newest.flatMap(({ team }) => team || []))
     const isLeft = ({ index, team }: AnswerEntry) => index < oldest && !(team && teams.has(team))
     list.value = [...newest, ...list.value.filter(isLeft)]
-    loading.value = false
+    loading.value = hasFailed.value = false
   })
 
   useIntervalFn(() => void refresh(), refreshInterval, { immediateCallback: true })
-  return { list, loading, loadMore }
+  return { list, loading, hasFailed, refresh, loadMore }
 }
