@@ -56,6 +56,7 @@ export function moveToExternalScreen(origin: Origin): void {
       setTimeout(() => main.setFullScreen(true), 100)
     }, 1000)
   }
+  main.leaveOwnDisplay()
   main.setBounds(bounds)
   placeOverlays()
   const avatar = windows.liveAvatarWin

@@ -52,6 +52,8 @@ class MainWindow {
   quitsWhenClosed = true
   private closeTimer: NodeJS.Timeout | undefined
   private awakeId: number | undefined
+  /** The id of the display from which a slide show has taken the window. */
+  private ownDisplay: number | undefined
   /** Hides or minimises the window once macOS has taken it out of full screen. */
   private puttingAway: ((win: BrowserWindow) => void) | undefined
 
@@ -314,7 +316,10 @@ class MainWindow {
     const isMinimized = !isMac() && win.isMinimized()
     if (isMinimized) win.once('restore', () => this.mode === mode && this.router(mode))
     // The last page can be left while one of its documents fills the screen.
-    if (mode !== 'teacher' && !isMinimized) this.leaveFullScreen(win)
+    if (mode !== 'teacher' && !isMinimized) {
+      this.leaveFullScreen(win)
+      this.returnToOwnDisplay(win)
+    }
     win.setResizable(!fillsScreen(mode) || isMac())
     this.keepAwake(fillsScreen(mode))
     // A show may have begun before the window was told of its lesson.
@@ -393,6 +398,20 @@ class MainWindow {
   setBounds(bounds: Rectangle): void {
     this.setMinimum(bounds)
     if (this.win) placeWindow(this.win, bounds)
+  }
+
+  /** A slide show takes the window to its display until the lesson is left. */
+  leaveOwnDisplay(): void {
+    this.ownDisplay ??= this.win && screen.getDisplayMatching(this.win.getBounds()).id
+  }
+
+  private returnToOwnDisplay(win: BrowserWindow): void {
+    // On macOS it still leaves full screen, and this is called again.
+    if (isFullScreen(win)) return
+    const own = screen.getAllDisplays().find(({ id }) => id === this.ownDisplay)
+    this.ownDisplay = undefined
+    if (own && own.id !== screen.getDisplayMatching(win.getBounds()).id)
+      this.setBounds({ ...own.workArea, ...within(own.workArea, homeSize) })
   }
 
   /** The display that held the window is gone. */
