@@ -55,6 +55,22 @@ const cases: Case[] = [
     },
   },
   {
+    name: 'a sent question whose slide is deleted stays beside its place, and is the same question after more edits',
+    run(dispatch) {
+      const question = (id: number) => ({ id, problem: { isFinished: id === 2 } })
+      const show = (...slides: object[]) => dispatch('setPresentation', { id: 'a', slides })
+      dispatch('setUnlockproblem', ['2', '3'])
+      show({ id: 1 }, question(2), question(3), question(4), { id: 5 })
+      show({ id: 1 }, question(4), { id: 5 })
+      show({ id: 6 }, { id: 7 }, { id: 1 }, question(4), { id: 5 })
+    },
+    expected: {
+      presentation: {
+        slides: [{ id: 6 }, { id: 7 }, { id: 1 }, { id: 4 }, { id: 5, problem: { problemId: 3 } }],
+      },
+    },
+  },
+  {
     name: 'closing the deck forgets all decks',
     run(dispatch) {
       dispatch('setCollection', deck)

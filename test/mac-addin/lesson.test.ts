@@ -139,6 +139,15 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await addin.press('go-to', { to: problem + 1 })
   await expect.poll(lesson).toMatchObject({ si: problem + 1 })
   await button('收题').waitFor()
+
+  // The class still answers a question whose slide is deleted. It is collected on the slide before.
+  await addin.press('delete-slide', { to: problem + 1 })
+  await addin.press('go-to', { to: problem })
+  await expectSameSlides(client, addin, school)
+  await button('收题').click()
+  await page.getByText('作答结束').waitFor()
+  await button('作答情况').click()
+  await expect.poll(client.route).toContain('/objectiveresult/')
 })
 
 it('leaves a PDF in place that is opened while a change of PowerPoint’s slides is on its way', async ({

@@ -1,14 +1,16 @@
 import type { ExePresentation } from '@/shared/addin-messages'
 import type { CollectionDeck } from '@/shared/records/collection'
-import type { Id } from '@/shared/records/id'
-import type {
-  OpenPresentations,
-  OpenPresentationsChange,
-  Presentation,
-  Slide,
+import { sameId, type Id } from '@/shared/records/id'
+import {
+  problemIdOf,
+  type OpenPresentations,
+  type OpenPresentationsChange,
+  type Presentation,
+  type Slide,
 } from '@/shared/records/presentation'
 import { setters } from '../setters'
 import type { LessonState } from './lesson'
+import type { ProblemsState } from './problems'
 
 export interface PresentationsState {
   /** The presentation being taught. */
@@ -57,7 +59,29 @@ export const presentationsState = (): PresentationsState => ({
   presentationTag: [],
 })
 
-type State = PresentationsState & Pick<LessonState, 'lesson'>
+type State = PresentationsState & Pick<LessonState, 'lesson'> & Pick<ProblemsState, 'unlockproblem'>
+
+/**
+ * The class goes on answering a question whose slide is deleted. The nearest slide without one shows it from then on, so
+ * that it can be collected there.
+ */
+function keepOpenQuestions(now: Presentation, before: Presentation, sent: readonly Id[]): Presentation {
+  const { slides } = now
+  let kept = slides
+  before.slides.forEach((slide, index) => {
+    const problemId = problemIdOf(slide)
+    const isSent = problemId && sent.some(id => sameId(id, problemId))
+    const wasOver = slide.problem?.isFinished && sameId(problemId, slide.id)
+    if (!isSent || wasOver || slides.some(other => sameId(problemIdOf(other), problemId))) return
+    const distance = (place: number) => (sameId(kept[place]!.id, slide.id) ? -1 : Math.abs(place - index))
+    const free = [...kept.keys()].filter(place => !kept[place]!.problem)
+    const [nearest] = free.sort((one, other) => distance(one) - distance(other))
+    if (nearest === undefined) return
+    const problem = { ...slide.problem!, problemId }
+    kept = kept.map((other, place) => (place === nearest ? { ...other, problem } : other))
+  })
+  return kept === slides ? now : { ...now, slides: kept }
+}
 
 export const presentationsMutations = {
   ...setters<PresentationsState>()({
@@ -84,7 +108,9 @@ export const presentationsMutations = {
     }
   },
   /** The first presentation created while a deck is taught is linked to that deck. */
-  setPresentation(state: State, presentation?: Presentation | null) {
+  setPresentation(state: State, record?: Presentation | null) {
+    const before = record?.id && state.presentationMap[record.id]
+    const presentation = before ? keepOpenQuestions(record, before, state.unlockproblem) : record
     state.presentation = presentation ?? null
     if (!presentation?.id) return
     state.presentationMap[presentation.id] = presentation

@@ -55,6 +55,10 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
 
     probleminfo: calcLeaveTime,
     extendtime: ({ problem }) => eventBus.emit('exercise.extendTime', { problem }),
-    problemfinished: ({ prob }) => eventBus.emit('exercise.closed', { problemid: prob }),
+    problemfinished({ prob }) {
+      const entry = problemMap.get(String(prob))
+      if (entry) entry.problem.isFinished = true
+      eventBus.emit('exercise.closed', { problemid: prob })
+    },
   })
 }

@@ -162,22 +162,29 @@ export function slideCards(
     if (origin === 'live') awaited = slide?.problem ? undefined : event
     if (!slide || !filterProblem(slides, prob)) {
       const gone = list.find(CardType.PROBLEM, prob)
-      return gone && list.remove(gone)
+      // Until it is collected, it can still be answered.
+      return gone && problemMap.get(String(prob))?.problem.isFinished ? list.remove(gone) : undefined
     }
     const { problem } = slide
     if (!problem) return
-    const cover = slide.cover && failedCovers.has(slide.cover) ? undefined : slide.cover
     const problemID = problem.problemId ?? prob
-
     let card = list.find(CardType.PROBLEM, problemID)
-    if (card && !card.cover) {
-      list.update(card, { cover, src: cover })
-      // The peer review and the analysis show the question from there.
+    const cover = (failedCovers.has(slide.cover ?? '') ? undefined : slide.cover) || card?.cover
+    const { problemType, result, bullets, options, submit, score, body, pollingCount } = problem
+    const content = {
+      options: bullets?.length ? bullets : options,
+      ...{ submit, score, body, cover, src: cover },
+      ...(problemType === ProblemType.Polling && { pollingCount }),
+    }
+    // The picture comes late, or the teacher has corrected the question.
+    if (card && (card.cover !== cover || card.body !== body)) {
+      list.update(card, content)
+      // The peer review and the analysis show the question from there, and the answering pages keep the answer there.
       const entry = problemMap.get(String(problemID))
-      if (entry) entry.cover = cover
+      if (entry)
+        Object.assign(entry, { cover, problem: { ...problem, result: entry.problem.result ?? result } })
     }
     if (!card) {
-      const { problemType, result, bullets, options, submit, score, body, pollingCount } = problem
       const { Width, Height } = place
       problemMap.set(String(problemID), { ...slide, cover, problem, Width, Height })
       card = append(origin, problemID, {
@@ -189,13 +196,7 @@ export function slideCards(
         problemType,
         pageURL: answeringPages[problemType ?? 0] ?? '/student/exercise/',
         isComplete: Boolean(result),
-        options: bullets?.length ? bullets : options,
-        submit,
-        score,
-        body,
-        cover,
-        src: cover,
-        ...(problemType === ProblemType.Polling && { pollingCount }),
+        ...content,
       })
     }
     if (origin !== 'live') return

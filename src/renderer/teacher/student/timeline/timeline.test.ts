@@ -146,6 +146,14 @@ it('completes a question and its peer review once the presentation and the pictu
   question.cover = 'three.png'
   timeline.setTimeline(history, 'replay')
   expect(cardOf(CardType.PROBLEM)).toMatchObject({ cover: 'three.png' })
+
+  // The teacher corrects it after the student has answered.
+  const answered = lesson.problemMap.get('3')!
+  answered.problem.result = ['B']
+  Object.assign(question, { cover: 'corrected.png', problem: { ...question.problem, body: 'corrected' } })
+  timeline.setTimeline(history, 'replay')
+  expect(cardOf(CardType.PROBLEM)).toMatchObject({ cover: 'corrected.png', body: 'corrected' })
+  expect(answered.problem).toMatchObject({ body: 'corrected', result: ['B'] })
 })
 
 it('stays on the current slide when the picture of an earlier one comes late', () => {
@@ -257,8 +265,11 @@ it('keeps the selection and later changes on their own card when an earlier one 
   expect(student.cards).toMatchObject([{ index: 0 }, { key, index: 1, isComplete: true }])
   expect(student.slideIndex).toBe(1)
 
-  // The teacher deletes the problem's slide.
+  // The teacher deletes the problem's slide, and then collects the answers.
   slides.splice(2, 1)
+  timeline.setTimeline([problem()], 'replay')
+  expect(types()).toEqual([CardType.SLIDE, CardType.PROBLEM])
+  lesson.problemMap.get('3')!.problem.isFinished = true
   timeline.setTimeline([problem()], 'replay')
   expect(types()).toEqual([CardType.SLIDE])
   expect(student).toMatchObject({ slideIndex: 0, cannotbeclosedMsg: null })
