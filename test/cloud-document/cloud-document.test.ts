@@ -130,6 +130,39 @@ it('takes the class along when an edit in the show brings another slide to the p
     .toMatchObject({ src: expect.stringContaining('/261-') })
 })
 
+it('goes on with a document that is opened again after another, with its sent question', async ({
+  inLesson,
+  school,
+}) => {
+  const { page, button, lessonId } = inLesson
+  const cloud = await openCloudPicker(inLesson)
+  const shows = (position: string) => page.locator('.page-number').getByText(position).waitFor()
+  async function show(file: string): Promise<void> {
+    await cloud.getByText(file).click()
+    await page.locator('.teacher-index.lesson-qr').waitFor()
+    await school.push(lessonId, { op: 'tryshowpresentation' })
+  }
+
+  await show('光的干涉.pptx')
+  await shows('1/6')
+  await school.push(lessonId, { op: 'navtoslide', to: 4 })
+  await shows('4/6')
+  await button('发送题目').click()
+  await button('不限时').click()
+  await button('发送').click()
+  await button('收题').waitFor()
+
+  await useTile(inLesson, '课件', '金山文档')
+  await show('期末复习.pptx')
+  await shows('1/36')
+  await useTile(inLesson, '课件', '金山文档')
+  await show('光的干涉.pptx')
+  await shows('4/6')
+  await button('收题').click()
+  await page.getByText('作答结束').waitFor()
+  expect(await inLesson.requests('/api/v3/lesson/presentation/new')).toHaveLength(2)
+})
+
 it('replaces a PDF, listens to its own page only, and goes on to a long second file', async ({
   inLesson,
   school,

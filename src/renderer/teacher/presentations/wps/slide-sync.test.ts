@@ -3,6 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import type { DocumentChange } from '@/shared/cloud-document'
 import { LessonAllStatus } from '@/shared/constants'
 import type { SlideOperation } from '@/shared/endpoints/presentations'
+import type { Presentation } from '@/shared/records/presentation'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -38,18 +39,20 @@ afterEach(() => {
 })
 
 /** Opens a document whose slides have these ids. */
-async function open(ids: string[]) {
+async function open(ids: string[], earlier?: Presentation) {
   const post = vi.fn()
   const uploadSlides = [{ index: 0, id: 'of an earlier lesson', cover: 'first', key: 'first' }]
   const info = { title: '光', width: 16, height: 9, total: ids.length, uploadSlides }
-  const sync = new SlideSync(info, { post, onDelayed() {}, onCreated() {}, onParsed() {}, onChanged() {} })
+  const onResumed = vi.fn()
+  const options = { post, onDelayed() {}, onCreated() {}, onParsed() {}, onChanged() {}, onResumed }
+  const sync = new SlideSync(info, options, earlier)
   await vi.advanceTimersByTimeAsync(0)
   const parse = (from = 0, to = ids.length) =>
     sync.handle({
       op: 'parseslides',
       data: ids.map((slideId, index) => ({ index, slideId })).slice(from, to),
     })
-  return { sync, post, parse }
+  return { sync, post, parse, onResumed }
 }
 
 /** A document of one letter for each slide, in which capitals are new. */
@@ -125,6 +128,32 @@ it('tells the class of a change that the service has made although its reply was
     [],
     { op: 'presentationupdated', datacompleted: true },
   ])
+})
+
+it('knows the slides of a document that is opened again and was edited in between', async () => {
+  dispatch('setLesson', { lessonId: 1, records: { 7: { si: 3, sid: 's2' } } })
+  const first = await open([...'abcd'])
+  first.parse()
+  await vi.runAllTimersAsync()
+  first.sync.stop()
+  dispatch('setPresentation', null)
+
+  const { parse, onResumed } = await open([...'daXc'], state.presentationMap['7'] as Presentation)
+  parse(0, 2)
+  await vi.runAllTimersAsync()
+  expect([operations, state.presentation]).toEqual([[], null])
+  parse(2)
+  await vi.runAllTimersAsync()
+  expect(operations).toMatchObject([
+    { op: 'delete', data: ['s1'] },
+    { op: 'add', prevId: 's0' },
+    { op: 'sequence' },
+  ])
+  expect(state.presentation).toMatchObject({
+    id: '7',
+    slides: [{ id: 's3' }, { id: 's0' }, { WPSSlideId: 'X' }, { id: 's2' }],
+  })
+  expect(onResumed).toHaveBeenCalledWith(3)
 })
 
 it('lets a long document start after five seconds, and asks for its pictures in tens as they are parsed', async () => {

@@ -1,4 +1,5 @@
 import { sleep } from '@/renderer/common/common-utils'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
 import { ServiceSlides } from '@/renderer/features/slides/service-slides'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
@@ -41,6 +42,8 @@ export interface SyncOptions {
   onParsed: (slides: Slide[]) => void
   /** Slides were added, removed or moved. */
   onChanged: () => void
+  /** A document that is opened again goes on with this slide, counted from 0. */
+  onResumed: (index: number) => void
 }
 
 /**
@@ -59,6 +62,8 @@ export class SlideSync {
   /** The service's ids of slides that were deleted. */
   private readonly deleted = new Set<string>()
   private serviceSlides = new ServiceSlides([])
+  /** What the lesson has of a document that is opened again, until each slide has been compared with it. */
+  private earlier: readonly Slide[] = []
   private queue = Promise.resolve()
   /** More pictures were wanted while no slide was parsed yet. */
   private pending = false
@@ -71,9 +76,15 @@ export class SlideSync {
   constructor(
     { title, width, height, total, uploadSlides }: BaseInfo,
     private readonly options: SyncOptions,
+    earlier?: Presentation,
   ) {
     const scale = Math.min(screen.width / width, screen.height / height)
+    if (earlier) {
+      this.earlier = earlier.slides
+      this.serviceSlides = new ServiceSlides(earlier.slides, this.signal)
+    }
     this.presentation = shallowReactive({
+      id: earlier?.id,
       title,
       width: width * scale,
       height: height * scale,
@@ -151,6 +162,7 @@ export class SlideSync {
     entries.forEach(entry => this.takeContent(entry))
     const parsed = entries.flatMap(({ index }) => this.slides[index] ?? [])
     this.options.onParsed(parsed)
+    if (this.earlier.length > 0 && this.slides.every(({ WPSSlideId }) => WPSSlideId)) await this.resume()
     const isFirst = isNamedFirst || entries.some(({ index }) => index === 1)
     if (isFirst || this.pending) this.askForMore()
     if (isFirst && this.isLong && this.store.state.fullscreen) this.allowStart()
@@ -165,6 +177,8 @@ export class SlideSync {
   private takeContent({ index, slideId, shapes, tags }: ParsedSlide): void {
     const slide = this.slides[index]
     if (!slide) return
+    const { id } = this.earlier.find(({ WPSSlideId }) => sameId(WPSSlideId, slideId)) ?? {}
+    if (id) slide.id = slide.slideId = id
     slide.WPSSlideId = slideId
     if (slide.status === SlideStatus.INIT) {
       slide.status = SlideStatus.PARSED
@@ -182,16 +196,33 @@ export class SlideSync {
 
   private async onFirstPictures(entries: UploadedSlide[]): Promise<void> {
     this.takePictures(entries)
-    if (this.presentation.id) return this.sendPictures()
-
     const { signal } = this
     const { onDelayed, onCreated } = this.options
+    // The page parses the slides next.
+    if (this.earlier.length > 0) return onCreated(true)
+    if (this.presentation.id) return this.sendPictures()
+
     const ok = await createUntilAnswered(this.presentation, { signal, onDelayed })
     if (signal.aborted) return
     this.serviceSlides = new ServiceSlides(this.slides, signal)
     if (ok && this.isLong) this.startTimer = setTimeout(() => this.allowStart(), startDelay)
     else if (ok) this.allowStart()
     onCreated(ok)
+  }
+
+  /** The document goes on where it was, with its sent questions. The service gets the edits that were made in between. */
+  private async resume(): Promise<void> {
+    this.earlier = []
+    const { id } = this.presentation
+    const place = this.store.state.lesson?.records?.[id!]
+    const index = Math.max(
+      this.slides.findIndex(slide => sameId(slide.id, place?.sid)),
+      0,
+    )
+    await changeLesson({ presentation: id, si: index + 1, sid: this.slides[index]?.slideId })
+    this.publish()
+    this.options.onResumed(index)
+    this.allowStart()
   }
 
   private async onPictures(entries: UploadedSlide[]): Promise<void> {
@@ -213,7 +244,7 @@ export class SlideSync {
   private async sendPictures(): Promise<void> {
     clearTimeout(this.resendTimer)
     const { presentation, signal } = this
-    if (!presentation.id) return
+    if (!presentation.id || this.earlier.length > 0) return
     const hasSlides = await this.sendMissedChanges()
     const hasPictures =
       unsentSlides(presentation).length === 0 || (await updateSlides(presentation, { signal }))

@@ -5,9 +5,10 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { BaseInfo, ToDocumentPage } from '@/shared/cloud-document'
 import { LessonAllStatus } from '@/shared/constants'
+import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { SlideSync } from './slide-sync'
+import { SlideSync, type SyncOptions } from './slide-sync'
 
 /** The open cloud document: its slides, and which of them is the lesson's current one. */
 export function useDocument(post: (message: ToDocumentPage) => void) {
@@ -24,10 +25,14 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
   function handleBaseInfo(info: BaseInfo): void {
     if (info.total > 0) {
       sync.value?.stop()
+      // The page tells no more of a document than its title.
+      const earlier = Object.values(state.presentationMap).findLast(
+        ({ title, slides }) => title === info.title && slides.some(({ WPSSlideId }) => WPSSlideId),
+      )
       dispatch('setPresentation', null)
       dispatch('setPresentationTag', [])
       dispatch('setSlide', null)
-      sync.value = new SlideSync(info, {
+      const options: SyncOptions = {
         post,
         onDelayed: () => warn(t('teacher.pdfuploaddelayed')),
         onCreated(ok) {
@@ -43,7 +48,12 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
           sync.value?.hurry(slide)
         },
         onChanged: () => setCurrent(Math.max(Math.min(pageIndex, slides.value.length - 1), 0)),
-      })
+        onResumed(slideIndex) {
+          post({ op: 'navtoslide', data: { slideIndex }, msg: '定位到某一页' })
+          switchSlide(slideIndex)
+        },
+      }
+      sync.value = new SlideSync(info, options, earlier as Presentation | undefined)
     }
     dispatch('setLessonStatus', LessonAllStatus.waiting)
     if (state.slideIndex > 0 || pageIndex > 0) switchSlide(0)

@@ -136,7 +136,6 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
       // In full screen the class would be taken to the first slide of the previous presentation.
       await dispatchShared('setFullscreen', false)
     }
-    if (state.slideIndex !== 0) switchSlide(0)
   }
 
   function onPresentation(message: PresentationMessage): void {
