@@ -130,3 +130,22 @@ it('ends both shows when a PDF takes their place, so that the phone turns the PD
     .poll(() => stateInPage(student, 'student.currSlide'))
     .toMatchObject({ presentationid: presentation, pageIndex: 2 })
 })
+
+it('lies over the show that is turned, on whichever display that is', async ({ rig }) => {
+  await rig.screen('2560x720')
+  const client = await rig.inLesson({ env: { LUMORA_DISPLAYS: '1280x720+0+0 1280x720+1280+0' } })
+  const addin = await rig.addin(client)
+  const liesAt = (x: number) =>
+    expect.poll(() => client.page.evaluate('[screenX, innerWidth]')).toEqual([x, 1280])
+  await addin.press('use-display', { presentation: first, display: 1 })
+  await addin.startShow(first)
+  await addin.startShow(second)
+  await liesAt(0)
+  await addin.goTo(slideNumbers.singleChoice, first)
+  await liesAt(1280)
+  await client.button('发送题目').waitFor()
+  await addin.goTo(inSecond.equation, second)
+  await liesAt(0)
+  await addin.press('end-show')
+  await liesAt(1280)
+})

@@ -5,7 +5,7 @@ import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/c
 import { useStore } from '@/store'
 import { onBeforeUnmount, ref } from 'vue'
 import { closeOwnView } from '../common/addin/close-own-view'
-import { currentShow, showWinTop } from '../common/addin/messages'
+import { currentShow, showWinTop, type ShowPlace } from '../common/addin/messages'
 import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 
@@ -26,13 +26,17 @@ export function useShowStart(signOut: () => Promise<void>) {
     return true
   }
 
+  function coverShow(place: ShowPlace): void {
+    if (moveToShow(place)) after(100, () => bridge.send('teacher-main-show'))
+    else bridge.send('teacher-main-show')
+  }
+
   async function beginslideshow(message: Begin): Promise<void> {
     console.log('beginslideshow')
     cancelTryFullscreen()
     await closeOwnView()
     hasCoveredShow = true
-    if (moveToShow(message)) after(100, () => bridge.send('teacher-main-show'))
-    else bridge.send('teacher-main-show')
+    coverShow(message)
     dispatch('setLessonStatus', LessonAllStatus.waiting)
     // Until the add-in names the new show's.
     dispatch('setPresentation', null)
@@ -85,5 +89,5 @@ export function useShowStart(signOut: () => Promise<void>) {
     bridge.send('toggle-full-screen', false)
   })
 
-  return { isShareddesctop, shareddesktopHandle }
+  return { isShareddesctop, shareddesktopHandle, coverShow }
 }

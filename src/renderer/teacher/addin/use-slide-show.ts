@@ -14,12 +14,18 @@ import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { activate, shows, showWinTop } from '../common/addin/messages'
+import { activate, shows, showWinTop, type Show, type ShowPlace } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 
 /** Follows the running slide show and passes it on to the class. `showAddinPPT` is set by the lesson's first show. */
-export function useSlideShow(showAddinPPT: Ref<boolean>, switchPresentation: (id: Id) => void): void {
+export function useSlideShow(
+  showAddinPPT: Ref<boolean>,
+  {
+    switchPresentation,
+    coverShow,
+  }: { switchPresentation: (id: Id) => void; coverShow: (place: ShowPlace) => void },
+): void {
   const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
@@ -50,14 +56,23 @@ export function useSlideShow(showAddinPPT: Ref<boolean>, switchPresentation: (id
 
   /** The class follows the show that was started or turned last. */
   const currentShow = () => [...shows.values()].at(-1)
-  function keepShow(show: FromAddin<'showpresentation'>): void {
+  function keepShow(show: Show): void {
     shows.delete(String(show.presentation))
     shows.set(String(show.presentation), { ...show, preslocalpath: undefined })
   }
 
+  /** Where the window lies: over the show that has begun last, or been returned to. */
+  let place: ShowPlace = {}
+  /** Two shows can run on two displays. */
+  function moveTo({ left, top }: ShowPlace): void {
+    if (left === place.left && top === place.top) return
+    place = { left, top }
+    coverShow(place)
+  }
+
   function showpresentation(message: FromAddin<'showpresentation'>): void {
     const { presentation, slideindex, slideid, step, total } = message
-    keepShow(message)
+    keepShow({ ...message, place })
     tellBaseStation({ command: 'showpresentation', val: message })
     showSlide(presentation, slideid, slideindex)
     void changeLesson({ step, total })
@@ -108,6 +123,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>, switchPresentation: (id
     // The class may have been taken to another show before this one's repeat.
     if (!im && show && show !== currentShow()) return
     if (presentation && slideid) {
+      if (show && state.addinStatus === AddinStatusMap.SCREENING) moveTo(show.place)
       if (show) keepShow({ ...show, slideindex: to, slideid, step: step ?? -1, total })
       announcer.announceSlide({ lessonid, presentation, to, slideid, step: step ?? -1, total, im })
       // A repeat may arrive after the show has moved on to its black page.
@@ -120,7 +136,8 @@ export function useSlideShow(showAddinPPT: Ref<boolean>, switchPresentation: (id
   }
 
   /** PowerPoint does not report the slide again that it has been showing below. */
-  function returnTo(show: FromAddin<'showpresentation'>): void {
+  function returnTo({ place, ...show }: Show): void {
+    moveTo(place)
     showpresentation(show)
     const { lessonid, presentation, slideindex: to, slideid, step, total } = show
     announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im: true }, true)
@@ -151,6 +168,7 @@ export function useSlideShow(showAddinPPT: Ref<boolean>, switchPresentation: (id
   }
 
   useAddinMessages({
+    beginslideshow: ({ left, top }) => (place = { left, top }),
     showpresentation,
     slidenav: slideNavAddin,
     showfinished,

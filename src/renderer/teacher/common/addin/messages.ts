@@ -134,7 +134,9 @@ export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): vo
 }
 
 /** PowerPoint's shows that run, the one on the projector last: each open file can have one. */
-export const shows = new Map<string, FromAddin<'showpresentation'>>()
+export const shows = new Map<string, Show>()
+export type ShowPlace = Pick<FromAddin<'beginslideshow'>, 'left' | 'top'>
+export type Show = FromAddin<'showpresentation'> & { place: ShowPlace }
 
 /** Makes room for something else. The current show ends last, or the one below would be shown again. */
 export function endAllShows(): void {
