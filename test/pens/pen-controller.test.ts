@@ -145,6 +145,29 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   expect(await client.requests(paths.finish)).toHaveLength(2)
 })
 
+it('goes on with the free exercise that was running at a crash', async ({ rig }) => {
+  const client = await inPenLesson(rig)
+  const { button, pens } = client
+  const start = () => useTile(client, '课堂互动', '纸笔随堂练')
+  await start()
+  const exercise = await penProblem(client)
+  await pens('write', { pens: [1], strokes: [blot] })
+  await expect.poll(() => savedStrokes(client, exercise)).toEqual({ 'PEN-001': [blot] })
+  await client.kill()
+
+  await client.start()
+  await enterLesson(client, penLesson.inviteCode)
+  expect(await penProblem(client)).toBe(exercise)
+  await start()
+  await button('作答情况').click()
+  const answers = client.page.locator('.answers')
+  await expect.poll(() => inkAt(answers.locator('.strokes'), [100, 100])).toEqual(['#000000'])
+  await button('退出', answers).click()
+  await button('结束练习').click()
+  await expect.poll(() => bodies(client, paths.finish)).toEqual([{ problemId: exercise }])
+  expect(await client.requests(paths.create)).toHaveLength(1)
+})
+
 it('finds the base station and sets its address', async ({ rig }) => {
   const calls = await rig.fakeProgram('pkexec')
   const station = join(await rig.folder(), 'mac')

@@ -13,6 +13,7 @@ import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { dpPresentationMixin } from './dp-presentation-mixin'
+import { keepIfExercise } from './free-exercise/exercise-presentation'
 import { startPenDevice, stopPenDevice } from './pen-device'
 import { createQueue } from './queue'
 import { createStrokeCutter } from './stroke-cutter'
@@ -49,6 +50,7 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
     const known = findProblem(id)
     if (known) return known
     const presentation = await fetchPresentation(state.lesson?.presentation ?? lastShown())
+    keepIfExercise(presentation)
     return presentation?.slides.find(slide => sameId(problemIdOf(slide), id))?.problem
   }
 

@@ -1,9 +1,25 @@
 import { ProblemType } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
-import type { Presentation, Slide } from '@/shared/records/presentation'
+import { sameId, type Id } from '@/shared/records/id'
+import { problemIdOf, type Presentation, type Slide } from '@/shared/records/presentation'
+
+const title = '纸笔随堂练'
 
 /** The slide with the problem. */
 export const presentationDataSlideIndex = 1
+
+/** The presentation of an exercise that was running when the client last ended. */
+let interrupted: Presentation | undefined
+
+export function keepIfExercise(presentation: Presentation | undefined): void {
+  if (presentation?.title === title) interrupted = presentation
+}
+
+/** The interrupted exercise with this problem. */
+export const exerciseOf = (problemId: Id | undefined): Presentation | undefined =>
+  problemId && sameId(problemIdOf(interrupted?.slides[presentationDataSlideIndex]), problemId)
+    ? interrupted
+    : undefined
 
 /** The service takes a whole address in place of a storage key. */
 const slideOf = (picture: string): Slide => ({
@@ -31,7 +47,7 @@ export function exercisePresentation(): Presentation {
     submit: { width: 121.5, height: 32.4, left: 702, top: 489.375031 },
   }
   return {
-    title: '纸笔随堂练',
+    title,
     version: '5.2',
     width: 960,
     height: 540,

@@ -4,14 +4,19 @@ import { callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { createPresentation } from '@/renderer/features/slides/presentation-calls'
+import { announce, createPresentation } from '@/renderer/features/slides/presentation-calls'
 import type { Id } from '@/shared/records/id'
+import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { useAddinMessages } from '../../common/addin/use-addin-messages'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
-import { exercisePresentation, presentationDataSlideIndex as slideIndex } from './exercise-presentation'
+import {
+  exerciseOf,
+  exercisePresentation,
+  presentationDataSlideIndex as slideIndex,
+} from './exercise-presentation'
 import { rememberView } from './remember-view'
 import { usePresentationSwap } from './use-presentation-swap'
 
@@ -33,19 +38,23 @@ export function useFreeExercise() {
   )
 
   async function init(): Promise<void> {
+    // After a crash the pens still write to the exercise that was running.
+    const running = exerciseOf(state.device.currProblem?.id)
     await resetPresentation()
     if (signal.aborted) return
     bridge.send('fullscreen-unregister-esc')
     dispatch('setVisibleLesson', true)
     await dispatchShared('setFullscreen', true)
 
-    const presentationData = exercisePresentation()
-    if (await createPresentation(presentationData, { signal })) {
+    const presentationData = running ?? exercisePresentation()
+    if (running) announce('presentationcreated', running, false)
+    if (running || (await createPresentation(presentationData, { signal }))) {
       const slide = presentationData.slides[slideIndex]!
-      void changeLesson({ title: presentationData.title, sid: slide.id })
+      void changeLesson({ presentation: presentationData.id, title: presentationData.title, sid: slide.id })
       dispatch('setSlideIndex', slideIndex)
       dispatch('setSlide', slide)
-      await problemUnlock(slide.id!)
+      if (running) follow(problemIdOf(slide)!)
+      else await problemUnlock(slide.id!)
     }
     loadingStatus.value = false
   }
@@ -54,9 +63,14 @@ export function useFreeExercise() {
     const body = { problemId: id, limit: -1, slideIndex, digitalPen: Boolean(state.lesson?.digitalPen) }
     const reply = await callService('POST', API.problem.unlock, body)
     if (!reply.ok) return console.error('problem.unlock:', reply.message)
-    problemId.value = id
+    follow(id)
     // Closed meanwhile: nobody else would collect it.
-    if (signal.aborted) return shouti()
+    if (signal.aborted) await shouti()
+  }
+
+  function follow(id: Id): void {
+    problemId.value = id
+    if (signal.aborted) return
     const flags = { isPublished: true, isFinished: false, isLimit: false }
     problems.dpPresentationSetProblem({ problem: problem.value! }, flags)
     problems.dpPresentationSetSocketMsgProblemInfo(problem.value)
