@@ -114,7 +114,7 @@ interface Received {
   // Lesson
   newlesson: { title?: string; path?: string }
   resumelesson: object
-  endlesson: object
+  endlesson: { isUncertain?: boolean }
 
   // Presentations
   presentationopened: { path?: string; name?: string }
@@ -284,7 +284,8 @@ interface ReceivedOnMac {
 
   // Lesson and slide show
   newlesson: { title?: string; path?: string }
-  endlesson: object
+  /** `isUncertain`: the program of another system user may have sent it. */
+  endlesson: { isUncertain?: boolean }
   beginslideshow: object
   /** JSON text of a `MacPresentation`. */
   showpresasync: { presentation: JsonText }
@@ -358,6 +359,8 @@ interface ReceivedOnMac {
   installfailed: object
   /** macOS doesn't let the client control the presentation program, or read the pictures that it exports. */
   permissionrefused: { permission: 'automation' | 'pictures' }
+  /** The presentation program has refused what the lesson needs several times, and is asked again. */
+  powerpointbusy: object
   presentationcreated: object
   presentationupdated: object
   /** Another presentation is showing that was uploaded before. */

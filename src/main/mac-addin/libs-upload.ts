@@ -10,6 +10,7 @@ import { clearSlides } from './local-files'
 import { exportedFile } from './places'
 import { powerPointScript } from './power-point-script'
 import { checkShapeSize } from './shape-size'
+import { askForUpload } from './upload-failure'
 
 type Kind = 'collection' | 'paper'
 
@@ -123,7 +124,7 @@ async function begin(kind: Kind, text: string): Promise<LibsDeck> {
 /** The add-in sends each slide when it is asked for. */
 async function uploadBySlide(kind: Kind, text: string): Promise<void> {
   const record = await begin(kind, text)
-  if (isWanted(kind, record)) powerPointScript.macro(macros[kind], [1])
+  if (isWanted(kind, record)) void askForUpload(macros[kind], [1])
 }
 
 async function setSlide(kind: Kind, text: string): Promise<void> {
@@ -156,7 +157,7 @@ async function uploadSlide(kind: Kind, record: LibsDeck, slide: LibsSlide): Prom
   const isLast = number === count
   keep(kind, record, isLast ? { status: LibsUploadStatus.UPLOADEDSUCCESS } : {})
   if (isLast) powerPointScript.macro('Upload_ClearCache')
-  else powerPointScript.macro(macros[kind], [number + 1])
+  else void askForUpload(macros[kind], [number + 1])
 }
 
 async function uploadWhole(kind: Kind, text: string): Promise<void> {

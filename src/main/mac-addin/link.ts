@@ -3,6 +3,7 @@ import { AddinStatusMap } from '@/shared/constants'
 import { AddinLink, lumo } from '../lumo'
 import { powerPointScript } from './power-point-script'
 import { toWindows } from './to-windows'
+import { failUpload } from './upload-failure'
 
 const heartbeatInterval = 30_000
 
@@ -33,6 +34,7 @@ export function closeLink(): void {
 export function onCloseConnection(): void {
   closeLink()
   stopXintiao()
+  failUpload()
   lumo.store.dispatch('setAllPresentation', { currPath: '', list: [] })
   lumo.addin = AddinLink.CLOSING
   lumo.main.waitCloseApp()
@@ -52,6 +54,7 @@ async function callAddin(): Promise<void> {
   const isRunning = await powerPointScript.xintiao().catch((error: Error) => {
     // PowerPoint may be busy, for instance with a dialog.
     console.error('[Xintiao] exception:%s', error.message)
+    sentXintiao() // no answer will arm the next call
     return true
   })
   if (isRunning || !isLinked()) return

@@ -12,6 +12,7 @@ import { clearLocalFiles } from './local-files'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
 import { checkSlides, setSlideUploader, uploadAsNew } from './slides'
+import { askForUpload } from './upload-failure'
 
 const { macro } = powerPointScript
 
@@ -108,7 +109,7 @@ const commands: Actions<ToMacAddin> = {
 }
 
 const uploadSlides = (name: string, path: string) =>
-  macro(name, [documentsFolder(), convertStringToUnicode(path)])
+  void askForUpload(name, [documentsFolder(), convertStringToUnicode(path)])
 
 const updateLesson = (lesson?: string) => macro('UpdateLesson', lesson ? [lesson] : [])
 

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createMasterStore } from '@/store/master'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { createLumo, lumo, type Lumo } from '../lumo'
 import { powerPointScript } from './power-point-script'
 
@@ -15,6 +15,12 @@ vi.mock('../platform/run', () => ({
         fail: stderr => reject(Object.assign(new Error(), { stderr })),
       })
     }),
+}))
+
+// Fake timers do not reach this module's own.
+vi.mock('node:timers/promises', async original => ({
+  ...(await original<object>()),
+  setTimeout: (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds)),
 }))
 
 it('lets a later call of a macro wait for the earlier ones, also if they fail, but not for other macros', async () => {
@@ -55,4 +61,28 @@ it('skips a remark that is out of date, and saves the problem after the one that
   started[0]!.end()
   await nextTurn()
   expect(started.map(({ macro }) => macro)).toEqual(['SetRemark "a"', 'SetProblem "saved"'])
+})
+
+it('repeats what the lesson needs until PowerPoint takes it, or a newer call replaces it', async () => {
+  started.length = 0
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const told = vi.fn()
+  lumo.store.subscribe(({ type, payload }) => type === 'setMacAddinMsg' && told(payload))
+  const fail = async () => {
+    started.at(-1)!.fail('PowerPoint got an error: busy')
+    await vi.advanceTimersByTimeAsync(15_000)
+  }
+  powerPointScript.macro('UpdateLesson', ['lesson'])
+  await vi.advanceTimersByTimeAsync(0)
+  for (let failures = 0; failures < 6; failures++) await fail()
+  expect(started.map(({ macro }) => macro)).toEqual(Array(7).fill('UpdateLesson "lesson"'))
+  expect(told.mock.calls).toEqual([[{ op: 'powerpointbusy' }]])
+
+  powerPointScript.macro('UpdateLesson', [])
+  await fail()
+  expect(started.slice(7).map(({ macro }) => macro)).toEqual(['UpdateLesson '])
+  started.at(-1)!.end()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(started).toHaveLength(8)
 })

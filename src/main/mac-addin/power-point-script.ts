@@ -1,5 +1,6 @@
 /** Every command to PowerPoint on macOS: the add-in's macros and a few actions on its windows. */
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import {
   execString,
   ifRunning,
@@ -10,7 +11,7 @@ import {
   type Parameter,
 } from './apple-script'
 import { addinFile, addinFolder, resources, scriptFolder } from './places'
-import { reportRefusal } from './to-windows'
+import { reportRefusal, toWindows } from './to-windows'
 
 /**
  * The macros that start PowerPoint if it is not running. `activate` also brings it to the front. All others do nothing
@@ -26,6 +27,19 @@ const startingMacros = new Set([
 ])
 const activatingMacros = new Set(['NextView', 'PreviousView', 'EndShow'])
 
+/**
+ * What the lesson depends on: the state that the add-in keeps, and questions whose answers bring the show to the class.
+ * PowerPoint refuses macros while it is busy, for instance with a dialog, so these are repeated until it has taken them
+ * or a newer call of the same macro replaces them.
+ */
+const neededMacros = new Set([
+  ...['HelloEXE', 'UpdateUser', 'UpdateLesson', 'UpdateLang', 'SwitchConfigIndex'],
+  ...['ShowPresAsync', 'CheckDeletedSlides', 'CheckSlideChange', 'GetCurrPresSlides'],
+])
+const longestPause = 15_000
+/** At this failure in a row the teacher is told. */
+const toldFailure = 5
+
 function macroScript(name: string, parameters?: readonly Parameter[], presentation?: string): string {
   const macro = macroCall(name, parameters)
   const call = presentation
@@ -35,19 +49,56 @@ function macroScript(name: string, parameters?: readonly Parameter[], presentati
   return startingMacros.has(name) ? tellPowerPoint(call) : ifRunning(tellPowerPoint(call))
 }
 
-/** Logs a failure; it is not repeated. */
-const attempt = (name: string, script: string): Promise<unknown> =>
-  execString(script).catch(({ message }: Error) => {
-    console.error(`[${name}] exception:%s`, message)
-    if (message.includes('(-1743)')) reportRefusal('automation')
-  })
+/** Resolves to the reason of a failure, which it logs. */
+const attempt = (name: string, script: string): Promise<string | undefined> =>
+  execString(script).then(
+    () => undefined,
+    ({ message }: Error) => {
+      console.error(`[${name}] exception:%s`, message)
+      if (message.includes('(-1743)')) reportRefusal('automation')
+      return message
+    },
+  )
+
+async function untilTaken(
+  name: string,
+  script: string,
+  isWanted: () => boolean,
+): Promise<string | undefined> {
+  let failure = await attempt(name, script)
+  for (let failures = 1; failure !== undefined && isWanted(); failures++) {
+    if (failures === toldFailure && !failure.includes('(-1743)')) toWindows({ op: 'powerpointbusy' })
+    await sleep(Math.min(500 * 2 ** failures, longestPause))
+    // PowerPoint may have ended, and must not start again.
+    if (isWanted()) failure = await attempt(name, ifRunning(script))
+  }
+  return failure
+}
 
 const start = (name: string, script: string): void => void attempt(name, script)
 
 /** The last call of each queue. */
-const calls = new Map<string, Promise<unknown>>()
+const calls = new Map<string, Promise<string | undefined>>()
 /** Each macro has a queue of its own, but a saved problem holds the remark too. */
 const queueOf = (macro: string): string => (macro === 'SetProblem' ? 'SetRemark' : macro)
+
+/** Runs a macro as `powerPointScript.macro` does. Resolves to the reason if PowerPoint has not taken it. */
+export function runMacro(
+  name: string,
+  parameters?: readonly Parameter[],
+  presentation?: string,
+): Promise<string | undefined> {
+  const script = macroScript(name, parameters, presentation)
+  const queue = queueOf(name)
+  const earlier = calls.get(queue) ?? Promise.resolve(undefined)
+  const isNewest = () => calls.get(queue) === call
+  const call: Promise<string | undefined> = earlier.then(() => {
+    if (name === 'SetRemark' && !isNewest()) return undefined
+    return neededMacros.has(name) ? untilTaken(name, script, isNewest) : attempt(name, script)
+  })
+  calls.set(queue, call)
+  return call
+}
 
 export const powerPointScript = {
   /**
@@ -58,16 +109,7 @@ export const powerPointScript = {
    *
    * With a `presentation`, nothing happens while another one is active.
    */
-  macro(name: string, parameters?: readonly Parameter[], presentation?: string): void {
-    const script = macroScript(name, parameters, presentation)
-    const queue = queueOf(name)
-    const earlier = calls.get(queue) ?? Promise.resolve()
-    const call: Promise<unknown> = earlier.then(() => {
-      const isOutdated = name === 'SetRemark' && calls.get(queue) !== call
-      return isOutdated ? undefined : attempt(name, script)
-    })
-    calls.set(queue, call)
-  },
+  macro: (...call: Parameters<typeof runMacro>): void => void runMacro(...call),
 
   /** The heartbeat. Resolves to false if PowerPoint is not running. */
   async xintiao(): Promise<boolean> {

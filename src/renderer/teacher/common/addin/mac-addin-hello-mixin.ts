@@ -112,6 +112,7 @@ export function macAddinHelloMixin(
     installfailed: () => notice(t('addin.TipsInstallFailed')),
     permissionrefused: ({ permission }) =>
       notice(t(permission === 'automation' ? 'addin.TipsNoAutomation' : 'addin.TipsNoPictures')),
+    powerpointbusy: () => notice(t('addin.TipsPowerPointBusy')),
 
     newlesson: initNewlesson,
     presentationopened: recordOpenedPresentation,

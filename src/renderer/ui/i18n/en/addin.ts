@@ -96,6 +96,10 @@ export default {
   NotInstall: "Don't install",
   TipsInstallFailed:
     'The PowerPoint add-in could not be installed: this package does not contain its files, or the installer reported an error. Download Lumora again, then install the add-in in Settings - Applications.',
+  TipsPowerPointBusy:
+    'PowerPoint does not respond, so students may not see the slides. Close any dialog that is open in PowerPoint; Lumora keeps trying.',
+  UploadStopped:
+    'PowerPoint has not exported the presentation, so the upload has stopped. Make sure that the presentation is open, close any dialog in PowerPoint, and upload again.',
   TipsNoAutomation:
     'macOS does not let Lumora control PowerPoint, so you cannot teach with PowerPoint. Open System Settings - Privacy & Security - Automation, and switch on Microsoft PowerPoint below Lumora.',
   TipsNoPictures:

@@ -95,6 +95,10 @@ export default {
   NotInstall: '不安装',
   TipsInstallFailed:
     'PowerPoint插件没有安装成功：此安装包中没有插件的文件，或安装程序报告了错误。您可以重新下载Lumora，之后在设置-应用-PowerPoint插件中重新安装。',
+  TipsPowerPointBusy:
+    'PowerPoint没有响应，学生可能看不到幻灯片。请关闭PowerPoint中打开的对话框，Lumora会继续尝试。',
+  UploadStopped:
+    'PowerPoint没有导出课件，上传已停止。请确认课件已打开，并关闭PowerPoint中打开的对话框，然后重新上传。',
   TipsNoAutomation:
     'macOS不允许Lumora控制PowerPoint，因此无法配合PowerPoint上课。请打开“系统设置-隐私与安全性-自动化”，在Lumora下方勾选Microsoft PowerPoint。',
   TipsNoPictures:
