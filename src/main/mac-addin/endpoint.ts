@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http'
+import { isFromOwnUser } from '../platform/connection-owner'
 
 /** A whole deck can come as one message. All that arrive at a time count together. */
 const maxLength = 256 * 1024 * 1024
@@ -20,9 +21,15 @@ export interface Receiver {
  * address. The answer is always "ok", and says nothing about the message.
  */
 export function createEndpoint({ onRequest, onMessage }: Receiver): Server {
-  function deliver(text: string): void {
+  async function readMessage(request: IncomingMessage): Promise<{ op: string } | undefined> {
+    const { method, url = '', socket } = request
+    const text = method === 'POST' ? await readText(request) : url.replace(/^[^?]*\??/, '')
+    if (method !== 'POST' && method !== 'GET') return undefined
     const message = JSON.parse(text, readField) as { op?: unknown } | null
-    if (typeof message?.op === 'string' && message.op) onMessage(message as { op: string })
+    if (typeof message?.op !== 'string' || !message.op) return undefined
+    // Every user of the computer can reach the port. Signing out asks the teacher anyway.
+    if (message.op === 'endlesson') Object.assign(message, { isUncertain: !(await isFromOwnUser(socket)) })
+    return message as { op: string }
   }
 
   return createServer((request, response) => {
@@ -34,12 +41,10 @@ export function createEndpoint({ onRequest, onMessage }: Receiver): Server {
       return reply()
     }
     onRequest()
-    const { method, url = '' } = request
-    const text = method === 'POST' ? readText(request) : Promise.resolve(url.replace(/^[^?]*\??/, ''))
-    text
+    readMessage(request)
       // The reply ends the connection, and with it a body that is still on its way.
       .finally(reply)
-      .then(content => (method === 'POST' || method === 'GET') && deliver(content))
+      .then(message => message && onMessage(message))
       .catch((error: Error) => console.error('mac addin request:', error.message))
   })
 }

@@ -73,7 +73,20 @@ export function useAddinLink(page: AddinPage = {}) {
   }
 
   const shared = {
-    endlesson: () => page.endLesson?.(),
+    endlesson({ isUncertain }: { isUncertain?: boolean }) {
+      if (!isUncertain || !page.endLesson) return page.endLesson?.()
+      bridge.send('show-main-window')
+      return confirm({
+        data: {
+          title: t('index.isendclass'),
+          message: t('index.endclasstips'),
+          confirmText: t('index.endclass'),
+          cancelText: t('common.cancel'),
+          showCancel: true,
+        },
+        confirm: () => void page.endLesson?.(),
+      })
+    },
     showpresfailed({ isfinal, isreadonly }: { isfinal?: boolean; isreadonly?: boolean }) {
       if (!isfinal && !isreadonly) return
       bridge.send('show-main-window')
