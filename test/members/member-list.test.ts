@@ -60,3 +60,15 @@ it('mutes a member of the meeting, and invites them to speak again', async ({ in
   await button('确认').click()
   await button('邀请发言').waitFor()
 })
+
+it('counts the absent beside a student who joins the class by the code', async ({ inLesson, school }) => {
+  const { page, inviteCode } = inLesson
+  const badge = page.locator('.checkin output')
+  await expect.poll(() => badge.innerText()).toMatch(/^[1-9]\d*\/\d+$/)
+  const [present, size] = (await badge.innerText()).split('/').map(Number) as [number, number]
+  await school.checkIn('Priya Nair', inviteCode)
+  await expect.poll(() => badge.innerText()).toBe(`${present + 1}/${size + 1}`)
+  await page.locator('.checkin .all').click()
+  await page.getByRole('tab', { name: `已签到(${present + 1})` }).waitFor()
+  await page.getByRole('tab', { name: `未签到(${size - present})` }).waitFor()
+})

@@ -1,10 +1,13 @@
 import type { RollcallModel, RollcallRange, RollcallStatus } from '@/shared/constants'
+import type { Absentee } from '@/shared/endpoints/members'
 import { sameId } from '@/shared/records/id'
 import type { Member, RollcallPick, Signin } from '@/shared/records/member'
 import { setters } from '../setters'
 
 export interface MembersState {
   members: Member[]
+  /** Who had not checked in when that was last read. */
+  absence: { totalNum: number; items: Absentee[] } | null
   signinList: Signin[]
   visibleMembers: boolean
   visibleRollcall: boolean
@@ -17,6 +20,7 @@ export interface MembersState {
 
 export const membersState = (): MembersState => ({
   members: [],
+  absence: null,
   signinList: [],
   visibleMembers: false,
   visibleRollcall: false,
@@ -30,6 +34,7 @@ export const membersState = (): MembersState => ({
 export const membersMutations = {
   ...setters<MembersState>()({
     setMembers: 'members',
+    setAbsence: 'absence',
     setSigninList: 'signinList',
     setVisibleMembers: 'visibleMembers',
     setVisibleRollcall: 'visibleRollcall',

@@ -10,7 +10,7 @@ const lessonKeys = [
   'collection', 'collectionMap', 'lessonCollectionMap', 'visibleCollection', 'pdfURL', 'visibleWPS',
   'presentationTag', 'visibleAddin', 'currentProblemInfo', 'presentationProblemsStatus',
   'quizStatusMap', 'subjectiveAnswerType', 'danmuStatus', 'danmus', 'danmuWindowStatus',
-  'rollDanmu', 'unread', 'postList', 'emoji', 'emojis', 'members', 'signinList', 'visibleMembers',
+  'rollDanmu', 'unread', 'postList', 'emoji', 'emojis', 'members', 'absence', 'signinList', 'visibleMembers',
   'visibleRollcall', 'rollcallSelected', 'isSmallRollcall', 'meeting', 'meetingLayout', 'local',
   'localSharing', 'speakers', 'activeSpeakers', 'isLocalJoin', 'isBanned', 'enableTXMeet',
   'invitationLink', 'enablePushUrlLive', 'boardFull', 'lineWidth', 'eraseWidth', 'fillStyle',

@@ -7,6 +7,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { LessonType } from '@/shared/constants'
 import type { Member } from '@/shared/records/member'
 import { useStore } from '@/store'
+import { useAbsence } from './use-absence'
 
 /** After the last retry the list waits for the next reconnect. */
 const retryDelays = [3000, 6000, 12_000, 24_000, 48_000]
@@ -20,6 +21,7 @@ export function useCheckedIn(): void {
   const { onReady, onMessages, whileInLesson } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
+  const readAbsence = useAbsence()
   let cancelRetry = () => {}
   /** Who has checked in since the latest request began, and so may be missing from its reply. */
   let arrivals: Member[] | undefined
@@ -34,6 +36,7 @@ export function useCheckedIn(): void {
       const ids = new Set(listed.map(({ id }) => String(id)))
       dispatch('setMembers', listed)
       for (const member of ownArrivals) if (!ids.has(String(member.id))) dispatch('addMember', member)
+      void readAbsence()
     } catch (error) {
       console.error('[getCheckinList] exception:%s', error)
       const delay = retryDelays[attempt]

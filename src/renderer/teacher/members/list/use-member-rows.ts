@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { getCheckinPage, memberOf } from '@/renderer/features/lesson/lesson-calls'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useAttendance } from '@/renderer/features/lesson/use-attendance'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { TabType } from '@/shared/constants'
@@ -9,6 +10,7 @@ import type { Absentee } from '@/shared/endpoints/members'
 import type { Member } from '@/shared/records/member'
 import { useStore } from '@/store'
 import { computed, ref, shallowRef } from 'vue'
+import { useAbsence } from '../use-absence'
 
 const pageSize = 20
 
@@ -21,7 +23,7 @@ export function useMemberRows() {
   const tab = ref<TabType>(TabType.CheckIn)
   const requests = ref(0)
   const loading = computed(
-    () => requests.value > 0 || (tab.value === TabType.UnCheckIn && !absence.value && !hasFailed.value),
+    () => requests.value > 0 || (tab.value === TabType.UnCheckIn && !state.absence && !hasFailed.value),
   )
   /** The chosen tab's list could not be read. */
   const hasFailed = ref(false)
@@ -67,24 +69,13 @@ export function useMemberRows() {
   })
 
   // Not checked in
-  const absence = shallowRef<{ totalNum: number; items: Absentee[] }>()
+  const readAbsence = useAbsence()
+  const { absentees, notCheckedInCount } = useAttendance()
 
   async function getUnCheckinList(): Promise<void> {
-    const { ok, data } = await whileInLesson(callService('GET', API.teacher.get_uncheckin_list))
+    const ok = await readAbsence()
     if (tab.value === TabType.UnCheckIn) hasFailed.value = !ok
-    if (data) absence.value = { totalNum: data.totalNum ?? 0, items: data.items ?? [] }
   }
-
-  /** Without those who have checked in since the list was fetched. */
-  const absentees = computed(() => {
-    const present = new Set(state.members.map(({ id }) => String(id)))
-    return absence.value?.items.filter(({ id, identityId }) => !present.has(String(identityId ?? id))) ?? []
-  })
-  const notCheckedInCount = computed(() => {
-    if (!absence.value) return Math.max((state.classroom.studentCount ?? 0) - state.members.length, 0)
-    const { totalNum, items } = absence.value
-    return totalNum - (items.length - absentees.value.length)
-  })
 
   // Search
   const found = shallowRef<Member[]>()
