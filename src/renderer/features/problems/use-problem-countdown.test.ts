@@ -17,7 +17,7 @@ let scope = effectScope()
 beforeEach(() => {
   vi.useFakeTimers()
   scope = effectScope()
-  dispatch('setPresentation', { slides: ['a', 'b'].map(id => ({ id, problem: {} })) })
+  dispatch('setPresentation', { id: 1, slides: ['a', 'b'].map(id => ({ id, problem: {} })) })
 })
 afterEach(() => {
   scope.stop()
