@@ -46,9 +46,11 @@ it('hands over what has been written before it stops, for as long as the network
   onTestFinished(line.close)
   line.limit(100_000)
   const input = '-f s16le -ar 44100 -i pipe:0 -c:a aac -b:a 128k -send_buffer_size 20000 -f flv'.split(' ')
-  const push = startPush(input, `rtmp://127.0.0.1:${line.port}/live/${stream}`)
+  const onProgress = vi.fn()
+  const push = startPush(input, `rtmp://127.0.0.1:${line.port}/live/${stream}`, { onProgress })
   // 40 seconds of noise
   push.write(randomBytes(40 * 88_200))
+  await expect.poll(() => onProgress).toHaveBeenCalled()
   expect(await push.stop()).toBe('stopped')
   await expect.poll(() => time).toBeGreaterThan(39_000)
 })
