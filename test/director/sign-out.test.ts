@@ -1,4 +1,5 @@
 import { expect, it } from '../support/fixtures'
+import { openHome } from '../support/sign-in'
 import { createScheme, openDirector, savedScheme } from './director'
 import { editorReady } from './editor'
 import { classroomIdOf, putOnAir } from './on-air'
@@ -32,4 +33,10 @@ it('saves and closes when its user signs out, but asks first on air', async ({
   await expect.poll(() => client.route()).toContain('login')
   expect(director.isClosed()).toBe(true)
   expect(JSON.stringify(await savedScheme(teacher, scheme.liveCasterId))).toContain('Optics')
+
+  // The home page publishes its user only after a second.
+  await openHome(client, '陈志远')
+  const next = await openDirector(client)
+  await expect.poll(async () => (await client.state()).user).toMatchObject({ name: '陈志远' })
+  await next.getByText('新建导播方案').waitFor()
 })

@@ -24,12 +24,15 @@ const userWindows = [
 
 /** Nobody finds open what another user has left. */
 export function followUser(): void {
+  /** Whose director may still be open. */
   let owner: Id | undefined
   lumo.store.subscribe(({ type, payload: user }) => {
     if (type !== 'setUser') return
     if (!user) {
       lumo.user = undefined
       for (const window of userWindows) window.close()
+      // The next user can open a director before the home page has published who that is.
+      if (!directorWindow.win) owner = undefined
       return
     }
     // It outlives an expired sign-in, so that its user can sign in again and save.
