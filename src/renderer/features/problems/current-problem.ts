@@ -22,7 +22,8 @@ export function useCurrentProblem() {
 
 /** The slide of any problem of the lesson, and its presentation. */
 export function findProblemSlide(id: Id) {
-  return Object.values(useStore().state.presentationMap)
+  const { presentation, presentationMap } = useStore().state
+  return [...(presentation ? [presentation] : []), ...Object.values(presentationMap)]
     .flatMap(presentation => presentation.slides.map(slide => ({ presentation, slide })))
     .find(({ slide }) => sameId(problemIdOf(slide), id))
 }
