@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService, type CallResult } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
+import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
@@ -127,7 +128,8 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     const live = isClosed() ? undefined : await startLive(record)
     if (isClosed() || hasPushFailed) {
       // The class must not wait for a stream that has ended.
-      if (live) await callService('POST', API.teacher.new_stop_live, { liveId: live.liveId })
+      if (live)
+        void untilAnswered(() => callService('POST', API.teacher.new_stop_live, { liveId: live.liveId }))
       return isClosed() ? undefined : endAttempt(networkFailure)
     }
     if (!live) {
