@@ -116,6 +116,10 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
     await page.locator('#J_addin').waitFor()
     await expectSameSlides(client, addin, school)
   }
+  async function endShow(): Promise<void> {
+    await addin.press('end-show')
+    await page.locator('#J_addin').waitFor({ state: 'detached' })
+  }
 
   await show(1)
   const problem = slideNumbers.singleChoice
@@ -123,17 +127,17 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await button('发送题目').click()
   await button('发送', page.getByRole('dialog')).click()
   await button('收题').waitFor()
-  await addin.press('end-show')
+  await endShow()
 
   await show(2)
-  await addin.press('end-show')
+  await endShow()
 
   await addin.press('insert-slide', { presentation: 1, to: 2 })
   await addin.press('delete-slide', { to: problem + 2 })
   await addin.press('move-slide', { from: 1, to: 4 })
   await page.waitForTimeout(5000)
   await show(2)
-  await addin.press('end-show')
+  await endShow()
 
   await show(1)
   await addin.press('go-to', { to: problem + 1 })

@@ -67,9 +67,8 @@ export const slideMessages = {
     checkCurrSlideCover(message.to)
   },
 
-  async prestotal({ total }: FromMacAddin<'prestotal'>) {
-    if (!shownName || (await powerPointScript.getActivePresentation()) === shownName) setPrestotal(total)
-  },
+  // Only the checks need it, and each edit sends it anew before them.
+  prestotal: ({ total }: FromMacAddin<'prestotal'>) => setPrestotal(total),
   startupdatechanges() {
     holdPictures()
     setTimeout(() => ask('CheckDeletedSlides'), 1000)
