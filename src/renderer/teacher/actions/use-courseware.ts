@@ -28,6 +28,7 @@ export function useCourseware() {
   /** False while the file that was chosen last has time to open. */
   const visibleInput = refAutoReset(true, 5000)
   let isChoosing = false
+  let lastChosen: ChosenFile | undefined
 
   /** The explanation is shown once, before the first file. */
   function handleVisibleOpenCourseware(flag: boolean): void {
@@ -55,9 +56,13 @@ export function useCourseware() {
       return toast({ message: t('teacher.fileunreadable'), type: 'warning', duration: 3000 })
 
     visibleInput.value = false
-    if (kind === 'pdf' && currentSource()) {
+    lastChosen = file
+    const shown = currentSource()
+    if (kind === 'pdf' && shown) {
       const { findPdfFault } = await import('@/renderer/features/slides/pdf-document')
       const fault = await whileInLesson(findPdfFault(file.url!))
+      // On a slow drive that takes a while, in which the teacher may have opened something else.
+      if (file !== lastChosen || (currentSource() ?? shown) !== shown) return
       if (fault) {
         visibleInput.value = true
         return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })
