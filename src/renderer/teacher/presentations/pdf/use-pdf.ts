@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { sleep } from '@/renderer/common/common-utils'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
@@ -10,6 +11,9 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { PageImages } from './page-images'
 import { openPdf, type PdfError } from '@/renderer/features/slides/pdf-document'
 import { PdfUpload } from './pdf-upload'
+
+/** From a slow network drive, a large file takes minutes. */
+const longestCopyWait = 10_000
 
 export interface PdfFile {
   url: string
@@ -62,11 +66,10 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
     else void allowStart()
   }
 
-  const isWaiting = () => state.lessonStatus === LessonAllStatus.waiting
-
-  /** From then on the lesson doesn't need the teacher's file any longer. */
+  /** From then on the lesson mostly doesn't need the teacher's file any longer. */
   async function allowStart(): Promise<void> {
-    if ((await isCopied) && !signal.aborted && isWaiting())
+    const isGone = (await Promise.race([isCopied, sleep(longestCopyWait)])) === false
+    if (!isGone && !signal.aborted && state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
@@ -83,7 +86,7 @@ export function usePdf({ url, name, resume }: PdfFile, { onUnusable, onWarning }
   void isCopied.then(isCopied => {
     if (isCopied || signal.aborted) return
     // A show goes on with the pages that are drawn.
-    const report = isWaiting() ? onUnusable : onWarning
+    const report = state.lessonStatus <= LessonAllStatus.canStartLesson ? onUnusable : onWarning
     report(t('teacher.pdfgone', { name }))
   })
   open().catch((error: PdfError) => {
