@@ -37,6 +37,8 @@ export interface Slide {
   problem?: SlideProblem
   note?: string
   WPSSlideId?: string
+  /** Of a cloud document's slide. */
+  text?: string
   tags?: Record<string, unknown>
   /** 1 if the student has marked it as unclear, as a favourite. */
   question?: 0 | 1

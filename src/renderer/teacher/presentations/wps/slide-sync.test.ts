@@ -39,7 +39,7 @@ afterEach(() => {
 })
 
 /** Opens a document whose slides have these ids. */
-async function open(ids: string[], earlier?: Presentation) {
+async function open(ids: string[], earlier: Presentation[] = []) {
   const post = vi.fn()
   const uploadSlides = [{ index: 0, id: 'of an earlier lesson', cover: 'first', key: 'first' }]
   const info = { title: '光', width: 16, height: 9, total: ids.length, uploadSlides }
@@ -47,10 +47,10 @@ async function open(ids: string[], earlier?: Presentation) {
   const options = { post, onDelayed() {}, onCreated() {}, onParsed() {}, onChanged() {}, onResumed }
   const sync = new SlideSync(info, options, earlier)
   await vi.advanceTimersByTimeAsync(0)
-  const parse = (from = 0, to = ids.length) =>
+  const parse = (from = 0, to = ids.length, text = '') =>
     sync.handle({
       op: 'parseslides',
-      data: ids.map((slideId, index) => ({ index, slideId })).slice(from, to),
+      data: ids.map((slideId, index) => ({ index, slideId, shapes: [{ text }] })).slice(from, to),
     })
   return { sync, post, parse, onResumed }
 }
@@ -138,7 +138,8 @@ it('knows the slides of a document that is opened again and was edited in betwee
   first.sync.stop()
   dispatch('setPresentation', null)
 
-  const { parse, onResumed } = await open([...'daXc'], state.presentationMap['7'] as Presentation)
+  const earlier = [state.presentationMap['7'] as Presentation]
+  const { parse, onResumed } = await open([...'daXc'], earlier)
   parse(0, 2)
   await vi.runAllTimersAsync()
   expect([operations, state.presentation]).toEqual([[], null])
@@ -154,6 +155,14 @@ it('knows the slides of a document that is opened again and was edited in betwee
     slides: [{ id: 's3' }, { id: 's0' }, { WPSSlideId: 'X' }, { id: 's2' }],
   })
   expect(onResumed).toHaveBeenCalledWith(3)
+
+  const creations = () => vi.mocked(callService).mock.calls.filter(([, , body]) => 'title' in (body ?? {}))
+  const before = creations().length
+  const other = await open([...'abc'], earlier)
+  other.parse(0, 3, '另一份同名、同号的文档')
+  await vi.runAllTimersAsync()
+  expect(creations()).toHaveLength(before + 1)
+  expect(operations).toHaveLength(3)
 })
 
 it('lets a long document start after five seconds, and asks for its pictures in tens as they are parsed', async () => {

@@ -62,8 +62,6 @@ export class SlideSync {
   /** The service's ids of slides that were deleted. */
   private readonly deleted = new Set<string>()
   private serviceSlides = new ServiceSlides([])
-  /** What the lesson has of a document that is opened again, until each slide has been compared with it. */
-  private earlier: readonly Slide[] = []
   private queue = Promise.resolve()
   /** More pictures were wanted while no slide was parsed yet. */
   private pending = false
@@ -76,15 +74,11 @@ export class SlideSync {
   constructor(
     { title, width, height, total, uploadSlides }: BaseInfo,
     private readonly options: SyncOptions,
-    earlier?: Presentation,
+    /** The lesson's documents of this title, until all slides have been compared with theirs. */
+    private earlier: readonly Presentation[] = [],
   ) {
     const scale = Math.min(screen.width / width, screen.height / height)
-    if (earlier) {
-      this.earlier = earlier.slides
-      this.serviceSlides = new ServiceSlides(earlier.slides, this.signal)
-    }
     this.presentation = shallowReactive({
-      id: earlier?.id,
       title,
       width: width * scale,
       height: height * scale,
@@ -160,9 +154,15 @@ export class SlideSync {
 
   private async onParsed(entries: ParsedSlide[], isNamedFirst: boolean): Promise<void> {
     entries.forEach(entry => this.takeContent(entry))
-    const parsed = entries.flatMap(({ index }) => this.slides[index] ?? [])
+    let parsed = entries.flatMap(({ index }) => this.slides[index] ?? [])
+    if (this.earlier.length > 0) {
+      this.pending = true
+      if (!this.slides.every(({ WPSSlideId }) => WPSSlideId)) return
+      await this.resumeOrCreate()
+      if (this.signal.aborted) return
+      parsed = this.slides
+    }
     this.options.onParsed(parsed)
-    if (this.earlier.length > 0 && this.slides.every(({ WPSSlideId }) => WPSSlideId)) await this.resume()
     const isFirst = isNamedFirst || entries.some(({ index }) => index === 1)
     if (isFirst || this.pending) this.askForMore()
     if (isFirst && this.isLong && this.store.state.fullscreen) this.allowStart()
@@ -177,8 +177,6 @@ export class SlideSync {
   private takeContent({ index, slideId, shapes, tags }: ParsedSlide): void {
     const slide = this.slides[index]
     if (!slide) return
-    const { id } = this.earlier.find(({ WPSSlideId }) => sameId(WPSSlideId, slideId)) ?? {}
-    if (id) slide.id = slide.slideId = id
     slide.WPSSlideId = slideId
     if (slide.status === SlideStatus.INIT) {
       slide.status = SlideStatus.PARSED
@@ -187,6 +185,7 @@ export class SlideSync {
     if (shapes) {
       this.documentShapes.set(slideId, shapes)
       slide.shapes = mediaShapes(shapes)
+      slide.text = shapes.map(({ text }) => text).join('')
     }
     if (!tags) return
     slide.tags = tags
@@ -196,24 +195,41 @@ export class SlideSync {
 
   private async onFirstPictures(entries: UploadedSlide[]): Promise<void> {
     this.takePictures(entries)
-    const { signal } = this
-    const { onDelayed, onCreated } = this.options
     // The page parses the slides next.
-    if (this.earlier.length > 0) return onCreated(true)
+    if (this.earlier.length > 0) return this.options.onCreated(true)
     if (this.presentation.id) return this.sendPictures()
+    const ok = await this.create()
+    if (!this.signal.aborted) this.options.onCreated(ok)
+  }
 
-    const ok = await createUntilAnswered(this.presentation, { signal, onDelayed })
-    if (signal.aborted) return
+  private async create(): Promise<boolean> {
+    const { signal } = this
+    const ok = await createUntilAnswered(this.presentation, { signal, onDelayed: this.options.onDelayed })
+    if (signal.aborted) return ok
     this.serviceSlides = new ServiceSlides(this.slides, signal)
     if (ok && this.isLong) this.startTimer = setTimeout(() => this.allowStart(), startDelay)
     else if (ok) this.allowStart()
-    onCreated(ok)
+    return ok
+  }
+
+  /** Another document may have the same title. */
+  private async resumeOrCreate(): Promise<void> {
+    const known = this.earlier.find(({ slides }) => isSameDocument(slides, this.slides))
+    this.earlier = []
+    if (known) return this.resume(known)
+    if (!(await this.create()) && !this.signal.aborted) this.options.onCreated(false)
   }
 
   /** The document goes on where it was, with its sent questions. The service gets the edits that were made in between. */
-  private async resume(): Promise<void> {
-    this.earlier = []
-    const { id } = this.presentation
+  private async resume({ id, slides }: Presentation): Promise<void> {
+    this.presentation.id = id
+    this.serviceSlides = new ServiceSlides(slides, this.signal)
+    for (const slide of this.slides) {
+      const before = slides.find(({ WPSSlideId }) => sameId(WPSSlideId, slide.WPSSlideId))
+      if (!before?.id) continue
+      slide.id = slide.slideId = before.id
+      if (slide.problem) slide.problem = { ...slide.problem, problemId: before.id }
+    }
     const place = this.store.state.lesson?.records?.[id!]
     const index = Math.max(
       this.slides.findIndex(slide => sameId(slide.id, place?.sid)),
@@ -244,7 +260,7 @@ export class SlideSync {
   private async sendPictures(): Promise<void> {
     clearTimeout(this.resendTimer)
     const { presentation, signal } = this
-    if (!presentation.id || this.earlier.length > 0) return
+    if (!presentation.id) return
     const hasSlides = await this.sendMissedChanges()
     const hasPictures =
       unsentSlides(presentation).length === 0 || (await updateSlides(presentation, { signal }))
@@ -301,6 +317,13 @@ export class SlideSync {
     if (state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
+}
+
+/** Slides have ids that are unique only within their document, and it may have been edited. */
+function isSameDocument(before: readonly Slide[], now: readonly Slide[]): boolean {
+  const isKept = ({ WPSSlideId, text }: Slide) =>
+    before.some(slide => sameId(slide.WPSSlideId, WPSSlideId) && slide.text === text)
+  return 2 * now.filter(isKept).length >= Math.min(before.length, now.length)
 }
 
 /** The players here and on the students' side read a shape's box by the add-in's names. */

@@ -26,7 +26,7 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
     if (info.total > 0) {
       sync.value?.stop()
       // The page tells no more of a document than its title.
-      const earlier = Object.values(state.presentationMap).findLast(
+      const earlier = Object.values(state.presentationMap).filter(
         ({ title, slides }) => title === info.title && slides.some(({ WPSSlideId }) => WPSSlideId),
       )
       dispatch('setPresentation', null)
@@ -53,7 +53,7 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
           switchSlide(slideIndex)
         },
       }
-      sync.value = new SlideSync(info, options, earlier as Presentation | undefined)
+      sync.value = new SlideSync(info, options, earlier as Presentation[])
     }
     dispatch('setLessonStatus', LessonAllStatus.waiting)
     if (state.slideIndex > 0 || pageIndex > 0) switchSlide(0)
