@@ -6,8 +6,8 @@ import type { UpdateInfo } from '@/shared/records/update'
 import { autoUpdater as systemUpdater } from '@/shell'
 import updater, { type UpdateInfo as Found } from 'electron-updater'
 import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
 import { lumo } from '../lumo'
-import { run } from '../platform/run'
 import { feedAddress } from './feed'
 import type { FullUpdates, Report } from './full-updates'
 
@@ -70,11 +70,13 @@ export function electronUpdates(report: Report): FullUpdates {
   }
 }
 
-/** The version of an installer for Windows. */
+/** The version of an installer for Windows, from the file itself: some schools block PowerShell. */
 async function versionOf(file: string): Promise<string> {
-  const path = `'${file.replaceAll("'", "''")}'`
-  const script = `(Get-Item -LiteralPath ${path}).VersionInfo.ProductVersion`
-  return (await run('powershell', '-NoProfile', '-Command', script)).trim()
+  const content = await readFile(file)
+  const start = content.indexOf('VS_VERSION_INFO', 0, 'utf16le')
+  if (start < 0) throw new Error('The installer has no version')
+  // Its four numbers stand in pairs, the second of each pair first.
+  return [52, 50, 56, 54].map(offset => content.readUInt16LE(start + offset)).join('.')
 }
 
 const asInfo = ({ version, releaseNotes, releaseName, releaseDate }: Found): UpdateInfo => ({
