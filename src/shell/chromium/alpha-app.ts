@@ -9,6 +9,7 @@ const manifest = {
   version: '1',
   app: { background: { scripts: ['background.js'] } },
   permissions: [
+    'alarms',
     'app.window.alpha',
     'app.window.fullscreen',
     'app.window.fullscreen.overrideEsc',
@@ -17,8 +18,10 @@ const manifest = {
   ],
 }
 
-// Chromium unloads a background page that has been idle for 15 s, whether DevTools is attached or not.
-const backgroundScript = `setInterval(() => chrome.runtime.getPlatformInfo(() => {}), 2000)
+// Chromium unloads a background page that has been idle for 15 s, whether DevTools is attached or not. An alarm
+// keeps it busy, and loads it again if it was unloaded all the same, as happens when all processes were stopped.
+const backgroundScript = `chrome.alarms.onAlarm.addListener(() => {})
+chrome.alarms.create({ periodInMinutes: 0.05 })
 self.ready = true`
 
 /** Chromium runs these to add the app to the user's menus, and to pass every `window.open` to a browser. */
@@ -41,7 +44,7 @@ export class AlphaApp {
   private readonly stubs: string
   private onReady!: (page?: DevToolsSession) => void
   /** Undefined if this Chromium does not run packaged apps. */
-  private readonly backgroundPage = new Promise<DevToolsSession | undefined>(done => (this.onReady = done))
+  private backgroundPage!: Promise<DevToolsSession | undefined>
   private settled = false
   private onNextWindow?: (session: DevToolsSession, targetId: string) => void
 
@@ -54,7 +57,15 @@ export class AlphaApp {
     writeFileSync(join(this.folder, 'background.js'), backgroundScript)
     writeFileSync(join(this.folder, 'empty.html'), '<!doctype html>')
     for (const tool of desktopTools) writeFileSync(join(this.stubs, tool), '#!/bin/sh\n', { mode: 0o755 })
-    setTimeout(() => this.onReady(), startTimeout).unref()
+    this.expectBackgroundPage()
+  }
+
+  private expectBackgroundPage(): void {
+    this.settled = false
+    this.backgroundPage = new Promise(done => {
+      this.onReady = done
+      setTimeout(() => done(undefined), startTimeout).unref()
+    })
     void this.backgroundPage.then(() => (this.settled = true))
   }
 
@@ -84,7 +95,10 @@ export class AlphaApp {
   private async pollUntilReady(session: DevToolsSession): Promise<void> {
     while (!this.settled) {
       const reply = await session.send('Runtime.evaluate', { expression: 'self.ready' }).catch(() => {})
-      if (reply?.result.value === true) return this.onReady(session)
+      if (reply?.result.value === true) {
+        void session.ended.then(() => this.expectBackgroundPage())
+        return this.onReady(session)
+      }
       await wait(10, undefined, { ref: false })
     }
   }
