@@ -4,6 +4,7 @@ import { sameId } from '@/shared/records/id'
 import { EventEmitter } from 'node:events'
 import { lumo } from '../lumo'
 import { aiAssistantWindow, assistantToolbarWindow } from '../windows/assistant-windows'
+import { sentXintiao } from './link'
 import { powerPointScript } from './power-point-script'
 
 const { macro } = powerPointScript
@@ -39,6 +40,8 @@ async function checkPowerPointState(): Promise<void> {
   if (aiAssistantWindow.win || assistantToolbarWindow.win) {
     const powerPoint = await powerPointScript.getActivePowerPoint()
     if (powerPoint?.collapsed && !powerPoint.visible) closeWith(powerPoint.name)
+    // Its heartbeat would tell of a crash up to half a minute later.
+    if (!powerPoint) sentXintiao(true)
   }
   setTimeout(() => void checkPowerPointState(), pollInterval)
 }

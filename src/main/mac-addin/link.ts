@@ -1,6 +1,7 @@
 /** The state of the link with the add-in on macOS, and its heartbeat. */
 import { AddinStatusMap } from '@/shared/constants'
 import { AddinLink, lumo } from '../lumo'
+import { aiAssistantWindow, assistantToolbarWindow } from '../windows/assistant-windows'
 import { powerPointScript } from './power-point-script'
 import { toWindows } from './to-windows'
 import { failUpload } from './upload-failure'
@@ -62,6 +63,8 @@ async function callAddin(): Promise<void> {
   if (signs !== before) return sentXintiao()
   console.log('PowerPoint has ended without a message')
   onCloseConnection()
+  aiAssistantWindow.close()
+  assistantToolbarWindow.close()
   // Nobody else would end the show, and the lesson's window would stay on top of everything.
   const { addinStatus: stage } = lumo.store.state
   if (stage > AddinStatusMap.STARTING && stage < AddinStatusMap.QUIT) toWindows({ op: 'showfinished' })
