@@ -100,11 +100,14 @@ function enterFullScreen(flag: boolean): true {
   return true
 }
 
+let coversMacSlideShow = false
+
 /** In a full-screen space of its own the window would have black behind it instead of the slides. */
 function coverMacSlideShow(): void {
   const { main } = lumo
   const { win } = main
   if (!win) return
+  coversMacSlideShow = true
   if (isFullScreen(win)) {
     win.once('leave-full-screen', coverMacSlideShow)
     return main.setFullScreen(false)
@@ -119,6 +122,7 @@ function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void
   const { win } = lumo.main
   if (!win) return
   const hasCovered = win.isSimpleFullScreen()
+  coversMacSlideShow = false
   win.off('leave-full-screen', coverMacSlideShow)
   setFullScreen(win, false)
   win.setSimpleFullScreen(false)
@@ -127,10 +131,11 @@ function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void
   // It may still be in the animation out of a full screen of its own.
   if (!hasCovered) return minimizes ? lumo.main.minimize() : undefined
   setTimeout(() => {
-    if (win.isDestroyed()) return
+    // The next show may have started already.
+    if (win.isDestroyed() || coversMacSlideShow) return
     win.setSimpleFullScreen(true)
     setImmediate(() => {
-      if (win.isDestroyed()) return
+      if (win.isDestroyed() || coversMacSlideShow) return
       win.setSimpleFullScreen(false)
       // Without a presentation behind it, the teacher would face an empty desktop.
       if (minimize && lumo.macAddin?.isLinked()) win.minimize()

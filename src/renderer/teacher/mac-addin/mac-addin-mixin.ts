@@ -38,6 +38,7 @@ export function macAddinMixin() {
   let cancelSettling = () => {}
   let cancelFirstSlide = () => {}
   let hasCoveredShow = false
+  let finishing = 0
   let isLeaving = false
   onLeave(() => void (isLeaving = true))
 
@@ -49,6 +50,7 @@ export function macAddinMixin() {
 
   async function beginslideshow(): Promise<void> {
     cancelTryFullscreen()
+    cancelAnimationFrame(finishing)
     await closeOwnView()
     hasCoveredShow = true
     bridge.send('mac-main-show')
@@ -189,7 +191,7 @@ export function macAddinMixin() {
     dispatch('setVisibleAddin', false)
     dispatch('setAddinStatus', AddinStatusMap.QUIT)
     const showsOwnView = state.visibleWPS || state.visibleCollection || state.pdfURL !== null
-    requestAnimationFrame(() => bridge.send('mac-show-finished', { minimize: !showsOwnView }))
+    finishing = requestAnimationFrame(() => bridge.send('mac-show-finished', { minimize: !showsOwnView }))
   }
 
   useMacAddinMessages({
