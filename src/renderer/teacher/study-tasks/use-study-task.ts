@@ -65,7 +65,8 @@ export function useStudyTask() {
     if (!data) return
     data.list.forEach(addStudent)
     taskStart = data.startTime
-    total.value = data.totalCount
+    // Replies may overtake each other, and nobody who has started leaves the task.
+    total.value = Math.max(total.value, data.totalCount)
     hasMore.value = Math.ceil(data.totalCount / pageSize) > page
     if (hasMore.value) pageIndex = page + 1
     if (page > 1) return
@@ -121,7 +122,10 @@ export function useStudyTask() {
       identityId: user.id,
       taskId: task,
     })
-    if (data && task === taskId.value) addStudent(data)
+    if (!data || task !== taskId.value) return
+    addStudent(data)
+    // Only the service knows whether the student has just started or is on a page that is still to be read.
+    if (hasMore.value) void fetchStudentList()
   }
 
   function end(time: number): void {

@@ -45,8 +45,11 @@ const refreshInterval = 1500
 export function useProblemResult(problem_id: string, type: number) {
   const problemtype = ref<TypeName>(typeNames[type] ?? 'SingleChoice')
   const result = shallowRef<ProblemResult>()
+  let started = 0
+  let shown = 0
 
   async function getProblemResult(): Promise<void> {
+    const cycle = ++started
     const reply = await callService('GET', API.problem.problem_histogram, { problem_id })
     if (!reply.ok && reply.reason !== 'refused') return
     const histogram: Partial<ProblemHistogram> = reply.data ?? {}
@@ -54,12 +57,19 @@ export function useProblemResult(problem_id: string, type: number) {
       problemtype.value = 'MultipleChoiceMA'
     }
 
+    /** Neither an older reply nor a refused count replaces what is shown. */
+    function show(next: ProblemResult): void {
+      if (cycle < shown || (!reply.ok && result.value)) return
+      if (reply.ok) shown = cycle
+      result.value = next
+    }
+
     if (problemtype.value === 'FillBlank') {
       const { data } = await callService('GET', API.problem.problem_blank_detail, { problem_id })
-      if (data) result.value = blankResult(histogram, data.correct.length)
+      if (data) show(blankResult(histogram, data.correct.length))
     } else {
       const { data } = await callService('GET', API.problem.problem_choice_detail, { problem_id })
-      if (data) result.value = choiceResult(histogram, data)
+      if (data) show(choiceResult(histogram, data))
     }
   }
 
