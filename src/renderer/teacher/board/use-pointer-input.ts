@@ -10,7 +10,7 @@ interface OpenStroke {
   pointerId: number
   action: BoardStroke['action']
   coords: StrokePoint[]
-  /** Where the ink ends, which lags half a move behind the pointer. */
+  /** Where the ink ends, which lags half a move behind the pointer; or where the eraser was. */
   lastDrawn: Point
   startedAt: number
 }
@@ -59,12 +59,22 @@ export function usePointerInput(
     })
   }
 
-  /** The pointer is the top-left corner of the eraser; its centre is what the class gets. */
-  function eraseLine({ coords }: OpenStroke, { x, y }: Point): void {
+  /**
+   * The pointer is the top-left corner of the eraser; its centre is what the class gets. Every device clears at the
+   * stroke's points only, so a quick move needs some between the pointer's own.
+   */
+  function eraseLine(open: OpenStroke, point: Point): void {
     const size = state.eraseWidth
-    const mark = sized({ x: x + size / 2, y: y + size / 2 }, size)
-    eraseAt(surface.context(), mark)
-    coords.push(mark)
+    const { x, y } = open.lastDrawn
+    const [dx, dy] = [point.x - x, point.y - y]
+    const steps = Math.max(1, Math.ceil(Math.hypot(dx, dy) / (size / 4)))
+    for (let step = 1; step <= steps; step++) {
+      const part = step / steps
+      const mark = sized({ x: x + dx * part + size / 2, y: y + dy * part + size / 2 }, size)
+      eraseAt(surface.context(), mark)
+      open.coords.push(mark)
+    }
+    open.lastDrawn = point
   }
 
   function follow(event: PointerEvent, isFinal: boolean): void {
