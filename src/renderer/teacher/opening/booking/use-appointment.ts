@@ -46,10 +46,10 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
   const hasFailed = ref(false)
   const busy = ref(false)
 
-  const today = new Date()
-  const titlePlaceholder = computed(() =>
-    appointmentId ? '' : t('index.coursedate', { month: today.getMonth() + 1, date: today.getDate() }),
-  )
+  const titlePlaceholder = computed(() => {
+    const day = new Date(schedule.startDate || Date.now())
+    return appointmentId ? '' : t('index.coursedate', { month: day.getMonth() + 1, date: day.getDate() })
+  })
   const meetingTitlePlaceholder = computed(() =>
     classroom.value ? `${course.value?.name} - ${classroom.value.name}` : '',
   )
