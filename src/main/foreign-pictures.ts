@@ -1,4 +1,4 @@
-import { fetchPicture } from './addin/pictures'
+import { fetchLimited } from './addin/pictures'
 
 /** A page needs 200 MB to draw such a picture. */
 const maxPixels = 50_000_000
@@ -8,10 +8,11 @@ const maxPixels = 50_000_000
  * can multiply their parts, and small files that unpack to gigabytes.
  */
 export async function fetchForeignPicture(address: string) {
-  const { type, content } = await fetchPicture(address)
+  const { type, content } = await fetchLimited(address)
   const { imageSize } = await import('image-size')
   const { type: format, width, height } = imageSize(content)
   if (/svg/i.test(`${type} ${format}`) || width * height > maxPixels)
     throw new Error(`not safe to draw: ${format}, ${width} x ${height}`)
-  return { type, content }
+  // Some storage services send another type, and nothing but a picture may come from the pages' own origin.
+  return { type: `image/${format}`, content }
 }

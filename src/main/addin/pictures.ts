@@ -22,21 +22,20 @@ export async function savePicture(ending: string, content: Uint8Array): Promise<
   return path
 }
 
-/** The address comes from outside, so the request carries no cookies, and only a picture is taken. */
-export async function fetchPicture(address: string) {
+/** The address comes from outside, so the request carries no cookies. */
+export async function fetchLimited(address: string) {
   const url = new URL(address)
   if (url.protocol !== 'https:') throw new Error('not a secure web address')
   const signal = AbortSignal.timeout(downloadTimeout)
   const response = await net.fetch(url.href, { signal, credentials: 'omit' })
   if (!response.ok) throw new Error(`HTTP status ${response.status}`)
-  const type = response.headers.get('content-type') ?? ''
-  const ending = pictureEnding(url, type)
-  if (!ending) throw new Error(`not a picture: ${type}`)
-  return { type, ending, content: await readLimited(response) }
+  return { url, type: response.headers.get('content-type') ?? '', content: await readLimited(response) }
 }
 
 export async function downloadPicture(address: string) {
-  const { type, ending, content } = await fetchPicture(address)
+  const { url, type, content } = await fetchLimited(address)
+  const ending = pictureEnding(url, type)
+  if (!ending) throw new Error(`not a picture: ${type}`)
   return { path: await savePicture(ending, content), type, content }
 }
 
