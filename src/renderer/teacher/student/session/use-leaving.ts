@@ -52,7 +52,11 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
    * `hasExpired` anyway.
    */
   async function handleLogout({ hasExpired = false } = {}): Promise<boolean> {
-    if (!hasExpired && !(await leaveDirector())) return false
+    if (!hasExpired) {
+      // This window must not lie over the director's question.
+      bridge.send('set-always-top', { alwaysOnTop: false })
+      if (!(await leaveDirector())) return false
+    }
     if (state.student.hasJoined) {
       handleLeaveInteractive()
       // After the sign-out the service would not take the leave any more.
@@ -63,7 +67,6 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
     } catch (error) {
       console.error('[handleLogout] exception:%s', error)
       if (!hasExpired) {
-        bridge.send('set-always-top', { alwaysOnTop: false })
         toast({ message: t('index.networkerrtips'), type: 'warning' })
         return false
       }
