@@ -135,7 +135,7 @@ it('plays a shared video, whose keys change no card', async ({ rig, school }) =>
   }
 })
 
-it('opens a picture that comes before the first slide, and shows pages of every shape whole', async ({
+it('opens a picture that comes before the first slide, then that slide, and shows pages of every shape whole', async ({
   rig,
   school,
 }) => {
@@ -145,8 +145,9 @@ it('opens a picture that comes before the first slide, and shows pages of every 
   const student = await rig.asStudent()
   await phone.post('/api/v3/lesson/share/screenshot', { url: `${cover}?screenshot` })
   await expect.poll(student.route).toContain('/student/ppt/')
+  const route = await student.route()
   show(1)
-  await openCard(student, CardType.SLIDE)
+  await expect.poll(student.route).not.toBe(route)
   const picture = student.page.locator('.lesson-ppt img')
   const shown = () =>
     picture.evaluate((img: HTMLImageElement) => [

@@ -39,7 +39,10 @@ export function useCardSelection(): void {
 
   function follow(card: TimelineCard): void {
     const current = followed ?? student.currSlide
-    const isWatching = current && current.index === student.slideIndex && isSlideOrBoard(current)
+    const isWatching = current
+      ? current.index === student.slideIndex && isSlideOrBoard(current)
+      : // It has opened by itself, because there was no slide yet.
+        student.cards[student.slideIndex]?.type === CardType.SCREENSHOT
     if (!isWatching || !(isSlideOrBoard(card) || card.type === CardType.PROBLEM)) return
     if (card.index !== student.slideIndex) dispatch('student/setIsAutoJump', card.type === CardType.SLIDE)
     followed = card
