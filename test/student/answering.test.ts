@@ -244,9 +244,10 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   expect(await page.getByPlaceholder('输入文字').inputValue()).toBe('火箭')
   await school.fail('/api/v3/lesson/problem/group/subjective/status', { status: 500 })
   await button('提交答案').click()
-  await page.getByText('网络链接不畅，请稍后重试').waitFor()
-  await button('提交答案').click()
+  // What was pressed in time waits for the network, but replaces nobody's answer without a question.
+  await expect.poll(() => stored(student, 'answer_problem')).toContain('火箭')
   await page.getByText('已有人提交答案').waitFor()
+  await button('提交答案').click()
   await button('提交').click()
   await page.locator('.sent', { hasText: '王梓涵' }).getByText('火箭').waitFor()
   expect(await button('修改答案').count()).toBe(0)

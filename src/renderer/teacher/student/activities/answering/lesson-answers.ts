@@ -65,10 +65,10 @@ function createLessonAnswers() {
     else toast({ type: 'error', message: tFamily('code', code) || t('student.submitfailed', { code }) })
   }
 
-  /** Sends an answer and tells the student how it went. Resolves to the code. */
-  async function send(record: SentAnswer): Promise<number> {
+  /** Sends an answer, or only queues it if `isOffline`, and tells the student how it went. Resolves to the code. */
+  async function send(record: SentAnswer, isOffline = false): Promise<number> {
     const own = queue() // an expired sign-in clears the user before the call returns
-    const code = await submit(record)
+    const code = isOffline ? AnswerCode.failed : await submit(record)
     tell(code)
     if (code === AnswerCode.failed) {
       own.saveAnswer(record)

@@ -38,7 +38,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
   }
 
   function complete(): void {
-    // The time may have run out while the answer was under way.
+    // The time may run out while the answer is under way.
     Object.assign(clock, { isComplete: true, isTaken: Boolean(summary.value.isComplete), timeOver: false })
     endTiming()
   }
@@ -50,22 +50,24 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
   // The time may have been extended or ended while the socket was closed.
   useLessonSession().onMessages({ hello: askForTiming })
 
-  answers.onRefused((id, code) => {
-    if (!sameId(id, problemID) || summary.value.isComplete) return
+  function refuse(code: number): void {
     clock.isComplete = false
     onRefused()
     // The student may want to replace the team mate's answer.
     if (code === AnswerCode.overtaken) canSubmitFn()
     askForTiming()
+  }
+  answers.onRefused((id, code) => {
+    if (sameId(id, problemID) && !summary.value.isComplete) refuse(code)
   })
 
   /**
    * Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. An answer
-   * that needed a call first has the `dt` of its press.
+   * that needed a call first has the `dt` of its press. If that call failed, `isOffline` puts it into the queue.
    */
   async function submitAnswer(
     result: AnswerRecord['result'],
-    { replaces, dt = answerTime() }: { replaces?: number; dt?: number } = {},
+    { replaces, dt = answerTime(), isOffline }: { replaces?: number; dt?: number; isOffline?: boolean } = {},
   ): Promise<void> {
     const problemType = oProblem.value?.problemType
     if (!problemID || !problemType) return onRefused()
@@ -73,9 +75,9 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
       toast({ type: 'warning', message: t('student.timeoutnosubmit'), duration: 3000 })
       return onRefused()
     }
-    const code = await answers.send({ problemId: problemID, problemType, dt, result, replaces })
-    if (code === AnswerCode.failed) complete()
-    else if (!summary.value.isComplete) onRefused()
+    complete()
+    const code = await answers.send({ problemId: problemID, problemType, dt, result, replaces }, isOffline)
+    if (code !== AnswerCode.failed && !summary.value.isComplete) refuse(code)
   }
 
   return {

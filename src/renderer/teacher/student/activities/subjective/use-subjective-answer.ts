@@ -98,11 +98,11 @@ export function useSubjectiveAnswer() {
     () => draft.sendStatus === SendStatus.ready && !isUploading(draft) && !(group && isGuestStudent.value),
   )
 
-  async function sendSubjective(dt = answerTime()): Promise<void> {
+  async function sendSubjective(dt = answerTime(), isOffline = false): Promise<void> {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
     const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
-    await submitAnswer({ content: draft.text.trim(), pics }, { replaces: teamAnswerTime, dt })
+    await submitAnswer({ content: draft.text.trim(), pics }, { replaces: teamAnswerTime, dt, isOffline })
   }
 
   function askFirst(title: string, message: string, confirmText: string): void {
@@ -123,7 +123,8 @@ export function useSubjectiveAnswer() {
     const reply = await group.getTeamResult()
     setSendStatus(SendStatus.empty)
     canSubmitFn()
-    if (!reply.ok) return showFailure(reply)
+    // The queue asks for the team's answer again before it sends this one.
+    if (!reply.ok) return reply.isTemporary ? sendSubjective(pressedAt, true) : showFailure(reply)
     const { lastResult } = reply.data
     teamAnswerTime = lastResult?.submitTime
     if (lastResult?.lastAnswerUserId) {
