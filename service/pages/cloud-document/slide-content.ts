@@ -46,7 +46,8 @@ export function parseSlide({ id, title, lines, problem, video }: CloudSlide, ind
   const shapes: DocumentShape[] = video
     ? [{ tags: { MOOCVIDEO: 'True' }, URL: video, ...scaled(videoBox) }]
     : []
-  if (!problem) return { index, slideId: id, shapes: [...shapes, { text: [title, ...lines].join('\r') }], tags: {} }
+  if (!problem)
+    return { index, slideId: id, shapes: [...shapes, { text: [title, ...lines].join('\r') }], tags: {} }
 
   const tags: Tags = { LUMOPROBLEM: problem.type, PROBLEMSCORE: problem.type === 'Polling' ? '' : '2.3' }
   if (problem.remark) Object.assign(tags, { PROBLEMHASREMARK: 'True', PROBLEMREMARK: problem.remark })
