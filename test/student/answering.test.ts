@@ -128,9 +128,12 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   const queued = JSON.parse((await stored(student, 'answer_problem'))!) as unknown
   expect(queued).toMatchObject([{ problemId: first, result: ['A'], lessonId }])
 
-  await button('关闭', page.locator('.student-index > :first-child')).click()
-  await page.getByText('您有答案尚未提交成功').waitFor()
-  await button('取消').click()
+  async function expectQuestion(): Promise<void> {
+    await button('关闭', page.locator('.student-index > :first-child')).click()
+    await page.getByText('您有答案尚未提交成功').waitFor()
+    await button('取消').click()
+  }
+  await expectQuestion()
 
   await openProblem(student, second)
   await button('B 牛顿').click()
@@ -143,6 +146,13 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await openProblem(student, first)
   await button('已提交').waitFor()
   expect(await page.evaluate('window.attacked')).toBeUndefined()
+
+  // On a dead line the call neither succeeds nor fails for over a minute.
+  await page.route(`**${answerPath}`, () => {})
+  await openProblem(student, second)
+  await button('提交答案').click()
+  await expectQuestion()
+  expect(JSON.parse((await stored(student, 'answer_problem'))!)).toMatchObject([{ problemId: second }])
 })
 
 it('counts what was pressed while the clock showed time, and shows the answer that another device has given', async ({

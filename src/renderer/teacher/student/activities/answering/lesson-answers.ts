@@ -26,6 +26,8 @@ function createLessonAnswers() {
 
   const drafts = new Map<string, unknown>()
   const refusals = createEventHook<[problemId: Id, code: number]>()
+  /** Answers whose first call has not ended, which takes over a minute on a dead line. */
+  const underWay = new Set<SentAnswer>()
   /** Queued answers whose refusal the student was told of. */
   const refused = new Set<Id>()
   let isConnected = false
@@ -68,7 +70,9 @@ function createLessonAnswers() {
   /** Sends an answer, or only queues it if `isOffline`, and tells the student how it went. Resolves to the code. */
   async function send(record: SentAnswer, isOffline = false): Promise<number> {
     const own = queue() // an expired sign-in clears the user before the call returns
+    underWay.add(record)
     const code = isOffline ? AnswerCode.failed : await submit(record)
+    underWay.delete(record)
     tell(code)
     if (code === AnswerCode.failed) {
       own.saveAnswer(record)
@@ -135,6 +139,7 @@ function createLessonAnswers() {
         .some(record => sameId(record.problemId, problemId)),
     /** Leaving the lesson with an unsent answer asks first. */
     leaveAfterAsking(leave: () => void): void {
+      for (const record of underWay) queue().saveAnswer(record)
       if (
         queue()
           .waiting()
