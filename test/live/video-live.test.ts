@@ -130,8 +130,8 @@ it('shows the display of the lesson, also when that moves, unless the teacher ha
   const client = await rig.inLesson({ args: await cameraArgs('red'), env })
   const { page, button } = client
   const addin = await rig.addin(client)
-  const captured = async () =>
-    ((await stateInPage(client, 'live')) as LiveState).varizadaConfig.screen.captureId
+  const screen = async () => ((await stateInPage(client, 'live')) as LiveState).varizadaConfig.screen
+  const captured = async () => (await screen()).captureId
   async function moveLesson(left: number): Promise<void> {
     await client.send('move-external-screen', { left, top: 0 })
     await expect.poll(() => page.evaluate('screenX')).toBe(left)
@@ -148,6 +148,7 @@ it('shows the display of the lesson, also when that moves, unless the teacher ha
   expect(await captured()).toBe('screen:1:0')
 
   await button('桌面2').click()
+  await expect.poll(screen).toMatchObject({ isChosen: false })
   await addin.press('use-display', { display: 2 })
   await addin.startShow()
   await expect.poll(captured).toBe('screen:3:0')
