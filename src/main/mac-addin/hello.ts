@@ -11,22 +11,30 @@ import { reportRefusal } from './to-windows'
 type Hello = Pick<ToMacAddin<'hello'>, 'configindex' | 'lang' | 'user' | 'lesson'>
 
 /** Tells the add-in which server, language, user and lesson the client has. */
-export function helloEXE({ configindex, lang = 'zh-CN', user, lesson = '' }: Hello): void {
+export function helloEXE(hello: Hello): void {
   // macOS asks for permission when PowerPoint's folder is first read. Later a slide show would cover the question.
   void readdir(documentsFolder()).catch(({ code }: NodeJS.ErrnoException) => {
     if (code === 'EPERM') reportRefusal('pictures')
   })
   const icons = `${documentsFolder()}icons/`
-  powerPointScript.macro('HelloEXE', [configindex, lang, icons, user ? escapedUser(user) : '', lesson])
+  let isRepeated = false
+  powerPointScript.macro('HelloEXE', () => {
+    // By the time that PowerPoint takes a repeat, a lesson may have begun, whose show the first hello would end.
+    const { configindex, lang = 'zh-CN', user, lesson = '' } = isRepeated ? currentHello() : hello
+    isRepeated = true
+    return [configindex, lang, icons, user ? escapedUser(user) : '', lesson]
+  })
 }
 
-/** The hello of the main process, which needs no page. */
-export function sayHello(): void {
+function currentHello(): Hello {
   const { serverInfo, normalSet, user, lesson, role, auth } = lumo.store.state
-  helloEXE({
+  return {
     configindex: serverInfo.index ?? 0,
     lang: normalSet.lang === 'en' ? 'en-US' : 'zh-CN',
     ...(user && { user: JSON.stringify(user) }),
     ...(lesson?.lessonId && teaches(role) && { lesson: lessonText(lesson, auth) }),
-  })
+  }
 }
+
+/** The hello of the main process, which needs no page. */
+export const sayHello = (): void => helloEXE(currentHello())

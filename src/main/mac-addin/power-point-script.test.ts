@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createMasterStore } from '@/store/master'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createLumo, lumo, type Lumo } from '../lumo'
+import { sayHello } from './hello'
 import { powerPointScript } from './power-point-script'
 
 const started = vi.hoisted((): { macro: string; end: () => void; fail: (reason?: string) => void }[] => [])
@@ -45,7 +46,7 @@ it('has the teacher told once that macOS forbids to control PowerPoint', async (
   lumo.isReady = true
   const told = vi.fn()
   store.subscribe(({ type, payload }) => type === 'setMacAddinMsg' && told(payload))
-  for (const macro of ['HelloEXE', 'Xintiao']) powerPointScript.macro(macro)
+  for (const macro of ['UpdateLang', 'Xintiao']) powerPointScript.macro(macro)
   await nextTurn()
   for (const { fail } of started) fail('Not authorized to send Apple events to Microsoft PowerPoint. (-1743)')
   await nextTurn()
@@ -85,4 +86,11 @@ it('repeats what the lesson needs until PowerPoint takes it, or a newer call rep
   started.at(-1)!.end()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(started).toHaveLength(8)
+
+  // A hello names the lesson that has begun meanwhile.
+  sayHello()
+  await vi.advanceTimersByTimeAsync(0)
+  lumo.store.dispatch('setLesson', { lessonId: 1456 })
+  await fail()
+  expect(started.slice(8).map(({ macro }) => macro.includes('1456'))).toEqual([false, true])
 })

@@ -62,15 +62,15 @@ const attempt = (name: string, script: string): Promise<string | undefined> =>
 
 async function untilTaken(
   name: string,
-  script: string,
+  script: () => string,
   isWanted: () => boolean,
 ): Promise<string | undefined> {
-  let failure = await attempt(name, script)
+  let failure = await attempt(name, script())
   for (let failures = 1; failure !== undefined && isWanted(); failures++) {
     if (failures === toldFailure && !failure.includes('(-1743)')) toWindows({ op: 'powerpointbusy' })
     await sleep(Math.min(500 * 2 ** failures, longestPause))
     // PowerPoint may have ended, and must not start again.
-    if (isWanted()) failure = await attempt(name, ifRunning(script))
+    if (isWanted()) failure = await attempt(name, ifRunning(script()))
   }
   return failure
 }
@@ -82,19 +82,24 @@ const calls = new Map<string, Promise<string | undefined>>()
 /** Each macro has a queue of its own, but a saved problem holds the remark too. */
 const queueOf = (macro: string): string => (macro === 'SetProblem' ? 'SetRemark' : macro)
 
-/** Runs a macro as `powerPointScript.macro` does. Resolves to the reason if PowerPoint has not taken it. */
+/**
+ * Runs a macro as `powerPointScript.macro` does. Resolves to the reason if PowerPoint has not taken it. Parameters that
+ * can change until then are given as a function.
+ */
 export function runMacro(
   name: string,
-  parameters?: readonly Parameter[],
+  parameters?: readonly Parameter[] | (() => readonly Parameter[]),
   presentation?: string,
 ): Promise<string | undefined> {
-  const script = macroScript(name, parameters, presentation)
+  const build = (values?: readonly Parameter[]) => macroScript(name, values, presentation)
+  const fixed = typeof parameters === 'function' ? undefined : build(parameters)
+  const script = () => (typeof parameters === 'function' ? build(parameters()) : fixed!)
   const queue = queueOf(name)
   const earlier = calls.get(queue) ?? Promise.resolve(undefined)
   const isNewest = () => calls.get(queue) === call
   const call: Promise<string | undefined> = earlier.then(() => {
     if (name === 'SetRemark' && !isNewest()) return undefined
-    return neededMacros.has(name) ? untilTaken(name, script, isNewest) : attempt(name, script)
+    return neededMacros.has(name) ? untilTaken(name, script, isNewest) : attempt(name, script())
   })
   calls.set(queue, call)
   return call
