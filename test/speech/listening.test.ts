@@ -73,7 +73,11 @@ it('hears the lesson, obeys, survives a lost connection and answers aloud', asyn
   const reply = page.locator('.speech-text-msg.reply')
   expect(await reply.textContent()).not.toContain('平衡位置')
   await reply.locator('.highlight').first().waitFor()
+  // The request is complete, so this is for the class.
+  await say('大家看下一页的图')
   await expect.poll(() => player.evaluate((audio: HTMLAudioElement) => audio.ended)).toBe(true)
+  await expect.poll(async () => Object.values((await task())!.sentences).at(-1)).toBe('大家看下一页的图')
+  expect(await slide()).toBe(1)
   const [text] = (await speech()).readAloud.map(pieces => pieces.join(''))
   expect(text).toBe('回复力与位移成正比，公式是此式。方向总是指向平衡位置。')
 

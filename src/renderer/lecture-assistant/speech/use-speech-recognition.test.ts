@@ -62,7 +62,7 @@ const hear = (result: string) => socket().tell('TranscriptionResultChanged', { i
 
 async function listen() {
   const recognizedInstructionSet = ref<HeardSentence[]>([])
-  const speech = scope.run(() => useSpeechRecognition({ recognizedInstructionSet }))!
+  const speech = scope.run(() => useSpeechRecognition({ recognizedInstructionSet, isAwake: ref(false) }))!
   await speech.initSpeech()
   socket().start('TranscriptionStarted')
   return { ...speech, recognizedInstructionSet }
@@ -210,7 +210,7 @@ it('forgets a command that nobody carried out, so that later ones act', async ()
 
 it('hears again when the service had refused a task, or the microphone was pulled and plugged in at once', async () => {
   replies.ok = false
-  await scope.run(() => useSpeechRecognition({ recognizedInstructionSet: ref([]) }))!.initSpeech()
+  await scope.run(() => useSpeechRecognition({ recognizedInstructionSet: ref([]), isAwake: ref(false) }))!.initSpeech()
   expect(FakeSpeechSocket.all).toHaveLength(0)
   replies.ok = true
   await vi.advanceTimersByTimeAsync(20_000)
@@ -264,7 +264,7 @@ it('reconnects with pauses while the service is away, and then sends the last ha
 it('says so while nothing can be transcribed, although the microphone works', async () => {
   replies.ok = false
   const { initSpeech, cannotHear } = scope.run(() =>
-    useSpeechRecognition({ recognizedInstructionSet: ref([]) }),
+    useSpeechRecognition({ recognizedInstructionSet: ref([]), isAwake: ref(false) }),
   )!
   await initSpeech()
   const hears = () => (sound(1), !cannotHear.value)

@@ -21,12 +21,14 @@ const maxSentences = 100
 
 /**
  * Listens to the lesson: transcribes it, saves each finished sentence, and finds out what is wanted after a wake word.
- * `recognizedInstructionSet` comes from `useVoiceCommands`.
+ * `recognizedInstructionSet` and `isAwake` come from `useVoiceCommands`.
  */
 export function useSpeechRecognition({
   recognizedInstructionSet,
+  isAwake,
 }: {
   recognizedInstructionSet: Ref<HeardSentence[]>
+  isAwake: Ref<boolean>
 }) {
   /** The text of the latest result. */
   const sentence = ref('')
@@ -213,6 +215,7 @@ export function useSpeechRecognition({
     inputText: speechInputText,
     restartTranscription,
     recognizedInstructionSet,
+    isAwake,
   })
 
   /** For the input panel. A wake-up that still runs would send the question before it is complete. */

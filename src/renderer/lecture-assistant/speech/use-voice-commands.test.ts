@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
-import { expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { expect, it } from 'vitest'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useVoiceCommands } from './use-voice-commands'
 
@@ -10,7 +9,12 @@ eventBus.on('AI_ASSISTANT', ({ command, val }) => {
 })
 
 function listen() {
-  const matcher = effectScope().run(useVoiceCommands)!
+  commands.length = 0
+  const matcher = useVoiceCommands()
+  // As the speech recognition does.
+  eventBus.on('AI_ASSISTANT', ({ command, val }) => {
+    if (command === 'ExecSpeechCommand' && val.key.startsWith('WakeUp')) matcher.isAwake.value = true
+  })
   let id = 0
   /** A sentence as it grows, up to its end; returns what it sets off. */
   function hear(...results: string[]): string[] {
@@ -53,19 +57,24 @@ it.for<[string, string[], string[]]>([
   expect(listen().hear(...results)).toEqual(expected)
 })
 
-it('obeys one command for each wake-up, within 30 s, and none until the wake-up is closed', () => {
-  vi.useFakeTimers()
+it('obeys one command that opens something for each wake-up, and none until the wake-up is closed', () => {
   const { hear, recognizedInstructionSet } = listen()
   hear('你好Vesko')
-  vi.advanceTimersByTime(29_000)
   expect(hear('打开点名')).toEqual(['OpenRollCall!'])
   expect(hear('你好Vesko', '你好Vesko下一页')).toEqual([])
   recognizedInstructionSet.value = []
+  expect(hear('你好Vesko', '你好Vesko下一页')).toEqual(['WakeUp', 'Next'])
+})
 
+it('obeys a sentence once, also if the wake-up is closed before the sentence ends', () => {
+  const { checkExistsCommand, checkWholeSentence, hear, isAwake } = listen()
   hear('你好Vesko')
-  vi.advanceTimersByTime(30_000)
-  expect(hear('打开点名')).toEqual([])
-  vi.useRealTimers()
+  checkExistsCommand({ id: 9, sentence: '下一页' })
+  isAwake.value = false
+  checkWholeSentence({ id: 9, sentence: '下一页' })
+  expect(commands).toEqual(['WakeUp', 'Next'])
+  expect(hear('大家看下一页的图')).toEqual([])
+  expect(hear('下一页')).toEqual(['Next'])
 })
 
 it('does not obey what comes too late, nor when the sentence goes on', () => {

@@ -2,7 +2,6 @@ import type { SpokenSentence } from '@/shared/records/ai'
 import { ImmediateCommandKeys, voiceCommands, type VoiceCommand } from '@/shared/voice-commands'
 import { ref } from 'vue'
 import { eventBus } from '@/renderer/common/event-bus'
-import { useTimers } from '@/renderer/common/use-timers'
 import { toPinyin } from './to-pinyin'
 
 /** The sentence so far, and the command that was found in it. */
@@ -12,9 +11,6 @@ export type HeardSentence = SpokenSentence & {
   isLate?: boolean
   command?: Pick<VoiceCommand, 'key' | 'pinyin'>
 }
-
-/** Commands that need a wake word act this long after one. */
-const wakeUpWindow = 30_000
 
 /** In pinyin: 请, 麻烦, 帮我, 好, 好的, 嗯, 那, 一下, 吧, 了, 啊, 谢谢. */
 const courtesies = /(?<!\S)(?:qing|ma fan|bang wo|hao(?: de)?|en|na|yi xia|ba|le|a|xie xie)(?!\S)/g
@@ -28,24 +24,14 @@ export function useVoiceCommands() {
   const commandLibrary = ref<VoiceCommand[]>(voiceCommands.map(command => ({ ...command })))
   /** The sentences whose command ended a wake-up that the speech recognition has not closed yet. */
   const recognizedInstructionSet = ref<HeardSentence[]>([])
-  const timers = useTimers()
-  let isAwake = false
-  let cancelWakeUp = () => {}
+  /** The speech recognition opens the time after a wake word, and closes it. */
+  const isAwake = ref(false)
 
   // How often each phrase was heard in the current sentence, which comes again and again while it grows.
   let currentSentence = 0
   let heard = new Map<string, number>()
-
-  function openWakeUp(): void {
-    cancelWakeUp()
-    isAwake = true
-    cancelWakeUp = timers.after(wakeUpWindow, closeWakeUp)
-  }
-
-  function closeWakeUp(): void {
-    cancelWakeUp()
-    isAwake = false
-  }
+  /** The last sentence that was obeyed before its end, which may come after the wake-up's. */
+  let obeyedSentence = 0
 
   /** The commands that the sentence contains once more than before. */
   function newCommands({ id }: HeardSentence, spoken: string): VoiceCommand[] {
@@ -68,11 +54,13 @@ export function useVoiceCommands() {
     if (record.isLate) return
     let candidate: VoiceCommand | undefined
     let lastPosition = -1
+    let canObey = isAwake.value
     for (const command of found) {
       const { key, pinyin } = command
       if (recognizedInstructionSet.value.length) break
-      if (isWakeWord(key)) openWakeUp()
-      if (!isAwake) continue
+      if (isWakeWord(key)) canObey = true
+      if (!canObey) continue
+      obeyedSentence = record.id
       if (ImmediateCommandKeys.includes(key)) {
         const position = spoken.indexOf(pinyin)
         if (position > lastPosition) candidate = command
@@ -84,7 +72,6 @@ export function useVoiceCommands() {
           command: 'ExecSpeechCommand',
           val: { ...command, sentence, canEndWakeUp: true },
         })
-        closeWakeUp()
         break
       }
     }
@@ -95,8 +82,8 @@ export function useVoiceCommands() {
    * Call it with every finished sentence. Without a wake word, one that is nothing but a command is obeyed, as often as
    * it says so.
    */
-  function checkWholeSentence({ sentence = '', isLate }: HeardSentence): void {
-    if (isAwake || isLate || recognizedInstructionSet.value.length) return
+  function checkWholeSentence({ id, sentence = '', isLate }: HeardSentence): void {
+    if (isAwake.value || isLate || id === obeyedSentence || recognizedInstructionSet.value.length) return
     const spoken = toPinyin(sentence).replace(courtesies, '').trim()
     const command = commandLibrary.value.find(
       ({ key, pinyin }) =>
@@ -118,9 +105,9 @@ export function useVoiceCommands() {
   return {
     commandLibrary,
     recognizedInstructionSet,
+    isAwake,
     checkExistsCommand,
     checkWholeSentence,
     updateCommand,
-    closeWakeUp,
   }
 }

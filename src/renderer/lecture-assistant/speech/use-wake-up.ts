@@ -26,14 +26,14 @@ interface Options {
   inputText: Ref<string>
   restartTranscription: (enablesInput: boolean) => Promise<void>
   recognizedInstructionSet: Ref<HeardSentence[]>
+  isAwake: Ref<boolean>
 }
 
 /** The time after a wake word: collects a request, and finds out what is wanted once the teacher is silent. */
-export function useWakeUp({ inputText, restartTranscription, recognizedInstructionSet }: Options) {
+export function useWakeUp({ inputText, restartTranscription, recognizedInstructionSet, isAwake }: Options) {
   /** A spoken question has gone to the agent, so the lesson page shows the reply's subtitles. */
   const isSendSubtitles = ref(false)
   const { after } = useTimers()
-  let isAwake = false
   /** The newest request for an intent. Answers to older ones are dropped. */
   let newest = {}
   let cancelWakeUpTimer = () => {}
@@ -43,7 +43,7 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
     forgetRequest()
     // Each time, or a repeated wake word would be taken for the question.
     void restartTranscription(true)
-    isAwake = true
+    isAwake.value = true
     cancelWakeUpTimer()
     cancelWakeUpTimer = after(wakeUpWindow, () => closeWakeUp('TIMEOUT'))
   }
@@ -56,7 +56,7 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
 
   /** The teacher goes on in the chat, which has a microphone button of its own. */
   function endWakeUp(): void {
-    if (isAwake) closeWakeUp('END_COMMAND')
+    if (isAwake.value) closeWakeUp('END_COMMAND')
   }
 
   function closeWakeUp(reason: WakeUpEnd): void {
@@ -64,7 +64,7 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
     cancelSentenceTimer()
     const text = inputText.value
     if (reason === 'TIMEOUT') void recognizeIntent(text, false)
-    isAwake = false
+    isAwake.value = false
     recognizedInstructionSet.value = []
     tellCommand(SpeechCommandKey.END_WAKE_UP, text)
     void restartTranscription(false)
@@ -74,21 +74,21 @@ export function useWakeUp({ inputText, restartTranscription, recognizedInstructi
   watch(
     () => recognizedInstructionSet.value.length,
     count => {
-      if (count && !isAwake) recognizedInstructionSet.value = []
+      if (count && !isAwake.value) recognizedInstructionSet.value = []
     },
   )
 
   /** The teacher is speaking, so the request is not complete yet. */
   function hearMore(current: SpokenSentence): void {
     cancelSentenceTimer()
-    if (!isAwake) return
+    if (!isAwake.value) return
     cancelSentenceTimer = after(sentenceGap, () => void recognizeIntent(inputText.value))
     const data = { ...current, sentence: inputText.value }
     sendMsgToMain({ op: 'SpeechRecognitionCommandSentence', data })
   }
 
   async function recognizeIntent(text: string, closesWakeUp = true): Promise<void> {
-    if (!isAwake || !text || recognizedInstructionSet.value.length) return
+    if (!isAwake.value || !text || recognizedInstructionSet.value.length) return
     tellCommand(SpeechCommandKey.THINKING)
     const request = (newest = {})
     isSendSubtitles.value = false
