@@ -3,7 +3,7 @@ import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
-import { askProblemInfo, setProblem, setTiming } from '@/renderer/features/problems/problem-calls'
+import { askProblemInfo, setProblem, setTiming, timingOf } from '@/renderer/features/problems/problem-calls'
 import { addUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
@@ -47,6 +47,7 @@ export function useSending(isExtension: boolean) {
     groupid: Id = 0,
     signal?: AbortSignal,
   ): Promise<CallFailure | undefined> {
+    const known = timingOf(problemId)
     const reply = await (isExtension
       ? callService('POST', API.problem.delay, { problemId, limit, slideIndex })
       : publish(limit, groupid, signal))
@@ -54,11 +55,15 @@ export function useSending(isExtension: boolean) {
       console.error('unlockOrDelay:', reply.message)
       return reply
     }
-    // The service's own announcement is lost if the socket is closed.
+    // The service's own announcement is lost if the socket is closed. One that has come is more exact.
     addUnlockedProblems([problemId])
     setProblem(problemId, true, false, limit > 0)
-    if (!isExtension)
-      setTiming({ problemId, limit, leaveTime: limit === -1 ? 1 : limit, receivedAt: Date.now() })
+    if (timingOf(problemId) === known) {
+      const receivedAt = Date.now()
+      const left = known && known.limit > 0 ? known.leaveTime - (receivedAt - known.receivedAt) / 1000 : 0
+      const leaveTime = limit === -1 ? 1 : Math.round(Math.max(left, 0) + limit)
+      setTiming({ problemId, limit, leaveTime, receivedAt })
+    }
     askProblemInfo(problemId)
     goBack()
     return undefined
