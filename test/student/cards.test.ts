@@ -158,7 +158,11 @@ it('opens a picture that comes before the first slide, then that slide, and show
 })
 
 it('opens a red packet, joins a team in the web page, and uses the bar', async ({ rig, school }) => {
-  const { lessonId, line } = await presentAsTeacher(school, [{ cover: '' }])
+  const problem = { problemType: 1 as const, body: '1 + 1', options: [{ key: 'A', value: '2' }] }
+  const { lessonId, line, sendProblem } = await presentAsTeacher(school, [
+    { cover: '' },
+    { cover: '', problem },
+  ])
   const student = await rig.asStudent()
   const { page, button } = student
 
@@ -187,6 +191,18 @@ it('opens a red packet, joins a team in the web page, and uses the bar', async (
   await page.locator('.lesson-danmus').waitFor()
   await button('弹幕').click()
   await page.locator('.lesson-danmus').waitFor({ state: 'detached' })
+  await button('弹幕').click()
+
+  // It would cover the button that sends the answer, which an observer does not have.
+  const observer = await rig.asStudent({ as: '赵敏' })
+  await observer.page.locator('.lesson-danmus').waitFor()
+  await sendProblem(2)
+  for (const client of [student, observer]) await openCard(client, CardType.PROBLEM)
+  await page.locator('.lesson-danmus').waitFor({ state: 'detached' })
+  await button('A 2').click()
+  await button('提交答案').click()
+  await page.locator('.lesson-danmus').waitFor()
+  expect(await observer.page.locator('.lesson-danmus').count()).toBe(1)
 
   await student.send('open-webview', { lessonId })
   const web = await student.window('studentv2')

@@ -4,7 +4,7 @@ import { danmuwndStates } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
-import { whenever } from '@vueuse/core'
+import { watch } from 'vue'
 import { useStudentLesson } from '../student-lesson'
 
 /** Follows whether danmu are on, and relays the answer clock to the answering pages. */
@@ -12,18 +12,33 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
   const { state, dispatch } = useStore()
   const { problemMap, openCard } = useStudentLesson()
 
-  /** The danmu panel would cover the button that sends the answer. */
-  const isAnswering = () => openCard.value?.type === CardType.PROBLEM && !openCard.value.isComplete
+  /** An open danmu panel would cover the button that sends the answer. */
+  const isAnswering = () =>
+    openCard.value?.type === CardType.PROBLEM && !openCard.value.isComplete && !state.student.observerMode
+  /** The panel comes back after the answer, unless the student opens or closes it meanwhile. */
+  let isHeldBack = false
+
+  function showDanmuPanel(isShown: boolean): void {
+    dispatch(
+      'setDanmuWindowStatus',
+      isShown && !isAnswering() ? danmuwndStates.OPENED : danmuwndStates.CLOSED,
+    )
+    isHeldBack = isShown && isAnswering()
+  }
+  watch(
+    () => state.danmuWindowStatus,
+    () => (isHeldBack = false),
+    { flush: 'sync' },
+  )
+  watch(isAnswering, () => {
+    if (isHeldBack || state.danmuWindowStatus === danmuwndStates.OPENED) showDanmuPanel(true)
+  })
 
   function setDanmustatus(isOn: boolean): void {
     if (state.danmuStatus === isOn) return
     dispatch('setDanmuStatus', isOn)
-    dispatch('setDanmuWindowStatus', isOn && !isAnswering() ? danmuwndStates.OPENED : danmuwndStates.CLOSED)
+    showDanmuPanel(isOn)
   }
-  whenever(isAnswering, () => {
-    if (state.danmuWindowStatus === danmuwndStates.OPENED)
-      dispatch('setDanmuWindowStatus', danmuwndStates.CLOSED)
-  })
 
   function receiveDanmu(danmu: IncomingMessage<'newdanmu'>): void {
     if (!danmu.isFetch) dispatch('setDanmu', danmu)
