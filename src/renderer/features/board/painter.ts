@@ -41,6 +41,17 @@ export function eraseAt(context: Context, { x, y, w, h }: Mark): void {
   context.clearRect(x - w / 2, y - h / 2, w, h)
 }
 
+/**
+ * The eraser's marks on its way to this one. Every device clears at a stroke's points only, so a quick move needs some
+ * between those that were reported.
+ */
+export function marksBetween<M extends Mark>(from: Point, to: M): M[] {
+  const [dx, dy] = [to.x - from.x, to.y - from.y]
+  const steps = Math.ceil(Math.hypot(dx, dy) / Math.max(4, Math.min(to.w, to.h) / 4))
+  const markAt = (part: number) => ({ ...to, x: from.x + dx * part, y: from.y + dy * part })
+  return Array.from({ length: steps - 1 }, (_, index) => markAt((index + 1) / steps))
+}
+
 export function clearCanvas(context: Context): void {
   context.clearRect(0, 0, context.canvas.width, context.canvas.height)
 }

@@ -11,8 +11,8 @@ function setUp({ board = [1000, 1000], canvas = [1000, 1000], lineWidth = 4 } = 
     eraseLine() {},
     sendCoords: stroke => sent.push(stroke),
   })
-  function touch(s: 0 | 1 | 2, x: number, { y = 500, id = 1, t = 0, ts = 0 } = {}): void {
-    const point = { pt: { id, x, y, w: 10, h: 10, s }, t: t as 0 | 1, ts }
+  function touch(s: 0 | 1 | 2, x: number, { y = 500, id = 1, size = 10, t = 0, ts = 0 } = {}): void {
+    const point = { pt: { id, x, y, w: size, h: size, s }, t: t as 0 | 1, ts }
     receive({ dev_width: board[0]!, dev_height: board[1]!, frames: [[point]] })
   }
   return { sent, touch, sendProgress }
@@ -54,6 +54,7 @@ it.each([
     ['write 10 20', 'write 20 30', 'write 30 40'],
   ],
   ['does not overlap the pieces of an erasure', 'D10 M20 tick M30 U40', ['erase 10 20', 'erase 30 40']],
+  ['leaves nothing on a quick wipe', 'D10 M60 U85', ['erase 10 35 60 85']],
   ['bridges a pause of 400 ms', 'd10@1 m20@401 u30@402', ['write 10 20 30']],
   ['splits at a pause of 600 ms', 'd10@1 m20@2 m50@602 u60@603', ['write 10 20', 'write 50 60']],
   ['leaves a dot at a late release', 'd10@1 m20@2 tick u50@900', ['write 10 20', 'write 50 50']],
@@ -71,7 +72,8 @@ it.each([
     if (!state) sendProgress()
     else {
       const s = 'udm'.indexOf(state.toLowerCase()) as 0 | 1 | 2
-      touch(s, Number(x), { id: Number(id), ts: Number(ts), t: Number(state === state.toUpperCase()) })
+      const t = Number(state === state.toUpperCase())
+      touch(s, Number(x), { id: Number(id), size: 100, ts: Number(ts), t })
     }
   }
   expect(sent.map(({ action, coords }) => [action, ...coords.map(({ x }) => x)].join(' '))).toEqual(expected)

@@ -1,5 +1,5 @@
 /** Turns the touches of a light-sensing board into strokes on the canvas and for the class. */
-import type { Mark, Point } from '@/renderer/features/board/painter'
+import { marksBetween, type Mark, type Point } from '@/renderer/features/board/painter'
 import type { PaintData, StrokePoint } from '@/shared/records/board'
 import type { WrittenStroke } from './board-input'
 
@@ -8,7 +8,7 @@ type PaintPoint = PaintData['frames'][number][number]
 type Touch = Required<StrokePoint> & { ts: number }
 
 const [pen, eraser] = [0, 1] as const
-const [up, down] = [0, 1] as const
+const [up, down, move] = [0, 1, 2] as const
 /** A longer pause between two points of a contact, in milliseconds, starts a new stroke. */
 const maxGap = 500
 /** A pen draws this much of its contact's size. */
@@ -96,9 +96,15 @@ export function createLightBoard(host: LightBoardHost) {
     const from = isNewStroke ? point : last
     if (!isFinal && point.x === from.x && point.y === from.y) return
 
-    if (point.t === pen) host.drawLine(from, point)
-    else host.eraseLine(point)
-    record(point)
+    if (point.t === pen) {
+      host.drawLine(from, point)
+      record(point)
+    } else {
+      for (const mark of [...marksBetween(from, { ...point, s: move }), point]) {
+        host.eraseLine(mark)
+        record(mark)
+      }
+    }
     dataDic = { id, last: point }
     if (isFinal) finish()
   }

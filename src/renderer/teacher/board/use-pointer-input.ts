@@ -1,4 +1,4 @@
-import { eraseAt, strokeLine, strokePath, type Point } from '@/renderer/features/board/painter'
+import { eraseAt, marksBetween, strokeLine, strokePath, type Point } from '@/renderer/features/board/painter'
 import type { BoardStroke, StrokePoint } from '@/shared/records/board'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
@@ -59,21 +59,14 @@ export function usePointerInput(
     })
   }
 
-  /**
-   * The pointer is the top-left corner of the eraser; its centre is what the class gets. Every device clears at the
-   * stroke's points only, so a quick move needs some between the pointer's own.
-   */
+  /** The pointer is the top-left corner of the eraser; its centre is what the class gets. */
   function eraseLine(open: OpenStroke, point: Point): void {
     const size = state.eraseWidth
-    const { x, y } = open.lastDrawn
-    const [dx, dy] = [point.x - x, point.y - y]
-    const steps = Math.max(1, Math.ceil(Math.hypot(dx, dy) / (size / 4)))
-    for (let step = 1; step <= steps; step++) {
-      const part = step / steps
-      const mark = sized({ x: x + dx * part + size / 2, y: y + dy * part + size / 2 }, size)
-      eraseAt(surface.context(), mark)
-      open.coords.push(mark)
-    }
+    const centre = ({ x, y }: Point) => ({ x: x + size / 2, y: y + size / 2 })
+    const mark = sized(centre(point), size)
+    const marks = [...marksBetween(centre(open.lastDrawn), mark), mark]
+    for (const mark of marks) eraseAt(surface.context(), mark)
+    open.coords.push(...marks)
     open.lastDrawn = point
   }
 
