@@ -37,14 +37,14 @@ export const assistantWindowMessages = {
   },
 
   textsofselectedshapes({ action, texts }: FromAddin<'textsofselectedshapes'>) {
-    aiAssistantWindow.send('assistant-shortcut-command', { action, texts })
+    aiAssistantWindow.sendWhenReady('assistant-shortcut-command', { action, texts })
     if (aiAssistantWindow.win) aiAssistantWindow.show()
     else aiAssistantWindow.open(editedPresentation())
     assistantToolbarWindow.hide()
   },
 
   inserttextbox({ completed }: FromAddin<'inserttextbox'>) {
-    if (completed) aiAssistantWindow.send('assistant-insert-completed')
+    if (completed) aiAssistantWindow.sendWhenReady('assistant-insert-completed')
   },
 }
 

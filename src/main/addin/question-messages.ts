@@ -9,9 +9,9 @@ export const questionMessages: AddinHandlers = {
     if (action === 'show') {
       clearTimeout(closing)
       aiProblemsWindow.show(path)
-    } else if (action === 'update' && cards) aiProblemsWindow.sendNow('ai-problems-update', cards)
+    } else if (action === 'update' && cards) aiProblemsWindow.send('ai-problems-update', cards)
   },
-  onekeyprogress: progress => aiProblemsWindow.sendNow('ai-problems-update-progress', progress),
+  onekeyprogress: progress => aiProblemsWindow.send('ai-problems-update-progress', progress),
   closeonekeywnd({ hwnd, stoptasks }) {
     if (!hwnd) return
     if (stoptasks) void aiProblemsWindow.stopAndClose()

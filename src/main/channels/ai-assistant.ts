@@ -16,7 +16,7 @@ export function answerAIAssistant(): void {
   listen('enable-ai-assistant-toolbar', () => showButtons(true))
   listen('disable-ai-assistant-toolbar', () => {
     showButtons(false)
-    aiAssistantWindow.send('assistant-shortcut-command', { action: 'disable' })
+    aiAssistantWindow.sendWhenReady('assistant-shortcut-command', { action: 'disable' })
     assistantToolbarWindow.close()
   })
 

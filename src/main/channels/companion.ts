@@ -28,7 +28,7 @@ export function answerCompanion(): void {
   listen('assistant-instruction-ready', () => {
     instructionWindow.ready()
     if (lectureAssistantWindow.win) {
-      lectureAssistantWindow.send('message-from-process', { op: 'GetCurrentAgent' })
+      lectureAssistantWindow.sendWhenReady('message-from-process', { op: 'GetCurrentAgent' })
     }
   })
   listen('open-instruction-task', () => {
@@ -42,10 +42,10 @@ export function answerCompanion(): void {
     if (!message.op || !win) return
     // The list of commands was clicked, and what follows is typed here.
     if (message.op === 'UseCommand') win.focus()
-    lectureAssistantWindow.send('message-from-process', message)
+    lectureAssistantWindow.sendWhenReady('message-from-process', message)
   })
   listen('send-msg-to-assistant-instruction', message => {
-    if (message.op && instructionWindow.win) instructionWindow.send('message-from-process', message)
+    if (message.op && instructionWindow.win) instructionWindow.sendWhenReady('message-from-process', message)
   })
 }
 

@@ -6,10 +6,10 @@ import { aiProblemsMacWindow } from '../windows/ai-problems-mac-window'
 export const questionMessages = {
   onekeysetquestions: ({ path }: FromMacAddin<'onekeysetquestions'>) => aiProblemsMacWindow.show(path),
   onekeyrunparse_slides: ({ cards }: FromMacAddin<'onekeyrunparse_slides'>) =>
-    aiProblemsMacWindow.sendNow('ai-problem-cards-info', JSON.parse(cards)),
+    aiProblemsMacWindow.send('ai-problem-cards-info', JSON.parse(cards)),
   onekeyrunparse_slide: ({ slide }: FromMacAddin<'onekeyrunparse_slide'>) =>
-    aiProblemsMacWindow.sendNow('ai-problem-slide-info', JSON.parse(slide)),
+    aiProblemsMacWindow.send('ai-problem-slide-info', JSON.parse(slide)),
   onekeyprogress: (progress: FromMacAddin<'onekeyprogress'>) =>
-    aiProblemsMacWindow.sendNow('ai-problem-parse-progress', progress),
+    aiProblemsMacWindow.send('ai-problem-parse-progress', progress),
   insertquesresult: (report: FromMacAddin<'insertquesresult'>) => aiProblemTipWindow.show(report),
 }

@@ -62,7 +62,7 @@ export const lectureAssistantWindow = Object.assign(companion, {
   show({ fold = true, title }: CompanionOptions = {}): void {
     if (!companion.win) {
       showCompanion({ fold, title })
-      if (!fold) companion.send('assistant-toggle-fold', { fold })
+      if (!fold) companion.sendWhenReady('assistant-toggle-fold', { fold })
       return
     }
     showCompanion()
@@ -74,14 +74,14 @@ export const lectureAssistantWindow = Object.assign(companion, {
     const { win } = companion
     if (!win) return
     placeWindow(win, companionBounds(workArea()))
-    companion.send('assistant-toggle-fold', { fold: false })
+    companion.sendWhenReady('assistant-toggle-fold', { fold: false })
     win.setAlwaysOnTop(true, 'screen-saver')
   },
 
   setMinimize(): void {
     if (!companion.win) return
     placeWindow(companion.win, foldedCompanionBounds(workArea()))
-    companion.send('assistant-toggle-fold', { fold: true })
+    companion.sendWhenReady('assistant-toggle-fold', { fold: true })
   },
 })
 
@@ -127,7 +127,7 @@ export const instructionWindow = Object.assign(instruction, {
   show({ router: route = 'instruction' }: { router?: InstructionRoute } = {}): void {
     const isOpen = instruction.win !== undefined
     if (isOpen && route !== router) {
-      instruction.send('message-from-process', { op: 'routeTo', data: { router: route } })
+      instruction.sendWhenReady('message-from-process', { op: 'routeTo', data: { router: route } })
     }
     router = route
     showInstruction()

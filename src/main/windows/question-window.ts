@@ -16,7 +16,10 @@ let onTaskStopped = () => {}
 /** The page has stopped its task. */
 export const taskStopped = (): void => onTaskStopped()
 
-/** What the question windows of both systems have in common. Each is for one presentation at a time. */
+/**
+ * What the question windows of both systems have in common. Each is for one presentation at a time. What its page has
+ * asked for goes by `send`: one that still loads would take another presentation's slides for its own.
+ */
 export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWindowKind) {
   /** The presentation that the window was last opened for. */
   let localPath: string | undefined
@@ -25,24 +28,24 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
   /** It has been asked for again while it closes. */
   let reopens = false
 
-  const module = windowModule({
-    ...kind,
-    appears: 'at once',
-    closesOnCrash: true,
-    devTools: 'CommandOrControl+Shift+k',
-    address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
-    initEvent(win, options) {
-      isClosing = isStopping = reopens = false
-      win.on('close', () => {
-        // Closed once more, and not by `stopAndClose`.
-        if (isStopping) reopens = false
-        isClosing = true
-      })
-      return initEvent?.(win, options)
-    },
-  })
-  const { send: sendNow } = module
-  const questions = queueUntilReady(module)
+  const questions = queueUntilReady(
+    windowModule({
+      ...kind,
+      appears: 'at once',
+      closesOnCrash: true,
+      devTools: 'CommandOrControl+Shift+k',
+      address: () => ({ page: 'teacher', route, query: localPath ? { path: localPath } : undefined }),
+      initEvent(win, options) {
+        isClosing = isStopping = reopens = false
+        win.on('close', () => {
+          // Closed once more, and not by `stopAndClose`.
+          if (isStopping) reopens = false
+          isClosing = true
+        })
+        return initEvent?.(win, options)
+      },
+    }),
+  )
 
   function show(path?: string): void {
     if (path) localPath = path
@@ -53,14 +56,12 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
     const win = questions.create()
     if (isNew) win.once('closed', () => reopens && !lumo.willQuitApp && show())
     else win.show()
-    if (!isNew && path) questions.send('ai-problems-file', { path: encodeURIComponent(path) })
+    if (!isNew && path) questions.sendWhenReady('ai-problems-file', { path: encodeURIComponent(path) })
     onShow(win, isNew)
   }
 
   return Object.assign(questions, {
     show,
-    /** For what a page has asked for: one that still loads would take another presentation's slides for its own. */
-    sendNow,
     lastPath: () => localPath,
     /** The page stops its task first, for which it needs its connection. */
     async stopAndClose(): Promise<void> {
@@ -69,7 +70,7 @@ export function questionWindow({ route, onShow, initEvent, ...kind }: QuestionWi
       if (!win || isStopping) return
       isClosing = isStopping = true
       const stopped = new Promise<void>(done => (onTaskStopped = done))
-      questions.send('ai-problems-stop-tasks')
+      questions.sendWhenReady('ai-problems-stop-tasks')
       await pause(100)
       if (questions.win === win) win.hide()
       await Promise.race([stopped, pause(stopTimeout)])

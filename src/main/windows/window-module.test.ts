@@ -12,7 +12,7 @@ it('what is said to a page that does not listen yet waits for it, and for the ne
     send: (_notice: string, { version }: { version: string }) => void arrived.push(version),
   }
   const queued = queueUntilReady(plain as unknown as WindowModule)
-  const say = (version: string) => queued.send('app-version', { version })
+  const say = (version: string) => queued.sendWhenReady('app-version', { version })
 
   say('before the window')
   plain.win = openedWindow()

@@ -194,20 +194,17 @@ export function offerDevTools(win: BrowserWindow, accelerator: string): () => vo
 }
 
 /**
- * For a window whose page has to hear everything: what is sent before the page says that it is ready, or
- * while there is no window, waits for it.
+ * For a window whose page has to hear everything: what goes by `sendWhenReady` before the page says that it is ready,
+ * or while there is no window, waits for it.
  */
-export function queueUntilReady<Module extends WindowModule<never>>(
-  module: Module,
-): Module & { ready(): void; discard(): void } {
-  const { send } = module
+export function queueUntilReady<Module extends WindowModule<never>>(module: Module) {
   let waiting: (() => void)[] = []
   let readyWindow: BrowserWindow | undefined
 
-  return Object.assign(module, {
-    send(...message: Parameters<typeof send>) {
-      if (module.win && module.win === readyWindow) send(...message)
-      else waiting.push(() => send(...message))
+  return Object.assign(Object.create(module) as Module, {
+    sendWhenReady(...message: Parameters<WindowModule['send']>) {
+      if (module.win && module.win === readyWindow) module.send(...message)
+      else waiting.push(() => module.send(...message))
     },
     /** The page has reported that it listens. */
     ready() {
