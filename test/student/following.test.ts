@@ -25,7 +25,7 @@ it('gives a late student the history, follows the teacher, and leads back from a
   rig,
   school,
 }) => {
-  const { show, sendProblem, line, phone } = await presentAsTeacher(school, slides)
+  const { show, sendProblem, line, phone, slideIds } = await presentAsTeacher(school, slides)
   show(1)
   await line.next('slidenav')
   const client = await rig.asStudent()
@@ -54,6 +54,15 @@ it('gives a late student the history, follows the teacher, and leads back from a
 
   await page.keyboard.press('PageDown')
   await expect.poll(client.route).toContain('/student/ppt/5')
+
+  // The teacher returns to the question, which is over, and goes on.
+  show(2)
+  await page.getByRole('button', { name: '你有1条新的课堂动态' }).click()
+  await phone.post('/api/v3/lesson/problem/finish', { problemId: slideIds[3] })
+  show(4)
+  await expect.poll(client.route).toContain('/student/exercise/6')
+  show(3)
+  await expect.poll(client.route).toContain('/student/ppt/8')
   await phone.post('/api/v3/lesson/end')
   await timeline.getByText('下课啦！').waitFor()
   await client.button('关闭', page.locator('.student-index > :first-child')).click()

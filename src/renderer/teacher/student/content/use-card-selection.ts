@@ -3,6 +3,7 @@ import { CardType, type TimelineCard } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { useEventListener, whenever } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
+import { useStudentLesson } from '../student-lesson'
 
 /** The newest card is on top, so "up" leads to later cards. */
 const steps: Partial<Record<string, 1 | -1>> = {
@@ -20,6 +21,7 @@ const isSlideOrBoard = ({ type }: TimelineCard) => type === CardType.SLIDE || ty
 export function useCardSelection(): void {
   const { state, dispatch, subscribe } = useStore()
   const { student } = state
+  const { problemMap } = useStudentLesson()
 
   // On the window, because the focus falls to the body whenever a card's page goes.
   useEventListener(window, 'keydown', event => {
@@ -36,15 +38,24 @@ export function useCardSelection(): void {
 
   /** Stands in for `currSlide` during the 100 ms until that has caught up. */
   let followed: TimelineCard | undefined
+  /** The earlier question to which the teacher has returned. */
+  let revisited: TimelineCard | undefined
+
+  /** An open question stays, because its student may be answering. */
+  const isOver = (card: TimelineCard) =>
+    card.type === CardType.PROBLEM &&
+    card.key === revisited?.key &&
+    (card.isComplete || problemMap.get(String(card.problemID))?.problem.isFinished)
 
   function follow(card: TimelineCard): void {
     const current = followed ?? student.currSlide
     const isWatching = current
-      ? current.index === student.slideIndex && isSlideOrBoard(current)
+      ? current.index === student.slideIndex && (isSlideOrBoard(current) || isOver(current))
       : // It has opened by itself, because there was no slide yet.
         student.cards[student.slideIndex]?.type === CardType.SCREENSHOT
     if (!isWatching || !(isSlideOrBoard(card) || card.type === CardType.PROBLEM)) return
     if (card.index !== student.slideIndex) dispatch('student/setIsAutoJump', card.type === CardType.SLIDE)
+    revisited = Number(card.time) < Number(current?.time) ? card : undefined
     followed = card
     dispatch('student/setSlideIndex', card.index)
     dispatch('student/setCannotbeclosedMsg', null)

@@ -78,7 +78,8 @@ export function slideCards(
   }
 
   /** The class screen shows something that came after `dt`. */
-  const hasMovedOn = (dt: number) => Number(list.showing.value?.time) > dt
+  const hasMovedOn = (dt: number) => Math.max(Number(list.showing.value?.time), returnedAt) > dt
+  let returnedAt = 0
 
   /** The event's slide, and what its card has from there. */
   function read(event: TimelineEntry<'slide' | 'problem'>) {
@@ -103,6 +104,18 @@ export function slideCards(
     dispatch('student/setCannotbeclosedMsg', card)
   }
 
+  /** The teacher turns to the slide of a question that was sent before. Whoever watches the slides follows. */
+  function returnTo(question: TimelineCard, { dt }: TimelineEntry<'slide'>, origin: Origin): void {
+    if (origin === 'replay' || list.showing.value?.key === question.key) return
+    hideAnimationMask()
+    returnedAt = dt
+    list.showing.value = question
+    if (origin !== 'live') return
+    announce(question, undefined)
+    // It is no new one.
+    dispatch('student/setCannotbeclosedMsg', null)
+  }
+
   function hideAnimationMask(): void {
     if (masked?.animation === 1) list.update(masked, { animation: 0 })
     masked = undefined
@@ -121,6 +134,8 @@ export function slideCards(
     const isOfQuestion = awaited?.type === 'problem' && sameId(awaited.sid, sid)
     if (origin === 'live' && !isOfQuestion) awaited = slide?.cover ? undefined : event
     if (!slide) return
+    const question = slide.problem && list.find(CardType.PROBLEM, slide.problem.problemId ?? slide.id!)
+    if (question) return returnTo(question, event, from)
     const subject = `${pres}:${slide.id ?? si}`
     const earlier = list.cardsOf(CardType.SLIDE, subject)
     // They may not have been readable before.

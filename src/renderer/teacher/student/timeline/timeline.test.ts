@@ -156,6 +156,18 @@ it('completes a question and its peer review once the presentation and the pictu
   expect(answered.problem).toMatchObject({ body: 'corrected', result: ['B'] })
 })
 
+it('returns to an earlier question with the teacher, and announces no new one', () => {
+  const history = [slide(3), problem(), slide(3), slide(1)]
+  push(...history)
+  const question = student.cards[0]
+  expect(timeline.showing.value).toBe(student.cards[1])
+  push(slide(3))
+  timeline.setTimeline(history, 'replay')
+  expect(timeline.showing.value).toBe(question)
+  expect(types()).toEqual([CardType.PROBLEM, CardType.SLIDE])
+  expect(student.cannotbeclosedMsg).toBeNull()
+})
+
 it('stays on the current slide when the picture of an earlier one comes late', () => {
   const history = [slide(4), slide(1)]
   push(...history)
