@@ -9,7 +9,7 @@ import { slideNumbers, type AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { expectUnwritten } from '../support/secrets'
-import type { Lesson } from '../support/lesson'
+import { seededLesson, type Lesson } from '../support/lesson'
 import { pageStore } from '../support/page-store'
 import { penLesson } from '../support/pens'
 import type { School } from '../support/school'
@@ -94,8 +94,11 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   }
   await expect.poll(statuses).toEqual(new Set([SlideStatus.UPDATEPRESENTATION]))
 
-  // The problem's clock goes on when its slide moves.
+  // The problem's clock goes on when its slide moves, and the phones learn its number.
+  const remote = await (await school.checkIn(seededLesson.teacher, client.inviteCode)).connect('student')
+  await remote.next('hello')
   await addin.press('insert-slide', { to: 1 })
+  expect(await remote.next('slidenav')).toMatchObject({ slide: { si: slide + 1 } })
   await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide + 1 })
   await client.button('收题').waitFor()
 })

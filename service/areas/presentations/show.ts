@@ -24,7 +24,7 @@ interface Show {
 export const showOf = perLesson((): Show => ({}))
 
 const isSame = (one: Position | undefined, other: Position) =>
-  sameId(one?.sid, other.sid) && one?.step === other.step
+  sameId(one?.sid, other.sid) && one?.si === other.si && one?.step === other.step
 
 const sentProblems = (lesson: Lesson) =>
   timelineOf(lesson).flatMap(entry => (entry.type === 'problem' ? [entry.prob] : []))

@@ -51,6 +51,20 @@ const useCurrentShow = createSharedComposable(() => {
   // The class still sees the colleague's slides. While disconnected, the next hello does this.
   watch(isTakenOver, taken => void (taken || !isConnected() || catchUp({})))
 
+  function announceSlide(slide: ShownSlide, isRepeated: boolean): void {
+    dropRepeat()
+    tellSlide(slide)
+    if (!isRepeated) return
+    const interval = Number(state.normalSet.SlideNavInterval ?? 2500) || 0
+    sendRepeat = () => {
+      sendRepeat = undefined
+      tellSlide({ ...slide, im: false })
+    }
+    // Even a timer of 0 would keep the students waiting until the new slide is painted here.
+    if (interval > 0) cancelRepeat = after(interval, sendRepeat)
+    else sendRepeat()
+  }
+
   return {
     dropRepeat,
     announceShow(show: Show, isRunning: () => boolean): void {
@@ -61,19 +75,8 @@ const useCurrentShow = createSharedComposable(() => {
       ended = undefined
       send('showpresentation', show)
     },
-    announceSlide(slide: ShownSlide, isRepeated: boolean): void {
-      dropRepeat()
-      tellSlide(slide)
-      if (!isRepeated) return
-      const interval = Number(state.normalSet.SlideNavInterval ?? 2500) || 0
-      sendRepeat = () => {
-        sendRepeat = undefined
-        tellSlide({ ...slide, im: false })
-      }
-      // Even a timer of 0 would keep the students waiting until the new slide is painted here.
-      if (interval > 0) cancelRepeat = after(interval, sendRepeat)
-      else sendRepeat()
-    },
+    announceSlide,
+    renumberSlide: (to: number) => told?.slide && announceSlide({ ...told.slide, to, im: true }, true),
     end(isRunning: () => boolean) {
       // Another show may have begun already.
       if (told?.isRunning !== isRunning) return undefined
@@ -97,6 +100,8 @@ export function useShowAnnouncer(isRunning: () => boolean) {
     announceShow: (show: Show) => current.announceShow(show, isRunning),
     /** With `isRepeated` the slide is sent again once the teacher has stayed on it for the configured time. */
     announceSlide: (slide: ShownSlide, isRepeated = false) => current.announceSlide(slide, isRepeated),
+    /** The slide that was announced last has another number now. */
+    renumberSlide: current.renumberSlide,
     /** The slide that was announced last is not shown any more. */
     dropRepeat: current.dropRepeat,
     /** The show is over. Returns what the class has to be told, if it knows of the show. */

@@ -152,6 +152,7 @@ export function macAddinMixin() {
       if (!shownPPTsid || index < 0 || index === state.slideIndex) return
       if (state.addinStatus !== AddinStatusMap.SCREENING) return
       dispatch('setSlideIndex', index)
+      announcer.renumberSlide(index + 1)
       void changeLesson({ si: index + 1 })
     },
   )

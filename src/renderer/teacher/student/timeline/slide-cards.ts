@@ -144,6 +144,11 @@ export function slideCards(
     const add = (animation: SlideCard['animation']) =>
       append(origin, subject, { type: CardType.SLIDE, ...fields, animation })
 
+    // Slides before the shown one were added or deleted.
+    const shown = earlier.find(({ key }) => key === list.showing.value?.key)
+    const isSameStep = (shown?.event as TimelineEntry<'slide'> | undefined)?.step === event.step
+    if (origin === 'live' && shown && shown.pageIndex !== si && isSameStep) return list.update(shown, fields)
+
     let card: SlideCard
     const outcome = outcomeOf(event, slide, earlier, { origin, lastIndex: state.student.cards.length - 1 })
     switch (outcome) {

@@ -168,6 +168,11 @@ it('returns to an earlier question with the teacher, and announces no new one', 
   expect(student.cannotbeclosedMsg).toBeNull()
 })
 
+it('numbers the current slide anew when others are added before it', () => {
+  push(slide(1), slide(2), at({ type: 'slide', pres: 9, sid: 2, si: 3, step: -1, total: 0 }))
+  expect(student.cards).toMatchObject([{ pageIndex: 1 }, { pageIndex: 3 }])
+})
+
 it('stays on the current slide when the picture of an earlier one comes late', () => {
   const history = [slide(4), slide(1)]
   push(...history)
