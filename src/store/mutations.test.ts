@@ -71,6 +71,21 @@ const cases: Case[] = [
     },
   },
   {
+    name: 'it goes once it has been collected and the teacher has turned on',
+    run(dispatch) {
+      dispatch('setUnlockproblem', ['2'])
+      dispatch('setPresentation', { id: 'a', slides: [{ id: 1 }, { id: 2, problem: {} }, { id: 3 }] })
+      dispatch('setPresentation', { id: 'a', slides: [{ id: 1 }, { id: 3 }] })
+      dispatch('setSlide', { id: 3 })
+      dispatch('setProblemFlags', { problemId: 2, isPublished: true, isFinished: true, isLimit: false })
+      dispatch('setSlide', { id: 1 })
+      dispatch('setPresentation', { id: 'a', slides: [{ id: 1 }, { id: 3 }] })
+    },
+    expected: {
+      presentation: { slides: [{ id: 1 }, expect.not.objectContaining({ problem: expect.anything() })] },
+    },
+  },
+  {
     name: 'closing the deck forgets all decks',
     run(dispatch) {
       dispatch('setCollection', deck)

@@ -155,6 +155,10 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await page.getByText('作答结束').waitFor()
   await button('作答情况').click()
   await expect.poll(client.route).toContain('/objectiveresult/')
+  await addin.press('go-to', { to: 1 })
+  await addin.press('go-to', { to: problem })
+  await expect.poll(lesson).toMatchObject({ si: problem })
+  expect(await button('作答情况').count()).toBe(0)
 })
 
 it('leaves a PDF in place that is opened while a change of PowerPoint’s slides is on its way', async ({

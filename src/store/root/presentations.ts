@@ -91,11 +91,17 @@ export const presentationsMutations = {
     setVisibleCollection: 'visibleCollection',
     setPdfURL: 'pdfURL',
     setVisibleWPS: 'visibleWPS',
-    setSlide: 'slide',
     setSlideIndex: 'slideIndex',
     setStep: 'step',
     setIsEnd: 'isEnd',
   }),
+  /** A question whose own slide is deleted leaves with the slide that shows it, once it has been collected there. */
+  setSlide(state: State, slide: Slide | null) {
+    const left = state.presentation?.slides.find(({ id }) => id && sameId(id, state.slide?.id))
+    const isKept = left?.problem && !sameId(problemIdOf(left), left.id)
+    if (isKept && left.problem!.isFinished && !sameId(left.id, slide?.id)) delete left.problem
+    state.slide = slide
+  },
   /** Pages and the main process hear what is open at the same time, so a page tells only what has changed. */
   changeOpenPresentations(state: State, { currPath, opened, closed }: OpenPresentationsChange) {
     const before = state.allPresentation
