@@ -87,6 +87,10 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     Object.assign(this.state, this.show.state)
   }
 
+  /** The show that has begun last may not be the active one any more. */
+  private readonly waitingShow = () =>
+    this.shows.find(({ state: { show } }) => show && show.stage !== 'running') ?? this.show
+
   /** The show that the client means, or else the active one. */
   private showOf(presentation: Id | undefined): SlideShow | undefined {
     const named = this.shows.find(({ state }) => sameId(state.presentationId, presentation)) ?? this.show
@@ -160,9 +164,9 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
       this.activate(this.shows.indexOf(named) + 1)
       this.beginShow()
     },
-    showpresasync: () => this.show.prepare(),
+    showpresasync: () => this.waitingShow().prepare(),
     startupload: () => this.show.prepare({ again: true }),
-    tryshowpresentation: () => this.show.enter(),
+    tryshowpresentation: () => this.waitingShow().enter(),
     next: ({ presentation }) => this.showOf(presentation)?.next(),
     prev: ({ presentation }) => this.showOf(presentation)?.prev(),
     navtoslide: ({ presentation, to }) => this.showOf(presentation)?.goTo(to),

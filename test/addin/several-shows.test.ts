@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { AddinStatusMap } from '@/shared/constants'
 import { CardType } from '@/shared/records/student'
 import { samplePdf } from '../../scripts/sample-pdf'
 import { useTile } from '../support/actions-bar'
@@ -58,8 +59,9 @@ async function classroom(client: ClientUnderTest & Show, rig: Rig) {
 it('goes back to the first show with its own question and players once the second one has ended', async ({
   inShow,
   rig,
+  school,
 }) => {
-  const { addin, button } = inShow
+  const { addin, button, lessonId } = inShow
   const { see, sendQuestion } = await classroom(inShow, rig)
   await addin.goTo(slideNumbers.singleChoice)
   await sendQuestion(first, slideNumbers.singleChoice)
@@ -75,14 +77,37 @@ it('goes back to the first show with its own question and players once the secon
   await addin.goTo(slideNumbers.singleChoice, first)
   await button('作答情况').waitFor()
   await addin.goTo(slideNumbers.multipleChoice, first)
+
+  // The second one's upload ends only now.
+  const { presentationId, title, slideIds } = (await addin.state()).presentations![second - 1]!
+  const presentation = { presentationId, title, slides: slideIds.map(id => ({ id })) }
+  await addin.send(
+    { op: 'presentationupdated', lessonid: lessonId, presentation, datacompleted: true },
+    { op: 'showpresasync', presentation },
+    { op: 'videostatuschanged', lessonid: lessonId, status: 'late' },
+  )
+  await expect.poll(async () => JSON.stringify(await school.log(0, 'in'))).toContain('"late"')
   await sendQuestion(first, slideNumbers.multipleChoice)
 })
 
-it('follows the show that is turned, and its slides while they are edited', async ({ inShow, rig }) => {
+it('follows the show that is turned, and its slides while they are edited', async ({
+  inShow,
+  rig,
+  school,
+}) => {
   const { addin } = inShow
   const { see, sendQuestion } = await classroom(inShow, rig)
-  await addin.startShow(second)
-  await addin.goTo(inSecond.audio)
+  // The class does not follow the first one while the second one is in its waiting room.
+  await addin.press('start-show', { presentation: second })
+  await expect.poll(() => stateInPage(inShow, 'addinStatus')).toBe(AddinStatusMap.INIT)
+  await addin.press('go-to', { to: slideNumbers.vote, presentation: first })
+  const { slideIds } = await addin.state()
+  await addin.until(({ presentations }) => presentations![second - 1]!.show?.stage === 'running')
+  await see(second, 1, 'nothing')
+  expect(JSON.stringify(await school.log(0, 'in'))).not.toContain(
+    `"slideid":"${slideIds[slideNumbers.vote - 1]}"`,
+  )
+  await addin.goTo(inSecond.audio, second)
   await see(second, inSecond.audio, 'audio')
 
   await addin.goTo(slideNumbers.equation, first)

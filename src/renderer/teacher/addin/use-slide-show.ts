@@ -61,6 +61,11 @@ export function useSlideShow(
     shows.set(String(show.presentation), { ...show, preslocalpath: undefined })
   }
 
+  let hasBegun = false
+  /** A show that has begun, and not been entered yet, covers those that run. */
+  const isNextWaiting = () =>
+    hasBegun && (state.addinStatus === AddinStatusMap.INIT || state.addinStatus === AddinStatusMap.QR)
+
   /** Where the window lies: over the show that has begun last, or been returned to. */
   let place: ShowPlace = {}
   /** Two shows can run on two displays. */
@@ -72,6 +77,7 @@ export function useSlideShow(
 
   function showpresentation(message: FromAddin<'showpresentation'>): void {
     const { presentation, slideindex, slideid, step, total } = message
+    hasBegun = false
     keepShow({ ...message, place })
     tellBaseStation({ command: 'showpresentation', val: message })
     showSlide(presentation, slideid, slideindex)
@@ -125,6 +131,7 @@ export function useSlideShow(
     if (presentation && slideid) {
       if (show && state.addinStatus === AddinStatusMap.SCREENING) moveTo(show.place)
       if (show) keepShow({ ...show, slideindex: to, slideid, step: step ?? -1, total })
+      if (show && isNextWaiting()) return
       announcer.announceSlide({ lessonid, presentation, to, slideid, step: step ?? -1, total, im })
       // A repeat may arrive after the show has moved on to its black page.
       if (im || !state.isEnd) showSlide(presentation, slideid, to)
@@ -147,7 +154,8 @@ export function useSlideShow(
     const current = currentShow()
     const ended = shows.get(String(message.presentation))
     shows.delete(String(message.presentation))
-    if (ended && ended !== current) return
+    if (ended && (ended !== current || isNextWaiting())) return
+    hasBegun = false
     tellBaseStation({ command: 'showfinished', val: message })
     cancelSettling()
     announcer.endShow()
@@ -168,7 +176,10 @@ export function useSlideShow(
   }
 
   useAddinMessages({
-    beginslideshow: ({ left, top }) => (place = { left, top }),
+    beginslideshow({ left, top }) {
+      hasBegun = true
+      place = { left, top }
+    },
     showpresentation,
     slidenav: slideNavAddin,
     showfinished,
