@@ -13,6 +13,8 @@ export function formulas(markdown: MarkdownIt): void {
     const { src, pos, env } = state
     const formula = formulaAt(src, pos, env?.['isGrowing'] === true)
     if (!formula) return false
+    // Without a command it may be a price or a variable.
+    if (formula.isUnfinished && !formula.isDisplay && !src.includes('\\', pos)) return false
     closingMarks.lastIndex = formula.end
     const [marks] = closingMarks.exec(src)!
     if (!silent) {
@@ -22,6 +24,16 @@ export function formulas(markdown: MarkdownIt): void {
     }
     state.pos = formula.end + marks.length
     return true
+  })
+
+  // Only the text's last line can go on.
+  markdown.core.ruler.at('inline', ({ tokens, env, md }) => {
+    const last = tokens.findLast(({ nesting }) => nesting >= 0)
+    for (const token of tokens) {
+      if (token.type !== 'inline') continue
+      const isGrowing = env?.['isGrowing'] === true && token === last
+      md.inline.parse(token.content, md, { ...env, isGrowing }, (token.children ??= []))
+    }
   })
 
   // Within a formula a line such as "= b", "- c" or an empty one is no heading, no item and no end.

@@ -85,6 +85,29 @@ it('for a slide, most HTML stays text, and so does a formula that cannot be draw
   )
 })
 
+it.for([
+  ['力 $\\frac{a}{', '力 a'],
+  ['即 \\(x^', '即 x'],
+  ['水 \\ce{H', '水 H'],
+  ['先 \\begin{ca', '先'],
+  ['售价 $5，每', '售价 $5，每'],
+  ['$PATH 与 \\(x\\) 和', '$PATH 与 x 和'],
+])('shows %j as %j while it is written', ([text, expected]) => {
+  const [block] = renderGrowingMarkdown(text!, [], true)
+  expect(textOf(block!.html)!.replace(/\u200B/g, '').trim()).toBe(expected)
+})
+
+it.for(['# 第 $$ 章\n\n$x$', '- 每 $\\alpha 个\n\n\\(a\n\n$y$', '|$\\beta|b|\n|-|-|\n|$x$|\\ce|\n\nend'])(
+  'shows %j in the end as if it had come at once',
+  text => {
+    let blocks: MarkdownBlock[] = []
+    for (let length = 1; length <= text.length; length++)
+      blocks = renderGrowingMarkdown(text.slice(0, length), blocks, true)
+    const shown = renderGrowingMarkdown(text, blocks).map(({ html }) => html)
+    expect(shown.join('')).toBe(renderMarkdown(text))
+  },
+)
+
 it('a growing text shows the same as a finished one', () => {
   const text = [
     '# 牛顿第二定律\n\n力等于 $ma$：\n$$F=ma$$\n',

@@ -1,4 +1,4 @@
-import { formulaAt, isPrice } from '@/renderer/features/markdown/formula-at'
+import { formulaAt } from '@/renderer/features/markdown/formula-at'
 
 const commandWords: Record<string, string> = {
   times: '乘',
@@ -61,14 +61,11 @@ const blocks = [
   /\|(?:\s*:?-+:?\s*\|)+/y,
 ]
 /** The same for marks that begin no block. Code without an end is code all the same. */
-const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|[!<|])/y, /[^]/y]
-const mark = /```|~~~|[`$\\<|]|!?\[|!$/g
+const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|[!<|~])/y, /[^]/y]
+const mark = /```|~~~|[`$\\<|]|!?\[|!$|~~?$/g
 /** The beginning of a block that may end in the next piece. */
 const unfinished =
-  /^(?:!$|\|[\s:|-]*$|<\/?[a-z]{0,3}\s?\/?$|```|~~~|\$\$|\\(?:[[(]|(?:begin|ce|pu)\{|[a-z]{0,5}$)|(?:[`$]|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
-
-const mayGoOn = (rest: string): boolean =>
-  unfinished.test(rest) && !(rest.startsWith('$') && isPrice(rest.slice(1)))
+  /^(?:!$|\|[\s:|-]*$|<\/?[a-z]{0,3}\s?\/?$|```|~~~|~~?$|(?:`|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
 
 function read(text: string, at: number, patterns: RegExp[]): { spoken: string; end: number } | undefined {
   for (const pattern of patterns) {
@@ -98,9 +95,9 @@ export class SpeechFormulaFilter {
       const next = mark.exec(text)?.index ?? text.length
       spoken += text.slice(at, next)
       if (next === text.length) break
-      const formula = formulaAt(text, next)
+      const formula = formulaAt(text, next, !isEnd)
       const block = formula ? { spoken: this.speak(formula.tex), end: formula.end } : read(text, next, blocks)
-      if (!block && !isEnd && mayGoOn(text.slice(next))) {
+      if (formula?.isUnfinished || (!block && !isEnd && unfinished.test(text.slice(next)))) {
         this.pending = text.slice(next)
         break
       }
