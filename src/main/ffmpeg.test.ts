@@ -42,9 +42,8 @@ it('hands over what has been written before it stops, for as long as the network
   let time = 0
   const sink = { write: (tag: { time: number }) => void (time = tag.time), end() {} }
   const { port, stream } = await startReceiver(() => sink)
-  const line = await startLine(port)
+  const line = await startLine(port, 100_000)
   onTestFinished(line.close)
-  line.limit(100_000)
   const input = '-f s16le -ar 44100 -i pipe:0 -c:a aac -b:a 128k -send_buffer_size 20000 -f flv'.split(' ')
   const onProgress = vi.fn()
   const push = startPush(input, `rtmp://127.0.0.1:${line.port}/live/${stream}`, { onProgress })
