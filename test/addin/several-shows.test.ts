@@ -78,7 +78,8 @@ it('goes back to the first show with its own question and players once the secon
   await button('作答情况').waitFor()
   await addin.goTo(slideNumbers.multipleChoice, first)
 
-  // The second one's upload ends only now.
+  // The second one's upload ends only now. The next slide would bring the first one back.
+  await see(first, slideNumbers.multipleChoice, 'question')
   const { presentationId, title, slideIds } = (await addin.state()).presentations![second - 1]!
   const presentation = { presentationId, title, slides: slideIds.map(id => ({ id })) }
   await addin.send(
