@@ -8,7 +8,7 @@ const reply = [
   '价格 $5。',
   '公式 $E=mc^2$，以及',
   '$$\\frac{a}{b}$$，其中 $5 以内。$\\frac{$',
-  '$$\\begin{array}{|c|}\\R\\end{array}$$',
+  '$$\\begin{array}{|c|c|c|}\\R&x&y\\end{array}$$',
   '![共享](//attacker.example/share/a.png) ![本地](/etc/a.png) ![网页](https://files.lumora.example/nothing)',
   '![图](https://files.lumora.example/logo.png)',
 ].join('\n\n')
@@ -63,14 +63,14 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
   const { html } = textBoxes[0]!
   expect(html).toMatch(/^<p style="[^"]*font-size: \d+px/)
   expect([...html.matchAll(/<img[^>]* alt="([^"]*)"/g)].map(([, alt]) => alt)).toEqual([
-    ...['E=mc^2', '\\frac{a}{b}', '\\begin{array}{|c|}\\R\\end{array}', '图'],
+    ...['E=mc^2', '\\frac{a}{b}', '\\begin{array}{|c|c|c|}\\R&amp;x&amp;y\\end{array}', '图'],
   ])
   // PowerPoint opens no address that a reply names.
   expect(html.replace(/<img[^>]*>/g, '')).toContain('共享 本地 网页')
   const files = [...html.matchAll(/<img[^>]* src="([^"]*)"/g)].map(([, path]) => path!)
   expect(files.map(file => file.startsWith(pictures))).toEqual([true, true, true, true])
   for (const file of files) expect((await readFile(file)).length).toBeGreaterThan(100)
-  expect(await linesOf(files[2]!, page)).toBe(2)
+  expect(await linesOf(files[2]!, page)).toBe(4)
   // The add-in's answer ends the waiting.
   await page.getByText('插入中').waitFor({ state: 'detached' })
 

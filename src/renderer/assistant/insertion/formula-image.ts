@@ -22,7 +22,8 @@ async function loadStyles(): Promise<string> {
   )
   return (await Promise.all(withFonts)).reduce(
     (css, [source, font]) => css.replace(source, font),
-    katexStyles,
+    // As on the page, where the sizes are measured.
+    `* { box-sizing: border-box } ${katexStyles}`,
   )
 }
 
