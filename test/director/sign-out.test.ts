@@ -29,10 +29,24 @@ it('saves and closes when its user signs out, but asks first on air', async ({
   await editorReady(director)
   await director.locator('.director-editor-canvas .ProseMirror').first().click()
   await director.keyboard.type('Optics')
+  await director.locator('.slide-entry .title').nth(3).click()
+  await button('名片', director.locator('.member-entry', { hasText: '林晓燕' })).click()
+  const form = director.getByRole('form', { name: '编辑名片' })
+  await form.getByLabel('学校/机构').fill('Lumora')
+  // Without a connection the user stays signed in, and what is typed stays in the editor.
+  for (const window of [page, director]) await window.route('**/api/**', route => route.abort())
+  await signOut()
+  await director.getByText('名片未能保存').waitFor()
+  await button('取消', director.getByRole('alertdialog')).click()
+  expect(await client.route()).not.toContain('login')
+  expect(await form.getByLabel('学校/机构').inputValue()).toBe('Lumora')
+  for (const window of [page, director]) await window.unrouteAll()
+
   await signOut()
   await expect.poll(() => client.route()).toContain('login')
-  expect(director.isClosed()).toBe(true)
-  expect(JSON.stringify(await savedScheme(teacher, scheme.liveCasterId))).toContain('Optics')
+  await expect.poll(() => director.isClosed()).toBe(true)
+  const saved = JSON.stringify(await savedScheme(teacher, scheme.liveCasterId))
+  expect(saved).toContain('Optics')
 
   // The home page publishes its user only after a second.
   await openHome(client, '陈志远')

@@ -30,7 +30,7 @@ export function answerDirector(): void {
     clearTimeout(minimizing)
     closeDirector()
   })
-  listen('director-saved-before-quit', directorSaved)
+  listen('director-saved', directorSaved)
 
   listen('director-lesson-ready', (_none, win) => {
     directorLessonWindow.ready()

@@ -4,7 +4,7 @@ import { sendAssistantPermission } from '../addin/assistant-messages'
 import { clearUserCookies, csrfToken, getTargetCookie, storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { allowSignOn } from '../service-requests'
-import { leaveDirector } from '../windows/director-windows'
+import { directorWindow, saveDirector } from '../windows/director-windows'
 import { followUser } from '../windows/user-windows'
 import { answer, listen } from './answer'
 
@@ -17,7 +17,8 @@ export function answerSignIn(): void {
   answer('user-lang', async () => (await getTargetCookie('django_language')) ?? app.getLocale())
   answer('csrf-token', csrfToken)
   answer('allow-sign-on', allowSignOn)
-  answer('leave-director', leaveDirector)
+  answer('save-director', saveDirector)
+  listen('leave-director', () => directorWindow.destroy())
   listen('user-logout', clearUserCookies)
   followUser()
   listen('ai-agents', onAIAgents)

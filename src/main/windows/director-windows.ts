@@ -13,7 +13,8 @@ import { offerDevTools, placeWindow, queueUntilReady, windowModule } from './win
 
 export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
 
-const longestSave = 4000
+/** The page waits 3 s each for the cards and the slides. */
+const longestSave = 7000
 
 function reloadAfterCrash(win: BrowserWindow): void {
   win.webContents.on('render-process-gone', () =>
@@ -30,16 +31,18 @@ function isStationAway(): boolean {
   return Boolean(hasCrashed && isOpen && picture.win && !lumo.willQuitApp)
 }
 
-let onSaved = () => {}
-/** The director's page has saved what was asked of it. */
-export const directorSaved = (): void => onSaved()
+let onSaved: (isSaved: boolean) => void = () => {}
+/** The director's page has saved what was asked of it, or could not. */
+export const directorSaved = (isSaved: boolean): void => onSaved(isSaved)
 
-/** The editor may hold edits that the autosave has not sent yet. */
-async function saveEdits(): Promise<void> {
-  if (hasCrashed) return
-  const saved = new Promise<void>(resolve => (onSaved = resolve))
-  controls.send('director-save-before-quit')
-  await Promise.race([saved, sleep(longestSave)])
+/** The editor may hold edits that the autosave has not sent yet. Resolves to false if the page could not save them. */
+async function saveEdits(
+  notice: 'director-save-before-quit' | 'director-save-before-sign-out',
+): Promise<boolean> {
+  if (hasCrashed) return true
+  const saved = new Promise<boolean>(resolve => (onSaved = resolve))
+  controls.send(notice)
+  return Promise.race([saved, sleep(longestSave, true)])
 }
 
 const controls = windowModule({
@@ -72,7 +75,7 @@ const controls = windowModule({
       if (!lumo.willQuitApp) return notify(win, 'check-close')
       if (isQuitting) return
       isQuitting = true
-      void saveEdits().then(() => {
+      void saveEdits('director-save-before-quit').then(() => {
         isQuitting = false
         resumeQuit()
       })
@@ -194,10 +197,20 @@ function resumeQuit(): void {
   if (lumo.main.quitsWhenClosed) app.quit()
 }
 
-/** Before the user signs out. Returns false if the lesson on air has to end first, which the station then asks. */
+/**
+ * Before the user signs out, which can still fail: the director stays open. Returns false if the teacher has to decide
+ * something there first: the lesson is on air, or something could not be saved.
+ */
+export async function saveDirector(): Promise<boolean> {
+  if (!controls.win || (await saveEdits('director-save-before-sign-out'))) return !askToEndDirector()
+  controls.show()
+  return false
+}
+
+/** Before the next user of a shared computer comes. Returns false if the lesson on air has to end first. */
 export async function leaveDirector(): Promise<boolean> {
   if (askToEndDirector()) return false
-  if (controls.win) await saveEdits()
+  if (controls.win) await saveEdits('director-save-before-quit')
   controls.destroy()
   return true
 }

@@ -9,7 +9,8 @@ export interface Channels {
     'open-director-lesson': DirectorLessonOptions
     /** Closes both windows and shows the main window. */
     'close-director': void
-    'director-saved-before-quit': void
+    /** Answers the two notices below. */
+    'director-saved': boolean
     /** The lesson window's page hears commands from now on. */
     'director-lesson-ready': void
     // The station's commands, which go on to the lesson window
@@ -30,8 +31,10 @@ export interface Channels {
   notices: {
     /** The user wants to close the director window. The page decides. */
     'check-close': void
-    /** The client is quitting. Answered on "director-saved-before-quit". */
+    /** The client is quitting. Answered on "director-saved". */
     'director-save-before-quit': void
+    /** The same, but the page stays as it is, and tells the user what it could not save. */
+    'director-save-before-sign-out': void
     /** The chosen folder; empty if the user cancelled. */
     'save-location-success': string
     'check-external-display': boolean

@@ -11,15 +11,17 @@ export interface Channels {
     'signed-in': void
     'login-user-info': User
     'user-logout': void
+    /** Closes the director, whose user has signed out. */
+    'leave-director': void
     /** Which AI agents the signed-in teacher has, and whether the add-in may show the assistant's buttons. */
     'ai-agents': AIAgents
   }
   calls: {
     /**
-     * Saves and closes the director before its user signs out. False if a lesson is on air, which its station then asks to
-     * end.
+     * Saves what is open in the director before its user signs out. False if that failed or a lesson is on air, about
+     * which the director then asks.
      */
-    'leave-director': () => boolean
+    'save-director': () => boolean
     /** The language of the service's site or of the system, such as "zh-CN" or "en-US". */
     'user-lang': () => string
     /** The service's cookie "csrftoken", or an empty text. */

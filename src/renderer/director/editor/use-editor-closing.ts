@@ -4,6 +4,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
+import { startSettled } from '../classroom/abandoned-lesson'
 import { waitBriefly } from '../common/pending-save'
 import type { Editor } from './session/use-editor'
 
@@ -21,19 +22,17 @@ export function useEditorClosing({ saveForms, savePending }: Editor): void {
     else void router.replace({ name: 'index' })
   }
 
-  async function checkClose(): Promise<void> {
-    if (isSaving) return
-    isSaving = true
+  /** If something can't be saved, the teacher may leave without it. */
+  async function save(): Promise<boolean> {
     const areFormsSaved = await waitBriefly(saveForms())
-    const isSaved = await waitBriefly(savePending())
-    isSaving = false
-    if (areFormsSaved && isSaved) return leave()
+    const areSlidesSaved = await waitBriefly(savePending())
+    if (areFormsSaved && areSlidesSaved) return true
     // This question takes the place of the sign-out dialog, if the save has opened that.
     session.logoutConfirmVisible = false
     confirm({
       data: {
         title: t('common.prompt'),
-        message: t(isSaved ? 'director.LeaveCardUnsaved' : 'director.LeaveUnsaved'),
+        message: t(areFormsSaved ? 'director.LeaveUnsaved' : 'director.LeaveCardUnsaved'),
         confirmText: t('director.LeaveAnyway'),
         confirmClass: 'del',
         cancelText: t('common.cancel'),
@@ -41,7 +40,23 @@ export function useEditorClosing({ saveForms, savePending }: Editor): void {
       },
       confirm: leave,
     })
+    return false
   }
 
+  async function checkClose(): Promise<void> {
+    if (isSaving) return
+    isSaving = true
+    const isSaved = await save()
+    isSaving = false
+    if (isSaved) leave()
+  }
+
+  async function saveBeforeSignOut(): Promise<void> {
+    // The lesson of a start that is under way would be left to itself.
+    const hasSettled = waitBriefly(startSettled().then(() => true))
+    bridge.send('director-saved', (await save()) && (await hasSettled) === true)
+  }
+
+  onScopeDispose(bridge.on('director-save-before-sign-out', () => void saveBeforeSignOut()))
   onScopeDispose(bridge.on('check-close', () => void checkClose()))
 }

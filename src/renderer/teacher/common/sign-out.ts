@@ -6,10 +6,13 @@ import { useStore } from '@/store'
 import type { Router } from 'vue-router'
 
 /**
- * Saves and closes the director, while the service still takes it. False if the user stays signed in: a lesson is on air,
- * and the director asks whether to end it.
+ * Saves what is open in the director, while the service still takes it. False if the user stays signed in: the director
+ * asks whether to end the lesson on air, or tells what it could not save.
  */
-export const leaveDirector = (): Promise<boolean> => bridge.invoke('leave-director')
+export const saveDirector = (): Promise<boolean> => bridge.invoke('save-director')
+
+/** Closes the director once its user has signed out. */
+export const leaveDirector = (): void => bridge.send('leave-director')
 
 /**
  * Signs out of the current server. Call it before switching servers: the request is sent synchronously, so it

@@ -5,7 +5,7 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
-import { forgetSignIn, leaveDirector, requestLogout } from '../common/sign-out'
+import { forgetSignIn, leaveDirector, requestLogout, saveDirector } from '../common/sign-out'
 import { useExpiredLogin } from '../common/use-expired-login'
 
 interface Page {
@@ -48,8 +48,9 @@ export function useSignOut({ forgetUser, showLoading }: Page) {
     session.logoutConfirmVisible = true
     const hideLoading = showLoading(10_000)
     try {
-      if (!(await leaveDirector())) return
+      if (!(await saveDirector())) return
       await requestLogout()
+      leaveDirector()
       await clearSignIn()
     } catch (error) {
       logFailure(error)

@@ -8,7 +8,7 @@ import { findServer } from '@/shared/service-constants'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { chooseServer } from '../choose-server'
-import { forgetSignIn, leaveDirector, requestLogout, resetLogoutState } from '../sign-out'
+import { forgetSignIn, leaveDirector, requestLogout, resetLogoutState, saveDirector } from '../sign-out'
 import { settopwnd } from './messages'
 import { useAddinMessages, useMacAddinMessages } from './use-addin-messages'
 
@@ -65,13 +65,14 @@ export function useAddinAccount(page: AccountPage) {
   }
 
   async function logoutByAddin(message: SignOut): Promise<void> {
-    if (!(await leaveDirector())) return
+    if (!(await saveDirector())) return
     const si = message.op === 'switchconfigindex' ? findServer(message.configindex)?.index : undefined
     const wasOnLoginPage = isOnLoginPage()
     if (si !== undefined) switchServerPending = true
     resetLogoutState()
     // The lesson's end and the sign-out have to reach the old server.
     if (!wasOnLoginPage) await signOut(message)
+    leaveDirector()
     if (si !== undefined) switchServer(si)
     if (wasOnLoginPage) page.init?.()
     else await router.replace({ path: '/login', query: { from: 'addin', si } })

@@ -13,7 +13,7 @@ import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { helloexeInit, replyHello, settopwnd } from '../../common/addin/messages'
 import { useAddinMessages, useMacAddinMessages } from '../../common/addin/use-addin-messages'
 import { CheckinSource } from '../../common/lesson-entry'
-import { forgetSignIn, leaveDirector, requestLogout } from '../../common/sign-out'
+import { forgetSignIn, leaveDirector, requestLogout, saveDirector } from '../../common/sign-out'
 import { useExpiredLogin } from '../../common/use-expired-login'
 import { useLessonLink } from '../../common/use-lesson-link'
 
@@ -55,7 +55,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
     if (!hasExpired) {
       // This window must not lie over the director's question.
       bridge.send('set-always-top', { alwaysOnTop: false })
-      if (!(await leaveDirector())) return false
+      if (!(await saveDirector())) return false
     }
     if (state.student.hasJoined) {
       handleLeaveInteractive()
@@ -71,6 +71,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
         return false
       }
     }
+    if (!hasExpired) leaveDirector()
     forgetSignIn()
     dispatch('setUser', null)
     await router.replace('/login')
