@@ -3,7 +3,8 @@
  * check-in put into the window's bearer token.
  */
 import { API } from '@/renderer/common/api'
-import { callService, unwrap } from '@/renderer/common/call-service'
+import { bridge } from '@/renderer/common/bridge'
+import { callQuietly, callService, unwrap } from '@/renderer/common/call-service'
 import { session } from '@/renderer/common/session'
 import type { CheckedIn, Invitation } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
@@ -40,8 +41,16 @@ export const checkinByCode = (inviteCode: string, source: number, config: object
 export const fetchClassroom = (id: Id) =>
   callService('GET', API.index.classroom_basic_info, { classroom_id: id })
 
-// These return undefined if the request fails.
-export const getLesson = async () => (await callService('GET', API.teacher.get_lesson)).data
+/**
+ * Returns undefined if the request fails. The pens' program runs on Windows only; elsewhere the class answers on its
+ * phones.
+ */
+export async function getLesson() {
+  const { data: lesson } = await callQuietly('GET', API.teacher.get_lesson, undefined)
+  return lesson && { ...lesson, digitalPen: bridge.platform === 'win32' && Boolean(lesson.digitalPen) }
+}
+
+/** Returns undefined if the request fails. */
 export const getClassroom = async (id: Id) => (await fetchClassroom(id)).data
 
 /**

@@ -1,10 +1,14 @@
 import { API } from '@/renderer/common/api'
-import { bridge } from '@/renderer/common/bridge'
 import { callQuietly, callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { session } from '@/renderer/common/session'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { checkin, fetchClassroom, getDynamicInvitation } from '@/renderer/features/lesson/lesson-calls'
+import {
+  checkin,
+  fetchClassroom,
+  getDynamicInvitation,
+  getLesson,
+} from '@/renderer/features/lesson/lesson-calls'
 import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -58,9 +62,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
       const changingCode = lesson?.qrCodeState ? await whileInLesson(getDynamicInvitation()) : {}
       if (lesson && changingCode) {
         lessonId.value = lesson.lessonId
-        // The pens' program runs on Windows only. Elsewhere the class answers on its phones.
-        const digitalPen = bridge.platform === 'win32' && Boolean(lesson.digitalPen)
-        return { ...lesson, ...changingCode, lessonID: lesson.lessonId, digitalPen }
+        return { ...lesson, ...changingCode, lessonID: lesson.lessonId }
       }
     } catch (error) {
       console.error('[checkin] exception:%s', error)
@@ -71,8 +73,8 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
 
   /** The lesson with its fixed code. Undefined if it can't be read. */
   async function readLesson(): Promise<Lesson | undefined> {
-    const [{ data: lesson }, { data: invitation }] = await Promise.all([
-      callQuietly('GET', API.teacher.get_lesson, undefined),
+    const [lesson, { data: invitation }] = await Promise.all([
+      getLesson(),
       callQuietly('GET', API.teacher.get_invitation, undefined),
     ])
     // The token may still name the previous lesson, which must not be shown or ended.
