@@ -1,15 +1,18 @@
-import { inject, provide, ref, type InjectionKey, type Ref } from 'vue'
+import { computed, inject, provide, ref, type InjectionKey, type Ref } from 'vue'
 import { CallFailure } from './call-service'
 
 const key: InjectionKey<Readonly<Ref<string | undefined>>> = Symbol('refusal')
 
 /**
- * For a component that shows `<load-failed>`. While the result holds the reason of a refusal, that is shown in place of a
- * "retry" which would change nothing.
+ * For a component that shows `<load-failed>` if `hasFailed`. While the result holds the reason of a refusal, that is shown
+ * in place of a "retry" which would change nothing. A part inside the component may fail for another reason.
  */
-export function provideRefusal(): Ref<string | undefined> {
+export function provideRefusal(hasFailed: Readonly<Ref<boolean>>): Ref<string | undefined> {
   const reason = ref<string>()
-  provide(key, reason)
+  provide(
+    key,
+    computed(() => (hasFailed.value ? reason.value : undefined)),
+  )
   return reason
 }
 

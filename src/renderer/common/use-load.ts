@@ -8,7 +8,7 @@ import { provideRefusal, refusalOf } from './refusal'
 export function useLoad<Data>(read: () => Promise<Data>) {
   const data = shallowRef<Data>()
   const hasFailed = ref(false)
-  const refusal = provideRefusal()
+  const refusal = provideRefusal(hasFailed)
   let latest = 0
 
   async function load(): Promise<void> {

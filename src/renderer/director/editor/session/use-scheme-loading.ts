@@ -26,7 +26,7 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
   const confirm = useOwnConfirm()
   const visibleLoading = ref(true)
   const hasFailed = ref(false)
-  const refusal = provideRefusal()
+  const refusal = provideRefusal(hasFailed)
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 

@@ -78,7 +78,7 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
     isLoaded.value = true
   }
 
-  const refusal = provideRefusal()
+  const refusal = provideRefusal(hasFailed)
   async function init(): Promise<void> {
     hasFailed.value = false
     await load().catch((error: Error) => {

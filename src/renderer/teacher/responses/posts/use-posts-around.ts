@@ -10,7 +10,7 @@ export function usePostsAround(onShown: (post: ListedPost) => void) {
   const list = shallowRef<ListedPost[]>([])
   const detail = shallowRef<ListedPost>()
   const hasFailed = ref(false)
-  const refusal = provideRefusal()
+  const refusal = provideRefusal(hasFailed)
   const { t } = useI18n()
   const activeIndex = computed(() =>
     list.value.findIndex(post => sameId(post.tougaoId, detail.value?.tougaoId)),

@@ -23,7 +23,7 @@ export function useReview() {
 
   const detail = ref<ReviewDetail>()
   const hasFailed = ref(false)
-  const refusal = provideRefusal()
+  const refusal = provideRefusal(hasFailed)
   const entry = computed(() => detail.value?.problemResultList?.[0])
   const isGraded = computed(() => (entry.value?.reviewScore ?? -1) !== -1)
   /** In points. */
