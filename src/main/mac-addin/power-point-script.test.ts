@@ -1,14 +1,17 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { Roles } from '@/shared/constants'
 import { createMasterStore } from '@/store/master'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { createLumo, lumo, type Lumo } from '../lumo'
+import { AddinLink, createLumo, lumo, type Lumo } from '../lumo'
 import { sayHello } from './hello'
 import { powerPointScript } from './power-point-script'
 
+const powerPoint = vi.hoisted(() => ({ presentations: 1 }))
 const started = vi.hoisted((): { macro: string; end: () => void; fail: (reason?: string) => void }[] => [])
 vi.mock('../platform/run', () => ({
   runWithInput: (script: string) =>
     new Promise((resolve, reject) => {
+      if (script.includes('count of presentations')) return resolve(String(powerPoint.presentations))
       const macro = /macro name "(\w+)"(?: list of parameters \{(.*)\})?/.exec(script)!.slice(1).join(' ')
       started.push({
         macro,
@@ -68,6 +71,9 @@ it('repeats what the lesson needs until PowerPoint takes it, or a newer call rep
   started.length = 0
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
+  lumo.addin = AddinLink.LINKED
+  lumo.store.dispatch('setRole', Roles.TEACHER)
+  lumo.store.dispatch('setLesson', { lessonId: 1400 })
   const told = vi.fn()
   lumo.store.subscribe(({ type, payload }) => type === 'setMacAddinMsg' && told(payload))
   const fail = async () => {
@@ -93,4 +99,35 @@ it('repeats what the lesson needs until PowerPoint takes it, or a newer call rep
   lumo.store.dispatch('setLesson', { lessonId: 1456 })
   await fail()
   expect(started.slice(8).map(({ macro }) => macro.includes('1456'))).toEqual([false, true])
+})
+
+it('ends what can never succeed, and does not blame PowerPoint for it', async () => {
+  started.length = 0
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const told = vi.fn()
+  lumo.store.subscribe(({ type, payload }) => type === 'setMacAddinMsg' && told(payload))
+  const call = async (...macro: Parameters<typeof powerPointScript.macro>) => {
+    started.length = 0
+    powerPointScript.macro(...macro)
+    await vi.advanceTimersByTimeAsync(0)
+    for (let failures = 0; failures < 6; failures++) {
+      started.at(-1)!.fail()
+      await vi.advanceTimersByTimeAsync(15_000)
+    }
+    return started.length
+  }
+  lumo.addin = AddinLink.LINKED
+  // The last presentation has closed. The next one needs the lesson, but nobody asks about slides.
+  powerPoint.presentations = 0
+  expect(await call('CheckDeletedSlides')).toBe(1)
+  expect(await call('UpdateLesson', ['lesson'])).toBe(7)
+  started.at(-1)!.end()
+  powerPoint.presentations = 1
+  lumo.store.dispatch('setLesson', null)
+  expect(await call('UpdateLang', ['en'])).toBe(7)
+  // The add-in is switched off.
+  lumo.addin = AddinLink.CLOSING
+  expect(await call('UpdateUser', [])).toBe(1)
+  expect(told).not.toHaveBeenCalled()
 })

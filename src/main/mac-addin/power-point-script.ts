@@ -1,6 +1,8 @@
 /** Every command to PowerPoint on macOS: the add-in's macros and a few actions on its windows. */
+import { teaches } from '@/shared/constants'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { AddinLink, lumo } from '../lumo'
 import {
   execString,
   ifRunning,
@@ -27,6 +29,9 @@ const startingMacros = new Set([
 ])
 const activatingMacros = new Set(['NextView', 'PreviousView', 'EndShow'])
 
+/** Their answers are about a presentation, so they are given up once none is open. */
+const showMacros = new Set(['ShowPresAsync', 'CheckDeletedSlides', 'CheckSlideChange', 'GetCurrPresSlides'])
+
 /**
  * What the lesson depends on: the state that the add-in keeps, and questions whose answers bring the show to the class.
  * PowerPoint refuses macros while it is busy, for instance with a dialog, so these are repeated until it has taken them
@@ -34,7 +39,7 @@ const activatingMacros = new Set(['NextView', 'PreviousView', 'EndShow'])
  */
 const neededMacros = new Set([
   ...['HelloEXE', 'UpdateUser', 'UpdateLesson', 'UpdateLang', 'SwitchConfigIndex'],
-  ...['ShowPresAsync', 'CheckDeletedSlides', 'CheckSlideChange', 'GetCurrPresSlides'],
+  ...showMacros,
 ])
 const longestPause = 15_000
 /** At this failure in a row the teacher is told. */
@@ -60,6 +65,18 @@ const attempt = (name: string, script: string): Promise<string | undefined> =>
     },
   )
 
+/** Without a presentation PowerPoint takes no macros. One that does not answer is taken to have some. */
+const hasPresentation = (): Promise<boolean> =>
+  execString(ifRunning(tellPowerPoint('count of presentations'))).then(
+    count => count !== '0',
+    () => true,
+  )
+
+function isTeaching(): boolean {
+  const { lesson, role } = lumo.store.state
+  return Boolean(lesson) && teaches(role)
+}
+
 async function untilTaken(
   name: string,
   script: () => string,
@@ -67,7 +84,10 @@ async function untilTaken(
 ): Promise<string | undefined> {
   let failure = await attempt(name, script())
   for (let failures = 1; failure !== undefined && isWanted(); failures++) {
-    if (failures === toldFailure && !failure.includes('(-1743)')) toWindows({ op: 'powerpointbusy' })
+    const isOpen = await hasPresentation()
+    if (!isOpen && showMacros.has(name)) break
+    if (isOpen && isTeaching() && failures === toldFailure && !failure.includes('(-1743)'))
+      toWindows({ op: 'powerpointbusy' })
     await sleep(Math.min(500 * 2 ** failures, longestPause))
     // PowerPoint may have ended, and must not start again.
     if (isWanted()) failure = await attempt(name, ifRunning(script()))
@@ -97,9 +117,11 @@ export function runMacro(
   const queue = queueOf(name)
   const earlier = calls.get(queue) ?? Promise.resolve(undefined)
   const isNewest = () => calls.get(queue) === call
+  // An add-in that comes back says hello, and is told everything anew.
+  const isWanted = () => isNewest() && lumo.addin === AddinLink.LINKED
   const call: Promise<string | undefined> = earlier.then(() => {
     if (name === 'SetRemark' && !isNewest()) return undefined
-    return neededMacros.has(name) ? untilTaken(name, script, isNewest) : attempt(name, script())
+    return neededMacros.has(name) ? untilTaken(name, script, isWanted) : attempt(name, script())
   })
   calls.set(queue, call)
   return call

@@ -14,7 +14,7 @@ export async function isFromOwnUser({ remotePort, localPort }: Socket): Promise<
     if (process.platform !== 'linux') {
       // Each connection is listed as "n", its own end, "->" and the other end.
       const list = await run('lsof', '-nP', '-a', '-u', user, `-iTCP:${remotePort}`, '-Fn')
-      return list.includes(`:${remotePort}->`)
+      return list.includes(`:${remotePort}->127.0.0.1:${localPort}`)
     }
     const table = await readFile('/proc/net/tcp', 'utf8')
     return table.split('\n').some(line => {

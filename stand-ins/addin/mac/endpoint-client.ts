@@ -45,6 +45,7 @@ export class EndpointClient {
       return { result: await this.commands[macro]!(values) }
     }
     if (name === 'presentation') return { result: this.activePath() }
+    if (name === 'count') return { result: this.activePath() ? 1 : 0 }
     if (name !== 'running') this.received.push({ op: name, parameters })
     if (name === 'bounds') this.onBounds(parameters as [number, number, number, number])
     if (name === 'version') return { result: '16.78' }
