@@ -21,6 +21,12 @@ import type { BoardSurface } from './use-board-surface'
 
 type SizedStroke = WrittenStroke & Required<BoardStroke>
 
+/**
+ * While "sending", the page creates the board that the writing waits for, and then closes. It is "closed" by the
+ * teacher, or by another page that has opened over it.
+ */
+type Phase = 'opening' | 'ready' | 'creating' | 'sending' | 'closed'
+
 /** The lesson's boards: which one is shown, and what the class is told about them. */
 export function useBoards(surface: BoardSurface) {
   const { state, dispatch } = useStore()
@@ -36,13 +42,8 @@ export function useBoards(surface: BoardSurface) {
   const activeIndex = computed(() => state.boards.findIndex(board => sameId(board.boardId, boardId.value)))
   /** A stroke was sent since the shown board was entered, or since its last cover. */
   let hasDrawn = false
-  let isCreating = false
-  /** The last board was not created. If there is no other, the next stroke asks for it again. */
-  let hasFailed = false
-  let isClosing = false
-  /** What has been written waits for its board, and the closing for both. */
-  let closesLater = false
-  let isGone = false
+  let phase: Phase = 'opening'
+  const is = (...phases: Phase[]) => phases.includes(phase)
   /** Written before the service had created the board. */
   const early: SizedStroke[] = []
 
@@ -60,11 +61,12 @@ export function useBoards(surface: BoardSurface) {
     if (!requireToCreate) return show(current)
     after(350, async () => {
       if (last.hasDrawn) await createBoard()
-      if (!boardId.value && !isGone && !isClosing) show(last.hasDrawn ? current : last)
+      if (!boardId.value && !is('closed')) show(last.hasDrawn ? current : last)
     })
   }
 
   function show(record: BoardRecord): void {
+    if (is('opening')) phase = 'ready'
     if (boardId.value) surface.finishStrokes()
     boardId.value = record.boardId
     hasDrawn = false
@@ -80,7 +82,7 @@ export function useBoards(surface: BoardSurface) {
     const stroke = { ...written, ...surface.size(), color: surface.color() }
     if (boardId.value) return sendStroke(boardId.value, stroke)
     early.push(stroke)
-    if (hasFailed) void createBoard()
+    createMissing()
   }
 
   function sendStroke(boardid: Id, stroke: SizedStroke): void {
@@ -117,29 +119,27 @@ export function useBoards(surface: BoardSurface) {
 
   function handleCreate(): void {
     // An empty last board is the one to use.
-    if (isCreating || isClosing || (boardId.value && !state.boards.at(-1)?.hasDrawn)) return
+    if (!is('ready') || (boardId.value && !state.boards.at(-1)?.hasDrawn)) return
     void takeCover()
     void createBoard()
   }
 
   async function createBoard(): Promise<void> {
-    if (isCreating || isClosing) return
-    isCreating = true
+    if (!is('opening', 'ready')) return
+    phase = 'creating'
     const reply = await whileInLesson(callService('POST', API.teacher.create_board, {}, { timeout: 20_000 }))
-    isCreating = false
-    hasFailed = !reply.ok
-    // Another page may have opened over it, but what was written must not be lost.
-    if (isClosing || (isGone && early.length === 0)) return
-    const closes = closesLater
-    closesLater = false
+    // What was written must not be lost.
+    if (is('closed') && early.length === 0) return
+    const closes = is('sending')
+    if (!is('closed')) phase = 'ready'
     if (!reply.ok) return showFailure(reply)
     newBoard(reply.data.boardId)
     if (closes) handleClosed()
   }
 
-  // Nothing that is written reaches the class before there is a board, and the first may have been asked for
-  // without a network.
-  onMessages({ hello: () => (boardId.value || state.boards.length > 0 ? undefined : createBoard()) })
+  /** Asks again for a first board that was refused: nothing that is written reaches the class without one. */
+  const createMissing = () => void (is('ready') && !boardId.value && createBoard())
+  onMessages({ hello: createMissing })
 
   function newBoard(id: Id): void {
     const { devwidth, devheight } = early[0] ?? surface.size()
@@ -157,7 +157,7 @@ export function useBoards(surface: BoardSurface) {
       hasDrawn: false,
     }
     addBoard(record)
-    if (isGone) return sendEarly(id)
+    if (is('closed')) return sendEarly(id)
     show(record)
     notify(t('teacher.newboard'))
   }
@@ -167,7 +167,7 @@ export function useBoards(surface: BoardSurface) {
     if (!record) return notify(t(step < 0 ? 'teacher.isFirst' : 'teacher.isEnd'))
     void coverIfDrawn()
     show(record)
-    after(500, () => tell('boardnav'))
+    after(500, () => is('closed') || tell('boardnav'))
   }
 
   function handleClear(): void {
@@ -184,11 +184,13 @@ export function useBoards(surface: BoardSurface) {
   }
 
   function handleClosed(): void {
-    if (isClosing) return
+    if (is('sending', 'closed')) return
     surface.finishStrokes()
-    closesLater = isCreating && early.length > 0
-    if (closesLater) return toast({ message: t('teacher.sending'), duration: 0 })
-    isClosing = true
+    if (is('creating') && early.length > 0) {
+      phase = 'sending'
+      return toast({ message: t('teacher.sending'), duration: 0 })
+    }
+    phase = 'closed'
     after(1000, goBack)
     void coverIfDrawn()
     tell('boardclose')
@@ -197,7 +199,7 @@ export function useBoards(surface: BoardSurface) {
   // The service takes no cover once the lesson has ended.
   onLeave(coverIfDrawn)
   onBeforeUnmount(() => {
-    isGone = true
+    phase = 'closed'
     void coverIfDrawn()
   })
 
