@@ -1,54 +1,46 @@
-import { spawn } from 'node:child_process'
-import { createInterface } from 'node:readline'
-
-/**
- * Perl, because Node cannot make a socket's receive buffer small. The system's usual one takes megabytes that a slow line
- * would not have carried yet.
- */
-const relay = `
-  use Socket;
-  use Time::HiRes qw(time sleep);
-  my ($port, $rate) = @ARGV;
-  socket(my $server, PF_INET, SOCK_STREAM, 0);
-  setsockopt($server, SOL_SOCKET, SO_RCVBUF, pack('i', 4096));
-  bind($server, sockaddr_in(0, INADDR_LOOPBACK));
-  listen($server, 5);
-  $| = 1;
-  print +(sockaddr_in(getsockname($server)))[0], "\\n";
-  $SIG{CHLD} = 'IGNORE';
-  while (accept(my $client, $server)) {
-    next if fork;
-    socket(my $service, PF_INET, SOCK_STREAM, 0);
-    connect($service, sockaddr_in($port, INADDR_LOOPBACK));
-    if (!fork) {
-      while (sysread($service, my $piece, 65536)) { syswrite($client, $piece) }
-      shutdown($client, 2);
-      exit;
-    }
-    my $free = time;
-    while (my $size = sysread($client, my $piece, 2048)) {
-      syswrite($service, $piece);
-      print "$size\\n";
-      $free = time if $free < time - 0.05;
-      $free += $size / $rate;
-      sleep($free - time) if $free > time;
-    }
-    shutdown($service, 1);
-    exit;
-  }
-`
+import { once } from 'node:events'
+import { connect, createServer, type AddressInfo, type Server } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
+import koffi from 'koffi'
 
 /** Passes connections on to the service's port, at a limited number of bytes per second. */
 export async function startLine(port: number, bytesPerSecond: number) {
-  const child = spawn('perl', ['-e', relay, String(port), String(bytesPerSecond)])
-  const lines = createInterface({ input: child.stdout })
-  const ownPort = await new Promise<number>(resolve => lines.once('line', line => resolve(Number(line))))
   let carried = 0
-  lines.on('line', size => (carried += Number(size)))
+  const server = createServer({ highWaterMark: 2048 }, async socket => {
+    const service = connect(port, '127.0.0.1')
+    service.pipe(socket)
+    socket.on('error', () => {})
+    service.on('error', () => {}).once('close', () => socket.destroy())
+    let free = Date.now()
+    try {
+      for await (const piece of socket as AsyncIterable<Buffer>) {
+        service.write(piece)
+        carried += piece.length
+        free = Math.max(free, Date.now() - 50) + (1000 * piece.length) / bytesPerSecond
+        await sleep(free - Date.now())
+      }
+    } catch {
+      // One side has gone.
+    }
+    service.end()
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  keepLittle(server)
   return {
-    port: ownPort,
+    port: (server.address() as AddressInfo).port,
     /** The bytes that have gone to the service. */
     carried: () => carried,
-    close: () => void child.kill(),
+    close: () => void server.close(),
   }
+}
+
+/** By default the system takes megabytes that a slow line would not have carried yet. Node has no setting for it. */
+function keepLittle(server: Server): void {
+  const setOption = koffi
+    .load('libc.so.6')
+    .func('int setsockopt(int socket, int level, int option, const int *value, uint32_t size)')
+  const [SOL_SOCKET, SO_RCVBUF] = [1, 8]
+  const { fd } = (server as unknown as { _handle: { fd: number } })._handle
+  if (setOption(fd, SOL_SOCKET, SO_RCVBUF, [4096], 4) !== 0)
+    throw new Error('The buffer can’t be made smaller.')
 }
