@@ -148,8 +148,7 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
 it('goes on with the free exercise that was running at a crash', async ({ rig }) => {
   const client = await inPenLesson(rig)
   const { button, pens } = client
-  const start = () => useTile(client, '课堂互动', '纸笔随堂练')
-  await start()
+  await useTile(client, '课堂互动', '纸笔随堂练')
   const exercise = await penProblem(client)
   await pens('write', { pens: [1], strokes: [blot] })
   await expect.poll(() => savedStrokes(client, exercise)).toEqual({ 'PEN-001': [blot] })
@@ -158,7 +157,6 @@ it('goes on with the free exercise that was running at a crash', async ({ rig })
   await client.start()
   await enterLesson(client, penLesson.inviteCode)
   expect(await penProblem(client)).toBe(exercise)
-  await start()
   await button('作答情况').click()
   const answers = client.page.locator('.answers')
   await expect.poll(() => inkAt(answers.locator('.strokes'), [100, 100])).toEqual(['#000000'])

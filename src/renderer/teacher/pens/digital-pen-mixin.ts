@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { findProblem } from '@/renderer/features/problems/current-problem'
 import { askProblemInfo } from '@/renderer/features/problems/problem-calls'
 import { useProblemCountdown } from '@/renderer/features/problems/use-problem-countdown'
@@ -13,7 +14,7 @@ import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { dpPresentationMixin } from './dp-presentation-mixin'
-import { keepIfExercise } from './free-exercise/exercise-presentation'
+import { exerciseOf, keepIfExercise } from './free-exercise/exercise-presentation'
 import { startPenDevice, stopPenDevice } from './pen-device'
 import { createQueue } from './queue'
 import { createStrokeCutter } from './stroke-cutter'
@@ -31,6 +32,7 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
   const { state, dispatch } = useStore()
   const { onMessages, onLeave } = useLessonSession()
   const { dpPresentationSetProblem } = dpPresentationMixin()
+  const openPage = useOpenPage()
   const users = usePenUsers()
   const cards = useAnswerCards()
   const writing = useWrittenAnswers()
@@ -65,6 +67,8 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
     dispatch('device/setCurrProblem', problem)
     dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: false, isLimit: limit > 0 })
     askProblemInfo(id, problem.problemType)
+    // Interrupted by a crash. The next show would collect it unseen, and its answers could not be opened any more.
+    if (exerciseOf(id)) openPage({ name: 'free-exercises-digital-pen' })
   }
 
   async function endProblem(): Promise<void> {
