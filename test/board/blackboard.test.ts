@@ -76,6 +76,9 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await press('关闭')
   await student.next('boardclose')
   await root.waitFor({ state: 'detached' })
+  // The turn is told late, but not after the closing.
+  const told = (await school.received()).filter(({ op }) => op.startsWith('board'))
+  expect(told.at(-1)?.op).toBe('boardclose')
   await useTile(client, '课堂互动', '板书')
   await shows('1/2')
   await drawLine(page, [100, 300], [500, 300])
@@ -91,7 +94,7 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   expect(await ink()).toEqual(['', '', ''])
 })
 
-it('keeps what is written if another page opens before the service has created the board', async ({
+it('keeps what is written if another page opens before the service has refused and then created the board', async ({
   inLesson: client,
   school,
 }) => {
@@ -99,15 +102,18 @@ it('keeps what is written if another page opens before the service has created t
   const { root, canvas, shows } = blackboardOf(client)
   const student = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
   await student.next('hello')
-  let createBoard = () => {}
-  const isCreated = new Promise<void>(done => (createBoard = done))
-  await page.route('**/create_board_cover', route => isCreated.then(() => route.continue()), { times: 1 })
+  let refuse = () => {}
+  const isRefused = new Promise<void>(done => (refuse = done))
+  const refusal = { status: 500 }
+  await page.route('**/create_board_cover', route => isRefused.then(() => route.fulfill(refusal)), {
+    times: 1,
+  })
   await useTile(client, '课堂互动', '板书')
   await root.waitFor()
   await drawLine(page, [100, 200], [500, 200])
   await client.open('/danmus')
   await root.waitFor({ state: 'detached' })
-  createBoard()
+  refuse()
   await student.next('newboard')
   expect(await student.next('touchdata')).toMatchObject({ draw: { action: 'write', color: black } })
 

@@ -4,7 +4,7 @@ import { clearCanvas, loadCanvasPicture, paintCover, paintStroke } from '@/rende
 import type { BoardRecord, BoardStroke } from '@/shared/records/board'
 import { useStore } from '@/store'
 import type { Ref } from 'vue'
-import type { BoardInput } from './board-input'
+import type { BoardInput, SizedStroke } from './board-input'
 
 const replayDelay = 300
 
@@ -12,7 +12,7 @@ const replayDelay = 300
 interface Layers {
   cover?: HTMLImageElement
   stored: BoardStroke[]
-  added: BoardStroke[]
+  added: SizedStroke[]
   /** False while anything of the board is missing, also for good because its cover did not load. */
   isComplete: boolean
   /** Nothing more will join. */
@@ -78,7 +78,9 @@ export function useBoardSurface(canvas: Readonly<Ref<HTMLCanvasElement | null>>)
     size: () => ({ devwidth: canvas.value!.width, devheight: canvas.value!.height }),
     addInput: (input: BoardInput) => void inputs.push(input),
     /** Notes a stroke that an input has painted. */
-    keep: (stroke: BoardStroke) => void layers.added.push(stroke),
+    keep: (stroke: SizedStroke) => void layers.added.push(stroke),
+    /** The strokes so noted since the board, or none, was shown. */
+    added: () => [...layers.added],
     /** The canvas, if it shows all of the board. */
     completeCanvas: () => (layers.isComplete ? canvas.value : null),
     /** The canvas once the board has been restored, unless another is shown by then. */

@@ -11,15 +11,13 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
-import type { BoardRecord, BoardStroke } from '@/shared/records/board'
+import type { BoardRecord } from '@/shared/records/board'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, ref } from 'vue'
-import type { WrittenStroke } from './board-input'
+import type { SizedStroke, WrittenStroke } from './board-input'
 import { addBoard, addStroke, clearBoard, findBoard, updateCover } from './board-records'
 import type { BoardSurface } from './use-board-surface'
-
-type SizedStroke = WrittenStroke & Required<BoardStroke>
 
 /**
  * While "sending", the page creates the board that the writing waits for, and then closes. It is "closed" by the
@@ -30,7 +28,7 @@ type Phase = 'opening' | 'ready' | 'creating' | 'sending' | 'closed'
 /** The lesson's boards: which one is shown, and what the class is told about them. */
 export function useBoards(surface: BoardSurface) {
   const { state, dispatch } = useStore()
-  const { lessonId, onLeave, onMessages, send, whileInLesson } = useLessonSession()
+  const { lessonId, onLeave, onMessages, send, untilAnswered, whileInLesson } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
   const showFailure = useFailureToast()
@@ -44,8 +42,8 @@ export function useBoards(surface: BoardSurface) {
   let hasDrawn = false
   let phase: Phase = 'opening'
   const is = (...phases: Phase[]) => phases.includes(phase)
-  /** Written before the service had created the board. */
-  const early: SizedStroke[] = []
+  /** Written before the service has created a board for it. */
+  const early = () => (boardId.value ? [] : surface.added())
 
   const notify = (message: string) => toast({ message, type: 'success', duration: 3000 })
 
@@ -68,20 +66,21 @@ export function useBoards(surface: BoardSurface) {
   function show(record: BoardRecord): void {
     if (is('opening')) phase = 'ready'
     if (boardId.value) surface.finishStrokes()
+    const strokes = early()
     boardId.value = record.boardId
     hasDrawn = false
     void changeLesson({ boardId: record.boardId })
     surface.show(record)
-    for (const stroke of early) paintStroke(surface.context(), stroke)
-    sendEarly(record.boardId)
+    for (const stroke of strokes) {
+      paintStroke(surface.context(), stroke)
+      sendStroke(record.boardId, stroke)
+    }
   }
-
-  const sendEarly = (id: Id) => early.splice(0).forEach(stroke => sendStroke(id, stroke))
 
   function sendCoords(written: WrittenStroke): void {
     const stroke = { ...written, ...surface.size(), color: surface.color() }
     if (boardId.value) return sendStroke(boardId.value, stroke)
-    early.push(stroke)
+    surface.keep(stroke)
     createMissing()
   }
 
@@ -127,9 +126,11 @@ export function useBoards(surface: BoardSurface) {
   async function createBoard(): Promise<void> {
     if (!is('opening', 'ready')) return
     phase = 'creating'
-    const reply = await whileInLesson(callService('POST', API.teacher.create_board, {}, { timeout: 20_000 }))
-    // What was written must not be lost.
-    if (is('closed') && early.length === 0) return
+    const create = () => callService('POST', API.teacher.create_board, {}, { timeout: 20_000 })
+    let reply = await whileInLesson(create())
+    if (is('closed') && early().length === 0) return
+    // What was written must not be lost, and nobody is there to try again.
+    if (is('closed') && !reply.ok) reply = await untilAnswered(create)
     const closes = is('sending')
     if (!is('closed')) phase = 'ready'
     if (!reply.ok) return showFailure(reply)
@@ -142,7 +143,7 @@ export function useBoards(surface: BoardSurface) {
   onMessages({ hello: createMissing })
 
   function newBoard(id: Id): void {
-    const { devwidth, devheight } = early[0] ?? surface.size()
+    const { devwidth, devheight } = early()[0] ?? surface.size()
     const size = { devwidth, devheight }
     const now = Date.now()
     const lessonid = lessonId.value
@@ -157,7 +158,7 @@ export function useBoards(surface: BoardSurface) {
       hasDrawn: false,
     }
     addBoard(record)
-    if (is('closed')) return sendEarly(id)
+    if (is('closed')) return early().forEach(stroke => sendStroke(id, stroke))
     show(record)
     notify(t('teacher.newboard'))
   }
@@ -172,7 +173,6 @@ export function useBoards(surface: BoardSurface) {
 
   function handleClear(): void {
     surface.finishStrokes()
-    early.length = 0
     surface.show()
     tell('boardclear')
     if (boardId.value) clearBoard(boardId.value)
@@ -186,22 +186,25 @@ export function useBoards(surface: BoardSurface) {
   function handleClosed(): void {
     if (is('sending', 'closed')) return
     surface.finishStrokes()
-    if (is('creating') && early.length > 0) {
+    if (is('creating') && early().length > 0) {
       phase = 'sending'
       return toast({ message: t('teacher.sending'), duration: 0 })
     }
-    phase = 'closed'
+    close()
     after(1000, goBack)
-    void coverIfDrawn()
     tell('boardclose')
+  }
+
+  function close(): void {
+    surface.finishStrokes()
+    if (early().length > 0) createMissing()
+    phase = 'closed'
+    void coverIfDrawn()
   }
 
   // The service takes no cover once the lesson has ended.
   onLeave(coverIfDrawn)
-  onBeforeUnmount(() => {
-    phase = 'closed'
-    void coverIfDrawn()
-  })
+  onBeforeUnmount(close)
 
   return {
     activeIndex,
