@@ -1,9 +1,7 @@
 import type { LaserToolTypes } from '@/shared/constants'
-import { platformProfile } from '@/shared/platform'
 import { globalShortcut } from '@/shell'
 import { lumo } from './lumo'
 import { laserWin } from './windows/laser-window'
-import { placeOverlays } from './windows/overlays'
 import { screenshotWin } from './windows/screenshot-windows'
 
 type Keys = Record<string, () => void>
@@ -24,7 +22,7 @@ const laserKeys: Keys = {
 
 const screenshotKeys: Keys = { 'Ctrl+Alt+A': () => screenshotWin.show() }
 
-const fullScreenKeys: Keys = { ESC: onEscape }
+const escapeKey: Keys = { ESC: onEscape }
 
 /** Registers the global shortcuts. They stay registered until the client quits. */
 export function registerShortcuts(): void {
@@ -45,22 +43,21 @@ export function followScreenshotSetting(isInLesson = isTeaching): void {
   ;(isWanted ? hold : release)(screenshotKeys)
 }
 
-/** A view of ours that can fill the screen is open. */
-let isViewOpen = false
+/** A show runs, and the lesson page would not get the key by itself. */
+let isEscapeWanted = false
+/** The teacher types with an input method in one of our windows. */
+let isComposing = false
 
-/**
- * Escape ends a pointer tool, or a show in full screen, where another program often has the focus. At all other times
- * it belongs to that program, and to our own dialogs.
- */
-export function followFullScreen(): void {
-  const { fullscreen, laster } = lumo.store.state
-  const isShowing = isViewOpen && fullscreen && !lumo.main.isIntray
-  ;(laster.enable || isShowing ? hold : release)(fullScreenKeys)
+/** At all other times than during a show, or while a pointer tool is on, Escape is left to the other programs. */
+export function followEscape(isWanted = isEscapeWanted): void {
+  isEscapeWanted = isWanted
+  const isInShow = isWanted && !isComposing && !lumo.main.isIntray
+  ;(isInShow || lumo.store.state.laster.enable ? hold : release)(escapeKey)
 }
 
-export function holdEscape(isWanted: boolean): void {
-  isViewOpen = isWanted
-  followFullScreen()
+export function followComposing(isActive: boolean): void {
+  isComposing = isActive
+  followEscape()
 }
 
 function hold(keys: Keys): void {
@@ -93,15 +90,15 @@ function enableLaster(tool: LaserToolTypes): void {
   }
 }
 
+/** What fills the screen above all windows closes first. The lesson page decides the rest. */
 function onEscape(): void {
-  const { store, main } = lumo
-  if (screenshotWin.isShown()) return screenshotWin.hide()
-  if (store.state.laster.enable) return laserWin.fold()
-  store.dispatch('setFullscreen', false)
-  main.setFullScreen(false)
-  if (platformProfile() === 'win32') {
-    main.send('endshow')
-    placeOverlays()
-  }
-  console.log('ESC pressed')
+  if (screenshotWin.isShown()) screenshotWin.hide()
+  else if (lumo.store.state.laster.enable) laserWin.fold()
+  else lumo.main.send('endshow', { mayEndShow: !worksBesideShow() })
+}
+
+/** The teacher is in a window that lies above the show, such as the companion's. */
+function worksBesideShow(): boolean {
+  const { main, danmulive, laser, liveAvatarWin, ...others } = lumo.windows
+  return Object.values(others).some(win => win.isFocused())
 }

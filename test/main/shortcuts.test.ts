@@ -17,7 +17,7 @@ async function isFree(client: ClientUnderTest, screen: Screen, accelerator: stri
       return page.evaluate(`keys.includes('F9')`)
     })
     .toBe(true)
-  return page.evaluate<boolean>(`keys.some(key => key.length === 1 || key === 'Escape')`)
+  return page.evaluate<boolean>(`keys.some(key => key.length === 1)`)
 }
 
 const hasFocus = ({ page }: ClientUnderTest) => page.evaluate('document.hasFocus()')
@@ -61,16 +61,4 @@ it('registers the screenshot shortcut during a lesson only', async ({ client, sc
   await expect.poll(() => isFree(client, screen, key)).toBe(false)
   await client.send('teacher-end-lesson')
   await expect.poll(() => isFree(client, screen, key)).toBe(true)
-})
-
-it('takes Escape from other programs only while a view fills the screen', async ({ client, screen }) => {
-  await expect.poll(() => hasFocus(client)).toBe(true)
-  await client.send('fullscreen-register-esc')
-  await expect.poll(() => isFree(client, screen, 'Escape')).toBe(true)
-  // Escape ends the full screen, also when it comes too early to be taken.
-  const inFullScreen = () =>
-    client.dispatch('setFullscreen', true).then(() => isFree(client, screen, 'Escape'))
-  await expect.poll(inFullScreen).toBe(false)
-  expect((await client.state())['fullscreen']).toBe(false)
-  await expect.poll(() => isFree(client, screen, 'Escape')).toBe(true)
 })

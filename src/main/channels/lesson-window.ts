@@ -1,12 +1,14 @@
+import { isMac } from '@/shared/platform'
 import { storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
-import { followFullScreen, followScreenshotSetting, holdEscape } from '../shortcuts'
+import { followComposing, followEscape, followScreenshotSetting } from '../shortcuts'
 import { closeCompanion } from '../windows/companion-windows'
 import { livePresetWindow } from '../windows/live-windows'
 import { moveToExternalScreen } from '../windows/external-screen'
 import { isFullScreen, setFullScreen } from '../windows/full-screen'
 import { laserWin } from '../windows/laser-window'
+import { placeOverlays } from '../windows/overlays'
 import { screenshotWin } from '../windows/screenshot-windows'
 import { settingsWindow } from '../windows/settings-window'
 import { webLessonWindow } from '../windows/web-lesson-window'
@@ -57,10 +59,11 @@ export function answerLessonWindow(): void {
 
   answer('teacher-lesson-fullscreen', () => enterFullScreen(true))
   answer('teacher-lesson-exitscreen', () => enterFullScreen(false))
-  listen('fullscreen-register-esc', () => holdEscape(true))
-  listen('fullscreen-unregister-esc', () => holdEscape(false))
+  listen('fullscreen-register-esc', () => followEscape(true))
+  listen('fullscreen-unregister-esc', () => followEscape(false))
+  listen('text-composing', followComposing)
   store.subscribe(({ type }) => {
-    if (type === 'setFullscreen' || type === 'setLaster' || type === 'reset') followFullScreen()
+    if (type === 'setLaster' || type === 'reset') followEscape()
   })
   listen('teacher-main-show', () => {
     main.show()
@@ -97,6 +100,7 @@ function quitLesson({ minimize = true }: { minimize?: boolean } = {}): void {
 
 function enterFullScreen(flag: boolean): true {
   lumo.main.setFullScreen(flag)
+  if (!flag && !isMac()) placeOverlays()
   return true
 }
 

@@ -5,7 +5,7 @@ import { notify } from '../channels/answer'
 import { signOutIfShared } from '../cookies'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
-import { followFullScreen } from '../shortcuts'
+import { followEscape } from '../shortcuts'
 import { subscribe } from '../subscribe'
 import { live, meeting, waitsToClose } from './closing'
 import { closeCompanion, lectureAssistantWindow } from './companion-windows'
@@ -103,7 +103,7 @@ class MainWindow {
       this.isIntray = false
       this.keepAwake(fillsScreen(this.mode))
       this.clearWaitCloseApp()
-      followFullScreen()
+      followEscape()
     })
     win.on('close', event => {
       if (this.staysInBackground()) this.enterBackground(win)
@@ -264,7 +264,7 @@ class MainWindow {
     }
     this.isIntray = true
     this.keepAwake(false)
-    followFullScreen()
+    followEscape()
     if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
     console.log('Lumora enter the background')
     win.hide()

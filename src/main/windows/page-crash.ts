@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { lumo } from '../lumo'
 import { loadPage } from '../pages'
 import { relaunchAfterQuit } from '../relaunch'
-import { holdEscape } from '../shortcuts'
+import { followEscape } from '../shortcuts'
 
 /**
  * The main window's page has crashed. If the window was visible, the client relaunches; a hidden page
@@ -65,7 +65,7 @@ async function relaunch(): Promise<void> {
 /** The new page knows nothing of what the old one had taken from the other programs. */
 function reload(win: BrowserWindow): void {
   if (win.isDestroyed()) return
-  holdEscape(false)
+  followEscape(false)
   lumo.isPenetrate = false
   win.setIgnoreMouseEvents(false)
   // What froze the page must not open again by itself.

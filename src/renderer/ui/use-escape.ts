@@ -19,9 +19,4 @@ export function useEscape(close: () => void, isOpen: () => boolean = () => true)
   )
 }
 
-/** Returns false if nothing is open. */
-export function closeTopmost(): boolean {
-  const layer = layers.at(-1)
-  layer?.close()
-  return layer !== undefined
-}
+export const closeTopmost = () => layers.at(-1)?.close()

@@ -27,8 +27,8 @@ export function useModal(dialog: Readonly<Ref<HTMLDialogElement | null>>): void 
     dialog.value?.showModal()
   })
   onBeforeUnmount(() => dialog.value?.close())
-  // The browser closes it itself.
-  useEscape(() => {})
+  // The browser does that itself while the page has the focus.
+  useEscape(() => dialog.value?.requestClose())
 
   // Escape closes an open list, not the dialog around it.
   const keepOpen = (event: KeyboardEvent): void => {

@@ -26,9 +26,11 @@ export interface Channels {
     'mac-show-finished': { minimize?: boolean } | undefined
     /** Opens a presentation file in its default program. */
     'teacher-open-ppt': { name: string; path: string }
-    /** Registers Escape as a global shortcut that leaves full screen. */
+    /** Takes Escape from whatever has the focus, as "endshow". */
     'fullscreen-register-esc': void
     'fullscreen-unregister-esc': void
+    /** An input method is in use, or no longer. */
+    'text-composing': boolean
     /** Origin of the display on which the add-in shows its slides. */
     'move-external-screen': { left: number; top: number }
     'send-msg-to-main': ProcessMessage<'main'>
@@ -46,8 +48,8 @@ export interface Channels {
     'display-changed': void
     /** The main window was minimised, or is back. */
     'main-minimized': boolean
-    /** Asks the page to end the add-in's slide show. */
-    endshow: void
+    /** Escape was pressed elsewhere: closes what lies on top of the slide show, or else ends that, if it may. */
+    endshow: { mayEndShow?: boolean } | undefined
     /** From another window's page. */
     'message-from-process': ProcessMessage
   }

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import { useStore } from '@/store'
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, shallowReactive } from 'vue'
 
 /** What shows the slides. The phone's commands, the menu, the thumbnails and the status panel drive it. */
 export interface PresentationSource {
@@ -23,7 +23,7 @@ export interface PresentationSource {
 
 type SourceKind = 'addin' | 'wps' | 'collection' | 'pdf'
 
-const sources = new Map<SourceKind, PresentationSource>()
+const sources = shallowReactive(new Map<SourceKind, PresentationSource>())
 
 /** Registers a source until the calling component unmounts. */
 export function usePresentationSource(kind: SourceKind, source: PresentationSource): void {

@@ -1,13 +1,8 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
-import { hasOpenLayer } from '@/renderer/ui/use-escape'
 import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
-import { useEventListener } from '@vueuse/core'
-import { onScopeDispose, ref, watch } from 'vue'
-
-/** The next view may mount before the previous one has unmounted. */
-let openViews = 0
+import { watch } from 'vue'
 
 /** Full screen for a view of our own, and what the meeting and the QR code do around it. */
 export function useLessonScreen({ bigCodeInShow = false } = {}) {
@@ -43,20 +38,6 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
       dispatch('setQRCode', hasBigCode ? QRCodeSize.BIG : QRCodeSize.SMALL)
     },
   )
-
-  // Escape closes a video that fills the screen, or what is open over the show, and only then the show.
-  const isVideoFull = ref(false)
-  useEventListener(document, 'fullscreenchange', () => {
-    isVideoFull.value = document.fullscreenElement !== null
-  })
-  watch(
-    () => isVideoFull.value || hasOpenLayer.value,
-    isTaken => bridge.send(isTaken ? 'fullscreen-unregister-esc' : 'fullscreen-register-esc'),
-    { immediate: true },
-  )
-
-  openViews++
-  onScopeDispose(() => --openViews === 0 && bridge.send('fullscreen-unregister-esc'))
 
   return { handleFullscreen, handleExitFullscreen, setMeetingLayout }
 }

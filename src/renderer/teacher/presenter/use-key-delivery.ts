@@ -7,8 +7,6 @@ import {
   smallScene,
   useMainScene,
 } from '@/renderer/features/presenter/scenes'
-import { currentSource } from '@/renderer/features/slides/presentation-source'
-import { closeTopmost } from '@/renderer/ui/use-escape'
 import { sceneStatusMap as Scene } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
@@ -19,7 +17,6 @@ import { useRouter } from 'vue-router'
 type Key = number | string
 
 const enter = 13
-const escape = 27
 /** P, Page Up, Left, Up */
 const prevKeys: Key[] = [80, 33, 37, 38]
 /** Space, N, Page Down, Right, Down */
@@ -70,12 +67,6 @@ export function useKeyDelivery(): void {
     } else if (!mainScenes.has(state.scene)) host.handleClosed?.()
   }
 
-  /** Closes what is open over the show, or else ends the show. */
-  function pressEscape(): void {
-    if (closeTopmost() || router.currentRoute.value.name !== 'teacher') return
-    if (state.visibleAddin) currentSource()?.endshow()
-  }
-
   // Not a watcher: it would miss the first of two keys in one tick.
   onScopeDispose(
     subscribe(({ type, payload: key }) => {
@@ -87,23 +78,23 @@ export function useKeyDelivery(): void {
   )
 
   useEventListener(document, 'keydown', function mapKeyCode(event) {
-    if (isForSomethingElse(event)) return
+    if (isTyping(event) || isForSomethingElse(event)) return
     const key = event.keyCode
-    if (key === escape) pressEscape()
     // Otherwise the key would also scroll a list, or press the button that was clicked last.
     if ((key === enter || upDownCode.includes(key)) && hostFor(key)) event.preventDefault()
     dispatch('setKeyCode', key)
   })
 }
 
-/** Typing, a dialog's own keys, and shortcuts. */
-function isForSomethingElse(event: KeyboardEvent): boolean {
-  const { target, ctrlKey, altKey, metaKey, defaultPrevented } = event
-  const isTyping =
-    target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+export const isTyping = ({ target }: KeyboardEvent): boolean =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+
+/** A dialog's own keys, an input method's, and shortcuts. */
+export function isForSomethingElse(event: KeyboardEvent): boolean {
+  const { ctrlKey, altKey, metaKey, defaultPrevented, isComposing } = event
   return (
     defaultPrevented ||
-    isTyping ||
+    isComposing ||
     ctrlKey ||
     altKey ||
     metaKey ||

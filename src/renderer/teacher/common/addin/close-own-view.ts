@@ -1,4 +1,3 @@
-import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { useStore } from '@/store'
@@ -18,6 +17,6 @@ async function close(): Promise<void> {
   if (state.fullscreen) await dispatchShared('setFullscreen', false)
   closeOwnViews()
   dispatch('setVisibleLesson', false)
+  // The class hears of the end of its show before it hears of the next.
   await nextTick()
-  bridge.send('fullscreen-unregister-esc')
 }

@@ -42,7 +42,6 @@ export function useFreeExercise() {
     const running = exerciseOf(state.device.currProblem?.id)
     await resetPresentation()
     if (signal.aborted) return
-    bridge.send('fullscreen-unregister-esc')
     dispatch('setVisibleLesson', true)
     await dispatchShared('setFullscreen', true)
 

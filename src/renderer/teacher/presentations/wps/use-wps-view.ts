@@ -72,7 +72,6 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
     () => state.fullscreen,
     isFull => {
       isEnd.value = false
-      // Escape is handled by the main process.
       if (!isFull && isPageShowing) endPageShow()
     },
   )

@@ -1,0 +1,89 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { useTile } from '../support/actions-bar'
+import { expect, it } from '../support/fixtures'
+import { startOtherProgram } from '../support/other-program'
+import { dispatchInPage } from '../support/page-store'
+import { untilFocused, useRealFocus } from '../support/real-focus'
+import { showPdf } from '../support/slides'
+
+it('closes what lies on top of a show by Escape, wherever the focus is, and then ends the show', async ({
+  rig,
+  screen,
+  inLesson,
+}) => {
+  const { page } = inLesson
+  const other = await startOtherProgram(rig, screen)
+  const danmu = page.locator('.lesson-danmus')
+  const showDanmu = () => dispatchInPage(inLesson, 'setDanmuWindowStatus', 1).then(() => danmu.waitFor())
+  const isFullScreen = async () => (await inLesson.state())['fullscreen']
+
+  // Without a show, the key is the other program's.
+  await untilFocused(page)
+  await showDanmu()
+  other.focus()
+  await page.waitForFunction(() => !document.hasFocus())
+  await sleep(500)
+  expect(await other.getsKey('Escape')).toBe(true)
+
+  await showPdf(inLesson)
+  other.focus()
+  await expect.poll(() => other.getsKey('Escape')).toBe(false)
+  await screen.press('Escape')
+  await danmu.waitFor({ state: 'detached' })
+
+  // In the panel's text field, where an input method gets the key first.
+  await inLesson.send('show-main-win')
+  await untilFocused(page)
+  await dispatchInPage(inLesson, 'setDanmuStatus', true)
+  await showDanmu()
+  await danmu.getByRole('textbox').click()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'zhendong', selectionStart: 8, selectionEnd: 8 })
+  await screen.press('Escape')
+  await sleep(500)
+  expect(await danmu.count()).toBe(1)
+  await keyboard.send('Input.insertText', { text: '振动' })
+  await screen.press('Escape')
+  await danmu.waitFor({ state: 'detached' })
+
+  // A dialog over a panel, with the focus elsewhere.
+  await showDanmu()
+  await useTile(inLesson, '课件', '课件库')
+  const dialog = page.getByRole('dialog')
+  await dialog.waitFor()
+  other.focus()
+  await expect.poll(() => other.getsKey('Escape')).toBe(false)
+  await screen.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+  await screen.press('Escape')
+  await danmu.waitFor({ state: 'detached' })
+  expect(await isFullScreen()).toBe(true)
+
+  await screen.press('Escape')
+  await page.locator('.teacher-index.lesson-quit').waitFor()
+  expect(await isFullScreen()).toBe(false)
+  await expect.poll(() => other.getsKey('Escape')).toBe(true)
+})
+
+it('closes a page over PowerPoint’s show by Escape after PowerPoint has got the focus back', async ({
+  rig,
+  screen,
+  inShow,
+}) => {
+  const { page, addin } = inShow
+  const other = await startOtherProgram(rig, screen)
+  await useRealFocus(page)
+  for (const address of ['/contributions', '/wordclouddanmu?type=danmu&num=1&keyword=x']) {
+    await inShow.open(address)
+    const opened = page.locator('.teacher-index > .page')
+    await opened.waitFor()
+    // The opened page takes the focus once.
+    const activate = () => inShow.dispatch('sendAddinMsg', { op: 'activate', active: true })
+    await expect.poll(() => activate().then(() => other.getsKey('Escape'))).toBe(false)
+    await screen.press('Escape')
+    await opened.waitFor({ state: 'detached' })
+    // Its own show has uses for the key.
+    await expect.poll(() => other.getsKey('Escape')).toBe(true)
+  }
+  expect((await addin.state()).show).toBeTruthy()
+})
