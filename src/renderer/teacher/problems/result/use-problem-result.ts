@@ -51,16 +51,16 @@ export function useProblemResult(problem_id: string, type: number) {
   async function getProblemResult(): Promise<void> {
     const cycle = ++started
     const reply = await callService('GET', API.problem.problem_histogram, { problem_id })
-    if (!reply.ok && reply.reason !== 'refused') return
-    const histogram: Partial<ProblemHistogram> = reply.data ?? {}
+    if (!reply.ok) return
+    const histogram: Partial<ProblemHistogram> = reply.data
     if (problemtype.value === 'MultipleChoice' && (histogram.answer?.length ?? 0) > 1) {
       problemtype.value = 'MultipleChoiceMA'
     }
 
-    /** Neither an older reply nor a refused count replaces what is shown. */
     function show(next: ProblemResult): void {
-      if (cycle < shown || (!reply.ok && result.value)) return
-      if (reply.ok) shown = cycle
+      // A newer reply has overtaken this one.
+      if (cycle < shown) return
+      shown = cycle
       result.value = next
     }
 
