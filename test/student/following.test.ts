@@ -57,6 +57,7 @@ it('gives a late student the history, follows the teacher, and leads back from a
 
   // The teacher returns to the question, which is over, and goes on.
   show(2)
+  await timeline.getByRole('button', { name: /第2页.*正在放映/ }).waitFor()
   await page.getByRole('button', { name: '你有1条新的课堂动态' }).click()
   await phone.post('/api/v3/lesson/problem/finish', { problemId: slideIds[3] })
   show(4)
@@ -67,6 +68,38 @@ it('gives a late student the history, follows the teacher, and leads back from a
   await timeline.getByText('下课啦！').waitFor()
   await client.button('关闭', page.locator('.student-index > :first-child')).click()
   await expect.poll(client.route).toContain('/index')
+})
+
+it('takes a late student along through the earlier questions to which the teacher returns', async ({
+  rig,
+  school,
+}) => {
+  const { show, sendProblem, line, phone, slideIds } = await presentAsTeacher(school, [
+    ...slides,
+    slides[3]!,
+  ])
+  const shown = () => line.next('slidenav')
+  const timings = async () =>
+    (await school.log(0, 'out')).filter(entry => JSON.stringify(entry).includes('"probleminfo"')).length
+  await sendProblem(4)
+  await phone.post('/api/v3/lesson/problem/finish', { problemId: slideIds[3] })
+  await sendProblem(5, 1)
+  show(1)
+  await shown()
+  show(4)
+  await shown()
+  const client = await rig.asStudent()
+  await expect.poll(client.route).toContain('/student/exercise/2')
+  for (const [n, [slide, page]] of [
+    [5, 'exercise/3'],
+    [4, 'exercise/2'],
+    [2, 'ppt/5'],
+  ].entries()) {
+    // The student's page has learnt that the time is over.
+    await expect.poll(timings).toBe(n + 1)
+    show(Number(slide))
+    await expect.poll(client.route).toContain(page)
+  }
 })
 
 it('keeps its cards and its open page over cuts, a repeated timeline and a removed card', async ({

@@ -206,6 +206,8 @@ export interface ProblemEntry extends Slide {
   Height?: number
   /** Seconds left at the service's last report. */
   leaveTime?: number
+  /** When the answering ends, by the service's clock, as far as its messages have told. */
+  end?: number
 }
 
 /** What a blackboard shows: the picture of its last autosave, then the strokes since. */

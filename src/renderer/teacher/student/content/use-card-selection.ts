@@ -1,3 +1,4 @@
+import { serviceNow } from '@/renderer/common/service-time'
 import { MeetingMode } from '@/shared/constants'
 import { CardType, type TimelineCard } from '@/shared/records/student'
 import { useStore } from '@/store'
@@ -38,14 +39,14 @@ export function useCardSelection(): void {
 
   /** Stands in for `currSlide` during the 100 ms until that has caught up. */
   let followed: TimelineCard | undefined
-  /** The earlier question to which the teacher has returned. */
-  let revisited: TimelineCard | undefined
+  /** The question that was sent last, until the teacher returns to one. Whoever has answered it stays on it. */
+  let sent: TimelineCard | undefined
 
   /** An open question stays, because its student may be answering. */
   const isOver = (card: TimelineCard) =>
     card.type === CardType.PROBLEM &&
-    card.key === revisited?.key &&
-    (card.isComplete || problemMap.get(String(card.problemID))?.problem.isFinished)
+    card.key !== sent?.key &&
+    (card.isComplete || Number(problemMap.get(String(card.problemID))?.end) <= serviceNow())
 
   function follow(card: TimelineCard): void {
     const current = followed ?? student.currSlide
@@ -53,9 +54,10 @@ export function useCardSelection(): void {
       ? current.index === student.slideIndex && (isSlideOrBoard(current) || isOver(current))
       : // It has opened by itself, because there was no slide yet.
         student.cards[student.slideIndex]?.type === CardType.SCREENSHOT
+    if (card.type === CardType.PROBLEM)
+      sent = student.cards.some(({ time }) => Number(time) > Number(card.time)) ? undefined : card
     if (!isWatching || !(isSlideOrBoard(card) || card.type === CardType.PROBLEM)) return
     if (card.index !== student.slideIndex) dispatch('student/setIsAutoJump', card.type === CardType.SLIDE)
-    revisited = Number(card.time) < Number(current?.time) ? card : undefined
     followed = card
     dispatch('student/setSlideIndex', card.index)
     dispatch('student/setCannotbeclosedMsg', null)

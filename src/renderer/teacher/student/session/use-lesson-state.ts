@@ -2,6 +2,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import type { LessonSocket } from '@/renderer/features/lesson/use-lesson-socket'
 import { danmuwndStates } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
+import type { Id } from '@/shared/records/id'
 import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { watch } from 'vue'
@@ -44,11 +45,17 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
     if (!danmu.isFetch) dispatch('setDanmu', danmu)
   }
 
+  function setEnd(id: Id, { dt, limit }: { dt: number; limit: number }): void {
+    const entry = problemMap.get(String(id))
+    if (entry) entry.end = limit === -1 ? Infinity : dt + limit * 1000
+  }
+
   function calcLeaveTime({ problemid, now, dt, limit }: IncomingMessage<'probleminfo'>): void {
     const entry = problemMap.get(String(problemid))
     if (!entry) return
     const leaveTime = limit - (now - dt) / 1000
     entry.leaveTime = leaveTime
+    setEnd(problemid, { dt, limit })
     eventBus.emit('exercise.setTiming', { problemid, leaveTime, limit, dt })
   }
 
@@ -69,10 +76,14 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
     newdanmu: receiveDanmu,
 
     probleminfo: calcLeaveTime,
-    extendtime: ({ problem }) => eventBus.emit('exercise.extendTime', { problem }),
+    extendtime({ problem }) {
+      setEnd(problem.prob, problem)
+      eventBus.emit('exercise.extendTime', { problem })
+    },
     problemfinished({ prob }) {
       const entry = problemMap.get(String(prob))
       if (entry) entry.problem.isFinished = true
+      setEnd(prob, { dt: 0, limit: 0 })
       eventBus.emit('exercise.closed', { problemid: prob })
     },
   })

@@ -5,6 +5,7 @@ import { useStore } from '@/store'
 import { computed, watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { useStudentLesson } from '../student-lesson'
+import { isShowable } from '../timeline/card-list'
 
 const pages: Partial<Record<CardType, string>> = {
   [CardType.SLIDE]: '/student/ppt/',
@@ -88,12 +89,14 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
       }),
   )
 
-  /** Opens the last card in a second, unless another card is selected before that. */
+  /** Opens the class screen's card, or one that came after it, in a second, unless another card is selected before that. */
   function selectLastCard(): void {
     const before = selected.value
     after(1000, () => {
       dispatch('student/setIsRendered', true)
-      const card = state.student.cards.findLast(opensByItself)
+      const last = state.student.cards.findLast(opensByItself)
+      // The teacher may have returned to an earlier one.
+      const card = last && isShowable(last) ? (showing.value ?? last) : last
       if (!card || (selected.value !== before && opensByItself(selected.value))) return
       if (card !== selected.value) dispatch('student/setSlideIndex', card.index)
       else if (card !== openCard.value) handleViewDetail(card)

@@ -18,7 +18,7 @@ export type Origin = 'live' | 'list' | 'replay'
 export type NewCard<Card = TimelineCard> = Card extends unknown ? Omit<Card, 'key' | 'index'> : never
 
 /** A card that the class screen can be showing. */
-const isShowable = ({ type }: TimelineCard) =>
+export const isShowable = ({ type }: TimelineCard) =>
   type === CardType.SLIDE || type === CardType.PROBLEM || type === CardType.BOARD
 
 /** Not per list: an upload that ends after its lesson must not write to a card of the next one. */
