@@ -147,7 +147,7 @@ it('pages the panel back without repeats, sends, and shows a danmu on screen', a
   expect(await page.locator('.danmu-row').innerText()).toBe(markup)
 })
 
-it('lists all danmu on the class screen, and asks for each page once though new ones come', async ({
+it('lists all danmu on the class screen, and asks for a page again only after a failure', async ({
   inLesson,
   school,
 }) => {
@@ -159,12 +159,13 @@ it('lists all danmu on the class screen, and asks for each page once though new 
   const rows = page.locator('.danmu-row')
   await rows.getByText('No. 65').hover()
   await student.danmu(...numbered(66, 70))
+  await school.fail('/api/v3/lesson/danmu/lesson/get', { status: 500 })
 
   const texts = () => rows.allInnerTexts()
   await expect.poll(() => page.mouse.wheel(0, 3000).then(texts)).toEqual(numbered(1, 65).toReversed())
   await page.waitForTimeout(500)
   const requests = await inLesson.requests('/api/v3/lesson/danmu/lesson/get')
-  expect(requests.map(({ query }) => Number(query['pageNum']))).toEqual([1, 2, 3, 4])
+  expect(requests.map(({ query }) => Number(query['pageNum']))).toEqual([1, 2, 2, 3, 4])
 })
 
 it('switches danmu only on the echo', async ({ inLesson }) => {
