@@ -6,8 +6,8 @@ import { followComposing, followEscape, followScreenshotSetting } from '../short
 import { closeCompanion } from '../windows/companion-windows'
 import { livePresetWindow } from '../windows/live-windows'
 import { moveToExternalScreen } from '../windows/external-screen'
-import { isFullScreen, setFullScreen } from '../windows/full-screen'
 import { laserWin } from '../windows/laser-window'
+import { coverMacSlideShow, endMacSlideShow } from '../windows/main-window-place'
 import { placeOverlays } from '../windows/overlays'
 import { screenshotWin } from '../windows/screenshot-windows'
 import { settingsWindow } from '../windows/settings-window'
@@ -102,48 +102,4 @@ function enterFullScreen(flag: boolean): true {
   lumo.main.setFullScreen(flag)
   if (!flag && !isMac()) placeOverlays()
   return true
-}
-
-let coversMacSlideShow = false
-
-/** In a full-screen space of its own the window would have black behind it instead of the slides. */
-function coverMacSlideShow(): void {
-  const { main } = lumo
-  const { win } = main
-  if (!win) return
-  coversMacSlideShow = true
-  if (isFullScreen(win)) {
-    win.once('leave-full-screen', coverMacSlideShow)
-    return main.setFullScreen(false)
-  }
-  main.show()
-  win.setSimpleFullScreen(true)
-  win.webContents.focus()
-}
-
-/** macOS forgets a minimised window's place unless it has just been in simple full screen. */
-function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void {
-  const { win } = lumo.main
-  if (!win) return
-  const hasCovered = win.isSimpleFullScreen()
-  coversMacSlideShow = false
-  win.off('leave-full-screen', coverMacSlideShow)
-  setFullScreen(win, false)
-  win.setSimpleFullScreen(false)
-  win.setAlwaysOnTop(false)
-  const minimizes = minimize && lumo.macAddin?.isLinked()
-  // It may still be in the animation out of a full screen of its own.
-  if (!hasCovered) return minimizes ? lumo.main.minimize() : undefined
-  setTimeout(() => {
-    // The next show may have started already.
-    if (win.isDestroyed() || coversMacSlideShow) return
-    win.setSimpleFullScreen(true)
-    setImmediate(() => {
-      if (win.isDestroyed() || coversMacSlideShow) return
-      win.setSimpleFullScreen(false)
-      // Without a presentation behind it, the teacher would face an empty desktop.
-      if (minimize && lumo.macAddin?.isLinked()) win.minimize()
-      win.setAlwaysOnTop(false)
-    })
-  }, 20)
 }

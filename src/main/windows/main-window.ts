@@ -10,7 +10,8 @@ import { subscribe } from '../subscribe'
 import { live, meeting, waitsToClose } from './closing'
 import { closeCompanion, lectureAssistantWindow } from './companion-windows'
 import { followDisplays } from './displays'
-import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
+import { isAnimated, isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
+import { isGoingAway, putAway, stayShown } from './main-window-place'
 import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlays'
 import { endFrozenPage, forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
@@ -54,8 +55,6 @@ class MainWindow {
   private awakeId: number | undefined
   /** The id of the display from which a slide show has taken the window. */
   private ownDisplay: number | undefined
-  /** Hides or minimises the window once macOS has taken it out of full screen. */
-  private puttingAway: ((win: BrowserWindow) => void) | undefined
 
   /** The page starts loading once `prepared` has resolved. */
   create({ from, prepared }: { from?: LaunchSource; prepared?: Promise<unknown> } = {}): void {
@@ -106,7 +105,7 @@ class MainWindow {
       followEscape()
     })
     win.on('close', event => {
-      if (this.staysInBackground()) this.enterBackground(win)
+      if (this.staysInBackground()) putAway(win, () => this.enterBackground(win))
       else if (!waitsToClose(win)) return
       event.preventDefault()
     })
@@ -192,7 +191,7 @@ class MainWindow {
   show(refresh = false): void {
     const { win } = this
     if (!win) return this.create()
-    this.puttingAway = undefined
+    stayShown()
     this.clearWaitCloseApp()
     if (win.isMinimized()) win.restore()
     // On Windows that also shows a hidden window, but without the event that brings it out of the background.
@@ -205,34 +204,21 @@ class MainWindow {
 
   /** For when something else should keep the focus, such as a slide show. */
   showInactive(): void {
-    this.puttingAway = undefined
+    stayShown()
     if (this.win?.isMinimized()) this.win.restore()
     this.win?.showInactive()
   }
 
   hide(): void {
-    this.putAway(win => win.hide())
+    putAway(this.win, win => win.hide())
   }
 
   minimize(): void {
-    this.putAway(win => win.minimize())
+    putAway(this.win, win => win.minimize())
   }
 
-  /** Hides or minimises the window, unless it is shown again before it has left full screen. */
-  private putAway(action: (win: BrowserWindow) => void): void {
-    const { win } = this
-    if (!win) return
-    this.puttingAway = action
-    outOfFullScreen(win, () => {
-      if (this.puttingAway !== action) return
-      this.puttingAway = undefined
-      action(win)
-    })
-  }
-
-  /** False also while the window leaves full screen to be hidden. */
   isShown(): boolean {
-    return Boolean(this.win?.isVisible() && !this.puttingAway)
+    return Boolean(this.win?.isVisible() && !isGoingAway())
   }
 
   center(): void {
@@ -256,12 +242,6 @@ class MainWindow {
   }
 
   private enterBackground(win: BrowserWindow): void {
-    if (isMac() && isFullScreen(win)) {
-      setFullScreen(win, false)
-      // Hidden before it has left its full-screen space, macOS would bring it back.
-      setTimeout(() => win.isDestroyed() || this.enterBackground(win), 1000)
-      return
-    }
     this.isIntray = true
     this.keepAwake(false)
     followEscape()
@@ -407,7 +387,7 @@ class MainWindow {
 
   private returnToOwnDisplay(win: BrowserWindow): void {
     // On macOS it still leaves full screen, and this is called again.
-    if (isFullScreen(win)) return
+    if (isAnimated(win)) return
     const own = screen.getAllDisplays().find(({ id }) => id === this.ownDisplay)
     this.ownDisplay = undefined
     if (own && own.id !== screen.getDisplayMatching(win.getBounds()).id)
@@ -438,17 +418,17 @@ class MainWindow {
   setFullScreen(flag: boolean): void {
     const { win } = this
     if (!win) return
+    if (flag) stayShown()
     setFullScreen(win, flag)
     this.isFullScreen = flag
     if (isMac()) bringOverlaysToWorkspace()
   }
 
   private leaveFullScreen(win: BrowserWindow): void {
-    if (!isFullScreen(win)) return
-    this.setFullScreen(false)
+    if (isFullScreen(win)) this.setFullScreen(false)
     // There the window takes no other size before the animation has ended.
     const { mode } = this
-    if (isMac()) win.once('leave-full-screen', () => this.mode === mode && this.router(mode))
+    if (isAnimated(win)) outOfFullScreen(win, () => this.mode === mode && this.router(mode))
   }
 
   /** Full screen sometimes leaves the window smaller than its display. */

@@ -127,6 +127,8 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   hide(): void {
     if (!this.visible) return
+    // As on macOS, which brings it back.
+    if (this.isAnimated) this.once('leave-full-screen', () => this.show())
     this.visible = false
     this.frame.hide()
     this.emit('hide')
@@ -152,9 +154,9 @@ export class ShellBrowserWindow extends WindowGeometry {
     return this.minimized
   }
 
-  /** As in Electron on macOS, it has no effect in full screen. */
+  /** As in Electron on macOS, it has no effect in full screen and on the way there and back. */
   minimize(): void {
-    if (platformProfile() === 'darwin' && this.isFullScreen()) return
+    if (platformProfile() === 'darwin' && (this.isFullScreen() || this.isAnimated)) return
     if (this.visible && !this.minimized) this.afterMinimizing = 'stay'
     this.frame.minimize()
   }

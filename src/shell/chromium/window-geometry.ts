@@ -10,6 +10,8 @@ import { X11Frame } from './x11-frame'
 
 /** Debounce delay of the events that end a move or resize. */
 const restTime = 100
+/** How long macOS moves a window into full screen or out of it. */
+const animationTime = 700
 
 /** Where a window is and how large: its bounds, its limits, full screen and the maximized state. */
 export abstract class WindowGeometry
@@ -24,6 +26,8 @@ export abstract class WindowGeometry
   private normal: Rectangle
   private spread: 'none' | 'maximized' | 'full-screen' = 'none'
   private simple = false
+  /** While macOS moves the window into full screen or out of it; `next` is what follows. */
+  private animation?: { next?: boolean }
   private minimum: [number, number]
   private readonly maximum: [number, number]
   private readonly allowed: { resize: boolean; move: boolean; maximize: boolean; fullScreen: boolean }
@@ -201,12 +205,30 @@ export abstract class WindowGeometry
 
   /** As in Electron on Windows, a transparent window never says that it is in full screen. */
   isFullScreen(): boolean {
-    return this.spread === 'full-screen' && !this.hidesFullScreen && !this.simple
+    return this.spread === 'full-screen' && !this.hidesFullScreen && !this.simple && !this.animation
+  }
+
+  protected get isAnimated(): boolean {
+    return this.animation !== undefined
   }
 
   /** As in Electron on Windows, a window that is not resizable refuses. */
   setFullScreen(fullScreen: boolean): void {
-    if (this.allowed.resize || platformProfile() !== 'win32') this.changeFullScreen(fullScreen)
+    if (platformProfile() === 'darwin') this.animate(fullScreen)
+    else if (this.allowed.resize || platformProfile() !== 'win32') this.changeFullScreen(fullScreen)
+  }
+
+  /** As in Electron on macOS, a change during the animation of another one comes after it. */
+  private animate(into: boolean): void {
+    if (this.animation) return void (this.animation.next = into)
+    if (into === this.isFullScreen()) return
+    const animation: { next?: boolean } = (this.animation = {})
+    setTimeout(() => {
+      this.animation = undefined
+      if (this.isDestroyed()) return
+      this.changeFullScreen(into)
+      if (animation.next !== undefined) this.animate(animation.next)
+    }, animationTime)
   }
 
   protected changeFullScreen(fullScreen: boolean): void {
