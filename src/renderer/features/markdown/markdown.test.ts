@@ -53,6 +53,7 @@ describe('a message', () => {
       expect(html, text).not.toContain('#cc0000')
     }
     expect(renderMarkdown('$\\frac{$')).toContain('color:#cc0000')
+    expect(textOf(renderMarkdown('增长 $50%$，$a=b % c$。$$a\\over b$$，'))).toMatch(/^增长 50%，a=b。ba\W，$/m)
   })
 
   it('puts code into a card, highlighted if the language is known', () => {

@@ -17,9 +17,9 @@ export function inEnvironment(tex: string): string {
   return name ? `\\begin{${name}}${tex}\\end{${name}}` : tex
 }
 
-/** Without a star these are numbered. */
-const unnumbered = (tex: string) =>
-  tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
+/** Without a star these are numbered, and a percent sign begins a comment, which models forget: "$50%$". */
+const corrected = (tex: string) =>
+  tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}').replace(/(?<=\d)%/g, '\\%')
 
 /** A command at the end that may go on, or half of the closing dollars. */
 const unfinishedEnd =
@@ -47,7 +47,10 @@ export function typeset(
   marks: string,
   escape: (text: string) => string,
 ): string {
-  const source = unnumbered(isUnfinished ? closed(tex) : tex) + (marks && `\\text{\\footnotesize ${marks}}`)
+  // A fraction such as "a \over b" goes on up to the end of its braces, and a comment up to the end of its line.
+  const body = !tex.includes('&') && /\\(?:over|atop|choose)(?![a-z])/i.test(tex) ? `{${tex}}` : tex
+  const source =
+    corrected(isUnfinished ? closed(tex) : body) + (marks && `\n\\text{\\footnotesize ${marks}}`)
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
   let markup = ''
   try {
@@ -67,4 +70,4 @@ export function typeset(
 
 /** The same for a picture, which a formula with an error doesn't get. */
 export const typesetOrThrow = (tex: string): string =>
-  katex.renderToString(unnumbered(tex), { ...options, displayMode: true })
+  katex.renderToString(corrected(tex), { ...options, displayMode: true })
