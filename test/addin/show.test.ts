@@ -106,7 +106,7 @@ it('turns no slide by the second click of a double click that has closed somethi
   screen,
   inShow,
 }) => {
-  const { addin, button } = inShow
+  const { addin, button, page } = inShow
   await addin.goTo(slideNumbers.vote)
   await button('发送题目').click()
   const send = await middleOf(button('发送'))
@@ -117,6 +117,18 @@ it('turns no slide by the second click of a double click that has closed somethi
   expect((await addin.state()).slide).toBe(slideNumbers.vote)
   await screen.click(...send)
   await addin.until(({ slide }) => slide === slideNumbers.vote + 1)
+
+  // The actions bar only hides.
+  const fold = page.locator('.actions-bar .iconxiangxiazhankai')
+  const handle = page.locator('.actions-bar .handle')
+  await expect.poll(() => pointAt(screen, handle).then(() => fold.isVisible())).toBe(true)
+  await expect.poll(() => pointAt(screen, fold).then(() => isHovered(fold))).toBe(true)
+  const end = await middleOf(fold)
+  await screen.click(...end)
+  await screen.click(...end)
+  await page.locator('.actions-bar .tab').waitFor()
+  await sleep(600)
+  expect((await addin.state()).slide).toBe(slideNumbers.vote + 1)
 })
 
 it('still presses the button under a mouse that has not moved since the results closed', async ({

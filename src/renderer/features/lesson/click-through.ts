@@ -1,63 +1,95 @@
 /**
- * The window lets clicks through to what is below it: to the presentation program during the add-in's slide show,
- * and to the desktop while a student shares the screen.
+ * Who gets a click over a show: this window, or what lies below it. That is the presentation program during the add-in's
+ * slide show, and the desktop while the screen is shared.
  */
 import { bridge } from '@/renderer/common/bridge'
-import { useEventListener } from '@vueuse/core'
-import { ref, watch, type Ref } from 'vue'
+import { useTimers } from '@/renderer/common/use-timers'
+import { createSharedComposable, useEventListener, useMutationObserver } from '@vueuse/core'
+import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 
-/** Click-through is on. */
+/** Clicks go through the window. */
 export const isPenetrate = ref(false)
-/** The lesson page has been touched since it opened. */
-export const isTouchScreen = ref(false)
 
-/** How long the window keeps the clicks after something over the show has closed. */
-export const doubleClickTime = 500
-let waiting = 0
+const doubleClickTime = 500
+const slides = '#J_addin, .slide-area, .click-shield'
 
-function stopWaiting(): void {
-  window.clearTimeout(waiting)
-  waiting = 0
-}
+/** Notices that a pressed control has gone: the second click of a double click would turn the slide below it. */
+export const useClickGuard = createSharedComposable(() => {
+  const { after } = useTimers()
+  /** Slides take no click, whoever draws them. */
+  const isGuarded = ref(false)
+  const pressed = shallowRef<Element>()
+  let lower = () => {}
 
-/** The page still gets pointer moves, so it can tell when the pointer reaches a control. `label` is for the log. */
-export function handleSetIgnoreMouse(label: string): void {
-  stopWaiting()
-  bridge.send('set-ignore-mouse-events', { ignore: true, forward: true })
-  isPenetrate.value = true
-  console.log('事件穿透:', label)
-}
+  /** It can have been removed or hidden. */
+  function checkPressed(): void {
+    if (pressed.value?.checkVisibility() !== false) return
+    pressed.value = undefined
+    isGuarded.value = true
+    lower()
+    lower = after(doubleClickTime, () => (isGuarded.value = false))
+  }
 
-/** For a change that the pointer didn't make: the second click of a double click must not reach the show. */
-export function ignoreMouseSoon(label: string): void {
-  stopWaiting()
-  waiting = window.setTimeout(() => {
-    // A mouse that rests on a button sends no event that would take the clicks back. A finger leaves it hovered.
-    const isOnControl = !isTouchScreen.value && document.querySelector('button:hover')
-    if (isOnControl) handleSetNotIgnoreMouse(label)
-    else handleSetIgnoreMouse(label)
-  }, doubleClickTime)
-}
+  function press(target: Element): void {
+    checkPressed()
+    pressed.value = target.closest(slides) ? undefined : target
+  }
 
-export function handleSetNotIgnoreMouse(label: string): void {
-  stopWaiting()
-  bridge.send('set-ignore-mouse-events', { ignore: false })
-  isPenetrate.value = false
-  console.log('禁止事件穿透', label)
-}
-
-/** Lets the mouse through while it is over `area`, and takes it back over every control. */
-export function useMouseThrough(area: Readonly<Ref<HTMLElement | null>>): void {
-  useEventListener(
-    area,
-    'pointerenter',
-    event => event.pointerType === 'mouse' && handleSetIgnoreMouse('enter'),
+  useEventListener(document, 'pointerdown', ({ target }) => press(target as Element), { capture: true })
+  useEventListener(document, 'click', () => after(0, checkPressed), { capture: true })
+  useMutationObserver(
+    () => pressed.value && document.body,
+    () => pressed.value?.isConnected || checkPressed(),
+    { childList: true, subtree: true },
   )
-  // Not the area's `pointerleave`, which click-through itself can cause. This also covers a pointer that was on a
-  // control already when click-through came on.
-  useEventListener(document, ['pointerover', 'pointermove'], ({ target, pointerType }) => {
-    if ((isPenetrate.value || waiting) && pointerType === 'mouse' && target !== area.value)
-      handleSetNotIgnoreMouse('leave')
-  })
-  watch(area, element => !element && isPenetrate.value && handleSetNotIgnoreMouse('no area'))
+
+  return { isGuarded, checkPressed, press }
+})
+
+type Point = Pick<MouseEvent, 'clientX' | 'clientY'>
+/** Only pages cover it. */
+export const corner: Point = { clientX: 0, clientY: 0 }
+
+/**
+ * `area` is what the page has over the show, as long as there is one. The returned function tells where a finger is, which
+ * does not hover; without a point the window keeps the clicks. `label` is for the log.
+ */
+export function useClickThrough(
+  area: Readonly<Ref<HTMLElement | null>>,
+): (pointer: Point | undefined, label: string) => void {
+  const { isGuarded, checkPressed } = useClickGuard()
+  let pointer: Point | undefined = corner
+
+  function decide(label: string): void {
+    checkPressed()
+    const target = pointer && document.elementFromPoint(pointer.clientX, pointer.clientY)
+    const ignore = Boolean(target) && target === area.value && !isGuarded.value
+    if (ignore === isPenetrate.value) return
+    isPenetrate.value = ignore
+    // The page still gets pointer moves, so it can tell when the pointer reaches a control.
+    bridge.send('set-ignore-mouse-events', { ignore, forward: ignore })
+    console.log(ignore ? '事件穿透:' : '禁止事件穿透', label)
+  }
+
+  function setPointer(now: Point | undefined, label: string): void {
+    pointer = now
+    decide(label)
+  }
+
+  // While a button is held, whoever got the press also gets the rest.
+  useEventListener(
+    document,
+    ['pointerover', 'pointermove', 'pointerup'],
+    event => event.pointerType === 'mouse' && event.buttons === 0 && setPointer(event, 'pointer'),
+  )
+  // A mouse that rests sends no event when something opens under it.
+  useMutationObserver(
+    () => (isPenetrate.value ? document.body : undefined),
+    () => decide('page'),
+    { childList: true, subtree: true },
+  )
+  watch([area, isGuarded], () => decide('show'), { flush: 'post' })
+  onScopeDispose(() => setPointer(undefined, 'the page closes'))
+
+  return setPointer
 }

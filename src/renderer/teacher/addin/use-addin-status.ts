@@ -1,5 +1,4 @@
 import { bridge } from '@/renderer/common/bridge'
-import { handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { AddinStatusMap, LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
@@ -25,9 +24,8 @@ export function useAddinStatus(showAddinPPT: Ref<boolean>): void {
     dispatch('setAddinStatus', !showAddinPPT.value || isOnlyFile ? AddinStatusMap.QR : AddinStatusMap.INIT)
   }
 
-  function onStatus(status: AddinStatusMap, before: AddinStatusMap): void {
+  function onStatus(status: AddinStatusMap): void {
     if (status === AddinStatusMap.SCREENING) return void setLayout(MeetingMode.ACTIVE)
-    if (before === AddinStatusMap.SCREENING) handleSetNotIgnoreMouse('the show has stopped')
     // The add-in has crashed, and the teacher has to get at the presentation program.
     if (status === AddinStatusMap.NO && state.visibleAddin) dropFromTop()
     if (status !== AddinStatusMap.QR && status !== AddinStatusMap.QUIT) return

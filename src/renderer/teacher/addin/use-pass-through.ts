@@ -1,19 +1,12 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
-import {
-  handleSetIgnoreMouse,
-  handleSetNotIgnoreMouse,
-  ignoreMouseSoon,
-  isPenetrate,
-  isTouchScreen,
-  useMouseThrough,
-} from '@/renderer/features/lesson/click-through'
+import { corner, isPenetrate, useClickGuard, useClickThrough } from '@/renderer/features/lesson/click-through'
 import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
 import { AddinStatusMap, sceneStatusMap } from '@/shared/constants'
 import type { Notices } from '@/shared/channels'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { activate, next, prev } from '../common/addin/messages'
 
 /** A touch that moves no further is a tap, in pixels. */
@@ -27,9 +20,10 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
   const { problemId } = useCurrentProblem()
   const isScreening = computed(() => state.addinStatus === AddinStatusMap.SCREENING)
 
-  useMouseThrough(area)
-
-  isTouchScreen.value = false
+  const setPointer = useClickThrough(area)
+  const { press } = useClickGuard()
+  /** The page has been touched since it opened. */
+  const isTouchScreen = ref(false)
   let startX: number | undefined
   const isOnSlide = (event: TouchEvent) =>
     isScreening.value && !isPenetrate.value && event.target === area.value
@@ -47,7 +41,7 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
     if (distance > swipeDistance) prev()
     else if (distance < -swipeDistance) next()
     else if (Math.abs(distance) <= tapDistance) {
-      handleSetIgnoreMouse('tap')
+      setPointer(event.changedTouches[0], 'tap')
       activate()
     }
   }
@@ -58,7 +52,8 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
     // Looked up at the tap, so that a control counts that has just opened or moved.
     const target = document.elementFromPoint(clientX, clientY)
     if (!target || target === area.value) return
-    handleSetNotIgnoreMouse('tap on a control')
+    press(target)
+    setPointer({ clientX, clientY }, 'tap on a control')
     target.closest<HTMLElement>('.J_touch_btn, button')?.click()
   }
 
@@ -78,15 +73,12 @@ export function usePassThrough(area: Readonly<Ref<HTMLElement | null>>): void {
     if (!isTouchScreen.value || !isScreening.value || state.scene !== sceneStatusMap.ADDINSCREENING) return
     // In WPS Office a tap on the send button would also turn the slide.
     if (problemId.value && state.exePresentation?.client === 'wps') {
-      after(50, () => handleSetNotIgnoreMouse('problem slide'))
+      after(50, () => setPointer(undefined, 'problem slide'))
     } else {
-      ignoreMouseSoon('slide change')
+      setPointer(corner, 'slide change')
     }
   }
   watch([() => state.slide?.id, problemId, () => state.scene], onSlideShown, { flush: 'post' })
 
-  onScopeDispose(() => {
-    if (needsHook.value) bridge.send('stop-iohook')
-    if (isPenetrate.value) handleSetNotIgnoreMouse('the page closes')
-  })
+  onScopeDispose(() => needsHook.value && bridge.send('stop-iohook'))
 }

@@ -3,7 +3,6 @@ import type { BusMessages } from '@/renderer/common/bus-messages'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useShowAnnouncer } from '@/renderer/features/slides/show-announcer'
 import { findSlide, shownSlide } from '@/renderer/features/slides/shown-slide'
@@ -13,7 +12,6 @@ import type { OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch, type Ref } from 'vue'
-import { useRoute } from 'vue-router'
 import { activate, shows, showWinTop, type Show, type ShowPlace } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
@@ -29,7 +27,6 @@ export function useSlideShow(
   const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
-  const route = useRoute()
   const announcer = useShowAnnouncer(() => state.addinStatus === AddinStatusMap.SCREENING)
   let cancelSettling = () => {}
   let isLeaving = false
@@ -95,9 +92,6 @@ export function useSlideShow(
       dispatch('setLessonStatus', LessonAllStatus.lessoning)
       bridge.send('set-always-top', { alwaysOnTop: true })
     })
-    if (route.name === 'teacher' && !state.live.enableLive) ignoreMouseSoon('showpresentation')
-    else handleSetNotIgnoreMouse('showpresentation')
-
     offerOriginalFile(message)
     onAfterShowPresentation(presentation)
   }
@@ -166,7 +160,6 @@ export function useSlideShow(
     if (other && !isLeaving) return returnTo(other)
     const title = state.presentation?.title ?? ''
     dispatch('setSocketMsg', { ...message, title })
-    handleSetNotIgnoreMouse('showfinished')
     // Whoever leaves the lesson decides what becomes of the window.
     if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
     dispatch('setVisibleAddin', false)

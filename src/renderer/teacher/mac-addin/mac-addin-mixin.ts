@@ -1,7 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useShowAnnouncer } from '@/renderer/features/slides/show-announcer'
 import type { FromMacAddin } from '@/shared/addin-messages'
@@ -10,7 +9,6 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { onBeforeUnmount, watch } from 'vue'
-import { useRoute } from 'vue-router'
 import { closeOwnView } from '../common/addin/close-own-view'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
@@ -25,7 +23,6 @@ export function macAddinMixin() {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const announcer = useShowAnnouncer(() => state.addinStatus === AddinStatusMap.SCREENING)
-  const route = useRoute()
   const { isMacAddinLesson, storePresentation, currentDeck } = useMacPresentation(announceUnknownSlide)
 
   /** PowerPoint's id of the slide that it shows. */
@@ -79,8 +76,6 @@ export function macAddinMixin() {
       2000,
       () => slide?.id && slideNavMacAddin({ pptsid, to: slideindex, step, total, im: true }),
     )
-    if (route.name === 'teacher') ignoreMouseSoon('showpresentation')
-    else handleSetNotIgnoreMouse('showpresentation')
   }
 
   /** Tells the class of the show, as soon as the service knows the presentation. */
@@ -186,7 +181,6 @@ export function macAddinMixin() {
       const title = pageSetup.title ?? ''
       send('showfinished', { title, presentation: id })
     }
-    handleSetNotIgnoreMouse('showfinished')
     // Whoever leaves the lesson decides what becomes of the window.
     if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
     dispatch('setVisibleAddin', false)

@@ -1,6 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
-import { handleSetNotIgnoreMouse, ignoreMouseSoon } from '@/renderer/features/lesson/click-through'
 import { mainScenes, screeningScenes, useMainScene } from '@/renderer/features/presenter/scenes'
 import { AddinStatusMap, sceneStatusMap as Scene } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -52,8 +51,6 @@ export function useScenes(): void {
 
       if (showRuns) {
         bridge.send('toggle-win-focus', { focus: !showInFront })
-        if (showInFront) ignoreMouseSoon('watch scene')
-        else handleSetNotIgnoreMouse('watch scene')
         return
       }
       const waitingRoomOpens =

@@ -1,7 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { handleSetNotIgnoreMouse } from '@/renderer/features/lesson/click-through'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { AddinStatusMap } from '@/shared/constants'
@@ -35,7 +34,6 @@ export function usePresentationSwap() {
     )
     cancelTryFullscreen()
     if (state.visibleAddin) {
-      handleSetNotIgnoreMouse('free exercise')
       endAllShows()
       // With this status the add-in's report of the end does not minimize the window.
       dispatch('setVisibleAddin', false)

@@ -1,9 +1,5 @@
 import { useTimers } from '@/renderer/common/use-timers'
-import {
-  handleSetIgnoreMouse,
-  handleSetNotIgnoreMouse,
-  useMouseThrough,
-} from '@/renderer/features/lesson/click-through'
+import { useClickThrough } from '@/renderer/features/lesson/click-through'
 import { useStore } from '@/store'
 import { whenever } from '@vueuse/core'
 import { shallowRef, type Ref } from 'vue'
@@ -13,20 +9,15 @@ export function useShareClickThrough(area: Readonly<Ref<HTMLElement | null>>): v
   const { state } = useStore()
   const { after } = useTimers()
   const watched = shallowRef<HTMLElement | null>(null)
-  useMouseThrough(watched)
+  useClickThrough(watched)
 
   whenever(
     () => state.localSharing,
     (_sharing, _before, onCleanup) => {
-      const cancel = after(1000, () => {
-        watched.value = area.value
-        // A pointer that is there already will not enter.
-        if (area.value?.matches(':hover')) handleSetIgnoreMouse('student')
-      })
+      const cancel = after(1000, () => (watched.value = area.value))
       onCleanup(() => {
         cancel()
         watched.value = null
-        handleSetNotIgnoreMouse('student')
       })
     },
   )
