@@ -90,12 +90,13 @@ it('ends no running lesson of its classes without a question', async ({
   const [clone] = await page.evaluate(
     () => JSON.parse(localStorage['cloneClassroomsSelected']).cloneClassrooms as number[],
   )
+
+  // A lesson begins on another computer while the dialog is open, and at the first start it can't be read.
+  await openFromHome()
   const phone = await school.phoneOf('林晓燕')
   await phone.post('/api/v3/lesson/add', { classroomId: clone, title: '第一次活动' })
   const before = await requested()
-
-  // The running lessons can be read neither when the dialog opens nor at the start.
-  await openFromHome(() => school.fail('/api/v3/classroom/on-lesson', { status: 500, times: 2 }))
+  await school.fail('/api/v3/classroom/on-lesson', { status: 500 })
   await start.click()
   await page.getByText('网络链接不畅，请稍后重试').waitFor()
   expect(await requested()).toEqual(before)
