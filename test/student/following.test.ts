@@ -250,19 +250,28 @@ it('moves to another lesson by a link only after asking, and takes nothing along
   await expect.poll(client.route).toContain('/index')
 })
 
-it('enters although the lesson can’t be read at first, and shows the history without the statuses', async ({
+it('enters although the lesson can’t be read at first, and shows what the student has done once that can be read', async ({
   rig,
   school,
 }) => {
-  const { phone, show, line } = await presentAsTeacher(school, slides)
+  const { phone, show, line, lessonId } = await presentAsTeacher(school, slides)
+  const own = await school.checkIn(student, seededLesson.inviteCode)
+  await school.control('group', { lessonId, cat: 'random' })
   const { data } = await phone.get<{ paper: { paperId: number }[] }>('/api/v3/lesson/quiz/list')
   await phone.post('/api/v3/lesson/quiz/publish', { paperId: data.paper[0]!.paperId })
+  const { quizzes } = await own.phone.get('/phone/calls/quizzes')
+  const [{ id: quizId, questions }] = quizzes as [{ id: number; questions: object[] }]
+  await own.phone.post('/phone/calls/hand-in', { quizId, choices: questions.map(() => 0) })
   show(1)
   await line.next('slidenav')
   await school.fail('/api/v3/lesson/quiz/status', { status: 500 })
+  await school.fail('/v/lesson/lesson_group_info', { status: 500 })
   await school.fail('/api/v3/lesson/tag/lesson', { status: 500 })
   await school.fail('/api/v3/lesson/basic-info', { status: 503 })
-  expect(await typesOf(await rig.asStudent())).toEqual([1, 1, CardType.QUIZ, CardType.SLIDE])
+  const client = await rig.asStudent()
+  expect(await typesOf(client)).toEqual([1, 1, CardType.GROUP, CardType.QUIZ, CardType.SLIDE])
+  const isDone = async () => (await cardsOf(client)).slice(2, 4).map(({ isComplete }) => isComplete)
+  await expect.poll(isDone).toEqual([true, true])
 })
 
 it('tells why a lesson can’t be entered, and leads home', async ({ rig, school }) => {

@@ -1,4 +1,3 @@
-import { sleep } from '@/renderer/common/common-utils'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { Id } from '@/shared/records/id'
@@ -6,14 +5,8 @@ import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
 import { useStudentLesson } from '../student-lesson'
 import { readEntry } from '../timeline/read-entry'
-import { getSlideData } from '../timeline/slide-cards'
 import type { StudentTimeline } from '../timeline/student-timeline-mixin'
 import { lessonRecords } from './lesson-records'
-
-/** After this time, the other cards no longer wait for a presentation. */
-const longestWait = 3000
-/** The least time between two reads of one presentation, in milliseconds. */
-const refetchInterval = 500
 
 const readEntries = (list: TimelineEntry[] = []) => list.flatMap(entry => readEntry(entry) ?? [])
 
@@ -23,10 +16,11 @@ const readEntries = (list: TimelineEntry[] = []) => list.flatMap(entry => readEn
  */
 export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: () => void): void {
   const { state, dispatch } = useStore()
-  const { lessonId, onMessages, whileInLesson, send } = useLessonSession()
+  const session = useLessonSession()
+  const { onMessages, whileInLesson, send } = session
   const lesson = useStudentLesson()
   const { after } = useTimers()
-  const { getAllPres, getPresentation } = lessonRecords(lesson, () => lessonId.value, readLater)
+  const records = lessonRecords(lesson, session, replaySoon)
   let queue = Promise.resolve()
   let hasHistory = false
   let msgid = 1
@@ -38,36 +32,12 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
       .catch(error => console.error('[timeline] exception:%s', error))
   }
 
-  const fetchTimeline = () => send('fetchtimeline', { msgid: msgid++ })
+  let cancelReplay = () => {}
 
-  const slow = new Set<string>()
-
-  /**
-   * The other cards wait for a slow presentation once, not again for each of its messages. Its own are completed as soon
-   * as it has been read.
-   */
-  async function readBriefly(id: Id): Promise<void> {
-    const key = String(id)
-    const reading = whileInLesson(getPresentation(id))
-    if (!slow.has(key)) {
-      const isSlow = await Promise.race([reading.then(() => false), sleep(longestWait).then(() => true)])
-      if (!isSlow) return
-      slow.add(key)
-    }
-    void reading.then(isRead => {
-      if (isRead) slow.delete(key)
-      fetchTimeline()
-    })
-  }
-
-  /** A presentation that was uploaded before the student came is announced by nothing but its slides. */
-  async function ensureSlide(entry: TimelineEntry): Promise<void> {
-    if (entry.type !== 'slide' && entry.type !== 'problem') return
-    const { pres, si, sid } = entry
-    const slide = getSlideData(lesson.presentationMap.get(String(pres))?.slides, si, sid)
-    // An existing slide may have been made a question since.
-    const isKnown = slide?.cover && (entry.type === 'slide' || slide.problem)
-    if (!isKnown) await readBriefly(pres)
+  /** Completes the cards that were built without a record that has been read since. */
+  function replaySoon(): void {
+    cancelReplay()
+    cancelReplay = after(50, () => send('fetchtimeline', { msgid: msgid++ }))
   }
 
   /** A pushed record is a timeline entry, though it may lack the fields that its op implies. */
@@ -78,7 +48,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     const entry = record && readEntry({ ...record, ...implied })
     if (!entry) return
     inOrder(async () => {
-      await ensureSlide(entry)
+      if (entry.type === 'slide' || entry.type === 'problem') await records.ensure(entry.pres, entry)
       timeline.addEntry(entry)
     })
   }
@@ -86,45 +56,10 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
   const addCoded = (code: string, event?: object) =>
     event ? addMessage({ event }) : inOrder(() => timeline.announce(code))
 
-  const refetches = new Map<string, { time: number; cancel?: () => void }>()
-
-  /** Returns true, and repeats the call later, if the last one for this presentation was too recent. */
-  function limitPresFetchTimes(id: Id): boolean {
-    const { time = -Infinity, cancel } = refetches.get(String(id)) ?? {}
-    cancel?.()
-    const isEarly = performance.now() - time < refetchInterval
-    const repeat = isEarly ? after(refetchInterval, () => updatePresentation(id)) : undefined
-    refetches.set(String(id), { time: performance.now(), cancel: repeat })
-    return isEarly
-  }
-
-  const overdue = new Set<string>()
-
-  /** Repeats a failed read: new questions can't be answered without it. No other card waits for it. */
-  async function readLater(id: Id): Promise<void> {
-    if (overdue.has(String(id))) return
-    overdue.add(String(id))
-    let pause = 5000
-    do {
-      await whileInLesson(sleep(pause))
-      pause = Math.min(2 * pause, 15_000)
-    } while (!(await whileInLesson(getPresentation(id))))
-    overdue.delete(String(id))
-    fetchTimeline()
-  }
-
-  function updatePresentation(id: Id): void {
-    if (limitPresFetchTimes(id)) return
-    inOrder(async () => {
-      await readBriefly(id)
-      fetchTimeline()
-    })
-  }
-
   function onPresentationChange({ presentation }: { presentation?: Id }): void {
     if (!presentation) return
     lesson.presentationID.value = presentation
-    updatePresentation(presentation)
+    records.presentationChanged(presentation)
   }
 
   onMessages({
@@ -134,11 +69,11 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
       const entries = readEntries(list)
       inOrder(async () => {
         if (entries.length > 0) {
-          await whileInLesson(getAllPres(entries, presentation))
+          await records.readHistory(entries, presentation)
           if (entries.some(({ type }) => type !== 'event')) dispatch('student/setHasPPT', true)
           // What was missed during a reconnect is announced late, or a problem would go unnoticed.
           timeline.setTimeline(entries, hasHistory ? 'live' : 'list')
-          after(50, fetchTimeline)
+          replaySoon()
         }
         // A reconnect does not take the student off the open card.
         if (!hasHistory) selectLastCard()
@@ -152,7 +87,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     showpresentation({ presentation, timeline: list }) {
       if (presentation) lesson.presentationID.value = presentation
       inOrder(async () => {
-        if (presentation && !lesson.presentationMap.has(String(presentation))) await readBriefly(presentation)
+        if (presentation) await records.ensure(presentation)
         const before = timeline.showing.value
         const hasNew = timeline.setTimeline(readEntries(list))
         const card = timeline.showing.value
