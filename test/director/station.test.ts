@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import type { DirectorMember } from '../../src/shared/records/director'
@@ -149,11 +149,8 @@ it('ends a lesson whose start the close button cuts off', async ({ signedIn: cli
   expect(await running()).toBe(before)
 })
 
-it('starts a scheme again while the service still works on a start that was cut off', async ({
-  signedIn: client,
-  school,
-}) => {
-  const { page, scheme } = await openEditor(client, school)
+/** Leaves the editor while its start is on the way to the service, which gets it with `release`. */
+async function cutOffStart(page: Page): Promise<() => void> {
   let release = () => {}
   const released = new Promise<void>(resolve => (release = resolve))
   await page.route(/caster\/start/, route => released.then(() => route.continue()), { times: 1 })
@@ -162,6 +159,31 @@ it('starts a scheme again while the service still works on a start that was cut 
   await isOut
   await askToClose(page)
   await page.waitForURL(/#\/$/)
+  return release
+}
+
+it('does not close without a word while a slow start could still take the class into a lesson', async ({
+  signedIn: client,
+  school,
+}) => {
+  const { page, running } = await openEditor(client, school)
+  const before = await running()
+  const release = await cutOffStart(page)
+  await askToClose(page)
+  await page.getByText('课堂可能尚未结束').waitFor()
+  release()
+  await expect.poll(() => client.requests(`${caster}/end`)).toHaveLength(1)
+  await client.button('重试', page).evaluate((retry: HTMLElement) => void setTimeout(() => retry.click()))
+  await expect.poll(() => page.isClosed()).toBe(true)
+  expect(await running()).toBe(before)
+})
+
+it('starts a scheme again while the service still works on a start that was cut off', async ({
+  signedIn: client,
+  school,
+}) => {
+  const { page, scheme } = await openEditor(client, school)
+  const release = await cutOffStart(page)
   // The window waits for the start, and the teacher thinks better of it.
   await askToClose(page)
   await page.locator(`.program-card[data-id="${scheme.liveCasterId}"] .open`).click()

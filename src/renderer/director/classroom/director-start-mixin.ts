@@ -1,20 +1,18 @@
 import { API } from '@/renderer/common/api'
 import { bridge } from '@/renderer/common/bridge'
-import { callService, CallFailure } from '@/renderer/common/call-service'
-import { sleep } from '@/renderer/common/common-utils'
+import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n, type PlainKey } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
-import type { StartedLesson } from '@/shared/endpoints/director-lessons'
 import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 import { useRouter } from 'vue-router'
+import { waitBriefly } from '../common/pending-save'
 import { useEditor } from '../editor/session/use-editor'
-import { endAbandonedLesson, startSettled, stopEnding, trackStart } from './abandoned-lesson'
-import { wakeLesson } from './wake-lesson'
+import { DirectorStart, startsSettled, type StartSteps } from './director-start'
 
 function refusalText({ code, status }: CallFailure): PlainKey | undefined {
   if (code === 50016) return 'director.noclasserr'
@@ -59,9 +57,12 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
 
   const checkLesson = useLessonCheck()
 
-  const editor = new AbortController()
-  const { signal } = editor
-  onScopeDispose(() => editor.abort())
+  let isOpen = true
+  let lastStart: DirectorStart | undefined
+  onScopeDispose(() => {
+    isOpen = false
+    lastStart?.cancel()
+  })
 
   /** Covers the editor meanwhile, so that nothing is started twice. */
   async function covered<Result>(step: () => Promise<Result>): Promise<Result> {
@@ -75,12 +76,12 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
 
   async function handleStart(): Promise<void> {
     const failure = await covered(async () => {
-      // A start that was cut off would end the lesson of this one.
-      await startSettled()
+      // Otherwise the class could still be in the lesson of a start that was cut off.
+      await waitBriefly(startsSettled())
       // A colleague may have started one since the editor was opened.
       return checkLesson()
     })
-    if (signal.aborted) return
+    if (!isOpen) return
     // The start would end a running lesson that the teacher was not asked about.
     if (failure?.isTemporary) return showFailure(failure)
     const { program, hasLesson } = state.director
@@ -99,51 +100,27 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     })
   }
 
-  function start(): Promise<void> {
-    const started = startDirector()
-    trackStart(started)
-    return covered(() => started)
+  async function start(): Promise<void> {
+    const current = (lastStart = new DirectorStart())
+    const failure = await covered(() => current.run({ save, goOnAir }))
+    if (!failure || !isOpen) return
+    const text = refusalText(failure)
+    if (text) showError(text)
+    else showFailure(failure)
   }
 
-  async function startDirector(): Promise<void> {
-    // The lesson window reads the scheme from the service, and its copy replaces the editor's.
-    if (!(await saveForms())) return
+  /** The lesson window reads the scheme from the service, and its copy replaces the editor's. */
+  const save: StartSteps['save'] = async () => {
+    if (!(await saveForms())) return undefined
     const isSaved = await savePending()
     const { program, setting } = state.director
-    if (signal.aborted || !program?.classroomId) return
-    if (!isSaved) return showError('index.networkerrtips')
-
+    if (!isOpen || !program?.classroomId) return undefined
+    if (!isSaved) return void showError('index.networkerrtips')
     const { classroomId, liveCasterId, title } = program
-    await stopEnding(liveCasterId)
-    const reply = await callService(
-      'POST',
-      API.director.start_director,
-      { classroomId, liveCasterId, title, mode: setting.mode },
-      { params: { allowInteractive: 1 }, timeout: 15_000 },
-    )
-    if (reply.ok && (await wake(reply.data, title)) && (await goOnAir(liveCasterId, reply.data.lessonId)))
-      return
-
-    if (!reply.ok) console.error('start_director error:', reply)
-    // Also if only the answer was lost.
-    if (reply.ok || reply.isTemporary) endAbandonedLesson(liveCasterId)
-    if (signal.aborted) return
-    const text = reply.ok ? undefined : refusalText(reply)
-    if (text) showError(text)
-    else showFailure(reply.ok ? new CallFailure('unreachable') : reply)
+    return { classroomId, liveCasterId, title, mode: setting.mode }
   }
 
-  async function wake(lesson: StartedLesson, title: string): Promise<boolean> {
-    for (const delay of [0, 1000, 3000]) {
-      await sleep(delay)
-      if (signal.aborted) return false
-      if (await wakeLesson(lesson, title, signal)) return !signal.aborted
-    }
-    return false
-  }
-
-  /** Resolves to false if the window's close button has led to the index before the station was loaded. */
-  async function goOnAir(programId: number, lessonId: string): Promise<boolean> {
+  const goOnAir: StartSteps['goOnAir'] = async ({ liveCasterId: programId }, { lessonId }) => {
     // The index is stored, but a lesson window always opens on the first slide.
     dispatch('director/setScreenActiveIndex', 0)
     // It is stored too, and after a crash during a recording nobody has reset it.

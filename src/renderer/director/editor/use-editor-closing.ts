@@ -4,7 +4,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
-import { startSettled } from '../classroom/abandoned-lesson'
+import { startsSettled } from '../classroom/director-start'
 import { waitBriefly } from '../common/pending-save'
 import type { Editor } from './session/use-editor'
 
@@ -53,8 +53,8 @@ export function useEditorClosing({ saveForms, savePending }: Editor): void {
 
   async function saveBeforeSignOut(): Promise<void> {
     // The lesson of a start that is under way would be left to itself.
-    const hasSettled = waitBriefly(startSettled().then(() => true))
-    bridge.send('director-saved', (await save()) && (await hasSettled) === true)
+    const hasSettled = waitBriefly(startsSettled())
+    bridge.send('director-saved', (await save()) && Boolean(await hasSettled))
   }
 
   onScopeDispose(bridge.on('director-save-before-sign-out', () => void saveBeforeSignOut()))

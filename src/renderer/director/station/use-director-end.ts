@@ -4,11 +4,11 @@ import { callService } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
-import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useQuestion } from '@/renderer/ui/use-question'
 import { useStore } from '@/store'
 import { until } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
+import { useUnendedQuestion } from '../common/use-unended-question'
 import type { RecordControls } from './use-record-controls'
 
 /** Time for the lesson window to hand over the end of a recording before it is closed. */
@@ -26,7 +26,7 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
   const { state } = useStore()
   const { t } = useI18n()
   const ask = useQuestion('common.confirm')
-  const confirm = useOwnConfirm()
+  const askUnended = useUnendedQuestion()
   const isClosing = ref(false)
   const visibleLoading = ref(false)
   let hasEnded = false
@@ -61,19 +61,7 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
       if (!reply.ok) console.error('end director fail', reply)
     }
     if (hasEnded) return
-    await new Promise<void>(resolve =>
-      confirm({
-        data: {
-          title: t('common.prompt'),
-          message: t('director.EndFailed'),
-          confirmText: t('common.retry'),
-          showCancel: true,
-          cancelText: t('director.CloseAnyway'),
-        },
-        confirm: () => resolve(endLesson()),
-        cancel: resolve,
-      }),
-    )
+    await new Promise<void>(resolve => askUnended(() => resolve(endLesson()), resolve))
   }
 
   async function closeWhenSaved(): Promise<void> {
