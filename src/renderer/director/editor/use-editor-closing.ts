@@ -6,6 +6,7 @@ import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 import { startsSettled } from '../classroom/director-start'
 import { waitBriefly } from '../common/pending-save'
+import { useUnendedQuestion } from '../common/use-unended-question'
 import type { Editor } from './session/use-editor'
 
 /** Closing the window saves the scheme and returns to the index. If the save fails, the teacher may stay. */
@@ -13,6 +14,7 @@ export function useEditorClosing({ saveForms, savePending }: Editor): void {
   const { t } = useI18n()
   const router = useRouter()
   const confirm = useOwnConfirm()
+  const askUnended = useUnendedQuestion()
   let isSaving = false
 
   function leave(): void {
@@ -53,8 +55,16 @@ export function useEditorClosing({ saveForms, savePending }: Editor): void {
 
   async function saveBeforeSignOut(): Promise<void> {
     // The lesson of a start that is under way would be left to itself.
-    const hasSettled = waitBriefly(startsSettled())
-    bridge.send('director-saved', (await save()) && Boolean(await hasSettled))
+    const settling = waitBriefly(startsSettled())
+    const isSaved = await save()
+    const hasSettled = Boolean(await settling)
+    if (isSaved && !hasSettled) {
+      askUnended(
+        () => void saveBeforeSignOut(),
+        () => bridge.send('close-director'),
+      )
+    }
+    bridge.send('director-saved', isSaved && hasSettled)
   }
 
   onScopeDispose(bridge.on('director-save-before-sign-out', () => void saveBeforeSignOut()))
