@@ -49,7 +49,8 @@ export function formulaAt(text: string, at: number, isGrowing = false): Formula 
   if (text.startsWith('$$', at)) return until(2, '$$')
   if (text.startsWith('\\[', at)) return until(2, '\\]')
   if (text.startsWith('\\(', at)) return until(2, '\\)')
-  if (sign === '$') return mayGoOn(text, at) ? unfinished(at + 1, false) : betweenDollars(text, at)
+  if (sign === '$')
+    return isGrowing && mayGoOn(text, at) ? unfinished(at + 1, false) : betweenDollars(text, at)
   chemistry.lastIndex = at
   const [tex] = chemistry.exec(text) ?? []
   if (tex) return { tex, isDisplay: false, end: at + tex.length }
@@ -60,8 +61,11 @@ export function formulaAt(text: string, at: number, isGrowing = false): Formula 
   return body && { ...body, tex: text.slice(at, body.end) }
 }
 
-/** Up to the text's end. A formula in another notation shows that the sign began none. */
-const openDollar = /\$(?:[^$\\\n]|\\[^\n([])*\\?$/y
+/**
+ * Up to the text's end. A formula in another notation shows that the sign began none. After "$5 to $" a digit may follow,
+ * which makes it two prices.
+ */
+const openDollar = /\$(?:(?:[^$\\\n]|\\[^\n([])*\\?|\d[^$\\\n]*[\s/,~–-]\$)$/y
 
 function mayGoOn(text: string, at: number): boolean {
   openDollar.lastIndex = at
