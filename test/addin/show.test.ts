@@ -129,6 +129,23 @@ it('turns no slide by the second click of a double click that has closed somethi
   await page.locator('.actions-bar .tab').waitFor()
   await sleep(600)
   expect((await addin.state()).slide).toBe(slideNumbers.vote + 1)
+
+  // Whoever is back on the slide can turn as fast as they like, also past the button that was pressed.
+  await addin.goTo(slideNumbers.fillBlank)
+  const publish = await middleOf(button('发送题目'))
+  await expect
+    .poll(() => pointAt(screen, button('发送题目')).then(() => isHovered(button('发送题目'))))
+    .toBe(true)
+  await screen.click(...publish)
+  await button('发送').waitFor()
+  await screen.press('Escape')
+  await button('发送').waitFor({ state: 'detached' })
+  const slide = page.locator('#J_addin')
+  await expect.poll(() => pointAt(screen, slide).then(() => isHovered(slide))).toBe(true)
+  await screen.click(...(await middleOf(slide)))
+  await button('发送题目').waitFor({ state: 'detached' })
+  await screen.click(...(await middleOf(slide)))
+  await addin.until(({ slide: shown }) => shown === slideNumbers.fillBlank + 2)
 })
 
 it('still presses the button under a mouse that has not moved since the results closed', async ({

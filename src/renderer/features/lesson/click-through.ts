@@ -36,6 +36,13 @@ export const useClickGuard = createSharedComposable(() => {
   }
 
   useEventListener(document, 'pointerdown', ({ target }) => press(target as Element), { capture: true })
+  // Who has moved on to the slide means that, also when its turn takes the control away.
+  useEventListener(
+    document,
+    'pointermove',
+    ({ target, buttons }) => buttons === 0 && (target as Element).closest(slides) && press(target as Element),
+    { capture: true },
+  )
   useEventListener(document, 'click', () => after(0, checkPressed), { capture: true })
   useMutationObserver(
     () => pressed.value && document.body,
