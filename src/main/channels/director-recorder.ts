@@ -3,6 +3,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { Recordings, type Recording } from '../director-recorder/recordings'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
+import { directorLessonWindow } from '../windows/director-windows'
 import { answer, listen, notify } from './answer'
 
 /** On Windows it is often elsewhere than in the home folder, such as in OneDrive. */
@@ -35,6 +36,8 @@ export function answerDirectorRecorder(): void {
   if (transcoding) void recordings.resume(transcoding)
   const running = new Map<number, { recording: Recording; subscriptions: (() => void)[] }>()
   let lastId = 0
+  /** Since the station's last start command. */
+  let lastRecording: Recording | undefined
 
   function end(recordingId: number): void {
     const entry = running.get(recordingId)
@@ -57,6 +60,7 @@ export function answerDirectorRecorder(): void {
       onPushStalled: isStalled => notify(win, 'director-push-stalled', { recordingId, isStalled }),
       onDisk: disk => running.has(recordingId) && lumo.store.dispatch('director/setRecordDisk', disk),
     })
+    lastRecording = recording
     const onPageGone = () => {
       end(recordingId)
       // The page can no longer tell the station, whose counter would run on.
@@ -69,6 +73,15 @@ export function answerDirectorRecorder(): void {
     running.set(recordingId, { recording, subscriptions })
     return recordingId
   })
+  listen('start-record-lesson', () => {
+    lastRecording = undefined
+    directorLessonWindow.sendWhenReady('start-record-lesson')
+  })
+  const endRecording = () => {
+    directorLessonWindow.sendWhenReady('end-record-lesson')
+    return lastRecording?.outcome() ?? 'nothing recorded'
+  }
+  answer('end-record-lesson', endRecording, 'nothing recorded')
   listen('director-recording-piece', ({ recordingId, bytes }) =>
     running.get(recordingId)?.recording.write(bytes),
   )

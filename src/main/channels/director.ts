@@ -37,10 +37,8 @@ export function answerDirector(): void {
     // The window may have gone there before this page listened, or with a page that has crashed.
     notify(win, 'director-fullscreen-changed', isFullScreen(win))
   })
-  listen('start-record-lesson', () => directorLessonWindow.sendWhenReady('start-record-lesson'))
   listen('pause-record-lesson', () => directorLessonWindow.sendWhenReady('pause-record-lesson'))
   listen('resume-record-lesson', () => directorLessonWindow.sendWhenReady('resume-record-lesson'))
-  listen('end-record-lesson', () => directorLessonWindow.sendWhenReady('end-record-lesson'))
 
   listen('save-location', async () => directorWindow.send('save-location-success', await chooseFolder()))
   listen('check-external-display', () =>

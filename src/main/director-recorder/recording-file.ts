@@ -41,8 +41,15 @@ export class RecordingFile {
   /** Of all pieces, written or not. */
   size = 0
   private queue: Promise<unknown> = Promise.resolve()
+  private onEnded = () => {}
+  /** Resolves when the last piece has been written, or could not be. */
+  readonly ended = new Promise<void>(resolve => (this.onEnded = resolve))
 
   constructor(readonly path: string) {}
+
+  get isWhole(): boolean {
+    return this.unwritten.length === 0
+  }
 
   appendMedia(bytes: Uint8Array): void {
     this.unwritten.push(bytes)
@@ -59,6 +66,7 @@ export class RecordingFile {
       try {
         await this.write()
       } finally {
+        this.onEnded()
         await this.close()
       }
     })

@@ -1,5 +1,5 @@
 import { TranscodingStatus } from '@/shared/director-constants'
-import type { RecordDisk, Transcoding } from '@/shared/records/director'
+import type { RecordDisk, RecordingOutcome, Transcoding } from '@/shared/records/director'
 import { existsSync } from 'node:fs'
 import { rename, rm, stat, statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -33,6 +33,8 @@ export interface Recording {
   write: (bytes: Uint8Array) => void
   /** Resolves when the transcoding is over. Call it once. */
   end: () => Promise<void>
+  /** Waits for the end. */
+  outcome: () => Promise<RecordingOutcome>
 }
 
 /** The director's recordings of this run of the client, each from its first piece to its MP4 file. */
@@ -83,6 +85,11 @@ export class Recordings {
       end: async () => {
         // Also without a single piece: that fails, and the teacher must know that there is no file.
         await Promise.all([push?.stop(), this.transcode(file)])
+      },
+      outcome: async () => {
+        await file.ended
+        if (!file.size) return 'nothing recorded'
+        return file.isWhole ? 'saved' : 'not saved'
       },
     }
   }

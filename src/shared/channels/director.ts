@@ -1,3 +1,4 @@
+import type { RecordingOutcome } from '../records/director'
 import type { Id } from '../records/id'
 
 /** The director window and the lesson window that it produces. */
@@ -17,7 +18,6 @@ export interface Channels {
     'start-record-lesson': void
     'pause-record-lesson': void
     'resume-record-lesson': void
-    'end-record-lesson': void
     /** Answered on "save-location-success". */
     'save-location': void
     /** Answered by the notice of the same name. */
@@ -25,6 +25,8 @@ export interface Channels {
     'director-toggle-fullscreen': void
   }
   calls: {
+    /** Ends the recording, and answers when the lesson window has handed over its last piece. */
+    'end-record-lesson': () => RecordingOutcome
     /** The lesson window's id for screen capture; null without that window. */
     GET_LESSON_WIN_SOURCE_ID: () => string | null
   }

@@ -159,6 +159,9 @@ export interface Transcoding {
 /** Whether the disk takes a running recording: `low` while there is hardly room for it and its MP4 copy. */
 export type RecordDisk = 'ok' | 'low' | 'blocked'
 
+/** What has become of a recording that was ended. What is not saved waits in memory for another try. */
+export type RecordingOutcome = 'saved' | 'not saved' | 'nothing recorded'
+
 /** How the text at the cursor of the rich-text editor is formatted. */
 export interface RichtextAttrs {
   bold: boolean

@@ -123,8 +123,6 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   const goOnAir: StartSteps['goOnAir'] = async ({ liveCasterId: programId }, { lessonId }) => {
     // The index is stored, but a lesson window always opens on the first slide.
     dispatch('director/setScreenActiveIndex', 0)
-    // It is stored too, and after a crash during a recording nobody has reset it.
-    dispatch('director/setRecordSourceActive', false)
     // The lesson window shows these until the service answers. Typed texts have changed only this window's copy.
     dispatch('director/setSlides', [...state.director.slides])
     if (await router.push({ name: 'station', params: { id: programId }, query: { lessonId } })) return false

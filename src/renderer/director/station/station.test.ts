@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { RecordMode, TranscodingStatus } from '@/shared/director-constants'
+import type { RecordingOutcome } from '@/shared/records/director'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -9,9 +10,15 @@ import { useDirectorEnd } from './use-director-end'
 import { useRecordControls } from './use-record-controls'
 
 const sent = vi.hoisted((): string[] => [])
+/** What the lesson window has recorded. */
+const recorded = vi.hoisted(() => ({ answer: (_outcome: RecordingOutcome) => {} }))
 const service = vi.hoisted(() => ({ ok: true }))
 vi.mock('@/renderer/common/bridge', () => ({
-  bridge: { send: (channel: string) => sent.push(channel), on: () => () => {} },
+  bridge: {
+    send: (channel: string) => sent.push(channel),
+    invoke: (channel: string) => (sent.push(channel), new Promise(resolve => (recorded.answer = resolve))),
+    on: () => () => {},
+  },
 }))
 vi.mock('@/renderer/common/call-service', () => ({
   callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ...service })),
@@ -64,7 +71,7 @@ it('counts only while the lesson window captures, after a grace period that a re
   await seconds(2)
   expect(shown()).toEqual([8, false])
 
-  page.stopRecording()
+  void page.stopRecording()
   page.startRecording()
   page.pauseRecording()
   await seconds(4)
@@ -85,7 +92,9 @@ it('goes on with a running recording after the page has crashed and is loaded ag
   const page = scope.run(() => useRecordControls('L1'))!
   await seconds(2)
   expect([page.isRecording.value, page.duringTimeCount.value]).toEqual([true, 13])
-  page.stopRecording()
+  void page.stopRecording()
+  recorded.answer('saved')
+  await seconds(0)
   expect(page.visibleTranscodingTips.value).toBe(true)
 })
 
@@ -94,9 +103,8 @@ it.each([TranscodingStatus.SUCCEEDED, TranscodingStatus.FAIL])(
   async status => {
     const page = await station()
     page.startRecording()
-    dispatch('director/setRecordSourceActive', true)
-    await seconds(1)
-    page.stopRecording()
+    void page.stopRecording()
+    recorded.answer('saved')
     dispatch('director/setSetting', { transcoding: { status: TranscodingStatus.TRANSCODING, path: 'a.mp4' } })
     await seconds(0)
     expect(page.visibleTranscodingTips.value).toBe(true)
@@ -106,49 +114,39 @@ it.each([TranscodingStatus.SUCCEEDED, TranscodingStatus.FAIL])(
   },
 )
 
-it.each([
-  { name: 'nothing', mode: RecordMode.RECORD, records: false, source: false, notice: false },
-  { name: 'a recording', mode: RecordMode.RECORD, records: true, source: true, notice: true },
-  { name: 'a recording of nothing', mode: RecordMode.RECORD, records: true, source: false, notice: false },
-  { name: 'a push', mode: RecordMode.LIVE, records: true, source: true, notice: false },
-])('closes once while $name runs', async ({ mode, records, source, notice }) => {
+it.each<{ name: string; mode?: number; outcome: RecordingOutcome; notice: boolean }>([
+  { name: 'a recording', outcome: 'saved', notice: true },
+  { name: 'a recording of nothing', outcome: 'nothing recorded', notice: false },
+  { name: 'a push', mode: RecordMode.LIVE, outcome: 'saved', notice: false },
+])('closes once after $name', async ({ mode, outcome, notice }) => {
   const page = await station(mode)
-  if (records) page.startRecording()
-  dispatch('director/setRecordSourceActive', source)
-  await seconds(0)
+  page.startRecording()
   sent.length = 0
   page.handleEndDirector()
   page.handleEndDirector()
+  recorded.answer(outcome)
   await seconds(4.9)
   expect(page.visibleTranscodingTips.value).toBe(notice)
-  expect(sent.includes('close-director')).toBe(!records)
-  await seconds(3)
-  // The lesson window may still be handing over the end of the recording.
-  expect(sent.includes('close-director')).toBe(!source)
-  dispatch('director/setRecordSourceActive', false)
+  expect(sent).not.toContain('close-director')
   await seconds(1)
   expect(sent).toEqual(['end-record-lesson', expect.stringContaining('/caster/end'), 'close-director'])
   expect(page.visibleTranscodingTips.value).toBe(false)
 })
 
-it('stays with the rest of a recording that has no room on the disk, and records no more', async () => {
+it('waits for the end of a recording, and stays with the rest if the disk has no room for it', async () => {
   const page = await station()
   page.startRecording()
-  dispatch('director/setRecordSourceActive', true)
   page.handleEndDirector()
   await seconds(8)
   expect(page.visibleLoading.value).toBe(true)
-  dispatch('director/setRecordSourceActive', false)
-  await seconds(0.5)
-  const transcoding = { status: TranscodingStatus.FAIL, path: 'a.mp4', isDiskFull: true }
-  dispatch('director/setSetting', { transcoding })
-  await seconds(6)
+  expect(sent).not.toContain('close-director')
+  recorded.answer('not saved')
+  await seconds(0)
   expect([page.isRecording.value, page.visibleLoading.value]).toEqual([false, false])
   expect(sent).not.toContain('close-director')
 
-  dispatch('director/setSetting', { transcoding: { status: TranscodingStatus.SUCCEEDED, path: 'a.mp4' } })
-  await seconds(0)
   page.handleEndDirector()
+  recorded.answer('saved')
   await seconds(0)
   expect(page.visibleTranscodingTips.value).toBe(false)
   expect(sent).toContain('close-director')
@@ -159,6 +157,7 @@ it('stays while the service has not ended the lesson, unless the teacher closes 
   service.ok = false
   const ends = () => sent.filter(path => path.includes('/caster/end')).length
   page.handleEndDirector()
+  recorded.answer('nothing recorded')
   await seconds(2)
   expect([ends(), sent.includes('close-director')]).toEqual([2, false])
   answers['confirm']!()

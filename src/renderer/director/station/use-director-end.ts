@@ -5,8 +5,6 @@ import { sleep } from '@/renderer/common/common-utils'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useQuestion } from '@/renderer/ui/use-question'
-import { useStore } from '@/store'
-import { until } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
 import { useUnendedQuestion } from '../common/use-unended-question'
 import type { RecordControls } from './use-record-controls'
@@ -15,15 +13,12 @@ import type { RecordControls } from './use-record-controls'
 const closeDelay = 5000
 /** On a busy computer that can take longer. */
 const longestHandOver = 30_000
-/** Time to hear then whether the end could be saved. */
-const outcomeDelay = 1000
 const overlayTimeout = 5000
 const retryDelay = 1000
 
 /** Ends the director lesson, by the button or when the teacher closes the window. */
 export function useDirectorEnd(liveCasterId: number, recording: RecordControls) {
   const { after } = useTimers()
-  const { state } = useStore()
   const { t } = useI18n()
   const ask = useQuestion('common.confirm')
   const askUnended = useUnendedQuestion()
@@ -37,13 +32,16 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
 
   async function finishedLesson(): Promise<void> {
     isClosing.value = visibleLoading.value = true
-    after(overlayTimeout, () => {
-      visibleLoading.value = isClosing.value && (!hasEnded || state.director.recordSourceActive)
-    })
-    recording.stopRecording(true)
+    let isSaving = true
+    after(overlayTimeout, () => (visibleLoading.value = isClosing.value && (!hasEnded || isSaving)))
+    const stopping = recording.stopRecording(true).finally(() => (isSaving = false))
     await endLesson()
-    if (recording.isRecording.value) after(closeDelay, closeWhenSaved)
-    else void closeWhenSaved()
+    if (recording.isRecording.value) await sleep(closeDelay)
+    const outcome = await Promise.race([stopping, sleep(longestHandOver)])
+    if (outcome !== 'not saved') return closeDirector()
+    // The teacher may stay, to make room and save the rest.
+    isClosing.value = visibleLoading.value = recording.isRecording.value = false
+    ask(t('director.CloseUnsaved'), closeDirector)
   }
 
   /** Resolves when the lesson has ended, or when the teacher closes the director although it may not have. */
@@ -62,21 +60,6 @@ export function useDirectorEnd(liveCasterId: number, recording: RecordControls) 
     }
     if (hasEnded) return
     await new Promise<void>(resolve => askUnended(() => resolve(endLesson()), resolve))
-  }
-
-  async function closeWhenSaved(): Promise<void> {
-    if (state.director.recordSourceActive) {
-      await until(() => state.director.recordSourceActive).toBe(false, { timeout: longestHandOver })
-      await sleep(outcomeDelay)
-    }
-    askToClose()
-  }
-
-  function askToClose(): void {
-    if (!recording.isUnsaved.value) return closeDirector()
-    // The teacher may stay, to make room and save the rest.
-    isClosing.value = visibleLoading.value = recording.isRecording.value = false
-    ask(t('director.CloseUnsaved'), closeDirector)
   }
 
   function closeDirector(): void {

@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { RecordMode, TranscodingStatus } from '@/shared/director-constants'
+import type { RecordingOutcome } from '@/shared/records/director'
 import { useStore } from '@/store'
 import { useSessionStorage } from '@vueuse/core'
 import { computed, onScopeDispose, ref, toRefs, watch } from 'vue'
@@ -20,14 +21,6 @@ export function useRecordControls(lessonId: string) {
   const { isRecording, pause, duringTimeCount } = toRefs(kept.value)
   const showRecordErr = ref(false)
   const visibleTranscodingTips = ref(false)
-  /** The end of a recording waits in memory for room on the disk. */
-  const isUnsaved = ref(false)
-  /** Without a source there is no file, and so no transcoding that could end the notice. */
-  let hasCaptured = isRecording.value && state.director.recordSourceActive
-  watch(
-    () => state.director.recordSourceActive,
-    isActive => (hasCaptured ||= isActive),
-  )
 
   let duringTimer: number | undefined
   const stopCounting = () => window.clearInterval(duringTimer)
@@ -46,7 +39,6 @@ export function useRecordControls(lessonId: string) {
 
   function startRecording(): void {
     isRecording.value = true
-    hasCaptured = false
     duringTimeCount.value = 1
     startCounting(graceSeconds)
     bridge.send('start-record-lesson')
@@ -65,14 +57,15 @@ export function useRecordControls(lessonId: string) {
   }
 
   /** With `keep`, `isRecording` stays set: the window is about to close, and waits for the file. */
-  function stopRecording(keep = false): void {
-    const isSaved = hasCaptured && state.director.recordDisk !== 'blocked'
-    if (isRecording.value && !isLive.value && isSaved) visibleTranscodingTips.value = true
+  async function stopRecording(keep = false): Promise<RecordingOutcome> {
+    const isFile = isRecording.value && !isLive.value
     if (!keep) isRecording.value = false
     stopCounting()
     duringTimeCount.value = 0
     showRecordErr.value = pause.value = false
-    bridge.send('end-record-lesson')
+    const outcome = await bridge.invoke('end-record-lesson')
+    visibleTranscodingTips.value ||= isFile && outcome === 'saved'
+    return outcome
   }
 
   // The lesson window shows the outcome, so the notice must not go on promising one.
@@ -82,7 +75,6 @@ export function useRecordControls(lessonId: string) {
       const status = transcoding?.status
       const isOver = status === TranscodingStatus.SUCCEEDED || status === TranscodingStatus.FAIL
       if (isOver) visibleTranscodingTips.value = false
-      isUnsaved.value = status === TranscodingStatus.FAIL && Boolean(transcoding?.isDiskFull)
     },
   )
 
@@ -93,7 +85,6 @@ export function useRecordControls(lessonId: string) {
     duringTimeCount,
     showRecordErr,
     visibleTranscodingTips,
-    isUnsaved,
     startRecording,
     pauseRecording,
     resumeRecording,
