@@ -15,7 +15,13 @@ it('on macOS the main window ends up where it was last asked to go, however long
     await expect.poll(fillsScreen).toBe(true)
   }
 
+  // One show ends, and the next begins.
   await fillScreen()
+  await client.send('toggle-full-screen', false)
+  await client.send('toggle-full-screen', true)
+  await sleep(2000)
+  expect(await fillsScreen()).toBe(true)
+
   await client.send('win-close', {})
   await client.send('show-main-win')
   await sleep(2000)

@@ -44,9 +44,10 @@ export function setFullScreen(win: BrowserWindow | undefined, flag: boolean): vo
   if (isMac()) {
     // Electron would wait for ever for such a window to enter full screen, and could not even close it.
     if (flag && win.isSimpleFullScreen()) win.setSimpleFullScreen(false)
-    if (flag !== isFullScreen(win)) followAnimation(win, flag)
+    const changes = flag !== isFullScreen(win)
+    if (changes) followAnimation(win, flag)
     // The user may have begun to enter it, which nothing tells before the end, so leaving is always passed on.
-    if (!flag || !win.isFullScreen()) win.setFullScreen(flag)
+    if (changes || !flag) win.setFullScreen(flag)
     return
   }
   // Entering twice would make Electron forget the bounds to go back to.

@@ -205,7 +205,7 @@ export abstract class WindowGeometry
 
   /** As in Electron on Windows, a transparent window never says that it is in full screen. */
   isFullScreen(): boolean {
-    return this.spread === 'full-screen' && !this.hidesFullScreen && !this.simple && !this.animation
+    return this.spread === 'full-screen' && !this.hidesFullScreen && !this.simple
   }
 
   protected get isAnimated(): boolean {
