@@ -43,8 +43,11 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await sleep(500)
   expect(await danmu.count()).toBe(1)
   await keyboard.send('Input.insertText', { text: '振动' })
-  await screen.press('Escape')
+  // Held down, it closes one thing only.
+  await page.keyboard.down('Escape')
   await danmu.waitFor({ state: 'detached' })
+  await page.keyboard.down('Escape')
+  await page.keyboard.up('Escape')
 
   // A dialog over a panel, with the focus elsewhere.
   await showDanmu()

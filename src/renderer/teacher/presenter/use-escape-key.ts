@@ -46,6 +46,7 @@ export function useEscapeKey(): void {
 
   onScopeDispose(bridge.on('endshow', press))
   useEventListener(document, 'keydown', event => {
-    if (event.key === 'Escape' && !isForSomethingElse(event)) press({ mayEndShow: !isTyping(event) })
+    if (event.key !== 'Escape' || event.repeat || isForSomethingElse(event)) return
+    press({ mayEndShow: !isTyping(event) })
   })
 }
