@@ -29,6 +29,7 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
     [0.8, 0.25],
     [0.2, 0.75],
     [0.8, 0.75],
+    [0.2, 0.99],
     [0.4, 0.99],
   ] as const) {
     await logo.hover()
@@ -42,9 +43,10 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
     expect(box.y).toBeGreaterThanOrEqual(0)
     expect(box.y + box.height).toBeLessThanOrEqual(height)
     expect(box.y > y * height).toBe(y < 0.5)
+    const words = (await page.locator('.guidance-bubble').boundingBox())!
+    expect(words.x > box.x + box.width || words.x + words.width < box.x).toBe(true)
+    expect(words.y + words.height).toBeLessThan((await page.locator('.bar-frame .card').boundingBox())!.y)
   }
-  const words = (await page.locator('.guidance-bubble').boundingBox())!
-  expect(words.y + words.height).toBeLessThan((await page.locator('.bar-frame .card').boundingBox())!.y)
 
   // A finger does not hover.
   await page.mouse.move(0.5 * width, 0.5 * height)

@@ -33,10 +33,12 @@ export function useBubblePlace(options: {
     // A meeting or a live has one on its actions bar.
     const hasStrip = state.lesson && state.lesson.type !== LessonType['ON-CAMPUS']
     // Students are joining during the microphone's test. Down beside the bar it leaves their names free.
-    const isLow = isTest && !isUp && !hasStrip && besideBar >= 370 && height.value - bottom <= 80
+    // Elsewhere, or above a problem's button, it would lie under the menu.
+    const isFree = Math.round(height.value - bottom) === 80 && !problemSpace.value
+    const isLow = isTest && isFree && !hasStrip && besideBar >= 370
     const menu = !isMenuOpen.value || isLow ? 0 : isLeft ? 180 : 156
     const bar = hasStrip ? 115 : 72
-    const lowest = height.value - Math.max(isLow ? 0 : bar, problemSpace.value) - gap
+    const lowest = height.value - (isLow ? 0 : Math.max(bar, problemSpace.value)) - gap
     // The member list has buttons down there.
     const end = isLow && !state.visibleMembers ? lowest : Math.min(bottom, lowest)
     return {
