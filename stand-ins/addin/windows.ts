@@ -48,9 +48,10 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
       if (isShown) {
         show.setBounds(displayOf(shown()).bounds)
         show.show()
-        show.setFullScreen(true)
+        // The simple kind has no animation on macOS, which would bring a hidden window back.
+        show.setSimpleFullScreen(true)
       } else {
-        show.setFullScreen(false)
+        show.setSimpleFullScreen(false)
         show.hide()
       }
     }
