@@ -74,10 +74,7 @@ it('takes a late student along through the earlier questions to which the teache
   rig,
   school,
 }) => {
-  const { show, sendProblem, line, phone, slideIds } = await presentAsTeacher(school, [
-    ...slides,
-    slides[3]!,
-  ])
+  const { show, sendProblem, line, phone, slideIds } = await presentAsTeacher(school, [...slides, slides[3]!])
   const shown = () => line.next('slidenav')
   const timings = async () =>
     (await school.log(0, 'out')).filter(entry => JSON.stringify(entry).includes('"probleminfo"')).length

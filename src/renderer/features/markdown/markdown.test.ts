@@ -53,7 +53,9 @@ describe('a message', () => {
       expect(html, text).not.toContain('#cc0000')
     }
     expect(renderMarkdown('$\\frac{$')).toContain('color:#cc0000')
-    expect(textOf(renderMarkdown('增长 $50%$，$a=b % c$。$$a\\over b$$，'))).toMatch(/^增长 50%，a=b。ba\W，$/m)
+    expect(textOf(renderMarkdown('增长 $50%$，$a=b % c$。$$a\\over b$$，'))).toMatch(
+      /^增长 50%，a=b。ba\W，$/m,
+    )
   })
 
   it('puts code into a card, highlighted if the language is known', () => {
@@ -95,7 +97,11 @@ it.for([
   ['$PATH 与 \\(x\\) 和', '$PATH 与 x 和'],
 ])('shows %j as %j while it is written', ([text, expected]) => {
   const [block] = renderGrowingMarkdown(text!, [], true)
-  expect(textOf(block!.html)!.replace(/\u200B/g, '').trim()).toBe(expected)
+  expect(
+    textOf(block!.html)!
+      .replace(/\u200B/g, '')
+      .trim(),
+  ).toBe(expected)
 })
 
 it.for(['# 第 $$ 章\n\n$x$', '- 每 $\\alpha 个\n\n\\(a\n\n$y$', '|$\\beta|b|\n|-|-|\n|$x$|\\ce|\n\nend'])(

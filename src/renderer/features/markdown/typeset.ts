@@ -49,8 +49,7 @@ export function typeset(
 ): string {
   // A fraction such as "a \over b" goes on up to the end of its braces, and a comment up to the end of its line.
   const body = !tex.includes('&') && /\\(?:over|atop|choose)(?![a-z])/i.test(tex) ? `{${tex}}` : tex
-  const source =
-    corrected(isUnfinished ? closed(tex) : body) + (marks && `\n\\text{\\footnotesize ${marks}}`)
+  const source = corrected(isUnfinished ? closed(tex) : body) + (marks && `\n\\text{\\footnotesize ${marks}}`)
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
   let markup = ''
   try {

@@ -210,7 +210,9 @@ it('forgets a command that nobody carried out, so that later ones act', async ()
 
 it('hears again when the service had refused a task, or the microphone was pulled and plugged in at once', async () => {
   replies.ok = false
-  await scope.run(() => useSpeechRecognition({ recognizedInstructionSet: ref([]), isAwake: ref(false) }))!.initSpeech()
+  await scope
+    .run(() => useSpeechRecognition({ recognizedInstructionSet: ref([]), isAwake: ref(false) }))!
+    .initSpeech()
   expect(FakeSpeechSocket.all).toHaveLength(0)
   replies.ok = true
   await vi.advanceTimersByTimeAsync(20_000)
