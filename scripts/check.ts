@@ -9,8 +9,8 @@ import { runTool } from './run-tool'
 
 const git = (...args: string[]) => execFileSync('git', args, { encoding: 'utf8' }).split('\0')
 
-/** A clone of another branch has no local `main`, and one without its history no `main` at all. */
-const base = ['main', 'origin/main', 'HEAD'].find(
+/** Commits on a local `main` count until they are pushed. A repository can also be without a remote, or without `main`. */
+const base = ['origin/main', 'main', 'HEAD'].find(
   name => spawnSync('git', ['merge-base', name, 'HEAD']).status === 0,
 )!
 
