@@ -56,6 +56,19 @@ it('reads once more after changes in quick succession, also if they come during 
   expect(taken).toEqual(['old', 'new', 'newer', 'newest'])
 })
 
+it('reads at once what somebody waits for, although it goes on changing', async () => {
+  const { ask, settled, reads } = readerOf([0, 'one'], [200, 'two'], [0, 'three'])
+  const onSettled = vi.fn()
+  for (const time of [0, 300, 400]) {
+    await until(time)
+    ask()
+    if (time === 300) void settled(3000).then(onSettled)
+  }
+  await until(600)
+  expect(reads).toEqual([0, 300, 500])
+  expect(onSettled).toHaveBeenCalled()
+})
+
 it('lets others wait once for a late record', async () => {
   const { ask, settled } = readerOf([10_000, 'slow'], [100, 'fast'])
   const waits: number[] = []

@@ -21,6 +21,7 @@ export function createRecordReader<Data>(
   let reading: Promise<void> | undefined
   /** Somebody has waited for it in vain. */
   let isLate = false
+  let isAwaited = false
   let [quietAt, nextRead] = [0, 0]
   let endPause = () => {}
 
@@ -49,7 +50,7 @@ export function createRecordReader<Data>(
     /** It has changed, or was never read. */
     ask(): void {
       const now = performance.now()
-      nextRead = now < quietAt ? now + quietTime : now
+      nextRead = now < quietAt && !isAwaited ? now + quietTime : now
       quietAt = now + quietTime
       isOutdated = true
       reading ??= read()
@@ -59,8 +60,13 @@ export function createRecordReader<Data>(
     /** Resolves once it is current, but after `timeout` at the latest. Only the first waits for a late one. */
     async settled(timeout: number): Promise<void> {
       if (!reading || isLate) return
+      // Also while changes follow each other, or students would stay behind the class.
+      isAwaited = true
+      nextRead = 0
+      endPause()
       const isRead = reading.then(() => true)
       isLate = !(await whileInLesson(Promise.race([isRead, sleep(timeout).then(() => false)])))
+      isAwaited = false
     },
   }
 }
