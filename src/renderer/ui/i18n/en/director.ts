@@ -177,7 +177,7 @@ export default {
   EndFailed: 'The lesson may not have ended. Check your network and try again.',
   CloseAnyway: 'Close anyway',
   CloseUnsaved:
-    'The disk is full and the recording is not completely saved. Its last part may be lost if you close now. Close anyway?',
+    'The recording could not be completely written to the disk. Its last part may be lost if you close now. Close anyway?',
 
   // Business cards
   Name: 'Name',

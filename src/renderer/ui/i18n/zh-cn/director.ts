@@ -170,7 +170,7 @@ export default {
   DiskFull: '磁盘空间不足，请清理后重试',
   EndFailed: '课堂可能尚未结束，请检查网络后重试。',
   CloseAnyway: '仍要关闭',
-  CloseUnsaved: '磁盘空间不足，录制视频尚未保存完整。现在关闭可能丢失最后一部分，是否关闭？',
+  CloseUnsaved: '录制视频未能完整写入磁盘。现在关闭可能丢失最后一部分，是否关闭？',
 
   // Business cards
   Name: '姓名',
