@@ -14,11 +14,14 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
   const student = await speaker(school, inviteCode)
   const before = await screen.screenshot()
   await dispatchInPage(inShow, 'setDanmuWindowStatus', 1)
-  // The window is click-through until the real pointer enters the panel.
   const { x, y } = (await page.getByRole('switch', { name: '弹幕已关闭' }).boundingBox())!
-  await screen.point(x + 20, y + 20)
-  await screen.point(x + 25, y + 25)
-  await page.locator('.lesson-danmus:hover').waitFor()
+  /** The window is click-through until the real pointer enters the panel. */
+  async function enterPanel(): Promise<void> {
+    await screen.point(x + 20, y + 20)
+    await screen.point(x + 25, y + 25)
+    await page.locator('.lesson-danmus:hover').waitFor()
+  }
+  await enterPanel()
   await page.waitForTimeout(500)
   await screen.click(x + 30, y + 25)
 
@@ -79,6 +82,8 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
     .toBeGreaterThan(1)
   expect(await addin.received('next')).toEqual([])
 
+  // Moves of the real pointer during Playwright's click would drag the panel.
+  await enterPanel()
   await page.getByRole('switch', { name: '弹幕滚动开' }).click()
   await expect.poll(() => overlay.isClosed()).toBe(true)
   await page.getByRole('switch', { name: '弹幕滚动关' }).click()

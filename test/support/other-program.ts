@@ -17,15 +17,17 @@ export async function startOtherProgram(rig: Rig, { env }: Screen) {
 
   return {
     focus: () => client.SetInputFocus(id, 2),
-    /** Only one program at a time can take a key. */
+    /** Only one program at a time can take a key. Meanwhile the client waits, or its own attempt could fail. */
     async getsKey(accelerator: string): Promise<boolean> {
       const { modifiers, symbol } = readAccelerator(accelerator)!
       const code = 8 + symbols.findIndex(all => all.includes(symbol))
+      client.GrabServer()
       const isFree = await answer<void>(reply => client.GrabKey(root, 0, modifiers, code, 1, 1, reply)).then(
         () => true,
         () => false,
       )
       if (isFree) client.UngrabKey(root, code, modifiers)
+      client.UngrabServer()
       return isFree
     },
   }

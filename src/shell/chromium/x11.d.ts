@@ -72,6 +72,9 @@ declare module 'x11' {
     ): void
     QueryPointer(wid: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void
+    /** Until `UngrabServer` all other clients wait. */
+    GrabServer(): void
+    UngrabServer(): void
     GrabKey(
       wid: number,
       ownerEvents: 0,
