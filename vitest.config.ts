@@ -25,7 +25,7 @@ export default defineConfig({
         },
       },
       {
-        // Each journey starts the real client, which keeps two cores busy.
+        // Each journey starts the real client, which keeps more than one core busy.
         extends: true,
         test: {
           name: 'journeys',
@@ -35,7 +35,7 @@ export default defineConfig({
           testTimeout: 6 * timeout,
           hookTimeout: 3 * timeout,
           sequence: { groupOrder: 1 }, // after the unit tests
-          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 1.6)),
         },
       },
     ],
