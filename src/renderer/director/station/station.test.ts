@@ -24,7 +24,7 @@ vi.mock('@/renderer/common/call-service', () => ({
   callService: (_method: string, path: string) => (sent.push(path), Promise.resolve({ ...service })),
 }))
 vi.mock('@/renderer/ui/use-question', () => ({
-  useQuestion: () => (text: string, confirm: () => void) => text.includes('尚未保存完整') || confirm(),
+  useQuestion: () => (text: string, confirm: () => void) => text.includes('未能完整写入') || confirm(),
 }))
 
 const answers = vi.hoisted((): Record<string, () => void> => ({}))
