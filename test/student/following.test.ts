@@ -259,6 +259,10 @@ it('enters although the lesson can’t be read at first, and shows what the stud
   const { quizzes } = await own.phone.get('/phone/calls/quizzes')
   const [{ id: quizId, questions }] = quizzes as [{ id: number; questions: object[] }]
   await own.phone.post('/phone/calls/hand-in', { quizId, choices: questions.map(() => 0) })
+  const board = await phone.post<{ boardId: string }>('/api/v3/lesson/share/create_board_cover')
+  const { boardId } = board.data
+  line.send({ op: 'newboard', boardid: boardId, devwidth: 960, devheight: 540 })
+  await own.phone.post('/api/v3/lesson/tag', { type: 0, objType: 1, objId: boardId, action: 0 })
   show(1)
   await line.next('slidenav')
   await school.fail('/api/v3/lesson/quiz/status', { status: 500 })
@@ -266,9 +270,11 @@ it('enters although the lesson can’t be read at first, and shows what the stud
   await school.fail('/api/v3/lesson/tag/lesson', { status: 500 })
   await school.fail('/api/v3/lesson/basic-info', { status: 503 })
   const client = await rig.asStudent()
-  expect(await typesOf(client)).toEqual([1, 1, CardType.GROUP, CardType.QUIZ, CardType.SLIDE])
-  const isDone = async () => (await cardsOf(client)).slice(2, 4).map(({ isComplete }) => isComplete)
-  await expect.poll(isDone).toEqual([true, true])
+  expect(await typesOf(client)).toEqual([1, 1, CardType.GROUP, CardType.QUIZ, CardType.BOARD, CardType.SLIDE])
+  const done = { isComplete: true }
+  await expect
+    .poll(async () => (await cardsOf(client)).slice(2, 5))
+    .toMatchObject([done, done, { doubt: true }])
 })
 
 it('tells why a lesson can’t be entered, and leads home', async ({ rig, school }) => {

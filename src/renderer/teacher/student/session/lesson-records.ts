@@ -4,6 +4,7 @@ import type { LessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { LessonTags } from '@/shared/endpoints/presentations'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Slide } from '@/shared/records/presentation'
+import type { BoardEntry } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import type { StudentLesson } from '../student-lesson'
 import { newBoard } from '../timeline/board-cards'
@@ -36,6 +37,7 @@ export function lessonRecords(lesson: StudentLesson, session: LessonSession, onR
     data => {
       marks = data
       for (const { slides } of presentationMap.values()) addMarks(slides)
+      boardMap.forEach(markBoard)
     },
   )
   const statuses: Partial<Record<TimelineEntry['type'], RecordReader>> = {
@@ -85,13 +87,12 @@ export function lessonRecords(lesson: StudentLesson, session: LessonSession, onR
     return created
   }
 
-  function formatBoard(entry: TimelineEntry<'board'>): void {
-    const { boardid, action } = entry
-    if (action !== 'new' || boardMap.has(String(boardid))) return
+  function markBoard(board: BoardEntry): void {
+    const { boardid, doubt, emphasis } = board
     boardMap.set(String(boardid), {
-      ...newBoard(entry),
-      doubt: includes(marks?.doubtFileSharingList, boardid),
-      emphasis: includes(marks?.collectFileSharingList, boardid),
+      ...board,
+      doubt: doubt || includes(marks?.doubtFileSharingList, boardid),
+      emphasis: emphasis || includes(marks?.collectFileSharingList, boardid),
     })
   }
 
@@ -120,7 +121,10 @@ export function lessonRecords(lesson: StudentLesson, session: LessonSession, onR
       const wait = (record: RecordReader) =>
         record.settled(slides.has(record) ? longestHistoryWait : longestWait)
       await Promise.all(records.map(wait))
-      for (const entry of entries) if (entry.type === 'board') formatBoard(entry)
+      for (const entry of entries) {
+        const isNew = entry.type === 'board' && entry.action === 'new' && !boardMap.has(String(entry.boardid))
+        if (isNew) markBoard(newBoard(entry))
+      }
     },
   }
 }

@@ -34,7 +34,9 @@ export function boardCards(list: CardList, { boardMap }: StudentLesson) {
     boardInfo = boardMap.get(String(event.boardid)) ?? newBoard(event)
     const { boardid, devwidth, devheight, doubt, emphasis } = boardInfo
     boardMap.set(String(boardid), boardInfo)
-    if (origin === 'replay' && list.find(CardType.BOARD, boardid)) return
+    const existing = origin === 'replay' && list.find(CardType.BOARD, boardid)
+    // The marks may not have been readable before.
+    if (existing) return list.update(existing, { doubt, emphasis })
     const size = { devwidth, devheight, rate: devwidth / devheight }
     const card = list.append(boardid, {
       type: CardType.BOARD,
