@@ -12,7 +12,7 @@ import { onScopeDispose, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { waitBriefly } from '../common/pending-save'
 import { useEditor } from '../editor/session/use-editor'
-import { DirectorStart, startsSettled, type StartSteps } from './director-start'
+import { callOffStarts, DirectorStart, type StartSteps } from './director-start'
 
 function refusalText({ code, status }: CallFailure): PlainKey | undefined {
   if (code === 50016) return 'director.noclasserr'
@@ -58,10 +58,9 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   const checkLesson = useLessonCheck()
 
   let isOpen = true
-  let lastStart: DirectorStart | undefined
   onScopeDispose(() => {
     isOpen = false
-    lastStart?.cancel()
+    void callOffStarts()
   })
 
   /** Covers the editor meanwhile, so that nothing is started twice. */
@@ -77,7 +76,7 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   async function handleStart(): Promise<void> {
     const failure = await covered(async () => {
       // Otherwise the class could still be in the lesson of a start that was cut off.
-      await waitBriefly(startsSettled())
+      await waitBriefly(callOffStarts())
       // A colleague may have started one since the editor was opened.
       return checkLesson()
     })
@@ -101,9 +100,8 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
   }
 
   async function start(): Promise<void> {
-    const current = (lastStart = new DirectorStart())
-    const failure = await covered(() => current.run({ save, goOnAir }))
-    if (!failure || !isOpen) return
+    const failure = await covered(() => new DirectorStart().run({ save, goOnAir }))
+    if (!failure) return
     const text = refusalText(failure)
     if (text) showError(text)
     else showFailure(failure)
@@ -114,7 +112,7 @@ export function directorStartMixin(setLoading: (visible: boolean) => void) {
     if (!(await saveForms())) return undefined
     const isSaved = await savePending()
     const { program, setting } = state.director
-    if (!isOpen || !program?.classroomId) return undefined
+    if (!program?.classroomId) return undefined
     if (!isSaved) return void showError('index.networkerrtips')
     const { classroomId, liveCasterId, title } = program
     return { classroomId, liveCasterId, title, mode: setting.mode }

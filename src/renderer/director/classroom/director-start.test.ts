@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { DirectorStart, startsSettled } from './director-start'
+import { callOffStarts, DirectorStart } from './director-start'
 
 /** The calls, and how to answer each. */
 const calls = vi.hoisted((): string[] => [])
@@ -44,17 +44,17 @@ it('ends the lesson of a failed start until the service answers, but never the o
   replies[3]!(false)
   await seconds(0)
   replies[4]!(true)
-  await startsSettled()
+  await callOffStarts()
 })
 
 it('tells the teacher after 15 s that the start has failed, and ends the lesson that begins later', async () => {
   const onFailure = vi.fn()
   const onSettled = vi.fn()
   void start().then(onFailure)
-  void startsSettled().then(onSettled)
   await seconds(15)
   expect(onFailure).toHaveBeenCalledWith(expect.objectContaining({ ok: false }))
   expect(calls).toEqual(['start'])
+  void callOffStarts().then(onSettled)
   replies[0]!(true)
   await seconds(0)
   expect(calls).toEqual(['start', 'end'])
@@ -62,4 +62,19 @@ it('tells the teacher after 15 s that the start has failed, and ends the lesson 
   replies[1]!(true)
   await seconds(0)
   expect(onSettled).toHaveBeenCalled()
+})
+
+it('does not go on air once it has been called off, as by a sign-out', async () => {
+  const goOnAir = vi.fn()
+  void new DirectorStart().run({ save: async () => scheme, goOnAir })
+  await seconds(0)
+  const onSettled = vi.fn()
+  void callOffStarts().then(onSettled)
+  replies[0]!(true)
+  await seconds(0)
+  expect(calls).toEqual(['start', 'end'])
+  replies[1]!(true)
+  await seconds(0)
+  expect(onSettled).toHaveBeenCalled()
+  expect(goOnAir).not.toHaveBeenCalled()
 })

@@ -22,20 +22,22 @@ export interface StartSteps {
 
 const unsettled = new Set<DirectorStart>()
 
-/** Resolves when no start is under way, and none has left a class in a lesson that nobody teaches. */
-export const startsSettled = () => Promise.all([...unsettled].map(start => start.settled))
+/** Calls off a start that is under way. Resolves when none has left a class in a lesson that nobody teaches. */
+export const callOffStarts = () => Promise.all([...unsettled].map(start => start.callOff()))
 
 /** One start of a scheme's lesson: in the end the lesson is on air, or over. */
 export class DirectorStart {
-  settled: Promise<unknown> = Promise.resolve()
-  private readonly cancelling = new AbortController()
+  private settled: Promise<unknown> = Promise.resolve()
+  private readonly callingOff = new AbortController()
   private liveCasterId?: number
   /** What the service is still working on. */
   private call: Promise<unknown> = Promise.resolve()
   private ending?: Promise<unknown>
 
-  cancel(): void {
-    this.cancelling.abort()
+  /** Once the lesson is on air, it stays there. */
+  callOff(): Promise<unknown> {
+    this.callingOff.abort()
+    return this.settled
   }
 
   /** Resolves to the failure that the teacher has to be told. */
@@ -49,7 +51,7 @@ export class DirectorStart {
   }
 
   private async start({ save, goOnAir }: StartSteps): Promise<CallFailure | undefined> {
-    const { signal } = this.cancelling
+    const { signal } = this.callingOff
     const scheme = await save()
     if (!scheme || signal.aborted) return undefined
     await this.replaceOthers(scheme.liveCasterId)
@@ -75,7 +77,7 @@ export class DirectorStart {
   }
 
   private async wake(lesson: StartedLesson, title: string): Promise<boolean> {
-    const { signal } = this.cancelling
+    const { signal } = this.callingOff
     for (const delay of [0, 1000, 3000]) {
       await sleep(delay)
       if (signal.aborted) return false

@@ -1,8 +1,8 @@
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 
-/** Asks whether to close the director although its class may still be in the lesson. */
-export function useUnendedQuestion(): (retry: () => void, closeAnyway: () => void) => void {
+/** Asks whether to close the director although its class may still be in the lesson. With `mayStay` it can stay open. */
+export function useUnendedQuestion(mayStay = false): (retry: () => void, closeAnyway: () => void) => void {
   const { t } = useI18n()
   const ask = useOwnConfirm()
   return (confirm, cancel) =>
@@ -13,6 +13,7 @@ export function useUnendedQuestion(): (retry: () => void, closeAnyway: () => voi
         confirmText: t('common.retry'),
         showCancel: true,
         cancelText: t('director.CloseAnyway'),
+        showClose: mayStay,
       },
       confirm,
       cancel,

@@ -4,7 +4,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
-import { startsSettled } from '../classroom/director-start'
+import { callOffStarts } from '../classroom/director-start'
 import { waitBriefly } from '../common/pending-save'
 import { useUnendedQuestion } from '../common/use-unended-question'
 import type { Editor } from './session/use-editor'
@@ -14,7 +14,7 @@ export function useEditorClosing({ saveForms, savePending }: Editor): void {
   const { t } = useI18n()
   const router = useRouter()
   const confirm = useOwnConfirm()
-  const askUnended = useUnendedQuestion()
+  const askUnended = useUnendedQuestion(true)
   let isSaving = false
 
   function leave(): void {
@@ -53,18 +53,19 @@ export function useEditorClosing({ saveForms, savePending }: Editor): void {
     if (isSaved) leave()
   }
 
-  async function saveBeforeSignOut(): Promise<void> {
-    // The lesson of a start that is under way would be left to itself.
-    const settling = waitBriefly(startsSettled())
+  const close = () => bridge.send('close-director')
+
+  /** Saves, and calls off a start that is under way. If its lesson may not have ended, the teacher is asked. */
+  async function readyToClose(): Promise<boolean> {
+    const settling = waitBriefly(callOffStarts())
     const isSaved = await save()
     const hasSettled = Boolean(await settling)
-    if (isSaved && !hasSettled) {
-      askUnended(
-        () => void saveBeforeSignOut(),
-        () => bridge.send('close-director'),
-      )
-    }
-    bridge.send('director-saved', isSaved && hasSettled)
+    if (isSaved && !hasSettled) askUnended(async () => (await readyToClose()) && close(), close)
+    return isSaved && hasSettled
+  }
+
+  async function saveBeforeSignOut(): Promise<void> {
+    bridge.send('director-saved', await readyToClose())
   }
 
   onScopeDispose(bridge.on('director-save-before-sign-out', () => void saveBeforeSignOut()))
