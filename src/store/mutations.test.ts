@@ -40,6 +40,16 @@ const cases: Case[] = [
     expected: { lesson: { id: 42 } },
   },
   {
+    name: 'a lesson that was left goes on with its presentations',
+    run(dispatch) {
+      dispatch('setLesson', { lessonId: 1, decks: { 7: { presentation: 'a', slideIds: [256] } } })
+      dispatch('changeLesson', { records: { a: { si: 3, sid: 's3' }, b: { si: 2, sid: 's2' } } })
+      dispatch('reset')
+      dispatch('setLesson', { lessonId: '1', records: { b: { si: 5, sid: 's5' } } })
+    },
+    expected: { lesson: { decks: { 7: { presentation: 'a' } }, records: { a: { si: 3 }, b: { si: 5 } } } },
+  },
+  {
     name: 'the first presentation made for a deck stays its presentation',
     run(dispatch) {
       dispatch('setLesson', { lessonId: 1 })

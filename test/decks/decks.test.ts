@@ -5,6 +5,7 @@ import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { openLibrary, showDeck } from '../support/decks'
 import { expect, it } from '../support/fixtures'
+import { enterLesson } from '../support/lesson'
 import { pageStore } from '../support/page-store'
 import type { School } from '../support/school'
 
@@ -162,6 +163,13 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   await expect
     .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
     .toMatchObject({ presentation: first, slideindex: 10 })
+
+  await client.kill()
+  await client.start()
+  await enterLesson(client)
+  await openLibrary(client)
+  await showDeck(client, physics)
+  await shows(client.page, '10/12')
   // Two decks, the first of which the service could not take at once.
   expect(await client.requests('/api/v3/lesson/presentation/new')).toHaveLength(3)
 })

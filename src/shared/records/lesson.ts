@@ -54,6 +54,8 @@ export interface Lesson {
   records?: Record<string, { si: number; sid: Id }>
   /** Deck of the courseware library being taught. */
   collectionId?: Id
+  /** By deck of the courseware library: its presentation, and the deck's own ids of the slides in that. */
+  decks?: Record<string, { presentation: Id; slideIds: Id[] }>
   /** Blackboard shown last. */
   boardId?: Id
 }

@@ -1,12 +1,14 @@
 import type { LessonAllStatus, QRCodeSize } from '@/shared/constants'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { Classroom, Lesson, LessonTeacher, University } from '@/shared/records/lesson'
 import { setters } from '../setters'
 
 export interface LessonState {
   /** Null outside a lesson. */
   lesson: Lesson | null
+  /** What the lesson that was left last goes on with when it is entered again, also after a restart. */
+  leftLesson: Pick<Lesson, 'lessonId' | 'records' | 'decks'> | null
   lessonStatus: LessonAllStatus
   lessonAllStatus: { init: 0; waiting: 1; canStartLesson: 2; lessoning: 3; exit: 4 }
   /** Lessons that this client has just created and the lesson socket has not announced, by lesson id. */
@@ -36,6 +38,7 @@ export interface LessonState {
 
 export const lessonState = (): LessonState => ({
   lesson: null,
+  leftLesson: null,
   lessonStatus: 0,
   lessonAllStatus: { init: 0, waiting: 1, canStartLesson: 2, lessoning: 3, exit: 4 },
   needWakelesson: null,
@@ -81,7 +84,13 @@ export const lessonMutations = {
       return
     }
     const { id: _, ...rest } = lesson
-    state.lesson = rest.lessonid === undefined ? rest : { ...rest, id: rest.lessonid }
+    const known = [state.lesson, state.leftLesson].find(one => sameId(one?.lessonId, lesson.lessonId))
+    state.lesson = {
+      ...(known?.decks && { decks: known.decks }),
+      ...rest,
+      ...(known?.records && { records: { ...known.records, ...rest.records } }),
+      ...(rest.lessonid !== undefined && { id: rest.lessonid }),
+    }
   },
   /** Several windows change the lesson at the same time, so each sends only the fields that it changes. */
   changeLesson(state: LessonState, changes: Partial<Lesson>) {

@@ -22,6 +22,10 @@ export const resetMutations = {
   /** Clears the lesson. */
   reset(state: RootState) {
     const fresh = rootState()
+    if (state.lesson) {
+      const { lessonId, records, decks } = state.lesson
+      state.leftLesson = { lessonId, records, decks }
+    }
     const restore = <K extends keyof RootState>(key: K) => (state[key] = fresh[key])
     lessonKeys.forEach(restore)
     state.shareInfo = null
@@ -31,6 +35,7 @@ export const resetMutations = {
   /** A lesson has ended: clears what its pages shared with the class. `reset` follows. */
   resetEndLesson(state: RootState) {
     state.lesson = null
+    state.leftLesson = null
     state.postShareList = []
     state.analysisShareList = []
     state.boards = []

@@ -9,9 +9,9 @@ import { LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { nextTick, onScopeDispose, shallowRef } from 'vue'
+import { nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 import { endAllShows } from '../../common/addin/messages'
-import { fetchDeck, type LoadedDeck } from './deck-calls'
+import { fetchDeck, resumePresentation, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
 
 const resumeDelay = 500
@@ -51,13 +51,12 @@ export function useDecks(decks: OpenDeck[]) {
     reportClickLog('选择课件库课件')
     showLoading(10_000)
     const step = stepOfLesson()
-    const deck = known?.deck ?? (await fetchDeck(id))
+    const opened = known ? { ...known, presentation: presentationOf(known.deck) } : await load(id)
     if (choice !== choices) return true
     const isOvertaken = !visibleLoading.value && stepOfLesson() !== step
     visibleLoading.value = false
-    if (!deck) return false
+    if (!opened) return false
 
-    const opened = { deck, presentation: presentationOf(deck) }
     if (known) decks.splice(decks.indexOf(known), 1, opened)
     else decks.push(opened)
     // The teacher has waited in vain and gone on. Chosen again, the deck is there at once.
@@ -65,14 +64,36 @@ export function useDecks(decks: OpenDeck[]) {
       closeIfEmpty()
       return true
     }
+    if (opened.presentation.id) {
+      await handleSelectedCards(opened, choice)
+      return true
+    }
     await endCurrentShow()
     if (choice !== choices) return true
     show(opened, 0)
     await nextTick()
     dispatch('setLessonStatus', LessonAllStatus.waiting)
-    await changeLesson({ collectionId: id, title: title ?? deck.Title })
+    await changeLesson({ collectionId: id, title: title ?? opened.deck.Title })
     return true
   }
+
+  async function load(id: Id): Promise<OpenDeck | undefined> {
+    const deck = await fetchDeck(id)
+    if (!deck) return undefined
+    const presentation = presentationOf(deck)
+    const earlier = state.lesson?.decks?.[id]
+    return !earlier || (await resumePresentation(presentation, earlier)) ? { deck, presentation } : undefined
+  }
+
+  watch(
+    () => state.presentation?.id,
+    id => {
+      const { deck, presentation } = current.value ?? {}
+      if (!deck || !id || !sameId(presentation?.id, id)) return
+      const slideIds = deck.Slides.map(({ SlideID }) => SlideID!)
+      void changeLesson({ decks: { ...state.lesson?.decks, [deck.id]: { presentation: id, slideIds } } })
+    },
+  )
 
   function closeIfEmpty(): void {
     if (current.value) return
@@ -98,13 +119,24 @@ export function useDecks(decks: OpenDeck[]) {
     await sleep(resumeDelay)
     if (choice !== choices) return
     const { id, slides } = opened.presentation
-    const { si, sid } = state.lesson?.records?.[id!] ?? { si: 1, sid: slides[0]?.slideId }
-    show(opened, si - 1)
+    const place = state.lesson?.records?.[id!]
+    const index = Math.max(
+      slides.findIndex(({ slideId }) => sameId(slideId, place?.sid)),
+      0,
+    )
+    show(opened, index)
     // The deck that was left may still have been waiting for its presentation.
     if (replacesOther || state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     const { id: collectionId, Title: title } = opened.deck
-    await changeLesson({ collectionId, title, presentationId: id, presentation: id, si, sid })
+    await changeLesson({
+      collectionId,
+      title,
+      presentationId: id,
+      presentation: id,
+      si: index + 1,
+      sid: slides[index]?.slideId,
+    })
   }
 
   /** All in one tick, or the class would be told of one deck's slide in another's presentation. */
