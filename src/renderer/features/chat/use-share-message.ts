@@ -17,13 +17,35 @@ export function useShareMessage() {
 
 async function drawBubble(bubble: HTMLElement): Promise<File> {
   const { snapdom } = await import('@zumer/snapdom')
-  const picture = await snapdom.toBlob(bubble, {
-    type: 'png',
-    dpr: 1,
-    scale: window.devicePixelRatio || 2,
-    embedFonts: true,
-    exclude: ['.msg__toolbar'],
-    excludeMode: 'remove',
-  })
-  return new File([picture], `${Date.now()}.png`, { type: 'image/png' })
+  const copy = copyInFull(bubble)
+  try {
+    await Promise.allSettled([...copy.querySelectorAll('img')].map(image => image.decode()))
+    const picture = await snapdom.toBlob(copy, {
+      type: 'png',
+      dpr: 1,
+      scale: window.devicePixelRatio || 2,
+      embedFonts: true,
+    })
+    return new File([picture], `${Date.now()}.png`, { type: 'image/png' })
+  } finally {
+    copy.remove()
+  }
+}
+
+/** Nobody can scroll a picture: it is as wide as the widest table or formula, and long lines of code are broken. */
+function copyInFull(bubble: HTMLElement): HTMLElement {
+  const copy = bubble.cloneNode(true) as HTMLElement
+  for (const button of copy.querySelectorAll('.msg__toolbar, .hl-code-action')) button.remove()
+  for (const word of copy.querySelectorAll('.highlight')) word.classList.remove('highlight')
+  for (const code of copy.querySelectorAll<HTMLElement>('pre, pre code')) {
+    code.style.whiteSpace = 'pre-wrap'
+    code.style.overflowWrap = 'anywhere'
+  }
+  Object.assign(copy.style, { position: 'fixed', left: '-99999px', maxWidth: 'none' })
+  copy.style.width = `${bubble.offsetWidth}px`
+  bubble.after(copy)
+  const scrollable = [...copy.querySelectorAll('table, .formula-block')]
+  const hidden = scrollable.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+  copy.style.width = `${bubble.offsetWidth + Math.max(0, ...hidden)}px`
+  return copy
 }
