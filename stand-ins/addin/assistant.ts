@@ -1,7 +1,7 @@
 /** The add-in's side of the lesson-prep assistant. */
 import { existsSync } from 'node:fs'
 import type { Commands } from './addin'
-import { deck } from './deck/deck'
+import { deck, otherDeck } from './deck/deck'
 import type { PipeClient } from './pipe-client'
 import type { ButtonOptions, Program } from './state'
 
@@ -47,7 +47,12 @@ export function assistantSide(program: Program, pipe: PipeClient) {
   }
 
   const open = () =>
-    pipe.send({ op: 'prepassistantwnd', prespath: deck.path, presname: deck.title, ...program.editView() })
+    pipe.send({
+      op: 'prepassistantwnd',
+      prespath: state.title === otherDeck.title ? otherDeck.path : deck.path,
+      presname: state.title,
+      ...program.editView(),
+    })
 
   return { commands, buttons: { assistant: open, 'select-shape': selectShape } }
 }
