@@ -14,18 +14,43 @@ const html = new RegExp(
 
 export const isHtml = (text: string): boolean => html.test(text)
 
+/** A bare word in a tag is an attribute only if HTML has such a one: "a<b and c>d" are two comparisons. */
+const attribute = /(?:[a-z_:][\w:.-]*\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+)|open|controls|checked|disabled)/
+  .source
+const tag = `</?([a-z][a-z\\d-]*)(?:\\s+${attribute})*\\s*/?>`
+const tagHere = new RegExp(tag, 'iy')
+const knownTags = new Set(htmlTags.split(' '))
+
+/**
+ * The tag at this place of a paragraph. A single letter may be a variable and an unknown name a placeholder, as in "a<b>c",
+ * "List<String>" and "Dear <Name>", so these need their other half, which may still come while the text is growing.
+ */
+export function tagAt(text: string, at: number, isGrowing = false): string | undefined {
+  tagHere.lastIndex = at
+  const [found, name = ''] = tagHere.exec(text) ?? []
+  if (!found || /=|\/>$/.test(found) || (name.length > 1 && knownTags.has(name.toLowerCase()))) return found
+  const hasOtherHalf = found.startsWith('</')
+    ? new RegExp(`<${name}[\\s>]`, 'i').test(text.slice(0, at))
+    : new RegExp(`</${name}\\s*>`, 'i').test(text.slice(at))
+  const mayCome = isGrowing && !found.startsWith('</') && !/\w/.test(text[at - 1] ?? '')
+  return hasOtherHalf || mayCome ? found : undefined
+}
+
 const markdown: [RegExp, string][] = [
   [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
   [/__(.+?)__/g, '$1'],
-  [/\*\*(.+?)\*\*/g, '$1'],
+  // Not between the factors of a product.
+  [/(?<![\w)])\*\*(.+?)\*\*/g, '$1'],
   [/_([^_]+)_/g, '$1'],
-  [/\*([^*]+)\*/g, '$1'],
+  [/(?<![\w)*])\*(?!\s)([^*]+)\*/g, '$1'],
+  // The other half is in another piece of the reply.
+  [/(?<![\w) *])\*+|\*+(?![\w( *])/g, ''],
   [/^-[ \t]+/gm, ''],
   [/^#+[ \t]*/gm, ''],
   [/^>[ \t]+/gm, ''],
   [/^-{3,}$/gm, ''],
-  // Only tags: between two comparisons there may be a whole sentence.
-  [/<\/?[a-z][\w-]*(?:\s[^<>]*|\/)?>/gi, ''],
+  [new RegExp(tag, 'gi'), ''],
+  [/&(?:nbsp|e[mn]sp);/g, ' '],
   [/\n\s*\n/g, '\n'],
 ]
 

@@ -47,7 +47,16 @@ const textOf = (html: string) => new DOMParser().parseFromString(html, 'text/htm
 describe('a message', () => {
   it('typesets formulas, also in a paragraph and without their environment', () => {
     const matrix = '$$A&=\\begin{pmatrix}1&2\\end{pmatrix}\\\\&=B$$'
-    for (const text of ['$x$', 'a $$ x + y $$ b', '$$\nx\n$$', '$$a&=b\\\\c&=d$$', matrix, '$$\\ce{H2O}$$']) {
+    const named = '\\begin{equation}\\label{eq:a}a=b\\end{equation}'
+    for (const text of [
+      named,
+      '$x$',
+      'a $$ x + y $$ b',
+      '$$\nx\n$$',
+      '$$a&=b\\\\c&=d$$',
+      matrix,
+      '$$\\ce{H2O}$$',
+    ]) {
       const html = renderMarkdown(text)
       expect(html, text).toContain('katex')
       expect(html, text).not.toContain('#cc0000')
@@ -64,6 +73,22 @@ describe('a message', () => {
     const unknown = renderMarkdown('```Klingon x\n<b>a</b>\n```')
     expect(textOf(unknown)).toBe('Klingon复制下载<b>a</b>\n')
     expect(unknown).toContain('data-code-action="copy"')
+  })
+
+  it.for([
+    ['If a<b and c>d, then x<s or y>t; a<b>c', 'If a<b and c>d, then x<s or y>t; a<b>c'],
+    ['Dear <Name>, a List<String>, #include <iostream>', 'Dear <Name>, a List<String>, #include <iostream>'],
+    ['<Name>\n\n<b and c>\n\n<p>end', '<Name>\n<b and c>\n<p>end'],
+    ['2*3*4=24, 6*7 和 8*9, (a+b)*c*d, x**2+y**2', '2*3*4=24, 6*7 和 8*9, (a+b)*c*d, x**2+y**2'],
+    [
+      '**N**orth *a*b <u>c</u> <font color="red">d</font> <think>e</think> 是*重点*吗',
+      'North ab c d e 是重点吗',
+    ],
+    ['<div align="center">\n\n<b>a</b>\n\n</div>\n<!-- b -->', 'a'],
+  ])('tells from markup what is none: %j', ([text, shown]) => {
+    const html = renderMarkdown(text!)
+    expect(textOf(html)!.trim().replace(/\n+/g, '\n')).toBe(shown)
+    if (shown === text) expect(html).not.toMatch(/<(?!\/?p>)/)
   })
 
   it('runs nothing that a text brings along', () => {
@@ -83,8 +108,8 @@ describe('a message', () => {
 
 it('for a slide, most HTML stays text, and so does a formula that cannot be drawn', async () => {
   const draw = (all: string[]) => Promise.resolve(all.map(tex => (tex === 'bad' ? undefined : tex)))
-  expect(await renderForSlide('**重点：**H<sub>2</sub>O<br>$x$ <b>a</b> $bad$ $y$', draw)).toBe(
-    '<p><strong>重点：</strong>H<sub>2</sub>O<br><img src="x"> &lt;b&gt;a&lt;/b&gt; $bad$ <img src="y"></p>\n',
+  expect(await renderForSlide('**重点：**H<sub>2</sub>O<br>$x$ <u>空</u> <b>a</b> $bad$ $y$', draw)).toBe(
+    '<p><strong>重点：</strong>H<sub>2</sub>O<br><img src="x"> <u>空</u> &lt;b&gt;a&lt;/b&gt; $bad$ <img src="y"></p>\n',
   )
 })
 
@@ -104,16 +129,18 @@ it.for([
   ).toBe(expected)
 })
 
-it.for(['# 第 $$ 章\n\n$x$', '- 每 $\\alpha 个\n\n\\(a\n\n$y$', '|$\\beta|b|\n|-|-|\n|$x$|\\ce|\n\nend'])(
-  'shows %j in the end as if it had come at once',
-  text => {
-    let blocks: MarkdownBlock[] = []
-    for (let length = 1; length <= text.length; length++)
-      blocks = renderGrowingMarkdown(text.slice(0, length), blocks, true)
-    const shown = renderGrowingMarkdown(text, blocks).map(({ html }) => html)
-    expect(shown.join('')).toBe(renderMarkdown(text))
-  },
-)
+it.for([
+  '# 第 $$ 章\n\n$x$',
+  '- 每 $\\alpha 个\n\n\\(a\n\n$y$',
+  '|$\\beta|b|\n|-|-|\n|$x$|\\ce|\n\nend',
+  '<u>a <Name>, <b>c\n<b\n\n<p>d\n\n<T>\n- 2*3*4',
+])('shows %j in the end as if it had come at once', text => {
+  let blocks: MarkdownBlock[] = []
+  for (let length = 1; length <= text.length; length++)
+    blocks = renderGrowingMarkdown(text.slice(0, length), blocks, true)
+  const shown = renderGrowingMarkdown(text, blocks).map(({ html }) => html)
+  expect(shown.join('')).toBe(renderMarkdown(text))
+})
 
 it('a growing text shows the same as a finished one', () => {
   const text = [

@@ -4,12 +4,14 @@ import cjkFriendly from 'markdown-it-cjk-friendly'
 import { codeCard } from './code-card'
 import type { Formula } from './formula-at'
 import { formulas } from './formulas'
+import { plainSigns } from './plain-signs'
 import { inEnvironment, typeset } from './typeset'
 
 /** For a chat: line breaks count, formulas are typeset, code stands in cards, and inline HTML is kept. */
 const message = new MarkdownIt({ html: true, breaks: true })
 message.use(cjkFriendly)
 message.use(formulas)
+message.use(plainSigns)
 const formulaOf = (token?: Token) => token?.meta?.['formula'] as Formula | undefined
 message.renderer.rules['formula'] = (tokens, index) =>
   typeset(formulaOf(tokens[index])!, tokens[index]!.info, message.utils.escapeHtml)
@@ -34,10 +36,11 @@ export function showsMark(text: string, marked: string, openingTag: string): boo
   return others !== found && others === formulasAndTags(text)
 }
 
-/** For the text that goes into a presentation: formulas are pictures there, and most HTML stays text. */
+/** For the text that goes into a presentation: formulas are pictures there, and HTML stays text if Markdown can do without. */
 const slide = new MarkdownIt({ html: true, breaks: true })
   .use(cjkFriendly)
   .use(formulas)
+  .use(plainSigns)
   .disable('html_block')
 slide.renderer.rules['formula'] = (tokens, index) => {
   const { markup, attrs, info } = tokens[index]!
@@ -48,7 +51,7 @@ slide.renderer.rules['formula'] = (tokens, index) => {
 }
 slide.renderer.rules['html_inline'] = (tokens, index) => {
   const { content } = tokens[index]!
-  return /^<(?:br\s*\/?|\/?su[bp])>$/i.test(content) ? content : slide.utils.escapeHtml(content)
+  return /^<(?:br\s*\/?|\/?(?:su[bp]|u))>$/i.test(content) ? content : slide.utils.escapeHtml(content)
 }
 
 /** `draw` returns the address of each formula's picture. One that cannot be drawn stays as text. */

@@ -17,9 +17,15 @@ export function inEnvironment(tex: string): string {
   return name ? `\\begin{${name}}${tex}\\end{${name}}` : tex
 }
 
-/** Without a star these are numbered, and a percent sign begins a comment, which models forget: "$50%$". */
+/**
+ * Without a star these are numbered, and a percent sign begins a comment, which models forget: "$50%$". Names for references
+ * and packages to load mean nothing to the typesetter.
+ */
 const corrected = (tex: string) =>
-  tex.replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}').replace(/(?<=\d)%/g, '\\%')
+  tex
+    .replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
+    .replace(/(?<=\d)%/g, '\\%')
+    .replace(/\\(?:label|require)\s*\{[^{}]*\}/g, '')
 
 /** A command at the end that may go on, or half of the closing dollars. */
 const unfinishedEnd =

@@ -1,0 +1,48 @@
+import { tagAt } from '@/renderer/common/markup'
+import type { MarkdownIt, StateBlock } from 'markdown-it'
+
+/** Signs that would be markup elsewhere stay as they are: "a<b and c>d", "List<String>", "2*3*4". */
+export function plainSigns(markdown: MarkdownIt): void {
+  markdown.inline.ruler.before('html_inline', 'less_than', (state, silent) => {
+    const { src, pos, env } = state
+    if (src[pos] !== '<' || /[!?]/.test(src[pos + 1] ?? '')) return false
+    if (tagAt(src, pos, env?.['isGrowing'] === true)) return false
+    if (!silent) state.pending += '<'
+    state.pos++
+    return true
+  })
+
+  const { ruler } = markdown.block
+  const rules = ruler.getRules('')
+  ruler.disable('html_block')
+  const others = new Set(ruler.getRules(''))
+  ruler.enable('html_block')
+  const htmlBlock = rules.find(rule => !others.has(rule))!
+  ruler.at(
+    'html_block',
+    (state, startLine, endLine, silent) =>
+      !beginsWithText(state, startLine) && htmlBlock(state, startLine, endLine, silent),
+    { alt: ['paragraph', 'reference', 'blockquote'] },
+  )
+
+  const State = markdown.inline.State
+  markdown.inline.State = class extends State {
+    override scanDelims(start: number, canSplitWord: boolean) {
+      const found = super.scanDelims(start, canSplitWord)
+      const isTimes =
+        this.src[start] === '*' &&
+        /[\w)\]}]/.test(this.src[start - 1] ?? '') &&
+        /[\w([{]/.test(this.src[start + found.length] ?? '')
+      // It may still close, as in "**N**orth".
+      return isTimes ? { ...found, can_open: false } : found
+    }
+  }
+}
+
+/** Whether the line begins with a complete pair of angle brackets that is no tag. */
+function beginsWithText({ src, bMarks, tShift, env }: StateBlock, line: number): boolean {
+  const start = bMarks[line]! + tShift[line]!
+  if (!/^<\/?[a-z][^<>]*>/i.test(src.slice(start, start + 1000))) return false
+  const [paragraph = '', ...others] = src.slice(start).split(/\n\s*\n/, 2)
+  return !tagAt(paragraph, 0, env?.['isGrowing'] === true && others.length === 0)
+}
