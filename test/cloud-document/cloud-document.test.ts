@@ -52,6 +52,15 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
   await page.keyboard.press('ArrowRight')
   await shows('4/6')
 
+  // A drag that leads over the page.
+  const bar = page.locator('.actions-bar')
+  const { x, y } = (await bar.locator('.handle').boundingBox())!
+  await page.mouse.move(x + 10, y + 10)
+  await page.mouse.down()
+  for (let step = 1; step <= 4; step++) await page.mouse.move(x - 50 * step, y - 100 * step)
+  await page.mouse.up()
+  await expect.poll(async () => (await bar.boundingBox())!.y).toBeLessThan(y - 350)
+
   await inLesson.button('发送题目').click()
   await inLesson.button('不限时').click()
   await inLesson.button('发送').click()
