@@ -11,7 +11,7 @@ import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 export const isPenetrate = ref(false)
 
 const doubleClickTime = 500
-const slides = '#J_addin, .slide-area, .click-shield'
+const slides = '#J_addin, #wpscontroller, .slide-area, .click-shield'
 
 /** Notices that a pressed control has gone: the second click of a double click would turn the slide below it. */
 export const useClickGuard = createSharedComposable(() => {
