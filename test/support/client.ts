@@ -68,6 +68,8 @@ export class ClientUnderTest {
     for (const context of this.browser.contexts()) {
       context.setDefaultTimeout(timeout)
       context.on('weberror', event => this.pageErrors.push(event.error()))
+      // Otherwise Playwright answers them, and a window's close button would close it without the 'close' event.
+      context.on('dialog', () => {})
     }
     this.page = await this.window('/teacher/index.html')
   }
