@@ -1,5 +1,6 @@
 import { deployment } from '@/shared/deployment'
-import { serverList } from '@/shared/service-constants'
+import type { User } from '@/shared/records/user'
+import { serverList, serviceHosts } from '@/shared/service-constants'
 import { session, type Cookie } from '@/shell'
 import { lumo } from './lumo'
 
@@ -75,6 +76,25 @@ export async function clearUserCookies(): Promise<void> {
     cookies.filter(cookie => !inWpsdoc(cookie)),
     '清理本地cookie: ',
   )
+}
+
+const isOfService = ({ domain = '' }: Cookie) =>
+  serviceHosts.some(host => `.${host}`.endsWith(`.${domain.replace(/^\./, '')}`))
+
+/**
+ * Pages that we embed have sign-ins of their own, to the cloud documents or a meeting account. They stay for the same
+ * user, whether the last sign-out was asked for or not, and nobody else may find them.
+ */
+export async function keepOutsideSignIns({ id }: User): Promise<void> {
+  const { serverInfo, outsideUser } = lumo.store.state
+  const user = `${serverInfo.index}/${id}`
+  if (user === outsideUser) return
+  const { cookies } = await getAllCookies()
+  await remove(
+    cookies.filter(cookie => !isOfService(cookie)),
+    '清理其他用户cookie: ',
+  )
+  lumo.store.dispatch('setOutsideUser', user)
 }
 
 async function remove(cookies: Cookie[], label: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { deployment } from '@/shared/deployment'
 import type { Reservation } from '@/shared/records/reservation'
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
@@ -185,11 +186,23 @@ it('keeps the teacher signed in while the service fails for a moment', async ({
   expect(client.route()).toMatch(/^#\/(index)?$/)
 })
 
-it('leads to the login page when the session has expired, even if the sign-out request fails', async ({
-  signedIn: { page, route },
+it('leads to the login page when the session has expired, where the next user finds nobody’s accounts elsewhere', async ({
+  signedIn: client,
   school,
 }) => {
+  const { page, route } = client
   const dialog = page.getByRole('alertdialog')
+  const cookie = {
+    name: 'account',
+    value: 'lin',
+    domain: deployment.wpsDocumentHost,
+    path: '/',
+    secure: true,
+  }
+  const accounts = async () => (await page.context().cookies()).filter(({ name }) => name === cookie.name)
+  await expect.poll(async () => (await client.state())['outsideUser']).toBeTruthy()
+  await page.context().addCookies([cookie])
+
   await page.evaluate('session.__APP_START_TIME__ = 0')
   await school.control('sign-out', { person: '林晓燕' })
   await school.fail('/api/v3/user/logout', { status: 500 })
@@ -198,6 +211,10 @@ it('leads to the login page when the session has expired, even if the sign-out r
   await dialog.getByText('登录失效，请重新登录').waitFor()
   await dialog.getByRole('button', { name: '确认' }).click()
   await expect.poll(route).toMatch('#/login')
+  expect(await accounts()).toHaveLength(1)
+
+  await openHome(client, '陈志远')
+  await expect.poll(accounts).toEqual([])
 })
 
 it('keeps a language that was chosen before the sign-in, and after a sign-out nobody is signed in', async ({

@@ -1,4 +1,5 @@
 import { sameId, type Id } from '@/shared/records/id'
+import { keepOutsideSignIns } from '../cookies'
 import { lumo } from '../lumo'
 import { aiProblemsWindow } from './ai-problems-window'
 import {
@@ -35,6 +36,7 @@ export function followUser(): void {
       if (!directorWindow.win) owner = undefined
       return
     }
+    keepOutsideSignIns(user).catch(error => console.error('Outside sign-ins are still there:', error))
     // It outlives an expired sign-in, so that its user can sign in again and save.
     if (directorWindow.win && owner !== undefined && !sameId(owner, user.id)) closeDirector()
     owner = user.id

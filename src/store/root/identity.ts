@@ -15,6 +15,8 @@ export interface IdentityState {
   role: Roles
   agents: AIAgent[]
   serverInfo: ServerInfo
+  /** Whose sign-ins at outside sites the browser keeps: the server's index and the user's id. */
+  outsideUser: string
   /** The last link of our own scheme that was opened; cleared once used. */
   deepLinks: string | null
   reLogin: boolean
@@ -27,6 +29,7 @@ export const identityState = (): IdentityState => ({
   role: 1,
   agents: [],
   serverInfo: { name: '', domain: '', logo: '', index: -1 },
+  outsideUser: '',
   deepLinks: null,
   reLogin: false,
 })
@@ -38,6 +41,7 @@ export const identityMutations = setters<IdentityState>()({
   setRole: 'role',
   setAgents: 'agents',
   setServerInfo: 'serverInfo',
+  setOutsideUser: 'outsideUser',
   setDeepLinks: 'deepLinks',
   setReLogin: 'reLogin',
 })
