@@ -1,7 +1,7 @@
 import type { MarkdownIt, StateBlock } from 'markdown-it'
 import { formulaAt } from './formula-at'
 
-/** Stands for a line between two cells that belongs to a formula. */
+/** Stands for a line between two cells that belongs to a formula or to code. */
 const bar = '\uE000'
 
 /** They would begin the next line if they were not part of the formula. */
@@ -114,9 +114,10 @@ function* findFormulas(text: string, isGrowing = false): Generator<{ start: numb
 }
 
 function hideBars(rows: string): string {
+  const hide = (text: string) => text.replace(/(?<!\\)\|/g, bar)
   let hidden = rows
   for (const { start, end } of findFormulas(rows)) {
-    hidden = hidden.slice(0, start) + rows.slice(start, end).replace(/(?<!\\)\|/g, bar) + hidden.slice(end)
+    hidden = hidden.slice(0, start) + hide(rows.slice(start, end)) + hidden.slice(end)
   }
-  return hidden
+  return hidden.replace(/(`+)[^\n]*?[^`\n]\1(?!`)/g, hide)
 }

@@ -84,11 +84,13 @@ describe('a message', () => {
       '**N**orth *a*b <u>c</u> <font color="red">d</font> <think>e</think> 是*重点*吗',
       'North ab c d e 是重点吗',
     ],
+    ['见[^1]。\n\n[^1]: 注', '见[^1]。\n[^1]: 注'],
+    ['|a|b|c|\n|-|-|-|\n|`||`|或|`a | b`|', 'a\nb\nc\n||\n或\na | b'],
     ['<div align="center">\n\n<b>a</b>\n\n</div>\n<!-- b -->', 'a'],
   ])('tells from markup what is none: %j', ([text, shown]) => {
     const html = renderMarkdown(text!)
     expect(textOf(html)!.trim().replace(/\n+/g, '\n')).toBe(shown)
-    if (shown === text) expect(html).not.toMatch(/<(?!\/?p>)/)
+    if (shown === text!.replace(/\n+/g, '\n')) expect(html).not.toMatch(/<(?!\/?p>)/)
   })
 
   it('runs nothing that a text brings along', () => {

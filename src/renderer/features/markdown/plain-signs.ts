@@ -12,17 +12,10 @@ export function plainSigns(markdown: MarkdownIt): void {
     return true
   })
 
-  const { ruler } = markdown.block
-  const rules = ruler.getRules('')
-  ruler.disable('html_block')
-  const others = new Set(ruler.getRules(''))
-  ruler.enable('html_block')
-  const htmlBlock = rules.find(rule => !others.has(rule))!
-  ruler.at(
-    'html_block',
-    (state, startLine, endLine, silent) =>
-      !beginsWithText(state, startLine) && htmlBlock(state, startLine, endLine, silent),
-    { alt: ['paragraph', 'reference', 'blockquote'] },
+  exceptIf(markdown, 'html_block', beginsWithText, ['paragraph', 'reference', 'blockquote'])
+  // A footnote would vanish as the address of a link.
+  exceptIf(markdown, 'reference', ({ src, bMarks, tShift }, line) =>
+    src.startsWith('[^', bMarks[line]! + tShift[line]!),
   )
 
   const State = markdown.inline.State
@@ -37,6 +30,21 @@ export function plainSigns(markdown: MarkdownIt): void {
       return isTimes ? { ...found, can_open: false } : found
     }
   }
+}
+
+/** Lets a rule for blocks pass over some lines. `alt`: the blocks that it ends. */
+function exceptIf(
+  { block: { ruler } }: MarkdownIt,
+  name: string,
+  isException: (state: StateBlock, line: number) => boolean,
+  alt: string[] = [],
+): void {
+  const rules = ruler.getRules('')
+  ruler.disable(name)
+  const others = new Set(ruler.getRules(''))
+  ruler.enable(name)
+  const rule = rules.find(one => !others.has(one))!
+  ruler.at(name, (state, line, ...rest) => !isException(state, line) && rule(state, line, ...rest), { alt })
 }
 
 /** Whether the line begins with a complete pair of angle brackets that is no tag. */
