@@ -23,11 +23,13 @@ export function elementTree(node: Node): TreeNode {
 
 const inlineTags = /^(A|B|CODE|DEL|EM|I|IMG|S|SPAN|STRONG|SUB|SUP|U)$/
 
-/** Around a text, only a space beside a word of the same line counts. */
+/** Around a text, only a space beside a word of the same line counts, and those that HTML keeps: a blank to fill in. */
 function shownText({ data, previousSibling, nextSibling }: Text): string {
   const spaceBeside = (sibling: Node | null) =>
     sibling instanceof Element && inlineTags.test(sibling.tagName) ? ' ' : ''
-  return data.replace(/^\s+/, spaceBeside(previousSibling)).replace(/\s+$/, spaceBeside(nextSibling))
+  return data
+    .replace(/^[ \t\r\n]+/, spaceBeside(previousSibling))
+    .replace(/[ \t\r\n]+$/, spaceBeside(nextSibling))
 }
 
 function declarationsOf(style: string): Record<string, string> {

@@ -84,6 +84,7 @@ describe('a message', () => {
       '**N**orth *a*b <u>c</u> <font color="red">d</font> <think>e</think> 是*重点*吗',
       'North ab c d e 是重点吗',
     ],
+    ['像<u>  </u>的裙', '像\u00A0\u00A0的裙'],
     ['见[^1]。\n\n[^1]: 注', '见[^1]。\n[^1]: 注'],
     ['|a|b|c|\n|-|-|-|\n|`||`|或|`a | b`|', 'a\nb\nc\n||\n或\na | b'],
     ['<div align="center">\n\n<b>a</b>\n\n</div>\n<!-- b -->', 'a'],

@@ -18,6 +18,13 @@ export function plainSigns(markdown: MarkdownIt): void {
     src.startsWith('[^', bMarks[line]! + tShift[line]!),
   )
 
+  // Underlined spaces are a blank to fill in, of which HTML would leave one.
+  markdown.renderer.rules['text'] = (tokens, index) => {
+    const { content } = tokens[index]!
+    const isBlank = /^ +$/.test(content) && tokens[index - 1]?.content === '<u>'
+    return isBlank ? '&nbsp;'.repeat(content.length) : markdown.utils.escapeHtml(content)
+  }
+
   const State = markdown.inline.State
   markdown.inline.State = class extends State {
     override scanDelims(start: number, canSplitWord: boolean) {
