@@ -52,8 +52,10 @@ export function useTTSSubtitleHighlight(options: {
       highlightSpoken(text, { subtitles: subtitles.value, time: currentTime.value, found })
     if (msgList?.value.length && !streaming.value) {
       const id = options.TTSAudioPlayConfig?.playRecord?.id ?? msgList.value.at(-1)!.id
+      removeMarks(id)
       changeMessage(id, highlight)
     } else if (streamingText.value) {
+      removeMarks()
       streamingText.value = highlight(streamingText.value)
     }
     cancelRemoval()
@@ -64,7 +66,12 @@ export function useTTSSubtitleHighlight(options: {
   function removeWordHighlight(): void {
     cancelRemoval()
     streamingText.value = removeHighlights(streamingText.value)
-    for (const { id } of msgList?.value ?? []) changeMessage(id, removeHighlights)
+    removeMarks()
+  }
+
+  /** The page scrolls to the first mark, which may be one of an earlier reply whose voice was cut short. */
+  function removeMarks(except?: Id): void {
+    for (const { id } of msgList?.value ?? []) if (!sameId(id, except)) changeMessage(id, removeHighlights)
   }
 
   return {
