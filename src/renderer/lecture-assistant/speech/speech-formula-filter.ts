@@ -22,7 +22,7 @@ const commandWords: Record<string, string> = {
 }
 // Greek letters need no entry: only their backslash is left out.
 const silentCommands =
-  'mathbf|mathcal|langle|rangle|text|left|right|mathinner|mathnormal|mathpunct|middle|vert'
+  'mathrm|mathbf|mathcal|langle|rangle|text|left|right|mathinner|mathnormal|mathpunct|middle|vert'
 
 /** Applied in this order. */
 const spokenForms: [RegExp, string | ((all: string, name: string) => string)][] = [
@@ -31,6 +31,7 @@ const spokenForms: [RegExp, string | ((all: string, name: string) => string)][] 
   [new RegExp(`\\\\(${Object.keys(commandWords).join('|')})`, 'g'), (_all, name) => commandWords[name]!],
   [/([A-Z])\^T/g, '$1，T'],
   [/([A-Z])\^\{-1\}/g, '$1，负一'],
+  [/\^(?:\{\s*\\circ\s*\}|\\circ)/g, '度'],
   [/\^(?:\{([^}]*)\}|(\w))/g, '的$1$2次方'],
   [/\\sqrt(?:\s*\{([^}]*)\}|\s+(\w))/g, '根号$1$2'],
   [/\\sqrt\[([^\]]*)\]\s*(?:\{([^}]*)\}|(\w))/g, '$2$3 的 $1 次方根'],
