@@ -19,7 +19,8 @@ it('describes elements with their styles, and texts', () => {
 
 it('keeps the spaces between words, not those between paragraphs', () => {
   const root = document.createElement('div')
-  root.innerHTML = '<p>A <strong>spring</strong> <em>pulls</em> the mass.</p>\n<p>Always <u>&emsp;&nbsp;</u></p>\n'
+  root.innerHTML =
+    '<p>A <strong>spring</strong> <em>pulls</em> the mass.</p>\n<p>Always <u>&emsp;&nbsp;</u></p>\n'
   const textOf = ({ textContent, children }: ReturnType<typeof elementTree>): string =>
     textContent + children.map(textOf).join('')
   expect(textOf(elementTree(root))).toBe('A spring pulls the mass.Always \u2003\u00A0')
