@@ -25,7 +25,10 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await sleep(500)
   expect(await other.getsKey('Escape')).toBe(true)
 
+  // The phone starts the show while the client is minimised.
+  await inLesson.send('win-minimize')
   await showPdf(inLesson)
+  await page.waitForFunction(() => document.hasFocus())
   other.focus()
   await expect.poll(() => other.getsKey('Escape')).toBe(false)
   await screen.press('Escape')

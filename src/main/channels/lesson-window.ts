@@ -99,6 +99,8 @@ function quitLesson({ minimize = true }: { minimize?: boolean } = {}): void {
 }
 
 function enterFullScreen(flag: boolean): true {
+  // The phone can start a show while the window is minimised or behind another program's.
+  if (flag) lumo.main.show()
   lumo.main.setFullScreen(flag)
   if (!flag && !isMac()) placeOverlays()
   return true
