@@ -101,6 +101,12 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   expect(await remote.next('slidenav')).toMatchObject({ slide: { si: slide + 1 } })
   await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: slide + 1 })
   await client.button('收题').waitFor()
+
+  // The next slide follows one that is deleted while it shows.
+  const { slides } = (await client.state())['addin'] as { slides: AddinSlide[] }
+  await addin.press('go-to', { to: 2 })
+  await addin.press('delete-slide')
+  await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ si: 2, sid: slides[2]!.id })
 })
 
 it('keeps presentations apart whose slides have the same ids, and takes up one that was edited in between', async ({
@@ -156,6 +162,7 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await button('作答情况').click()
   await expect.poll(client.route).toContain('/objectiveresult/')
   await addin.press('go-to', { to: 1 })
+  await expect.poll(lesson).toMatchObject({ si: 1 })
   await addin.press('go-to', { to: problem })
   await expect.poll(lesson).toMatchObject({ si: problem })
   expect(await button('作答情况').count()).toBe(0)

@@ -140,15 +140,24 @@ export function macAddinMixin() {
     if (state.presentation?.slides[index]?.id) slideNavMacAddin({ pptsid: unknowPPTsid, to: index + 1 })
   }
 
-  // Slides before the shown one were added, deleted or moved.
+  // Slides were added, deleted or moved.
   watch(
-    () => getPPTSlideIndex(shownPPTsid, state.slideIndex),
-    index => {
-      if (!shownPPTsid || index < 0 || index === state.slideIndex) return
-      if (state.addinStatus !== AddinStatusMap.SCREENING) return
-      dispatch('setSlideIndex', index)
-      announcer.renumberSlide(index + 1)
-      void changeLesson({ si: index + 1 })
+    () => state.addin.slides,
+    (slides = [], before = []) => {
+      if (!shownPPTsid || state.isEnd || state.addinStatus !== AddinStatusMap.SCREENING) return
+      const numberOf = (id: Id | undefined) => slides.findIndex(slide => sameId(slide.pptSlideId, id)) + 1
+      const si = numberOf(shownPPTsid)
+      if (si > 0 && si !== state.slideIndex + 1) {
+        dispatch('setSlideIndex', si - 1)
+        announcer.renumberSlide(si)
+        void changeLesson({ si })
+      }
+      const place = before.findIndex(({ pptSlideId }) => sameId(pptSlideId, shownPPTsid))
+      if (si > 0 || place < 0 || slides[0]?.deck !== before[0]!.deck) return
+      // The shown one is gone. PowerPoint shows the next and does not say so, but it does once it is told to go there.
+      const next = before.slice(place).find(({ pptSlideId }) => numberOf(pptSlideId) > 0)
+      const to = next ? numberOf(next.pptSlideId) : slides.length
+      dispatch('sendAddinMsg', { op: 'navtoslide', to })
     },
   )
 
