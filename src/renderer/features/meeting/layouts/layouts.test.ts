@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { LessonAllStatus, MeetingMode, ShareType } from '@/shared/constants'
 import type { Speaker } from '@/shared/records/meeting'
+import { closeTopmost, hasOpenLayer } from '@/renderer/ui/use-escape'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -99,6 +100,13 @@ it.for([
 ])('shows nine speakers at most, with a share: $otherscreen', async ({ otherscreen, main, column }) => {
   const { names } = await show(MeetingMode.SPEAKER, 12, otherscreen)
   expect([names('.main'), names('.column')]).toEqual([main, column])
+})
+
+it('goes back to the slides by Escape before their show ends', async () => {
+  await show(MeetingMode.JIUGONGGE, 2)
+  closeTopmost()
+  await settle()
+  expect([useStore().state.meetingLayout, hasOpenLayer.value]).toEqual([MeetingMode.DEFAULT, false])
 })
 
 it.for([
