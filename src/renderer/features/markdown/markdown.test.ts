@@ -147,7 +147,7 @@ it.for([
 
 it('a growing text shows the same as a finished one', () => {
   const text = [
-    '# 牛顿第二定律\n\n力等于 $ma$：\n$$F=ma$$\n',
+    '# 牛顿第二定律\r\n\n> F\r> m\r\r力等于 $ma$：\n$$F=ma$$\n',
     '- 一\n- 二\n\n  仍属于二\n\n1. three\n2. *four*\n\n| a | b |\n| - | - |\n| 1 | 2 |\n\n',
     '```py\nprint(1)\n\nprint(2)\n```\nTitle\n===\n> quote\nlazy\n\n    code\n\n<b>x</b> end',
   ].join('\n')

@@ -98,7 +98,7 @@ export function renderGrowingMarkdown(
 function renderBlocks(text: string, env: { isGrowing: boolean }): MarkdownBlock[] {
   const tokens = message.parse(text, env)
   const starts = tokens.flatMap(({ level, nesting }, index) => (level === 0 && nesting >= 0 ? [index] : []))
-  const lines = text.split(/(?<=\n)/)
+  const lines = text.split(/(?<=\n|\r(?!\n))/)
   return starts.map((start, index) => {
     const next = starts[index + 1] ?? tokens.length
     const firstLine = index === 0 ? 0 : tokens[start]!.map![0]
