@@ -89,10 +89,17 @@ export function useClickThrough(
     ['pointerover', 'pointermove', 'pointerup'],
     event => event.pointerType === 'mouse' && event.buttons === 0 && setPointer(event, 'pointer'),
   )
-  // A mouse that rests sends no event when something opens under it.
+  // A mouse that rests sends no event when something opens under it. To look there lays the page out, which is too slow
+  // for each of a class's reactions and comments.
+  let frame = 0
   useMutationObserver(
     () => (isPenetrate.value ? document.body : undefined),
-    () => decide('page'),
+    () => {
+      frame ||= requestAnimationFrame(() => {
+        frame = 0
+        decide('page')
+      })
+    },
     { childList: true, subtree: true },
   )
   watch([area, isGuarded], () => decide('show'), { flush: 'post' })
