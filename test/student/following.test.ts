@@ -48,7 +48,13 @@ it('gives a late student the history, follows the teacher, and leads back from a
   await page.locator('.mag-box').getByRole('button', { name: /1/ }).click()
   await expect.poll(client.route).toContain('/student/ppt/5')
 
+  // A question stays announced to whoever reads an older card, also when the teacher goes on.
+  await page.keyboard.press('PageDown')
+  await expect.poll(client.route).toContain('/student/ppt/4')
   await sendProblem(4)
+  show(2)
+  await timeline.getByRole('button', { name: /第2页.*正在放映/ }).waitFor()
+  await page.getByRole('button', { name: 'Hi，你有新的课堂习题' }).click()
   await expect.poll(client.route).toContain('/student/exercise/6')
   await timeline.getByText('未完成').waitFor()
 
@@ -56,14 +62,14 @@ it('gives a late student the history, follows the teacher, and leads back from a
   await expect.poll(client.route).toContain('/student/ppt/5')
 
   // The teacher returns to the question, which is over, and goes on.
-  show(2)
-  await timeline.getByRole('button', { name: /第2页.*正在放映/ }).waitFor()
-  await page.getByRole('button', { name: '你有1条新的课堂动态' }).click()
+  show(1)
+  await timeline.getByRole('button', { name: /第1页.*正在放映/ }).waitFor()
+  await page.getByRole('button', { name: '你有2条新的课堂动态' }).click()
   await phone.post('/api/v3/lesson/problem/finish', { problemId: slideIds[3] })
   show(4)
   await expect.poll(client.route).toContain('/student/exercise/6')
   show(3)
-  await expect.poll(client.route).toContain('/student/ppt/8')
+  await expect.poll(client.route).toContain('/student/ppt/9')
   await phone.post('/api/v3/lesson/end')
   await timeline.getByText('下课啦！').waitFor()
   await client.button('关闭', page.locator('.student-index > :first-child')).click()
