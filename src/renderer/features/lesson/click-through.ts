@@ -4,7 +4,7 @@
  */
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
-import { createSharedComposable, useEventListener, useMutationObserver } from '@vueuse/core'
+import { createSharedComposable, refAutoReset, useEventListener, useMutationObserver } from '@vueuse/core'
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 
 /** Clicks go through the window. */
@@ -17,17 +17,14 @@ const slides = '#J_addin, #wpscontroller, .slide-area, .click-shield'
 export const useClickGuard = createSharedComposable(() => {
   const { after } = useTimers()
   /** Slides take no click, whoever draws them. */
-  const isGuarded = ref(false)
+  const isGuarded = refAutoReset(false, doubleClickTime)
   const pressed = shallowRef<Element>()
-  let lower = () => {}
 
   /** It can have been removed or hidden. */
   function checkPressed(): void {
     if (pressed.value?.checkVisibility() !== false) return
     pressed.value = undefined
     isGuarded.value = true
-    lower()
-    lower = after(doubleClickTime, () => (isGuarded.value = false))
   }
 
   function press(target: Element): void {
