@@ -148,7 +148,14 @@ describe('on a chosen server', () => {
     await expectSignedIn(page, '林晓燕')
   })
 
-  it('a code of the server that was left signs nobody in', async ({ loginPage: page, school, service }) => {
+  it('a code that has left the screen signs nobody in', async ({ loginPage: page, school, service }) => {
+    const hidden = await codeToken(page)
+    await page.getByRole('button', { name: '账密登录' }).click()
+    await school.control('confirm', { token: hidden, person: '王梓涵' })
+    expect(await whoIsSignedIn(page)).toBe(null)
+    await page.getByRole('button', { name: '微信扫码登录' }).click()
+    await page.locator(`.qr img:not([src*="${hidden}"])`).waitFor()
+
     const left = await codeToken(page)
     await pickServer(page, /Pellow/)
     await page.locator(`.qr img:not([src*="${left}"])`).waitFor()
