@@ -19,6 +19,6 @@ it('strips markdown for speech', () => {
   expect(stripMarkdown('若 x<y 且 y>z，a<b and c>d，则 2*3*4=24，x**2+y**2')).toBe(
     '若 x<y 且 y>z，a<b and c>d，则 2*3*4=24，x**2+y**2',
   )
-  expect(stripMarkdown('*第一步**\n3 * 4 * 5 是 *')).toBe('第一步\n3 * 4 * 5 是')
+  expect(stripMarkdown('*第一步**用Py**Pandas**\n3 * 4 * 5 是 *')).toBe('第一步用PyPandas\n3 * 4 * 5 是')
   expect(stripMarkdown(undefined)).toBe('')
 })

@@ -40,7 +40,7 @@ const markdown: [RegExp, string][] = [
   [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
   [/__(.+?)__/g, '$1'],
   // Not between the factors of a product.
-  [/(?<![\w)])\*\*(.+?)\*\*/g, '$1'],
+  [/(?<![\w)](?=\*\*\d))\*\*(.+?)\*\*/g, '$1'],
   [/_([^_]+)_/g, '$1'],
   [/(?<![\w)*])\*(?!\s)([^*]+)\*/g, '$1'],
   // The other half is in another piece of the reply.

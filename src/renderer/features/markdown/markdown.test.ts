@@ -81,8 +81,8 @@ describe('a message', () => {
     ['<Name>\n\n<b and c>\n\n<p>end', '<Name>\n<b and c>\n<p>end'],
     ['2*3*4=24, 6*7 和 8*9, (a+b)*c*d, x**2+y**2', '2*3*4=24, 6*7 和 8*9, (a+b)*c*d, x**2+y**2'],
     [
-      '**N**orth *a*b <u>c</u> <font color="red">d</font> <think>e</think> 是*重点*吗',
-      'North ab c d e 是重点吗',
+      '**N**orth *a*b 用Py**Pandas** <u>c</u> <font color="red">d</font> <think>e</think> 是*重点*吗',
+      'North ab 用PyPandas c d e 是重点吗',
     ],
     ['像<u>  </u>的裙', '像\u00A0\u00A0的裙'],
     ['见[^1]。\n\n[^1]: 注', '见[^1]。\n[^1]: 注'],

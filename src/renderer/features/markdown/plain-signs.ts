@@ -32,8 +32,8 @@ export function plainSigns(markdown: MarkdownIt): void {
       const isTimes =
         this.src[start] === '*' &&
         /[\w)\]}]/.test(this.src[start - 1] ?? '') &&
-        /[\w([{]/.test(this.src[start + found.length] ?? '')
-      // It may still close, as in "**N**orth".
+        (found.length > 1 ? /\d/ : /[\w([{]/).test(this.src[start + found.length] ?? '')
+      // It may still close, as in "**N**orth". Two stars are a power only before a number: "用Python**Pandas**".
       return isTimes ? { ...found, can_open: false } : found
     }
   }
