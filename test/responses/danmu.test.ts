@@ -24,9 +24,12 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
   await enterPanel()
   await page.waitForTimeout(500)
   await screen.click(x + 30, y + 25)
+  await page.getByRole('switch', { name: '弹幕已开启' }).waitFor()
+  await student.danmu('while the window loads')
 
   const overlay = await inShow.window('#/danmulive?show=1')
   await overlay.getByText('老师已开启弹幕').waitFor()
+  await overlay.getByText('while the window loads').waitFor()
   await expect
     .poll(() => overlay.evaluate('[screenX, screenY, innerWidth, innerHeight]'))
     .toEqual([0, 0, 1920, 432])
@@ -142,6 +145,10 @@ it('pages the panel back without repeats, sends, and shows a danmu on screen', a
   // Another cloud replaces the one that is shown, and each closes with one click.
   await button('生成词云').click()
   await page.locator('.cloud canvas').waitFor()
+  const clouds = () => inLesson.requests('/api/v3/lesson/danmu/wordcloud/list')
+  await button('生成词云').click()
+  await expect.poll(clouds).toHaveLength(2)
+  await page.locator('.cloud canvas').waitFor()
   await school.push(lessonId, { op: 'showwordcloud', cat: 'post' })
   await page.getByText('列表空空，无法生成词云').waitFor()
   await page.keyboard.press('Enter')
@@ -173,7 +180,7 @@ it('lists all danmu on the class screen, and asks for a page again only after a 
   expect(requests.map(({ query }) => Number(query['pageNum']))).toEqual([1, 2, 2, 3, 4])
 })
 
-it('switches danmu only on the echo', async ({ inLesson }) => {
+it('switches danmu only on the echo, but starts a new word cloud at once', async ({ inLesson }) => {
   const { page } = inLesson
   await useTile(inLesson, '课堂互动', '弹幕')
   await page.evaluate(`{ const { send } = WebSocket.prototype
@@ -183,6 +190,7 @@ it('switches danmu only on the echo', async ({ inLesson }) => {
       else send.call(this, message)
     } }`)
   await page.getByRole('switch', { name: '弹幕已关闭' }).click()
+  await expect.poll(() => inLesson.requests('/api/v3/lesson/danmu/wordcloud/clean')).toHaveLength(1)
   await page.waitForTimeout(300)
   expect(await page.getByRole('switch', { name: '弹幕已开启' }).count()).toBe(0)
   await page.evaluate('release()')

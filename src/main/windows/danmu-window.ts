@@ -1,5 +1,6 @@
 import { isMac } from '@/shared/platform'
 import { powerMonitor } from '@/shell'
+import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { windowModule, type WindowModule } from './window-module'
 
@@ -21,7 +22,11 @@ const overlay: WindowModule<{ showOpen: boolean }> = windowModule({
   raiseAfter: 200,
   followMain: () => danmulive.resetPostion(),
   appears: 'at once',
-  address: ({ showOpen }) => ({ page: 'teacher', route: '/danmulive', query: { show: showOpen ? 1 : 0 } }),
+  address: ({ showOpen }) => ({
+    page: 'teacher',
+    route: '/danmulive',
+    query: { show: showOpen ? 1 : 0, known: lumo.store.state.danmus.length },
+  }),
   initEvent(win) {
     win.setIgnoreMouseEvents(true)
     if (!isMac()) return

@@ -15,7 +15,7 @@ export const danmuStatusText = (isOn: boolean) =>
 
 export function useDanmuSwitch() {
   const { state, dispatch } = useStore()
-  const { lessonId, send } = useLessonSession()
+  const { lessonId, send, isConnected } = useLessonSession()
   const toast = useToast()
   const pending = refAutoReset(false, 1000)
   /** What the teacher has asked for here. */
@@ -33,6 +33,8 @@ export function useDanmuSwitch() {
     const turnsOn = (wanted = !state.danmuStatus)
     const title = danmuStatusText(turnsOn)
     send(turnsOn ? 'turnondanmu' : 'turnoffdanmu', { event: { type: 'event', title, dt: serviceNow() } })
+    // Not after the echo: on a slow line the class has written by then. Without a connection danmu stay off.
+    if (turnsOn && isConnected()) void cleanWordcloud()
   }
 
   // Not before the service has taken it: the socket may be closed.
@@ -41,8 +43,7 @@ export function useDanmuSwitch() {
     isOn => {
       if (isOn !== wanted) return
       wanted = undefined
-      if (isOn) void cleanWordcloud()
-      else toast({ message: danmuStatusText(false), type: 'success' })
+      if (!isOn) toast({ message: danmuStatusText(false), type: 'success' })
     },
   )
 
