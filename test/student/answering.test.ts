@@ -5,7 +5,7 @@ import { CardType } from '@/shared/records/student'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
-import { attendLesson } from '../support/lesson'
+import { attendLesson, waitForTimeline } from '../support/lesson'
 import { sendProblem } from '../support/problems'
 import { cardsOf, openCard, openTimeline, presentAsTeacher } from '../support/student'
 import { waitFor } from '../support/waiting'
@@ -153,6 +153,12 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await button('提交答案').click()
   await expectQuestion()
   expect(JSON.parse((await stored(student, 'answer_problem'))!)).toMatchObject([{ problemId: second }])
+
+  await page.reload()
+  await waitForTimeline(student)
+  await openProblem(student, second)
+  await clock.getByText('提交中...').waitFor()
+  expect(await button('B 牛顿').getAttribute('aria-pressed')).toBe('true')
 })
 
 it('counts what was pressed while the clock showed time, and shows the answer that another device has given', async ({

@@ -35,6 +35,10 @@ function createLessonAnswers() {
   let cancelRetry = () => {}
 
   const queue = () => answerQueue({ lessonId: lessonId.value, userId: state.user?.id ?? '' })
+  const queuedAnswer = (problemId?: Id) =>
+    queue()
+      .waiting()
+      .find(record => sameId(record.problemId, problemId))
 
   const cardOf = (problemId: Id) =>
     state.student.cards
@@ -132,11 +136,7 @@ function createLessonAnswers() {
   return {
     send,
     /** An answer that did not arrive is still being sent. */
-    isWaiting: (problemId: Id): boolean =>
-      !refused.has(problemId) &&
-      queue()
-        .waiting()
-        .some(record => sameId(record.problemId, problemId)),
+    isWaiting: (problemId: Id): boolean => !refused.has(problemId) && Boolean(queuedAnswer(problemId)),
     /** Leaving the lesson with an unsent answer asks first. */
     leaveAfterAsking(leave: () => void): void {
       for (const record of underWay) queue().saveAnswer(record)
@@ -160,9 +160,13 @@ function createLessonAnswers() {
     /** A queued answer was sent again and refused, for instance because the time is over. */
     onRefused: refusals.on,
 
-    /** What the student has entered for a problem. It outlives the problem's page and any reconnect. */
-    draftOf<Draft>(problemId: Id | undefined, create: () => Draft): Draft {
-      if (!drafts.has(String(problemId))) drafts.set(String(problemId), create())
+    /**
+     * What the student has entered for a problem. It outlives the problem's page and any reconnect. After a restart
+     * `create` gets the answer that still has to be sent.
+     */
+    draftOf<Draft>(problemId: Id | undefined, create: (queued?: AnswerRecord['result']) => Draft): Draft {
+      if (!drafts.has(String(problemId)))
+        drafts.set(String(problemId), create(queuedAnswer(problemId)?.result))
       return drafts.get(String(problemId)) as Draft
     },
   }

@@ -92,6 +92,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
       width: state.student.layoutSize.maxWidth,
       height: state.student.layoutSize.maxHeight,
     })),
-    useDraft: <Draft>(create: () => Draft) => answers.draftOf(problemID, create),
+    useDraft: <Draft>(create: (queued?: AnswerRecord['result']) => Draft) =>
+      answers.draftOf(problemID, create),
   }
 }
