@@ -1,4 +1,4 @@
-import { teaches } from '@/shared/constants'
+import { Roles, teaches } from '@/shared/constants'
 import { refusal, ServiceError } from '../../core/errors'
 import type { Router, SignedInCall } from '../../core/router'
 import { isGuestOf } from '../director-lessons/guests'
@@ -55,7 +55,7 @@ export function lessonRoutes(routes: Router): void {
       return { addin_v: lesson.version, is_teacher: teaches(role), lesson_id: lesson.id }
     }
     enterLesson(call, lesson)
-    if (first && !teaches(role)) announceCheckIn(sockets, lesson, person)
+    if (first && role === Roles.STUDENT) announceCheckIn(sockets, lesson, person)
     return {
       ...onLessonEntry(world, lesson, classroom, person),
       lessonToken: issueLessonToken(call, lesson),
