@@ -1,6 +1,7 @@
 /** The PDFs of a lesson. They are copied, because a USB stick or network drive may be gone before the lesson's end. */
 import { app, chosenFileAddress } from '@/shell'
 import { randomUUID } from 'node:crypto'
+import { setMaxListeners } from 'node:events'
 import { createReadStream, createWriteStream } from 'node:fs'
 import { mkdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -53,6 +54,7 @@ async function copy(file: ServedFile, signal: AbortSignal): Promise<boolean> {
   const source = file.path
   const target = join(folder(), randomUUID())
   const remove = () => rm(target, { force: true, maxRetries: 5, retryDelay: 1000 }).catch(logFailure)
+  setMaxListeners(0, signal) // a lesson can have many documents
   signal.addEventListener('abort', () => void remove())
   await mkdir(folder(), { recursive: true, mode: 0o700 })
   for (let attempt = 1; attempt <= attempts; attempt++) {

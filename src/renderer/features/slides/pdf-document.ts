@@ -1,7 +1,13 @@
 import { getPixelRatio, sleep } from '@/renderer/common/common-utils'
 import { encodePicture } from '@/renderer/common/encode-picture'
 import { libraryUrl } from '@/renderer/common/library-url'
-import { getDocument, GlobalWorkerOptions, PDFDataRangeTransport, type PDFPageProxy } from 'pdfjs-dist'
+import {
+  getDocument,
+  GlobalWorkerOptions,
+  PDFDataRangeTransport,
+  type PDFDocumentProxy,
+  type PDFPageProxy,
+} from 'pdfjs-dist'
 import rendererUrl from 'pdfjs-dist/build/pdf.renderer.min.mjs?url'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
@@ -64,7 +70,6 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
   try {
     const start = await readPart(url, 0, partSize, signal)
     if (start.size === 0) throw new PdfError('pdfempty')
-    let loss: PdfError | undefined
     const parts = new PDFDataRangeTransport(start.size, start.bytes)
     GlobalWorkerOptions.workerSrc = workerUrl
     // Drawn in the page, a detailed slide would wait for dozens of frames, which are rare while the computer is busy.
@@ -79,28 +84,33 @@ export async function openPdf(url: string, signal: AbortSignal): Promise<PdfDocu
       standardFontDataUrl: libraryUrl('pdfjs-dist/standard_fonts/'),
       wasmUrl: libraryUrl('pdfjs-dist/wasm/'),
     })
-    parts.requestDataRange = (begin, end) =>
-      void readPart(url, begin, end, signal)
-        .then(({ bytes }) => parts.onDataRange(begin, bytes))
-        .catch((error: PdfError) => {
-          if (!signal.aborted) console.error('[pdf] the file is gone:', error.cause)
-          loss = error
-          // Otherwise the pages that need this part would never finish loading.
-          return task.destroy()
-        })
-    signal.addEventListener('abort', () => void task.destroy())
-    const pdf = await task.promise.catch((error: unknown) => {
-      throw loss ?? error
+    // A document that is destroyed while it opens neither opens nor fails.
+    const lost = new Promise<never>((_resolve, reject) => {
+      parts.requestDataRange = (begin, end) =>
+        void readPart(url, begin, end, signal)
+          .then(({ bytes }) => parts.onDataRange(begin, bytes))
+          .catch((error: PdfError) => {
+            if (!signal.aborted) console.error('[pdf] the file is gone:', error.cause)
+            reject(error)
+            // Otherwise the pages that need this part would never finish loading.
+            return task.destroy()
+          })
     })
-    if (pdf.numPages === 0) throw new PdfError('pdfempty')
-    if (pdf.numPages > maxPages) throw new PdfError('pdfbroken')
-    const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })
-    return { total: pdf.numPages, width, height, draw: async index => drawPage(await pdf.getPage(index + 1)) }
+    signal.addEventListener('abort', () => void task.destroy())
+    return await Promise.race([lost, describe(task.promise)])
   } catch (cause) {
     if (!signal.aborted) console.error('[pdf] cannot be opened:', cause)
     if (cause instanceof PdfError) throw cause
     throw new PdfError((cause as Error).name === 'PasswordException' ? 'pdflocked' : 'pdfbroken', { cause })
   }
+}
+
+async function describe(opening: Promise<PDFDocumentProxy>): Promise<PdfDocument> {
+  const pdf = await opening
+  if (pdf.numPages === 0) throw new PdfError('pdfempty')
+  if (pdf.numPages > maxPages) throw new PdfError('pdfbroken')
+  const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })
+  return { total: pdf.numPages, width, height, draw: async index => drawPage(await pdf.getPage(index + 1)) }
 }
 
 /** Each page is fitted into the same box, the slide area beside the page list, in the screen's own pixels. */

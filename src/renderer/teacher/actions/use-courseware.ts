@@ -1,12 +1,13 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { closeOwnViews, currentSource } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
-import { useToast } from '@/renderer/ui/use-toast'
+import { useDismissToast, useToast } from '@/renderer/ui/use-toast'
 import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
@@ -24,6 +25,8 @@ export function useCourseware() {
   const { backToMainPage } = useMainPage()
   const { t } = useI18n()
   const toast = useToast()
+  const dismissToast = useDismissToast()
+  const { after } = useTimers()
   const visibleOpenCourseware = ref(false)
   /** False while the file that was chosen last has time to open. */
   const visibleInput = refAutoReset(true, 5000)
@@ -57,10 +60,10 @@ export function useCourseware() {
 
     visibleInput.value = false
     lastChosen = file
+    dismissToast()
     const shown = currentSource()
     if (kind === 'pdf' && shown) {
-      const { findPdfFault } = await import('@/renderer/features/slides/pdf-document')
-      const fault = await whileInLesson(findPdfFault(file.url!))
+      const fault = await findFault(file)
       // On a slow drive that takes a while, in which the teacher may have opened something else.
       if (file !== lastChosen || (currentSource() ?? shown) !== shown) return
       if (fault) {
@@ -73,6 +76,18 @@ export function useCourseware() {
     if (kind === 'pdf') return openPDF(file)
     openPresentation(file)
     await renameLesson(coursewareTitle(file.name))
+  }
+
+  /** The running show stays until the file is known to open. On a slow drive, a note says that it is being read. */
+  async function findFault(file: ChosenFile) {
+    const cancelNote = after(1000, () => {
+      if (file === lastChosen) toast({ message: t('common.loadingwait'), duration: 0 })
+    })
+    const { findPdfFault } = await import('@/renderer/features/slides/pdf-document')
+    const fault = await whileInLesson(findPdfFault(file.url!))
+    cancelNote()
+    if (file === lastChosen) dismissToast()
+    return fault
   }
 
   /** Pages and the roll call would stay in front of the new document. */

@@ -33,7 +33,10 @@ it.for([
   { type: 'image/heic', size: 1, taken: false },
 ])('checks the file: "$type" of $size bytes', async ({ type, size, taken }) => {
   const host = createSubjectiveDraft(1)
-  await usePictureUpload(() => host).handleChooseImageChange(pick(type, size))
+  const checked = usePictureUpload(() => host).handleChooseImageChange(pick(type, size))
+  // The text must not be sent without the picture while that is checked.
+  expect(isUploading(host)).toBe(size < 10_485_760)
+  await checked
   expect([host.hasImage, toast.mock.calls.length]).toEqual([taken, taken ? 0 : 1])
 })
 

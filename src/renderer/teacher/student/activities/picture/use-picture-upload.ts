@@ -61,19 +61,22 @@ export function usePictureUpload(currentHost: () => PictureHost) {
     input.value = '' // so that the same file can be chosen again
     const host = currentHost()
     // The size first: a large file would be read whole.
-    if (
-      !file ||
-      !check(file, true) ||
-      !check(file, await canDraw(file)) ||
-      host.sendStatus === SendStatus.closed
-    )
-      return
-    void attach(host, file)
+    if (!file || !check(file, true) || host.sendStatus === SendStatus.closed) return
+    // From now on the text waits for the picture: a large photo takes seconds to check.
+    awaitPicture(host, file)
+    const isPicture = await canDraw(file)
+    if (awaited.get(host) !== file) return
+    if (check(file, isPicture)) void attach(host, file)
+    else resetPic(host)
+  }
+
+  function awaitPicture(host: PictureHost, file: File): void {
+    Object.assign(host, { hasImage: true, failedPicture: undefined })
+    awaited.set(host, file)
   }
 
   async function attach(host: PictureHost, file: File): Promise<void> {
-    Object.assign(host, { hasImage: true, failedPicture: undefined })
-    awaited.set(host, file)
+    awaitPicture(host, file)
     const url = await retryUpload(async () => (awaited.get(host) === file ? uploadImage(file) : ''))
     if (awaited.get(host) !== file) return
     if (url) {
