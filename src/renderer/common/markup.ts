@@ -15,8 +15,9 @@ const html = new RegExp(
 export const isHtml = (text: string): boolean => html.test(text)
 
 /** A bare word in a tag is an attribute only if HTML has such a one: "a<b and c>d" are two comparisons. */
-const attribute = /(?:[a-z_:][\w:.-]*\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+)|open|controls|checked|disabled)/
-  .source
+const bareAttributes =
+  'allowfullscreen|async|autoplay|checked|controls|defer|disabled|download|hidden|loop|muted|nowrap|open|reversed|selected'
+const attribute = `(?:[a-z_:][\\w:.-]*\\s*=\\s*(?:"[^"]*"|'[^']*'|[^\\s"'=<>\`]+)|${bareAttributes})`
 const tag = `</?([a-z][a-z\\d-]*)(?:\\s+${attribute})*\\s*/?>`
 const tagHere = new RegExp(tag, 'iy')
 const knownTags = new Set(htmlTags.split(' '))
@@ -36,15 +37,24 @@ export function tagAt(text: string, at: number, isGrowing = false): string | und
   return hasOtherHalf || mayCome ? found : undefined
 }
 
+/** Between two letters or numbers, but not beside a word in italics: "*run*ning", "parl*ons*". */
+const innerStar =
+  /(?<=[\p{L}\p{N})\]}）])(?<!(?<![\p{L}\p{N}*])\*\p{L}+)\*(?=[\p{L}\p{N}([{（])(?!\p{L}+\*(?![\p{L}\p{N}*([{（]))/u
+    .source
+const latinSides = /(?<=[\w)\]}）]\*)(?=[\w([{（])/.source
+const inEquation = /(?:(?<=[=＝][^，。；"<>\n]{0,40})|(?=[^，。；"<>\n]{0,40}[=＝]))/.source
+/** Not beside a word in bold: "**CO**2", "pH**7**". */
+const power = /(?<=[\w)\]])(?<!\*\*\p{L}+)\*\*(?=\d)(?![\d.]+\*\*(?!\d))/u.source
+
+/** Stars that multiply or raise to a power: "2*3", "x**2". Between Chinese words they do so only in an equation. */
+export const productSign = `${innerStar}(?:${latinSides}|${inEquation})|${power}`
+
 const markdown: [RegExp, string][] = [
+  // Not in pairs: the other half may be in another piece of the reply.
+  [new RegExp(`(${productSign}|(?<= )\\*(?= ))|\\*`, 'gu'), '$1'],
   [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
   [/__(.+?)__/g, '$1'],
-  // Not between the factors of a product.
-  [/(?<![\w)](?=\*\*\d))\*\*(.+?)\*\*/g, '$1'],
   [/_([^_]+)_/g, '$1'],
-  [/(?<![\w)*])\*(?!\s)([^*]+)\*/g, '$1'],
-  // The other half is in another piece of the reply.
-  [/(?<![\w) *])\*+|\*+(?![\w( *])/g, ''],
   [/^-[ \t]+/gm, ''],
   [/^#+[ \t]*/gm, ''],
   [/^>[ \t]+/gm, ''],

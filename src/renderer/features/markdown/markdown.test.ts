@@ -84,8 +84,13 @@ describe('a message', () => {
       '**N**orth *a*b 用Py**Pandas** <u>c</u> <font color="red">d</font> <think>e</think> 是*重点*吗',
       'North ab 用PyPandas c d e 是重点吗',
     ],
+    [
+      '**面积 = 2*3*4**，总价=单价*数量，长=（a+b）*2，*Note: 3*4*',
+      '面积 = 2*3*4，总价=单价*数量，长=（a+b）*2，Note: 3*4',
+    ],
+    ['**CO**2, pH**7**, *run*ning, parl*ons*, <a href="a" download>a</a>', 'CO2, pH7, running, parlons, a'],
     ['像<u>  </u>的裙', '像\u00A0\u00A0的裙'],
-    ['见[^1]。\n\n[^1]: 注', '见[^1]。\n[^1]: 注'],
+    ['见[^1]。\n\n[^1]: 注\n\n[æ]: cat', '见[^1]。\n[^1]: 注\n[æ]: cat'],
     ['|a|b|c|\n|-|-|-|\n|`||`|或|`a | b`|', 'a\nb\nc\n||\n或\na | b'],
     ['<div align="center">\n\n<b>a</b>\n\n</div>\n<!-- b -->', 'a'],
   ])('tells from markup what is none: %j', ([text, shown]) => {

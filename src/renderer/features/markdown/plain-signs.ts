@@ -1,5 +1,7 @@
-import { tagAt } from '@/renderer/common/markup'
+import { productSign, tagAt } from '@/renderer/common/markup'
 import type { MarkdownIt, StateBlock } from 'markdown-it'
+
+const product = new RegExp(productSign, 'uy')
 
 /** Signs that would be markup elsewhere stay as they are: "a<b and c>d", "List<String>", "2*3*4". */
 export function plainSigns(markdown: MarkdownIt): void {
@@ -13,9 +15,12 @@ export function plainSigns(markdown: MarkdownIt): void {
   })
 
   exceptIf(markdown, 'html_block', beginsWithText, ['paragraph', 'reference', 'blockquote'])
-  // A footnote would vanish as the address of a link.
-  exceptIf(markdown, 'reference', ({ src, bMarks, tShift }, line) =>
-    src.startsWith('[^', bMarks[line]! + tShift[line]!),
+  // A footnote or "[æ]: cat" would vanish as the address of a link.
+  exceptIf(
+    markdown,
+    'reference',
+    ({ src, bMarks, tShift }, line) =>
+      !/^\[[^^][^\]]*\]:\s*<?https?:/.test(src.slice(bMarks[line]! + tShift[line]!)),
   )
 
   // Underlined spaces are a blank to fill in, of which HTML would leave one.
@@ -29,12 +34,8 @@ export function plainSigns(markdown: MarkdownIt): void {
   markdown.inline.State = class extends State {
     override scanDelims(start: number, canSplitWord: boolean) {
       const found = super.scanDelims(start, canSplitWord)
-      const isTimes =
-        this.src[start] === '*' &&
-        /[\w)\]}]/.test(this.src[start - 1] ?? '') &&
-        (found.length > 1 ? /\d/ : /[\w([{]/).test(this.src[start + found.length] ?? '')
-      // It may still close, as in "**N**orth". Two stars are a power only before a number: "用Python**Pandas**".
-      return isTimes ? { ...found, can_open: false } : found
+      product.lastIndex = start
+      return product.test(this.src) ? { ...found, can_open: false, can_close: false } : found
     }
   }
 }
