@@ -3,6 +3,7 @@ import { useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { openCloudPicker } from '../support/cloud-document'
 import { expect, it } from '../support/fixtures'
+import { enterLesson } from '../support/lesson'
 import type { Visitor } from '../support/school'
 import { stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
@@ -139,16 +140,16 @@ it('takes the class along when an edit in the show brings another slide to the p
     .toMatchObject({ src: expect.stringContaining('/261-') })
 })
 
-it('goes on with a document that is opened again after another, with its sent question', async ({
+it('goes on with a document that is opened again after another or a restart, with its sent question', async ({
   inLesson,
   school,
 }) => {
-  const { page, button, lessonId } = inLesson
-  const cloud = await openCloudPicker(inLesson)
-  const shows = (position: string) => page.locator('.page-number').getByText(position).waitFor()
+  const { button, lessonId } = inLesson
+  await openCloudPicker(inLesson)
+  const shows = (position: string) => inLesson.page.locator('.page-number').getByText(position).waitFor()
   async function show(file: string): Promise<void> {
-    await cloud.getByText(file).click()
-    await page.locator('.teacher-index.lesson-qr').waitFor()
+    await inLesson.page.frameLocator('#wpscontroller').getByText(file).click()
+    await inLesson.page.locator('.teacher-index.lesson-qr').waitFor()
     await school.push(lessonId, { op: 'tryshowpresentation' })
   }
 
@@ -167,8 +168,15 @@ it('goes on with a document that is opened again after another, with its sent qu
   await useTile(inLesson, '课件', '金山文档')
   await show('光的干涉.pptx')
   await shows('4/6')
+
+  await inLesson.kill()
+  await inLesson.start()
+  await enterLesson(inLesson)
+  await useTile(inLesson, '课件', '金山文档')
+  await show('光的干涉.pptx')
+  await shows('4/6')
   await button('收题').click()
-  await page.getByText('作答结束').waitFor()
+  await inLesson.page.getByText('作答结束').waitFor()
   expect(await inLesson.requests('/api/v3/lesson/presentation/new')).toHaveLength(2)
 })
 

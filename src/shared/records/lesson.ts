@@ -1,6 +1,7 @@
 import type { LectureAssistantState, LessonType, ReservationType, Roles } from '../constants'
 import type { AgentConfig } from './ai'
 import type { Id } from './id'
+import type { Presentation } from './presentation'
 
 export interface LessonTeacher {
   identityId: Id
@@ -56,6 +57,8 @@ export interface Lesson {
   collectionId?: Id
   /** By deck of the courseware library: its presentation, and the deck's own ids of the slides in that. */
   decks?: Record<string, { presentation: Id; slideIds: Id[] }>
+  /** Its cloud documents by presentation id, with what their slides are recognised by. */
+  documents?: Record<string, Pick<Presentation, 'id' | 'title' | 'slides'>>
   /** Blackboard shown last. */
   boardId?: Id
 }

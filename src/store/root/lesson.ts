@@ -8,7 +8,7 @@ export interface LessonState {
   /** Null outside a lesson. */
   lesson: Lesson | null
   /** What the lesson that was left last goes on with when it is entered again, also after a restart. */
-  leftLesson: Pick<Lesson, 'lessonId' | 'records' | 'decks'> | null
+  leftLesson: Pick<Lesson, 'lessonId' | 'records' | 'decks' | 'documents'> | null
   lessonStatus: LessonAllStatus
   lessonAllStatus: { init: 0; waiting: 1; canStartLesson: 2; lessoning: 3; exit: 4 }
   /** Lessons that this client has just created and the lesson socket has not announced, by lesson id. */
@@ -87,6 +87,7 @@ export const lessonMutations = {
     const known = [state.lesson, state.leftLesson].find(one => sameId(one?.lessonId, lesson.lessonId))
     state.lesson = {
       ...(known?.decks && { decks: known.decks }),
+      ...(known?.documents && { documents: known.documents }),
       ...rest,
       ...(known?.records && { records: { ...known.records, ...rest.records } }),
       ...(rest.lessonid !== undefined && { id: rest.lessonid }),

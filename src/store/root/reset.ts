@@ -23,8 +23,8 @@ export const resetMutations = {
   reset(state: RootState) {
     const fresh = rootState()
     if (state.lesson) {
-      const { lessonId, records, decks } = state.lesson
-      state.leftLesson = { lessonId, records, decks }
+      const { lessonId, records, decks, documents } = state.lesson
+      state.leftLesson = { lessonId, records, decks, documents }
     }
     const restore = <K extends keyof RootState>(key: K) => (state[key] = fresh[key])
     lessonKeys.forEach(restore)

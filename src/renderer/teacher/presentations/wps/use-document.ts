@@ -7,7 +7,7 @@ import type { BaseInfo, ToDocumentPage } from '@/shared/cloud-document'
 import { LessonAllStatus } from '@/shared/constants'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { computed, onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { SlideSync, type SyncOptions } from './slide-sync'
 
 /** The open cloud document: its slides, and which of them is the lesson's current one. */
@@ -26,7 +26,7 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
     if (info.total > 0) {
       sync.value?.stop()
       // The page tells no more of a document than its title.
-      const earlier = Object.values(state.presentationMap).filter(
+      const earlier = Object.values({ ...state.lesson?.documents, ...state.presentationMap }).filter(
         ({ title, slides }) => title === info.title && slides.some(({ WPSSlideId }) => WPSSlideId),
       )
       dispatch('setPresentation', null)
@@ -81,6 +81,19 @@ export function useDocument(post: (message: ToDocumentPage) => void) {
     const { presentation } = sync.value!
     if (presentation.id) dispatch('setPresentation', { ...presentation })
   }
+
+  // It goes on when it is opened again after a restart.
+  watch(
+    () => state.presentation,
+    presentation => {
+      const { id, title, slides = [] } = presentation ?? {}
+      if (!id || !slides.some(({ WPSSlideId }) => WPSSlideId)) return
+      const known = slides.map(({ id, WPSSlideId, text }) => ({ id, WPSSlideId, text }))
+      const document = { id, title, slides: known }
+      if (JSON.stringify(document) !== JSON.stringify(state.lesson?.documents?.[id]))
+        void changeLesson({ documents: { ...state.lesson?.documents, [id]: document } })
+    },
+  )
 
   void slideImageUploader.getToken()
   onScopeDispose(() => sync.value?.stop())
