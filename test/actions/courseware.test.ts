@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { writePdf } from '../../scripts/pdf-writer'
 import { samplePdf } from '../../scripts/sample-pdf'
 import { useTile } from '../support/actions-bar'
 import { chooseFile } from '../support/courseware'
@@ -43,15 +44,27 @@ it('refuses other files without ending the show, and hands a presentation to its
   const client = await rig.inShow()
   const { page, addin } = client
   const folder = await rig.folder()
-  const files = { 'x.ppt.exe': 'MZ', 'Lecture.PPTX': 'PK', 'damaged.pdf': '%PDF-1.4' }
+  const large = writePdf([{ content: `%${' '.repeat(3_000_000)}\n` }])
+  const files = {
+    'x.ppt.exe': 'MZ',
+    'Lecture.PPTX': 'PK',
+    'damaged.pdf': '%PDF-1.4',
+    'unplugged.pdf': large,
+  }
   await Promise.all(Object.entries(files).map(([name, content]) => writeFile(join(folder, name), content)))
   const slides = join(folder, 'Lecture.PPTX')
   await client.dispatch('setHasOpenedCourseware', true)
+  // The stick goes after the beginning of a file has been read.
+  await page.route('**/chosen/**', async route => {
+    const isStart = (await route.request().headerValue('range'))?.startsWith('bytes=0-')
+    await (isStart ? route.continue() : route.abort())
+  })
 
   for (const [name, message] of [
     ['x.ppt.exe', '当前仅支持ppt、pptx或pdf格式，请重新选择文件'],
     ['gone.pdf', '无法读取该文件，请重新选择'],
     ['damaged.pdf', '文件已损坏'],
+    ['unplugged.pdf', '“unplugged.pdf”已无法读取'],
   ] as const) {
     await useTile(client, '课件', '本地课件')
     await Promise.all([page.getByText(message).waitFor(), chooseFile(client, join(folder, name))])
@@ -66,4 +79,8 @@ it('refuses other files without ending the show, and hands a presentation to its
     .poll(() => addin.received('tryfullscreen'))
     .toContainEqual(expect.objectContaining({ path: slides }))
   await expect.poll(async () => (await client.state())['lesson']).toMatchObject({ title: 'lecture' })
+
+  // The PDF library's worker complains that it was ended while it opened a file.
+  const errors = client.pageErrors.splice(0).map(({ message }) => message)
+  expect(errors.filter(message => message !== 'Worker was terminated')).toEqual([])
 })
