@@ -5,7 +5,7 @@ import { rootState, type RootState } from './state'
 /** The user, the settings, the add-in's link, the computer, and what the next lesson replaces. */
 // prettier-ignore
 const outlivingKeys = [
-  'user', 'auth', 'sid', 'role', 'agents', 'serverInfo',
+  'user', 'auth', 'sid', 'role', 'agents', 'serverInfo', 'outsideUser',
   'reLogin', 'platform', 'isWin7', 'handle', 'settingHandle', 'displays',
   'reportLog', 'keyCode', 'normalSet', 'featureFlags', 'updaterInfo', 'lessonAllStatus',
   'needWakelesson', 'hasOpenedCourseware', 'socketMsg', 'presentation', 'allPresentation', 'step',
