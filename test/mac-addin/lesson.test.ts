@@ -9,7 +9,7 @@ import { slideNumbers, type AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { expectUnwritten } from '../support/secrets'
-import { seededLesson, type Lesson } from '../support/lesson'
+import { enterLesson, seededLesson, type Lesson } from '../support/lesson'
 import { pageStore } from '../support/page-store'
 import { penLesson } from '../support/pens'
 import type { School } from '../support/school'
@@ -114,7 +114,7 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   school,
 }) => {
   const client = await rig.inLesson(mac)
-  const { button, page } = client
+  const { button } = client
   const addin = await rig.addin(client)
   const lesson = async () => (await client.state())['lesson']
   await addin.until(({ lessonId }) => lessonId)
@@ -122,19 +122,19 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   async function show(presentation: number): Promise<void> {
     await addin.press('start-show', { presentation })
     await button('开始上课').click()
-    await page.locator('#J_addin').waitFor()
+    await client.page.locator('#J_addin').waitFor()
     await expectSameSlides(client, addin, school)
   }
   async function endShow(): Promise<void> {
     await addin.press('end-show')
-    await page.locator('#J_addin').waitFor({ state: 'detached' })
+    await client.page.locator('#J_addin').waitFor({ state: 'detached' })
   }
 
   await show(1)
   const problem = slideNumbers.singleChoice
   await addin.press('go-to', { to: problem })
   await button('发送题目').click()
-  await button('发送', page.getByRole('dialog')).click()
+  await button('发送', client.page.getByRole('dialog')).click()
   await button('收题').waitFor()
   await endShow()
 
@@ -144,7 +144,7 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await addin.press('insert-slide', { presentation: 1, to: 2 })
   await addin.press('delete-slide', { to: problem + 2 })
   await addin.press('move-slide', { from: 1, to: 4 })
-  await page.waitForTimeout(5000)
+  await client.page.waitForTimeout(5000)
   await show(2)
   await endShow()
 
@@ -153,12 +153,21 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await expect.poll(lesson).toMatchObject({ si: problem + 1 })
   await button('收题').waitFor()
 
+  await client.kill()
+  await client.start()
+  await addin.press('end-show')
+  await addin.press('move-slide', { from: 2, to: 3 })
+  await enterLesson(client)
+  await show(1)
+  await expect.poll(lesson).toMatchObject({ si: problem + 1 })
+  await button('收题').waitFor()
+
   // The class still answers a question whose slide is deleted. It is collected on the slide before.
   await addin.press('delete-slide', { to: problem + 1 })
   await addin.press('go-to', { to: problem })
   await expectSameSlides(client, addin, school)
   await button('收题').click()
-  await page.getByText('作答结束').waitFor()
+  await client.page.getByText('作答结束').waitFor()
   await button('作答情况').click()
   await expect.poll(client.route).toContain('/objectiveresult/')
   await addin.press('go-to', { to: 1 })

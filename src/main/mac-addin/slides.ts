@@ -173,7 +173,9 @@ export function uploadAsNew(): void {
   if (!shown) return
   const { title, width, height, slides } = shown
   clearTimeout(creationTimer)
-  setList({ pageSetup: { title, width, height, count: slides.length }, slides: formatSlides(slides) })
+  // Presentations that were never saved all have the same few names.
+  const path = shownName.includes('/') ? shownName : undefined
+  setList({ pageSetup: { title, width, height, count: slides.length, path }, slides: formatSlides(slides) })
   creationTimer = setTimeout(() => toWindows({ op: 'presentationcreated' }), creationDelay)
   // PowerPoint is still busy with a problem on the first slide.
   setTimeout(updateNextSlide, slides[0]?.problem ? 1000 : 0)

@@ -19,7 +19,14 @@ export interface AddinState {
   installHistory: string[]
   status: number
   localPath: string
-  pageSetup: { title?: string; width: number; height: number; count?: number } | null
+  pageSetup: {
+    title?: string
+    width: number
+    height: number
+    count?: number
+    /** Of the presentation's file, if it has one. */
+    path?: string
+  } | null
   token: UploadToken | null
   slides: AddinSlide[]
   /** Slides added or changed since the last upload. */

@@ -55,7 +55,10 @@ export interface Lesson {
   records?: Record<string, { si: number; sid: Id }>
   /** Deck of the courseware library being taught. */
   collectionId?: Id
-  /** By deck of the courseware library: its presentation, and the deck's own ids of the slides in that. */
+  /**
+   * By deck of the courseware library, or by file of PowerPoint on macOS: its presentation, and the deck's own ids of the
+   * slides in that.
+   */
   decks?: Record<string, { presentation: Id; slideIds: Id[] }>
   /** Its cloud documents by presentation id, with what their slides are recognised by. */
   documents?: Record<string, Pick<Presentation, 'id' | 'title' | 'slides'>>

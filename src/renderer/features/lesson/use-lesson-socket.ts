@@ -35,7 +35,13 @@ export function lessonSocketUrl(): string {
 }
 
 /** What the class would miss for good, so it is sent once the socket is open again. */
-const lastingOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', 'boardclear', 'sendremark'])
+const lastingOps = new Set<OutgoingMessage['op']>([
+  'newboard',
+  'touchdata',
+  'boardclear',
+  'sendremark',
+  'presentationupdated',
+])
 
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, only messages of

@@ -3,6 +3,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { findProblem } from '@/renderer/features/problems/current-problem'
 import * as calls from '@/renderer/features/slides/presentation-calls'
+import { resumePresentation } from '@/renderer/features/slides/resume-presentation'
 import { ServiceSlides } from '@/renderer/features/slides/service-slides'
 import { AddinStatusMap, LessonAllStatus, SlideStatus } from '@/shared/constants'
 import type { AddinSlide, AddinState } from '@/shared/records/addin'
@@ -107,9 +108,15 @@ export function useMacPresentation(onSlideKnown: () => void) {
       () => state.visibleLesson || shownDeck() !== deck,
       () => opening.abort(),
     )
-    const isCreated = await calls.createPresentation(presentation, opening)
+    const earlier = state.lesson?.decks?.[pageSetup.path ?? '']
+    const ownIds = sent.map(({ pptSlideId }) => pptSlideId)
+    const isAnswered = !earlier || (await resumePresentation(presentation, ownIds, earlier))
+    const isResumed = isAnswered && presentation.id !== undefined
+    const isKnown = isResumed
+      ? !opening.signal.aborted
+      : isAnswered && (await calls.createPresentation(presentation, opening))
     unwatch()
-    if (!isCreated) {
+    if (!isKnown) {
       // The class is waiting.
       after(recheckDelay / 2, () => inTurn('createPresentation', createPresentation))
       return
@@ -117,7 +124,12 @@ export function useMacPresentation(onSlideKnown: () => void) {
     const service = new ServiceSlides(presentation.slides)
     decks.push({ deck, id: presentation.id!, pageSetup: { ...pageSetup }, service })
     isMacAddinLesson.value = true
-    await keepIds(presentation.slides, sent)
+    if (isResumed) {
+      dispatch('setPresentation', presentation)
+      await changeLesson({ presentation: presentation.id })
+    }
+    // The service still has the pictures from before the restart.
+    await keepIds(presentation.slides, isResumed ? sent.map(slide => ({ ...slide, key: '' })) : sent)
     if (state.lessonStatus === LessonAllStatus.waiting)
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
     await changePresForMac()
@@ -167,6 +179,10 @@ export function useMacPresentation(onSlideKnown: () => void) {
       )
     }
     if (!ok) return retry()
+    const { path } = deck.pageSetup
+    const slideIds = sent.map(({ pptSlideId }) => pptSlideId)
+    if (path)
+      await changeLesson({ decks: { ...state.lesson?.decks, [path]: { presentation: deck.id, slideIds } } })
     if (openDeck() === deck) storePresentation()
     checkHasUpdateSlides()
   }

@@ -5,13 +5,14 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
+import { resumePresentation } from '@/renderer/features/slides/resume-presentation'
 import { LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose, shallowRef, watch } from 'vue'
 import { endAllShows } from '../../common/addin/messages'
-import { fetchDeck, resumePresentation, type LoadedDeck } from './deck-calls'
+import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
 
 const resumeDelay = 500
@@ -82,7 +83,9 @@ export function useDecks(decks: OpenDeck[]) {
     if (!deck) return undefined
     const presentation = presentationOf(deck)
     const earlier = state.lesson?.decks?.[id]
-    return !earlier || (await resumePresentation(presentation, earlier)) ? { deck, presentation } : undefined
+    const ownIds = deck.Slides.map(({ SlideID }) => SlideID)
+    const isReady = !earlier || (await resumePresentation(presentation, ownIds, earlier))
+    return isReady ? { deck, presentation } : undefined
   }
 
   watch(
