@@ -18,8 +18,8 @@ export const isHtml = (text: string): boolean => html.test(text)
 const bareAttributes =
   'allowfullscreen|async|autoplay|checked|controls|defer|disabled|download|hidden|loop|muted|nowrap|open|reversed|selected'
 const attribute = `(?:[a-z_:][\\w:.-]*\\s*=\\s*(?:"[^"]*"|'[^']*'|[^\\s"'=<>\`]+)|${bareAttributes})`
-const tag = `</?([a-z][a-z\\d-]*)(?:\\s+${attribute})*\\s*/?>`
-const tagHere = new RegExp(tag, 'iy')
+const tagNamed = (name: string) => `</?(${name})(?:\\s+${attribute})*\\s*/?>`
+const tagHere = new RegExp(tagNamed('[a-z][a-z\\d-]*'), 'iy')
 const knownTags = new Set(htmlTags.split(' '))
 
 /**
@@ -39,12 +39,12 @@ export function tagAt(text: string, at: number, isGrowing = false): string | und
 
 /** Between two letters or numbers, but not beside a word in italics: "*run*ning", "parl*ons*". */
 const innerStar =
-  /(?<=[\p{L}\p{N})\]}）])(?<!(?<![\p{L}\p{N}*])\*\p{L}+)\*(?=[\p{L}\p{N}([{（])(?!\p{L}+\*(?![\p{L}\p{N}*([{（]))/u
+  /\*(?<=[\p{L}\p{N})\]}）]\*)(?<!(?<![\p{L}\p{N}*])\*\p{L}+\*)(?=[\p{L}\p{N}([{（])(?!\p{L}+\*(?![\p{L}\p{N}*([{（]))/u
     .source
 const latinSides = /(?<=[\w)\]}）]\*)(?=[\w([{（])/.source
 const inEquation = /(?:(?<=[=＝][^，。；"<>\n]{0,40})|(?=[^，。；"<>\n]{0,40}[=＝]))/.source
 /** Not beside a word in bold: "**CO**2", "pH**7**". */
-const power = /(?<=[\w)\]])(?<!\*\*\p{L}+)\*\*(?=\d)(?![\d.]+\*\*(?!\d))/u.source
+const power = /\*\*(?<=[\w)\]]\*\*)(?<!\*\*\p{L}+\*\*)(?=\d)(?![\d.]+\*\*(?!\d))/u.source
 
 /** Stars that multiply or raise to a power: "2*3", "x**2". Between Chinese words they do so only in an equation. */
 export const productSign = `${innerStar}(?:${latinSides}|${inEquation})|${power}`
@@ -54,12 +54,14 @@ const markdown: [RegExp, string][] = [
   [new RegExp(`(${productSign}|(?<= )\\*(?= ))|\\*`, 'gu'), '$1'],
   [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
   [/__(.+?)__/g, '$1'],
+  [/~~/g, ''],
   [/_([^_]+)_/g, '$1'],
   [/^-[ \t]+/gm, ''],
   [/^#+[ \t]*/gm, ''],
   [/^>[ \t]+/gm, ''],
   [/^-{3,}$/gm, ''],
-  [new RegExp(tag, 'gi'), ''],
+  // Others are placeholders, such as "<Name>".
+  [new RegExp(tagNamed(`center|font|think|${htmlTags.replaceAll(' ', '|')}`), 'gi'), ''],
   [/&(?:nbsp|e[mn]sp);/g, ' '],
   [/\n\s*\n/g, '\n'],
 ]

@@ -67,6 +67,11 @@ describe('a message', () => {
     )
   })
 
+  it('lets a line break within a reaction', () => {
+    const html = renderMarkdown('\\ce{CaCO3 + 2HCl -> CaCl2 + H2O}')
+    expect(html.match(/class="katex-base"/g)).toHaveLength(4)
+  })
+
   it('puts code into a card, highlighted if the language is known', () => {
     const known = renderMarkdown('```js\nconst a = "<b>"\n```')
     expect(known).toContain('hljs-keyword')

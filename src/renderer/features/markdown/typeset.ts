@@ -27,6 +27,9 @@ const corrected = (tex: string) =>
     .replace(/(?<=\d)%/g, '\\%')
     .replace(/\\(?:label|require)\s*\{[^{}]*\}/g, '')
 
+/** Chemistry is one group, which no line can break; in a text a long reaction would end at the edge. */
+const breakable = (tex: string) => tex.replace(/^\\ce(?=\{[^}])/, '\\expandafter\\ungroup\\ce')
+
 /** A command at the end that may go on, or half of the closing dollars. */
 const unfinishedEnd =
   /(?<=(?:^|[^\\])(?:\\\\)*)\\(?:(?:begin|end|(?:text)?color)\{[^}]*|(?:\\|sqrt)\[[^\]]*|[a-z]*)$|\$$/i
@@ -59,8 +62,9 @@ export function typeset(
   const errorColor = isUnfinished ? 'currentcolor' : '#cc0000'
   let markup = ''
   try {
-    markup = katex.renderToString(isDisplay ? inEnvironment(source) : source, {
+    markup = katex.renderToString(isDisplay ? inEnvironment(source) : breakable(source), {
       ...options,
+      macros: { '\\ungroup': '#1' },
       displayMode: isDisplay,
       errorColor,
       throwOnError: false,
