@@ -52,7 +52,7 @@ export const productSign = `${innerStar}(?:${latinSides}|${inEquation})|${power}
 const markdown: [RegExp, string][] = [
   // Not in pairs: the other half may be in another piece of the reply.
   [new RegExp(`(${productSign}|(?<= )\\*(?= ))|\\*`, 'gu'), '$1'],
-  [/\[([^\]]*)\]\([^)]*\)/g, '$1'],
+  [/\[([^\]]*)\]\([^)]*[./#:][^)]*\)/g, '$1'],
   [/__(.+?)__/g, '$1'],
   [/~~/g, ''],
   [/_([^_]+)_/g, '$1'],

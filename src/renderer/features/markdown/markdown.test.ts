@@ -67,6 +67,11 @@ describe('a message', () => {
     )
   })
 
+  it('keeps the numbers of a list that leaves some out', () => {
+    const html = renderMarkdown('3. a\n7. b\n   1. c\n   1. d\n8. e\n12. f')
+    expect(html.match(/(?:start|value)="\d+"/g)).toEqual(['start="3"', 'value="7"', 'value="12"'])
+  })
+
   it('lets a line break within a reaction', () => {
     const html = renderMarkdown('\\ce{CaCO3 + 2HCl -> CaCl2 + H2O}')
     expect(html.match(/class="katex-base"/g)).toHaveLength(4)
@@ -94,6 +99,10 @@ describe('a message', () => {
       '面积 = 2*3*4，总价=单价*数量，长=（a+b）*2，Note: 3*4',
     ],
     ['**CO**2, pH**7**, *run*ning, parl*ons*, <a href="a" download>a</a>', 'CO2, pH7, running, parlons, a'],
+    [
+      'I __1__ to __(2)__, ____(go)____ "___," __a__ [Cu(NH3)4](OH)2',
+      'I __1__ to __(2)__, ____(go)____ "___," a [Cu(NH3)4](OH)2',
+    ],
     ['像<u>  </u>的裙', '像\u00A0\u00A0的裙'],
     ['见[^1]。\n\n[^1]: 注\n\n[æ]: cat', '见[^1]。\n[^1]: 注\n[æ]: cat'],
     ['|a|b|c|\n|-|-|-|\n|`||`|或|`a | b`|', 'a\nb\nc\n||\n或\na | b'],

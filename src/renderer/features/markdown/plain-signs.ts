@@ -1,7 +1,10 @@
 import { productSign, tagAt } from '@/renderer/common/markup'
 import type { MarkdownIt, StateBlock } from 'markdown-it'
 
-const product = new RegExp(productSign, 'uy')
+/** Signs that are no emphasis: those of a product, and blanks to fill in, such as "____(go)____" and "__1__". */
+const noEmphasis = new RegExp(`${productSign}|_{3,}|__(?=\\(?\\d+\\)?__)|__(?<=__\\(?\\d+\\)?__)`, 'uy')
+/** What follows the brackets of "[Cu(NH3)4](OH)2", which are no link. */
+const noAddress = /\([^)./#:]*\)/y
 
 /** Signs that would be markup elsewhere stay as they are: "a<b and c>d", "List<String>", "2*3*4". */
 export function plainSigns(markdown: MarkdownIt): void {
@@ -12,6 +15,30 @@ export function plainSigns(markdown: MarkdownIt): void {
     if (!silent) state.pending += '<'
     state.pos++
     return true
+  })
+
+  markdown.inline.ruler.before('link', 'brackets', (state, silent) => {
+    if (state.src[state.pos] !== '[') return false
+    noAddress.lastIndex = markdown.helpers.parseLinkLabel(state, state.pos, true) + 1
+    if (!noAddress.lastIndex || !noAddress.test(state.src)) return false
+    if (!silent) state.pending += '['
+    state.pos++
+    return true
+  })
+
+  // A list that leaves numbers out names answers or questions by them.
+  markdown.core.ruler.after('block', 'item_numbers', ({ tokens }) => {
+    const lists: number[] = []
+    for (const token of tokens) {
+      if (token.type === 'ordered_list_open') lists.push(Number(token.attrGet('start') ?? 1))
+      else if (token.type === 'ordered_list_close') lists.pop()
+      else if (token.type === 'list_item_open' && token.info) {
+        const next = lists.pop()!
+        const number = Math.max(next, Number(token.info))
+        if (number > next) token.attrSet('value', token.info)
+        lists.push(number + 1)
+      }
+    }
   })
 
   exceptIf(markdown, 'html_block', beginsWithText, ['paragraph', 'reference', 'blockquote'])
@@ -34,8 +61,8 @@ export function plainSigns(markdown: MarkdownIt): void {
   markdown.inline.State = class extends State {
     override scanDelims(start: number, canSplitWord: boolean) {
       const found = super.scanDelims(start, canSplitWord)
-      product.lastIndex = start
-      return product.test(this.src) ? { ...found, can_open: false, can_close: false } : found
+      noEmphasis.lastIndex = start
+      return noEmphasis.test(this.src) ? { ...found, can_open: false, can_close: false } : found
     }
   }
 }
