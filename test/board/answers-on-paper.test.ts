@@ -28,8 +28,13 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await client.button('作答情况').click()
   await press('页面布局')
   await press('2X3')
+  const lookUps = '**/get_dot_matrix_address_file_url*'
+  await client.page.route(lookUps, route => route.fulfill({ status: 503 }))
   await client.pens('write', { pens, strokes: [blot] })
   for (const name of penLesson.students) await expect.poll(() => ink(name)).toEqual([black])
+  await client.page.unroute(lookUps)
+  const printed = boardOf(first).locator('canvas:not(.strokes)')
+  await expect.poll(() => printed.evaluate((canvas: HTMLCanvasElement) => canvas.width)).toBeGreaterThan(1)
 
   await press('清空数据', boardOf(first))
   await client.button('确定').click()
@@ -74,8 +79,9 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await expect.poll(() => ink(second, 500, 400)).toEqual([green])
 
   await press('退出')
+  const remarks = () => client.requests('/api/v3/vote-machine/add-subj-remark')
   await expect
-    .poll(() => client.requests('/api/v3/vote-machine/add-subj-remark'))
+    .poll(remarks)
     .toMatchObject([{ body: { remark_list: [{ remark_detail: { remark: { lines: [{}, {}] } } }] } }])
 
   await addin.stop()
@@ -87,4 +93,10 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await expect
     .poll(() => inkAt(boardOf(second).locator('.strokes'), [100, 100], [500, 600]))
     .toEqual([black, green])
+  // Taken back after they were handed over.
+  await tool('后退一步')
+  await tool('后退一步')
+  await expect.poll(() => ink(second, 500, 600)).toEqual([''])
+  await press('退出')
+  await expect.poll(remarks).toMatchObject([{}, { body: { remark_list: [] } }])
 })

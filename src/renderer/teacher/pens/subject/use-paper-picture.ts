@@ -1,4 +1,5 @@
 import { encodePicture } from '@/renderer/common/encode-picture'
+import { useTimers } from '@/renderer/common/use-timers'
 import { loadCanvasPicture } from '@/renderer/features/board/painter'
 import { PaperSize, SpreadPaperSize } from '@/shared/constants'
 import type { PaperImage } from '@/shared/records/board'
@@ -7,6 +8,8 @@ import { computed, shallowRef, watch, type Ref } from 'vue'
 import { dpImgDataMixin } from '../dp-img-data-mixin'
 
 const a3PageType = 3
+/** Before a page's picture is asked for again. */
+const firstPause = 3000
 
 const toDataURL = (blob: Blob) =>
   new Promise<string>((resolve, reject) => {
@@ -21,6 +24,7 @@ export function usePaperPicture(
   pageSerial: Readonly<Ref<string>>,
 ) {
   const { dispatch } = useStore()
+  const { after } = useTimers()
   const { deviceImagesMap, dpImgDataGetImage } = dpImgDataMixin()
   const picture = shallowRef<HTMLImageElement>()
   const entry = computed(() => {
@@ -54,10 +58,23 @@ export function usePaperPicture(
     replaceEntry(page, current => ({ ...current, base64String }))
   }
 
+  let pause = firstPause
   // The entry is missing again when the problem's saved map replaces the store's.
   watch([pageSerial, () => pageSerial.value in deviceImagesMap.value], ([page, isKnown], [pageBefore]) => {
+    if (page !== pageBefore) pause = firstPause
     if (page !== pageBefore || !isKnown) void dpImgDataGetImage(page)
   })
+
+  // Without its picture a spread is cut off. Some pages never get one, so the pauses grow.
+  watch(
+    () => deviceImagesMap.value[pageSerial.value] === 'FAILED',
+    (hasFailed, _before, onCleanup) => {
+      if (!hasFailed) return
+      onCleanup(after(pause, () => void dpImgDataGetImage(pageSerial.value)))
+      pause *= 2
+    },
+    { immediate: true },
+  )
 
   watch([pageSerial, () => entry.value?.httpURL], async ([page, httpURL], _before, onCleanup) => {
     let isStale = false
