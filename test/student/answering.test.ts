@@ -151,8 +151,12 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await page.route(`**${answerPath}`, () => {})
   await openProblem(student, second)
   await button('提交答案').click()
-  await expectQuestion()
+  await clock.getByText('提交中...').waitFor()
   expect(JSON.parse((await stored(student, 'answer_problem'))!)).toMatchObject([{ problemId: second }])
+  await openProblem(student, first)
+  await openProblem(student, second)
+  await clock.getByText('提交中...').waitFor()
+  await expectQuestion()
 
   await page.reload()
   await waitForTimeline(student)

@@ -1,4 +1,4 @@
-/** Answers that did not reach the service. They wait in local storage, so they survive a restart. */
+/** Answers that have not reached the service yet. They wait in local storage, so they survive a restart. */
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { serviceNow } from '@/renderer/common/service-time'
@@ -97,6 +97,10 @@ export function answerQueue(owner: Owner) {
     if (kept.length < entries.length) write(kept)
   }
 
+  /** Removes only this answer, which was refused at once. */
+  const takeBack = ({ problemId, dt }: AnswerRecord) =>
+    write(read().filter(entry => !isFor(entry, problemId) || entry.dt !== dt))
+
   /** The newest answer to each problem: it is the one that the student meant. */
   function waiting(): SentAnswer[] {
     const own = read().filter(isOwn)
@@ -118,5 +122,5 @@ export function answerQueue(owner: Owner) {
     return code
   }
 
-  return { saveAnswer, drop, waiting, resend }
+  return { saveAnswer, drop, takeBack, waiting, resend }
 }

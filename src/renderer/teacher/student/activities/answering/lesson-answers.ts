@@ -40,6 +40,8 @@ function createLessonAnswers() {
       .waiting()
       .find(record => sameId(record.problemId, problemId))
 
+  const isUnderWay = (problemId: Id) => [...underWay].some(record => sameId(record.problemId, problemId))
+
   const cardOf = (problemId: Id) =>
     state.student.cards
       .filter(card => card.type === CardType.PROBLEM)
@@ -71,25 +73,29 @@ function createLessonAnswers() {
     else toast({ type: 'error', message: tFamily('code', code) || t('student.submitfailed', { code }) })
   }
 
-  /** Sends an answer, or only queues it if `isOffline`, and tells the student how it went. Resolves to the code. */
-  async function send(record: SentAnswer, isOffline = false): Promise<number> {
+  /** Sends an answer, or only queues it if `isOffline`, and tells the student how it went. */
+  async function send(record: SentAnswer, isOffline = false): Promise<void> {
     const own = queue() // an expired sign-in clears the user before the call returns
+    own.saveAnswer(record) // the client may end before the call does
     underWay.add(record)
     const code = isOffline ? AnswerCode.failed : await submit(record)
     underWay.delete(record)
     tell(code)
     if (code === AnswerCode.failed) {
-      own.saveAnswer(record)
       refused.delete(record.problemId)
       retryLater()
     } else if (code === AnswerCode.accepted) {
       own.drop(record.problemId)
       markAnswered(record.problemId, record.result)
-    } else if (code === AnswerCode.alreadyAnswered) {
-      own.drop(record.problemId)
-      await showStoredAnswer(record.problemId)
+    } else {
+      if (code === AnswerCode.alreadyAnswered) {
+        own.drop(record.problemId)
+        await showStoredAnswer(record.problemId)
+      } else {
+        own.takeBack(record)
+      }
+      void refusals.trigger(record.problemId, code)
     }
-    return code
   }
 
   function retryLater(): void {
@@ -104,6 +110,7 @@ function createLessonAnswers() {
     isResending = true
     const own = queue()
     for (const record of own.waiting()) {
+      if (isUnderWay(record.problemId)) continue
       const groupId = cardOf(record.problemId)?.groupid
       const obstacle = groupId && (await whileInLesson(checkTeam(record, groupId)))
       settle(record, obstacle || (await whileInLesson(own.resend(record))))
@@ -136,16 +143,12 @@ function createLessonAnswers() {
   return {
     send,
     /** An answer that did not arrive is still being sent. */
-    isWaiting: (problemId: Id): boolean => !refused.has(problemId) && Boolean(queuedAnswer(problemId)),
+    isWaiting: (problemId: Id): boolean =>
+      isUnderWay(problemId) || (!refused.has(problemId) && Boolean(queuedAnswer(problemId))),
     /** Leaving the lesson with an unsent answer asks first. */
     leaveAfterAsking(leave: () => void): void {
-      for (const record of underWay) queue().saveAnswer(record)
-      if (
-        queue()
-          .waiting()
-          .every(({ problemId }) => refused.has(problemId))
-      )
-        return leave()
+      const isUnsent = ({ problemId }: SentAnswer) => isUnderWay(problemId) || !refused.has(problemId)
+      if (!queue().waiting().some(isUnsent)) return leave()
       confirm({
         data: {
           title: t('student.tip'),
@@ -157,7 +160,7 @@ function createLessonAnswers() {
         confirm: leave,
       })
     },
-    /** A queued answer was sent again and refused, for instance because the time is over. */
+    /** The service refused an answer, for instance because the time is over. */
     onRefused: refusals.on,
 
     /**

@@ -76,8 +76,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
       return onRefused()
     }
     complete()
-    const code = await answers.send({ problemId: problemID, problemType, dt, result, replaces }, isOffline)
-    if (code !== AnswerCode.failed && !summary.value.isComplete) refuse(code)
+    await answers.send({ problemId: problemID, problemType, dt, result, replaces }, isOffline)
   }
 
   return {
