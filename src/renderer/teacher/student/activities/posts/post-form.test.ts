@@ -59,3 +59,19 @@ it('waits for an upload, keeps a failed post, and keeps what is typed right afte
   expect(host).toMatchObject({ text: 'second', sendStatus: SendStatus.ready })
   expect(restored()).toMatchObject({ text: 'second', hasImage: false })
 })
+
+it.for([
+  { name: 'had arrived', newest: { content: 'again' }, posts: 1 },
+  { name: 'had not', newest: { content: 'older' }, posts: 2 },
+])('sends a post whose reply was lost again only if it is missing: it $name', async ({ newest, posts }) => {
+  vi.mocked(callService).mockReset()
+  const { setText, send } = createPostForm(7, false)
+  setText('again')
+  vi.mocked(callService).mockResolvedValueOnce({ ok: false, isNetworkError: true } as never)
+  expect(await send()).toBe('failed')
+  vi.mocked(callService).mockImplementation((method: string) =>
+    Promise.resolve({ ok: true, data: method === 'GET' ? { items: [newest] } : {} } as never),
+  )
+  expect(await send()).toBe('sent')
+  expect(vi.mocked(callService).mock.calls.filter(([method]) => method === 'POST')).toHaveLength(posts)
+})

@@ -9,6 +9,18 @@ export const maxPostLength = 1000
 /** How long the button says that the post was sent. */
 const sentNotice = 2000
 
+interface Post {
+  content: string
+  picture: string
+}
+
+/** Whether the student's newest post is this one. */
+async function isPosted({ content, picture }: Post): Promise<boolean> {
+  const { data } = await callService('GET', API.get_tougao_list, { start: -1, count: 1, type: 1 })
+  const newest = data?.items[0]
+  return newest?.content === content && (newest.picture ?? '') === picture
+}
+
 type PostDraft = Pick<PictureHost, 'text' | 'imageURL' | 'imageThumbURL'>
 
 /** The student's unsent post in one lesson, with its copy in local storage. */
@@ -28,6 +40,8 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     cacheResult: saved.saveSoon,
   })
   settle()
+  /** The last attempt got no reply, so the service may have the post. */
+  let mayHaveArrived = false
 
   /** Sets the state that the content calls for. */
   function settle(): void {
@@ -46,14 +60,16 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
   async function send(): Promise<'sent' | 'failed' | undefined> {
     if (host.sendStatus !== SendStatus.ready || isUploading(host)) return undefined
     host.sendStatus = SendStatus.sending
-    const reply = await callService('POST', API.add_tougao, {
-      content: host.text.trim(),
-      picture: host.imageURL,
-    })
-    if (!reply.ok) {
-      settle()
-      return 'failed'
+    const post = { content: host.text.trim(), picture: host.imageURL }
+    if (!mayHaveArrived || !(await isPosted(post))) {
+      const reply = await callService('POST', API.add_tougao, post)
+      mayHaveArrived = !reply.ok && reply.isNetworkError
+      if (!reply.ok) {
+        settle()
+        return 'failed'
+      }
     }
+    mayHaveArrived = false
     saved.remove()
     host.text = ''
     resetPic(host)
