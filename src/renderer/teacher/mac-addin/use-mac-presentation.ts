@@ -193,7 +193,11 @@ export function useMacPresentation(onSlideKnown: () => void) {
   async function switchPresentation(): Promise<void> {
     const deck = currentDeck()
     // This page has not shown it.
-    if (!deck) return dispatch('sendMacAddinMsg', { op: 'newpresentation' })
+    if (!deck) {
+      // Until then the question button would send one of the presentation before.
+      if (state.addinStatus !== AddinStatusMap.SCREENING) dispatch('setLessonStatus', LessonAllStatus.waiting)
+      return dispatch('sendMacAddinMsg', { op: 'newpresentation' })
+    }
     storePresentation()
     await changeLesson({ presentation: deck.id })
   }
