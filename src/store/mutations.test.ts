@@ -40,10 +40,12 @@ const cases: Case[] = [
     expected: { lesson: { id: 42 } },
   },
   {
-    name: 'a lesson that was left goes on with its presentations',
+    name: 'a lesson that was left goes on with its presentations, also after another lesson',
     run(dispatch) {
-      dispatch('setLesson', { lessonId: 1, decks: { 7: { presentation: 'a', slideIds: [256] } } })
+      dispatch('setLesson', { lessonId: 1, decks: { 7: { presentation: 'a', slideIds: { 256: 's1' } } } })
       dispatch('changeLesson', { records: { a: { si: 3, sid: 's3' }, b: { si: 2, sid: 's2' } } })
+      dispatch('reset')
+      dispatch('setLesson', { lessonId: 2, decks: { 7: { presentation: 'c', slideIds: {} } } })
       dispatch('reset')
       dispatch('setLesson', { lessonId: '1', records: { b: { si: 5, sid: 's5' } } })
     },

@@ -164,12 +164,15 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
     .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
     .toMatchObject({ presentation: first, slideindex: 10 })
 
+  // After a restart too, though another lesson was entered first, and a slide of the deck was deleted.
   await client.kill()
+  await school.control('deck/edit', { id: 101, order: [1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12] })
   await client.start()
+  await enterLesson(client, 'WL3C4')
   await enterLesson(client)
   await openLibrary(client)
   await showDeck(client, physics)
-  await shows(client.page, '10/12')
+  await shows(client.page, '9/11')
   // Two decks, the first of which the service could not take at once.
   expect(await client.requests('/api/v3/lesson/presentation/new')).toHaveLength(3)
 })

@@ -39,4 +39,14 @@ export function libraryRoutes(routes: Router): void {
     decksOf(world).push(storedDeck(id, { ...oscillation, Title: text('title'), Slides }))
     return { id }
   })
+  // Edits a deck: `order` lists its slides by number, and has a 0 for each new one.
+  routes.open('POST', '/_control/deck/edit', ({ world, number, request }) => {
+    const stored = decksOf(world).find(({ id }) => id === number('id'))
+    if (!stored) throw new ServiceError(404, '课件不存在')
+    const { Slides } = stored.deck
+    const order = request.fields['order'] as number[]
+    const edited = order.map(place => Slides[place - 1] ?? { ...Slides[0]!, SlideID: world.newId() })
+    stored.deck = { ...stored.deck, Slides: edited }
+    return {}
+  })
 }

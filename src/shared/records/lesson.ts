@@ -56,10 +56,10 @@ export interface Lesson {
   /** Deck of the courseware library being taught. */
   collectionId?: Id
   /**
-   * By deck of the courseware library, or by file of PowerPoint on macOS: its presentation, and the deck's own ids of the
-   * slides in that.
+   * By deck of the courseware library, or by file of PowerPoint on macOS: its presentation, and the service's ids of the
+   * slides by the deck's own.
    */
-  decks?: Record<string, { presentation: Id; slideIds: Id[] }>
+  decks?: Record<string, { presentation: Id; slideIds: Record<string, Id | undefined> }>
   /** Its cloud documents by presentation id, with what their slides are recognised by. */
   documents?: Record<string, Pick<Presentation, 'id' | 'title' | 'slides'>>
   /** Blackboard shown last. */

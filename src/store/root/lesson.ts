@@ -7,8 +7,8 @@ import { setters } from '../setters'
 export interface LessonState {
   /** Null outside a lesson. */
   lesson: Lesson | null
-  /** What the lesson that was left last goes on with when it is entered again, also after a restart. */
-  leftLesson: Pick<Lesson, 'lessonId' | 'records' | 'decks' | 'documents'> | null
+  /** What the lessons that were left last go on with when they are entered again, also after a restart. Newest first. */
+  leftLessons: Pick<Lesson, 'lessonId' | 'records' | 'decks' | 'documents'>[]
   lessonStatus: LessonAllStatus
   lessonAllStatus: { init: 0; waiting: 1; canStartLesson: 2; lessoning: 3; exit: 4 }
   /** Lessons that this client has just created and the lesson socket has not announced, by lesson id. */
@@ -38,7 +38,7 @@ export interface LessonState {
 
 export const lessonState = (): LessonState => ({
   lesson: null,
-  leftLesson: null,
+  leftLessons: [],
   lessonStatus: 0,
   lessonAllStatus: { init: 0, waiting: 1, canStartLesson: 2, lessoning: 3, exit: 4 },
   needWakelesson: null,
@@ -84,7 +84,7 @@ export const lessonMutations = {
       return
     }
     const { id: _, ...rest } = lesson
-    const known = [state.lesson, state.leftLesson].find(one => sameId(one?.lessonId, lesson.lessonId))
+    const known = [state.lesson, ...state.leftLessons].find(one => sameId(one?.lessonId, lesson.lessonId))
     state.lesson = {
       ...(known?.decks && { decks: known.decks }),
       ...(known?.documents && { documents: known.documents }),

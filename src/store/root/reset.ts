@@ -1,3 +1,4 @@
+import { sameId } from '@/shared/records/id'
 import { rootState, type RootState } from './state'
 
 /** What belongs to one lesson. Everything else outlives it: who is signed in, settings, the add-in's link. */
@@ -24,7 +25,8 @@ export const resetMutations = {
     const fresh = rootState()
     if (state.lesson) {
       const { lessonId, records, decks, documents } = state.lesson
-      state.leftLesson = { lessonId, records, decks, documents }
+      const others = state.leftLessons.filter(other => !sameId(other.lessonId, lessonId))
+      state.leftLessons = [{ lessonId, records, decks, documents }, ...others].slice(0, 5)
     }
     const restore = <K extends keyof RootState>(key: K) => (state[key] = fresh[key])
     lessonKeys.forEach(restore)
@@ -35,7 +37,6 @@ export const resetMutations = {
   /** A lesson has ended: clears what its pages shared with the class. `reset` follows. */
   resetEndLesson(state: RootState) {
     state.lesson = null
-    state.leftLesson = null
     state.postShareList = []
     state.analysisShareList = []
     state.boards = []

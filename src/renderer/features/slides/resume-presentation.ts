@@ -18,9 +18,8 @@ export async function resumePresentation(
   const reply = await callService('GET', API.teacher.get_presentation, { presentation_id: id })
   if (!reply.ok) return reply.isFinal
   const { slides } = reply.data
-  if (slides.length !== slideIds.length) return true
   presentation.slides.forEach((slide, n) => {
-    const before = slides[slideIds.findIndex(one => sameId(one, ownIds[n]))]
+    const before = slides.find(one => sameId(one.id, slideIds[ownIds[n] ?? '']))
     if (!before) return
     slide.id = slide.slideId = before.id
     if (slide.problem) slide.problem.problemId = before.id

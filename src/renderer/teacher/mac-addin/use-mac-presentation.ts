@@ -180,7 +180,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
     }
     if (!ok) return retry()
     const { path } = deck.pageSetup
-    const slideIds = sent.map(({ pptSlideId }) => pptSlideId)
+    const slideIds = Object.fromEntries(sent.map(({ pptSlideId }, n) => [pptSlideId, slides[n]!.id]))
     if (path)
       await changeLesson({ decks: { ...state.lesson?.decks, [path]: { presentation: deck.id, slideIds } } })
     if (openDeck() === deck) storePresentation()

@@ -92,8 +92,10 @@ export function useDecks(decks: OpenDeck[]) {
     () => state.presentation?.id,
     id => {
       const { deck, presentation } = current.value ?? {}
-      if (!deck || !id || !sameId(presentation?.id, id)) return
-      const slideIds = deck.Slides.map(({ SlideID }) => SlideID!)
+      if (!deck || !presentation || !id || !sameId(presentation.id, id)) return
+      const slideIds = Object.fromEntries(
+        presentation.slides.map((slide, n) => [deck.Slides[n]!.SlideID, slide.id]),
+      )
       void changeLesson({ decks: { ...state.lesson?.decks, [deck.id]: { presentation: id, slideIds } } })
     },
   )
