@@ -9,7 +9,7 @@ import {
   type RunningService,
 } from '../../scripts/launch'
 import type { RequestEntry } from '../../service/core/journal'
-import { findLightChromium } from './light-chromium'
+import { findLightChromium, lightArgs } from './light-chromium'
 import { timeout, waitFor } from './waiting'
 
 export type StartOptions = Omit<LaunchOptions, 'service' | 'output'>
@@ -41,6 +41,7 @@ export class ClientUnderTest {
     const browser = headless && !usesElectron && !needsDevices && { LUMORA_CHROMIUM: findLightChromium() }
     this.launched = await launchClient({
       ...options,
+      args: [...(options.args ?? []), ...(browser ? lightArgs : [])],
       headless,
       env: { ...browser, ...options.env },
       service: this.service,

@@ -10,3 +10,6 @@ const headlessShell = '/usr/lib/chromium/chromium-headless-shell'
  */
 export const findLightChromium = () =>
   process.env['VITEST'] && existsSync(headlessShell) ? headlessShell : findChromium()
+
+/** Two processes fewer for each client. */
+export const lightArgs = ['--in-process-gpu', '--enable-features=NetworkServiceInProcess2']
