@@ -204,6 +204,21 @@ it('goes on where a deck was, with its sent question, after PowerPoint was taugh
   await expect
     .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
     .toMatchObject({ presentation: deck, slideindex: 7 })
+
+  // The slide of an open question is deleted while the client is down.
+  await page.keyboard.press('ArrowRight')
+  await button('发送题目').click()
+  await button('发送').click()
+  await button('收题', stage(page)).waitFor()
+  await client.kill()
+  await school.control('deck/edit', { id: 101, order: [1, 2, 3, 4, 5, 6, 7, 9, 10, 11, 12] })
+  await client.start()
+  await enterLesson(client)
+  await openLibrary(client)
+  await showDeck(client, physics)
+  await school.push(lessonId, { op: 'navtoslide', to: 6 })
+  await button('收题', stage(client.page)).click()
+  await stage(client.page).getByText('作答结束').waitFor()
 })
 
 it('leaves a show alone that has gone on while a deck was loading', async ({ inShow: client }) => {

@@ -123,6 +123,10 @@ export const presentationsMutations = {
     const deck = state.lesson?.collectionId
     if (deck && state.lessonCollectionMap[deck] === -1) state.lessonCollectionMap[deck] = presentation.id
   },
+  /** What the service knows of a presentation that comes back after a restart. */
+  keepPresentation(state: State, record: Presentation) {
+    state.presentationMap[record.id!] ??= record
+  },
   /** Without a deck, clears all decks and their presentations. */
   setCollection(state: State, deck?: CollectionDeck | null) {
     state.collection = deck ?? null
