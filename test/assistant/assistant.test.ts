@@ -8,7 +8,7 @@ const reply = [
   '价格 $5。',
   '公式 $E=mc^2$，以及',
   '$$\\frac{a}{b}$$，其中 $5 以内。$\\frac{$',
-  '$$\\begin{array}{|c|c|c|}\\R&x&y\\end{array}$$',
+  '$$\\begin{array}{|c|c|c|}\\R&x&y\\end{array}$$ $$x\\\\x$$ $\\notin$',
   '![共享](//attacker.example/share/a.png) ![本地](/etc/a.png) ![网页](https://files.lumora.example/nothing)',
   '![图](https://files.lumora.example/logo.png)',
 ].join('\n\n')
@@ -17,20 +17,25 @@ const ask = async (page: Page, question: string) => {
   await page.getByPlaceholder('Enter发送').fill(question)
   await page.keyboard.press('Enter')
 }
-/** How many lines a picture has from top to bottom. */
-async function linesOf(file: string, page: Page): Promise<number> {
+/** The rows of a picture, with a "#" for each pixel that is drawn. */
+async function rowsOf(file: string, page: Page): Promise<string[]> {
   const picture = `data:image/png;base64,${await readFile(file, 'base64')}`
-  const columns = await page.evaluate(async source => {
+  return page.evaluate(async source => {
     const bitmap = await createImageBitmap(await (await fetch(source)).blob())
     const { width, height } = bitmap
     const context = new OffscreenCanvas(width, height).getContext('2d')!
     context.drawImage(bitmap, 0, 0)
-    return Array.from({ length: width }, (_, x) => {
-      const { data } = context.getImageData(x, 0, 1, height)
-      const opaque = data.filter((value, index) => index % 4 === 3 && value > 100)
-      return opaque.length > height * 0.7 ? '|' : ' '
-    }).join('')
+    return Array.from({ length: height }, (_, y) => {
+      const { data } = context.getImageData(0, y, width, 1)
+      return Array.from({ length: width }, (_, x) => (data[x * 4 + 3]! > 100 ? '#' : ' ')).join('')
+    })
   }, picture)
+}
+
+/** How many lines a picture has from top to bottom. */
+function linesIn(rows: string[]): number {
+  const isLine = (x: number) => rows.filter(row => row[x] === '#').length > rows.length * 0.7
+  const columns = Array.from(rows[0]!, (_, x) => (isLine(x) ? '|' : ' ')).join('')
   return columns.match(/\|+/g)?.length ?? 0
 }
 
@@ -63,14 +68,26 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
   const { html } = textBoxes[0]!
   expect(html).toMatch(/^<p style="[^"]*font-size: \d+px/)
   expect([...html.matchAll(/<img[^>]* alt="([^"]*)"/g)].map(([, alt]) => alt)).toEqual([
-    ...['E=mc^2', '\\frac{a}{b}', '\\begin{array}{|c|c|c|}\\R&amp;x&amp;y\\end{array}', '图'],
+    ...[
+      'E=mc^2',
+      '\\frac{a}{b}',
+      '\\begin{array}{|c|c|c|}\\R&amp;x&amp;y\\end{array}',
+      'x\\\\x',
+      '\\notin',
+      '图',
+    ],
   ])
   // PowerPoint opens no address that a reply names.
   expect(html.replace(/<img[^>]*>/g, '')).toContain('共享 本地 网页')
   const files = [...html.matchAll(/<img[^>]* src="([^"]*)"/g)].map(([, path]) => path!)
-  expect(files.map(file => file.startsWith(pictures))).toEqual([true, true, true, true])
+  expect(files.map(file => file.startsWith(pictures))).toEqual(Array(6).fill(true))
   for (const file of files) expect((await readFile(file)).length).toBeGreaterThan(100)
-  expect(await linesOf(files[2]!, page)).toBe(4)
+  expect(linesIn(await rowsOf(files[2]!, page))).toBe(4)
+  // Neither do lines overlap, nor is the stroke through a sign cut off.
+  for (const [index, shape] of [/^-+#+-+#+-*$/, /^-+#+-+$/].entries()) {
+    const rows = await rowsOf(files[3 + index]!, page)
+    expect(rows.map(row => (row.includes('#') ? '#' : '-')).join('')).toMatch(shape)
+  }
   // The add-in's answer ends the waiting.
   await page.getByText('插入中').waitFor({ state: 'detached' })
 

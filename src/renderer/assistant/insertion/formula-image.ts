@@ -44,7 +44,9 @@ function typesetBox(tex: string): HTMLElement {
     box.innerHTML = typesetOrThrow(withNumberBeside(tex))
     box.querySelector<HTMLElement>('.katex-display')!.style.margin = '0'
     // Without the space of a text line a small formula ends at its line's bottom, as a picture in a text should.
-    if (!box.querySelector('.newline')) box.querySelector<HTMLElement>('.katex')!.style.lineHeight = '0'
+    // Several lines need that space, and so do strokes over a sign, as in "≠".
+    if (!box.querySelector('.katex-newline, .katex-thinbox'))
+      box.querySelector<HTMLElement>('.katex')!.style.lineHeight = '0'
   } catch (error) {
     console.error('[formulaImage] exception:', error)
   }
