@@ -31,6 +31,8 @@ export default defineConfig({
           name: 'journeys',
           include: [`${testFolders.journeys}/**/*.test.ts`],
           globalSetup: 'test/support/built-client.ts',
+          // The files of a worker share their modules and a service, which each journey resets.
+          isolate: false,
           expect: { poll: { timeout, interval } },
           testTimeout: 6 * timeout,
           hookTimeout: 3 * timeout,

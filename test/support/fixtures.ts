@@ -13,7 +13,7 @@ import type { Screen } from './screen'
 export { describe, expect } from 'vitest'
 
 interface Fixtures {
-  /** One process for each test file, reset before each journey. */
+  /** One process for each worker, reset before each journey. */
   service: RunningService
   /** For what the fixtures below don't cover: another user or language, several clients, a phone. */
   rig: Rig
@@ -41,7 +41,7 @@ export const it = test.extend<Fixtures>({
       await use(service)
       await service.stop()
     },
-    { scope: 'file' },
+    { scope: 'worker' },
   ],
   rig: async ({ service, task, skip }, use) => {
     const rig = new Rig(service, reason => skip(reason))
