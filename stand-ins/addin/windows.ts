@@ -56,6 +56,7 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
       }
     }
     addin.on('change', follow)
+    screen.on('display-metrics-changed', () => isShown && show.setBounds(displayOf(shown()).bounds))
     addin.on('activate', () => isShown && shown().title === state.title && show.focus())
     follow()
   }

@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { AddinStatusMap } from '@/shared/constants'
@@ -284,15 +286,26 @@ it('gives an outside player the clicks on it, and keeps the keys', async ({ scre
   await addin.until(({ slide }) => slide === 2)
 })
 
-it('takes a tap on a control only from the display of the show, whatever its size', async ({ rig }) => {
+it('follows the display of the show, and takes a tap on a control only from there', async ({ rig }) => {
   const screen = await rig.screen('3200x1080')
-  const client = await rig.inLesson({ env: { LUMORA_DISPLAYS: '1920x1080+0+0 1280x720+1920+0' } })
+  const displays = join(await rig.folder(), 'displays')
+  const both = '1:1920x1080+0+0 2:1280x720+1920+0'
+  await writeFile(displays, both)
+  const client = await rig.inLesson({ env: { LUMORA_DISPLAYS: displays } })
   const { page } = client
   const addin = await rig.addin(client)
   await addin.press('use-display', { display: 1 })
   await addin.startShow()
-  await expect.poll(() => page.evaluate(() => [screenX, innerWidth])).toEqual([1920, 1280])
+  const place = () => page.evaluate(() => [screenX, innerWidth])
+  await expect.poll(place).toEqual([1920, 1280])
   await expect.poll(() => addin.received('activate')).toHaveLength(2)
+
+  // The laptop's lid is closed and opened.
+  await writeFile(displays, '2:1280x720+0+0')
+  await expect.poll(place).toEqual([0, 1280])
+  await expect.poll(async () => (await client.state())['displays']).toHaveLength(1)
+  await writeFile(displays, both)
+  await expect.poll(place).toEqual([1920, 1280])
   await page.locator('.actions-bar .iconxiangxiazhankai').dispatchEvent('click')
   const tab = page.locator('.actions-bar .tab')
   const clicks = () => client.output.filter(line => line.includes('"type":"mouseclick"'))

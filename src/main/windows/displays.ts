@@ -26,12 +26,13 @@ export function followDisplays(main: MainWindow): () => void {
   const displayOfMain = () => main.win && screen.getDisplayMatching(main.win.getBounds()).id
   /** The system may take the window away from a display before it reports that one as gone. */
   let restedOn = displayOfMain()
+  let resting: NodeJS.Timeout | undefined
   function onRested(): void {
+    resting = undefined
     const before = restedOn
     restedOn = displayOfMain()
     if (restedOn !== before) main.send('display-changed')
   }
-  let resting: NodeJS.Timeout | undefined
   const onMoved = () => {
     clearTimeout(resting)
     resting = setTimeout(onRested, 500)
@@ -60,7 +61,7 @@ export function followDisplays(main: MainWindow): () => void {
     whenSettled(() => keepLessonOnDisplay(main))
   })
 
-  function onChanged(_event: unknown, { bounds }: Display, metrics: string[]): void {
+  function onChanged(_event: unknown, { id, bounds }: Display, metrics: string[]): void {
     if (!main.win) return
     if (metrics.includes('bounds')) whenSettled(placeOverlays)
     if (!isScreening()) {
@@ -68,9 +69,8 @@ export function followDisplays(main: MainWindow): () => void {
       changedInFullScreen ||= isFullScreen(main.win)
       return keepLessonOnDisplay(main)
     }
-    const own = screen.getDisplayMatching(main.win.getBounds()).bounds
-    if (own.x !== bounds.x || own.y !== bounds.y || own.width !== bounds.width) return
-    main.setBounds(bounds)
+    // When a laptop's lid is opened, the projector changes its place, and the window's old one is on the laptop.
+    if (id === (resting ? displayOfMain() : restedOn)) main.setBounds(bounds)
   }
 
   const stop = subscribe(screen, {
