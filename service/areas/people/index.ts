@@ -3,8 +3,13 @@ import { personNamed, seedPeople } from './seed'
 
 export const people: Area = {
   routes(routes) {
-    routes.open('POST', '/_control/rename', ({ world, text }) => {
-      personNamed(world, text('person')).name = text('name')
+    routes.open('POST', '/_control/rename', ({ world, text, request }) => {
+      const { course } = request.fields
+      const named = [...world.courses.values(), ...world.classrooms.values()].find(
+        ({ name }) => name === course,
+      )
+      const renamed = named ?? personNamed(world, text('person'))
+      renamed.name = text('name')
     })
   },
   seed: seedPeople,
