@@ -83,6 +83,17 @@ const cases: Case[] = [
     },
   },
   {
+    name: 'it stays there while the slides have no ids',
+    run(dispatch) {
+      const show = (...slides: object[]) => dispatch('setPresentation', { id: 'a', slides })
+      dispatch('setUnlockproblem', ['3'])
+      show({ id: 1 }, { id: 2 }, { id: 3, problem: {} })
+      show({ id: 1 }, { id: 2 })
+      for (let n = 0; n < 2; n++) show({ id: '' }, { id: '' })
+    },
+    expected: { presentation: { slides: [{ id: '' }, { id: '', problem: { problemId: 3 } }] } },
+  },
+  {
     name: 'it goes once it has been collected and the teacher has turned on',
     run(dispatch) {
       dispatch('setUnlockproblem', ['2'])

@@ -73,7 +73,9 @@ function keepOpenQuestions(now: Presentation, before: Presentation, sent: readon
     const isSent = problemId && sent.some(id => sameId(id, problemId))
     const wasOver = slide.problem?.isFinished && sameId(problemId, slide.id)
     if (!isSent || wasOver || slides.some(other => sameId(problemIdOf(other), problemId))) return
-    const distance = (place: number) => (sameId(kept[place]!.id, slide.id) ? -1 : Math.abs(place - index))
+    // On macOS the slides have no ids for a moment.
+    const isOwn = (place: number) => slide.id && sameId(kept[place]!.id, slide.id)
+    const distance = (place: number) => (isOwn(place) ? -1 : Math.abs(place - index))
     const free = [...kept.keys()].filter(place => !kept[place]!.problem)
     const [nearest] = free.sort((one, other) => distance(one) - distance(other))
     if (nearest === undefined) return

@@ -16,7 +16,7 @@ const { state, dispatch } = useStore()
 
 let operations: SlideOperation[]
 /** The slides that the service says it has. */
-let stored: { id: string }[] = []
+let stored: { id: string; problem?: object }[] = []
 
 /** The service calls the slides of a new presentation "s0", "s1" and so on, and an added one by its cover. */
 function answer(method: string, _path: string, body: { slides?: object[]; operations?: SlideOperation[] }) {
@@ -163,6 +163,16 @@ it('knows the slides of a document that is opened again and was edited in betwee
   await vi.runAllTimersAsync()
   expect(creations()).toHaveLength(before + 1)
   expect(operations).toHaveLength(3)
+})
+
+it('shows an open question whose slide was deleted before a restart on the nearest slide', async () => {
+  dispatch('setUnlockproblem', ['s1'])
+  stored = [{ id: 's0' }, { id: 's1', problem: {} }]
+  const slides = [...'ab'].map((WPSSlideId, n) => ({ id: `s${n}`, WPSSlideId, text: '' }))
+  const { parse } = await open(['a'], [{ id: '9', slides }])
+  parse()
+  await vi.runAllTimersAsync()
+  expect(state.presentation?.slides).toMatchObject([{ id: 's0', problem: { problemId: 's1' } }])
 })
 
 it('lets a long document start after five seconds, and asks for its pictures in tens as they are parsed', async () => {
