@@ -61,16 +61,22 @@ it('waits for an upload, keeps a failed post, and keeps what is typed right afte
 })
 
 it.for([
-  { name: 'had arrived', newest: { content: 'again' }, posts: 1 },
-  { name: 'had not', newest: { content: 'older' }, posts: 2 },
+  { name: 'had arrived', newest: { content: 'again', age: 0 }, posts: 1 },
+  { name: 'had not', newest: { content: 'older', age: 0 }, posts: 2 },
+  {
+    name: 'had not, but the same had been posted before',
+    newest: { content: 'again', age: 60_000 },
+    posts: 2,
+  },
 ])('sends a post whose reply was lost again only if it is missing: it $name', async ({ newest, posts }) => {
   vi.mocked(callService).mockReset()
   const { setText, send } = createPostForm(7, false)
   setText('again')
   vi.mocked(callService).mockResolvedValueOnce({ ok: false, isNetworkError: true } as never)
   expect(await send()).toBe('failed')
+  const items = [{ content: newest.content, createTime: Date.now() - newest.age }]
   vi.mocked(callService).mockImplementation((method: string) =>
-    Promise.resolve({ ok: true, data: method === 'GET' ? { items: [newest] } : {} } as never),
+    Promise.resolve({ ok: true, data: method === 'GET' ? { items } : {} } as never),
   )
   expect(await send()).toBe('sent')
   expect(vi.mocked(callService).mock.calls.filter(([method]) => method === 'POST')).toHaveLength(posts)

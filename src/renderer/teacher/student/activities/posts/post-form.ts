@@ -1,6 +1,8 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { serviceNow } from '@/renderer/common/service-time'
 import type { Id } from '@/shared/records/id'
+import type { StudentPost } from '@/shared/records/responses'
 import { reactive } from 'vue'
 import { isUploading, resetPic, SendStatus, type PictureHost } from '../picture/use-picture-upload'
 import { savedDraft, savedText } from '../saved-draft'
@@ -14,11 +16,18 @@ interface Post {
   picture: string
 }
 
-/** Whether the student's newest post is this one. */
-async function isPosted({ content, picture }: Post): Promise<boolean> {
+export const postedAt = ({ createTime }: StudentPost): number =>
+  new Date(Number(createTime) || createTime!).getTime()
+
+/** The service's time is known to about a second. */
+const clockError = 3000
+
+/** Whether the student's newest post is this one. Students often post the same again, so an older one does not count. */
+async function isPosted({ content, picture }: Post, since: number): Promise<boolean> {
   const { data } = await callService('GET', API.get_tougao_list, { start: -1, count: 1, type: 1 })
   const newest = data?.items[0]
-  return newest?.content === content && (newest.picture ?? '') === picture
+  const isSame = newest?.content === content && (newest.picture ?? '') === picture
+  return isSame && postedAt(newest) > since - clockError
 }
 
 type PostDraft = Pick<PictureHost, 'text' | 'imageURL' | 'imageThumbURL'>
@@ -40,8 +49,8 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     cacheResult: saved.saveSoon,
   })
   settle()
-  /** The last attempt got no reply, so the service may have the post. */
-  let mayHaveArrived = false
+  /** When the first attempt began that got no reply, so that the service may have the post. */
+  let unansweredSince: number | undefined
 
   /** Sets the state that the content calls for. */
   function settle(): void {
@@ -61,15 +70,16 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     if (host.sendStatus !== SendStatus.ready || isUploading(host)) return undefined
     host.sendStatus = SendStatus.sending
     const post = { content: host.text.trim(), picture: host.imageURL }
-    if (!mayHaveArrived || !(await isPosted(post))) {
+    if (!unansweredSince || !(await isPosted(post, unansweredSince))) {
+      const begin = serviceNow()
       const reply = await callService('POST', API.add_tougao, post)
-      mayHaveArrived = !reply.ok && reply.isNetworkError
       if (!reply.ok) {
+        if (reply.isNetworkError) unansweredSince ??= begin
         settle()
         return 'failed'
       }
     }
-    mayHaveArrived = false
+    unansweredSince = undefined
     saved.remove()
     host.text = ''
     resetPic(host)
