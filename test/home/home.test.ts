@@ -30,7 +30,7 @@ it('ends the lesson of the card and no other', async ({ rig, school }) => {
 })
 
 it('a scheduled lesson starts when it is due, with a question before, and not long before', async ({
-  signedIn: { page, route },
+  signedIn: { page, route, open },
   school,
 }) => {
   const dialog = page.getByRole('alertdialog')
@@ -51,13 +51,23 @@ it('a scheduled lesson starts when it is due, with a question before, and not lo
   expect(await dialog.textContent()).toMatch(/本节课由陈志远预约，离预定时间还有(19|20)分钟，是否开启授课？/)
   const teacher = await school.phoneOf('陈志远')
   const list = await teacher.get<{ reservationList: Reservation[] }>('/api/v3/reservation/lesson/list')
-  const { id } = list.data.reservationList.find(({ classroomName }) => classroomName === '数据科学班')!
-  await teacher.post('/api/v3/reservation/lesson/cancel', { reservationId: id })
+  const booked = (classroom: string) =>
+    list.data.reservationList.find(({ classroomName }) => classroomName === classroom)!
+  await teacher.post('/api/v3/reservation/lesson/cancel', { reservationId: booked('数据科学班').id })
   await dialog.getByRole('button', { name: '确认' }).click()
   await dialog.getByText('该预约记录已被删除').waitFor()
   await dialog.getByRole('button', { name: '知道了' }).click()
 
+  // With a second lesson, the class of a colleague who has begun already would be in two.
+  const { classroomId } = booked('2024级1班')
+  await teacher.post('/api/v3/lesson/add', { classroomId, title: '答疑' })
   await start('2024级1班')
+  await dialog.getByText('其他老师正在[高等数学-2024级1班]中授课').waitFor()
+  await dialog.getByRole('button', { name: '进入课堂' }).click()
+  await expect.poll(route).toMatch('#/student')
+  await open('/index')
+  await start('2024级1班')
+  await dialog.getByRole('button', { name: '开启授课' }).click()
   await expect.poll(() => school.runningLessons()).toContain('第八讲 不定积分')
   await expect.poll(route).toMatch(/^#\/teacher\?.*wakelesson=true/)
 })

@@ -2,7 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService, unwrap, type CallFailure } from '@/renderer/common/call-service'
 import { formatTime } from '@/renderer/common/format-time'
 import { Roles, teaches } from '@/shared/constants'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation, ReservationDetail } from '@/shared/records/reservation'
 
@@ -40,6 +40,13 @@ export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
 export async function fetchTeachingClassrooms(): Promise<OnLessonClassroom[]> {
   const lessons = await fetchOnLessonClassrooms()
   return lessons.filter(({ role, openTeacher }) => teaches(role) && openTeacher)
+}
+
+/** The lesson that already runs in a class of the signed-in teacher: an own one, or else a colleague's. */
+export async function fetchRunningLesson(classroomId: Id): Promise<OnLessonClassroom | undefined> {
+  const lessons = await fetchOnLessonClassrooms()
+  const inClass = lessons.filter(lesson => teaches(lesson.role) && sameId(lesson.classroomId, classroomId))
+  return inClass.find(({ openTeacher }) => openTeacher) ?? inClass[0]
 }
 
 async function fetchOldLessons(): Promise<OnLessonClassroom[]> {

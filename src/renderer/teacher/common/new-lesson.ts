@@ -8,6 +8,7 @@ import type { NewLesson } from '@/shared/endpoints/lessons'
 import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
+import type { LessonEntry } from './lesson-entry'
 
 /**
  * Creates a lesson, which the window's token then refers to. If another one has been entered meanwhile or `isWanted`
@@ -37,18 +38,38 @@ export async function addLesson(
   return reply
 }
 
-/** The dialog shown when the class already has a running lesson: resume it, or start a new one? */
-export function resumeQuestion({ courseName, classroomName }: OnLessonClassroom): DialogData {
+/**
+ * The dialog shown when the class already has a running lesson: enter that one, or start a new one? With a second
+ * lesson, a colleague's class would be in two.
+ */
+export function resumeQuestion({ courseName, classroomName, openTeacher }: OnLessonClassroom): DialogData {
   const { t } = useI18n()
+  const place = { courseName, classroomName }
+  const texts = openTeacher
+    ? {
+        message: t('index.nowcourseclassendtips', place),
+        confirmText: t('index.restart'),
+        cancelText: t('index.norecover'),
+        cancelClass: 'index-confirm-end-lesson-button',
+      }
+    : {
+        message: t('index.colleagueteaches', place),
+        confirmText: t('index.enterclass'),
+        cancelText: t('index.kaishouke'),
+      }
   return {
     title: t('common.prompt'),
-    message: t('index.nowcourseclassendtips', { courseName, classroomName }),
-    confirmText: t('index.restart'),
-    cancelText: t('index.norecover'),
-    cancelClass: 'index-confirm-end-lesson-button',
+    ...texts,
     showCancel: true,
     enterConfirms: true,
     showClose: true,
     noshadow: true,
   }
+}
+
+/** What leads into the lesson of that dialog: the own one goes on, and a colleague's is watched. */
+export function resumedEntry(lesson: OnLessonClassroom): LessonEntry {
+  const { classroomId, lessonId, openTeacher } = lesson
+  // Not the whole own entry: its `clone` would lead to student mode.
+  return openTeacher ? { classroomId, lessonId, wakelesson: true, from: 'addin' } : lesson
 }

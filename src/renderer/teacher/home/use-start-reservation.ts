@@ -1,17 +1,17 @@
 import { API } from '@/renderer/common/api'
-import { callService, unwrap } from '@/renderer/common/call-service'
+import { callService, CallFailure, unwrap } from '@/renderer/common/call-service'
 import { serviceNow } from '@/renderer/common/service-time'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { Roles } from '@/shared/constants'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import type { Reservation } from '@/shared/records/reservation'
 import { getCurrentScope, ref } from 'vue'
 import type { LessonEntry } from '../common/lesson-entry'
-import { fetchTeachingClassrooms } from '../common/lesson-lists'
-import { addLesson, resumeQuestion } from '../common/new-lesson'
+import { fetchRunningLesson } from '../common/lesson-lists'
+import { addLesson, resumedEntry, resumeQuestion } from '../common/new-lesson'
 
 const minute = 60_000
 
@@ -76,7 +76,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
   }
 
   async function startLesson(course: Reservation): Promise<void> {
-    const runningLessons = fetchTeachingClassrooms().catch(showFailure)
+    const runningLesson = fetchRunningLesson(course.classroomId).catch((failure: CallFailure) => failure)
     // Somebody may have cancelled it since the list was loaded.
     const reply = await callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
     if (!reply.ok) return showFailure(reply)
@@ -84,15 +84,12 @@ export function useStartReservation({ enter, edit, reload }: List) {
     if (status === 1) return ask(t('index.appointdel'), gotIt(), reload)
     if (status !== 0) return console.error('teacher reserve_lesson_status error:', status)
 
-    const lessons = await runningLessons
-    if (!lessons) return
-    const running = lessons.find(({ classroomId }) => sameId(classroomId, course.classroomId))
+    const running = await runningLesson
     if (!running) return confirm(course)
-
-    const { classroomId, lessonId, role } = running
+    if (running instanceof CallFailure) return showFailure(running)
     openDialog({
       data: resumeQuestion(running),
-      confirm: () => enter({ classroomId, lessonId, wakelesson: true, from: 'addin' }, role),
+      confirm: () => enter(resumedEntry(running), running.role),
       cancel: () => open(confirm, course),
     })
   }

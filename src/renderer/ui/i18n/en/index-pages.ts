@@ -141,6 +141,8 @@ export default {
   norecover: 'End',
   nowcourseclassendtips:
     'Lesson in [{courseName}-{classroomName}] not yet completed. Do you want to resume teaching？',
+  colleagueteaches:
+    'Another teacher is teaching [{courseName}-{classroomName}]. Do you want to join that lesson?',
 
   // Creating courses and classes, auditors
   coursename: 'Course Name',

@@ -139,6 +139,7 @@ export default {
   restart: '恢复',
   norecover: '不恢复',
   nowcourseclassendtips: '您在[{courseName}-{classroomName}]中开启的授课还未结束，是否恢复授课？',
+  colleagueteaches: '其他老师正在[{courseName}-{classroomName}]中授课，是否进入课堂？',
 
   // Creating courses and classes, auditors
   coursename: '课程名称',
