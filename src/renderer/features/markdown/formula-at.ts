@@ -82,5 +82,7 @@ function betweenDollars(text: string, at: number): Formula | undefined {
   if (isPrice(text.slice(at + 1, end + 1))) return undefined
   // The second sign begins a formula of its own: "$PATH and $x$", "$5 ($x$ each)", "$5/$x$".
   if (/^(?:\S.*\s|\d.*[(|*,/-])$/.test(inside) && /[\w\\({[|-]/.test(text[end] ?? '')) return undefined
+  // Or a cell of a spreadsheet: "=$A2*$B$1".
+  if (!inside.includes('\\') && /^[A-Z]{1,2}\$?(?:\d|$)/.test(text.slice(end))) return undefined
   return { tex: inside.trim(), isDisplay: false, end }
 }
