@@ -19,8 +19,7 @@ it('strips markdown for speech', () => {
   expect(stripMarkdown('若 x<y 且 y>z，a<b and c>d，则 2*3*4=24，x**2+y**2')).toBe(
     '若 x<y 且 y>z，a<b and c>d，则 2*3*4=24，x**2+y**2',
   )
-  expect(stripMarkdown('*第一步**用Py**Pandas**\n3 * 4 * 5 是 *')).toBe('第一步用PyPandas\n3 * 4 * 5 是')
-  expect(stripMarkdown('~~错~~**总价=单价*数量**，*即 3*4*')).toBe('错总价=单价*数量，即 3*4')
+  expect(stripMarkdown('~~错~~**总价=单价*数量**，*见下* 3 * 4 * 5')).toBe('错总价=单价*数量，见下 3 * 4 * 5')
   expect(stripMarkdown('Dear <Name>, a <font color="red">List<String></font>')).toBe(
     'Dear <Name>, a List<String>',
   )

@@ -37,36 +37,50 @@ export function tagAt(text: string, at: number, isGrowing = false): string | und
   return hasOtherHalf || mayCome ? found : undefined
 }
 
-/** Between two letters or numbers, but not beside a word in italics: "*run*ning", "parl*ons*". */
-const innerStar =
-  /\*(?<=[\p{L}\p{N})\]}）]\*)(?<!(?<![\p{L}\p{N}*])\*\p{L}+\*)(?=[\p{L}\p{N}([{（])(?!\p{L}+\*(?![\p{L}\p{N}*([{（]))/u
-    .source
-const latinSides = /(?<=[\w)\]}）]\*)(?=[\w([{（])/.source
-const inEquation = /(?:(?<=[=＝][^，。；"<>\n]{0,40})|(?=[^，。；"<>\n]{0,40}[=＝]))/.source
-/** Not beside a word in bold: "**CO**2", "pH**7**". */
-const power = /\*\*(?<=[\w)\]]\*\*)(?<!\*\*\p{L}+\*\*)(?=\d)(?![\d.]+\*\*(?!\d))/u.source
+/** Emphasis. In doubt the stars stay, and underscores always do: they are gaps and names. */
+const emphasis = [
+  // One word or number may be part of another: "c**a**t", "**3**kg", but not "x**2".
+  /(?<!\*)(\*\*)(\p{L}+|(?<![\w)\]]\*\*)[\p{L}\p{N}]+)\*\*(?!\*)/u,
+  // More words touch no factor: "x**2+y**2" are powers.
+  /(?<![\w)\]*`])(\*\*\*?)(?![\s*/)])((?:`[^`]*`|[^`]){1,999}?)(?<![\s\p{Ps}*]|[\w)\],;](?=\*+\w))\1(?!\*)/u,
+  // Italics are whole words with no star among them, unlike "2*3*4", "长*宽*高" and "*.txt".
+  /(?<=^|[\s\p{Ps},:;，：；、。]|\p{sc=Han}(?=\*[a-z]{2}))(\*)(?![\s.,/)])([^*]+)(?<![\s\p{Ps}])\*(?![\w*]|(?<=\p{sc=Han}\*)\p{sc=Han})/iu,
+]
+const emphasisHere = emphasis.map(kind => new RegExp(kind, `${kind.flags}y`))
 
-/** Stars that multiply or raise to a power: "2*3", "x**2". Between Chinese words they do so only in an equation. */
-export const productSign = `${innerStar}(?:${latinSides}|${inEquation})|${power}`
+/** The emphasised text that begins at this place, and the stars on each side of it. */
+export function emphasisAt(text: string, at: number): { stars: string; inside: string } | undefined {
+  for (const kind of emphasisHere) {
+    kind.lastIndex = at
+    const [, stars, inside] = kind.exec(text) ?? []
+    if (stars && inside) return { stars, inside }
+  }
+  return undefined
+}
 
+/** Applied to each line. */
 const markdown: [RegExp, string][] = [
-  // Not in pairs: the other half may be in another piece of the reply.
-  [new RegExp(`(${productSign}|(?<= )\\*(?= ))|\\*`, 'gu'), '$1'],
-  [/\[([^\]]*)\]\([^)]*[./#:][^)]*\)/g, '$1'],
-  [/__(.+?)__/g, '$1'],
-  [/~~/g, ''],
-  [/_([^_]+)_/g, '$1'],
-  [/^-[ \t]+/gm, ''],
-  [/^#+[ \t]*/gm, ''],
-  [/^>[ \t]+/gm, ''],
-  [/^-{3,}$/gm, ''],
+  [/(?<!!)\[([^\]]*)\]\([^)]*[./#:][^)]*\)/g, '$1'],
+  ...emphasis.map((kind): [RegExp, string] => [new RegExp(kind, `${kind.flags}g`), '$2']),
+  [/~~(.+?)~~/g, '$1'],
+  [/_{2,}/g, ' '],
+  [/^(?:\s*[-*]\s+|#+\s*|>\s+|-{3,}$)/, ''],
   // Others are placeholders, such as "<Name>".
   [new RegExp(tagNamed(`center|font|think|${htmlTags.replaceAll(' ', '|')}`), 'gi'), ''],
   [/&(?:nbsp|e[mn]sp);/g, ' '],
-  [/\n\s*\n/g, '\n'],
 ]
 
-/** Strips markdown syntax for text-to-speech. */
-export function stripMarkdown(text: string | undefined): string {
-  return markdown.reduce((rest, [sign, kept]) => rest.replace(sign, kept), text ?? '').trim()
+/** Removes the markdown from a piece of a text. `before`: the text up to there, which shows whether a line begins. */
+export function withoutMarkdown(piece: string, before = ''): string {
+  const context = /(?:^|\n)[ \t]*$/.test(before) ? '' : `x${before.at(-1)}`
+  const lines = `${context}${piece}`
+    .split('\n')
+    .map(line => markdown.reduce((rest, [sign, kept]) => rest.replace(sign, kept), line))
+  return lines
+    .join('\n')
+    .replace(/\n\s*\n/g, '\n')
+    .slice(context.length)
 }
+
+/** Strips markdown syntax for text-to-speech. */
+export const stripMarkdown = (text: string | undefined): string => withoutMarkdown(text ?? '').trim()

@@ -45,6 +45,13 @@ it.for([
     expected: '\\[ab\\]\n\\begin{ab}\n~~~ab\nab\n~~~',
   },
   {
+    name: 'not where it would end bold text',
+    text: '用Py**Pandas**',
+    words: ['Pandas'],
+    at: [1000],
+    expected: '用Py**Pandas**',
+  },
+  {
     name: 'not the number of an item',
     text: '1. 甲\n2. 乙',
     words: ['2'],

@@ -89,20 +89,29 @@ describe('a message', () => {
     ['If a<b and c>d, then x<s or y>t; a<b>c', 'If a<b and c>d, then x<s or y>t; a<b>c'],
     ['Dear <Name>, a List<String>, #include <iostream>', 'Dear <Name>, a List<String>, #include <iostream>'],
     ['<Name>\n\n<b and c>\n\n<p>end', '<Name>\n<b and c>\n<p>end'],
-    ['2*3*4=24, 6*7 和 8*9, (a+b)*c*d, x**2+y**2', '2*3*4=24, 6*7 和 8*9, (a+b)*c*d, x**2+y**2'],
     [
-      '**N**orth *a*b 用Py**Pandas** <u>c</u> <font color="red">d</font> <think>e</think> 是*重点*吗',
-      'North ab 用PyPandas c d e 是重点吗',
+      '2*3*4=24, 6*7 和 8*9, (a+b)*c*(d), x**2+y**2, n*(n-1)*...*2*1, **kwargs,**opts and 2**10',
+      '2*3*4=24, 6*7 和 8*9, (a+b)*c*(d), x**2+y**2, n*(n-1)*...*2*1, **kwargs,**opts and 2**10',
     ],
     [
-      '**面积 = 2*3*4**，总价=单价*数量，长=（a+b）*2，*Note: 3*4*',
-      '面积 = 2*3*4，总价=单价*数量，长=（a+b）*2，Note: 3*4',
+      '总价=单价*数量*（1-折扣），*.jpg、*.png 和 build/*，"张*"、"*华"，*p<0.05，**p<0.01，***p<0.001',
+      '总价=单价*数量*（1-折扣），*.jpg、*.png 和 build/*，"张*"、"*华"，*p<0.05，**p<0.01，***p<0.001',
     ],
-    ['**CO**2, pH**7**, *run*ning, parl*ons*, <a href="a" download>a</a>', 'CO2, pH7, running, parlons, a'],
     [
-      'I __1__ to __(2)__, ____(go)____ "___," __a__ [Cu(NH3)4](OH)2',
-      'I __1__ to __(2)__, ____(go)____ "___," a [Cu(NH3)4](OH)2',
+      'I __1__ to __(2)__, ____(go)____ "___," _pple, b_n_n_, __init__, [Cu(NH3)4](OH)2, =SUM($D$2:$D$5)*$F$1',
+      'I __1__ to __(2)__, ____(go)____ "___," _pple, b_n_n_, __init__, [Cu(NH3)4](OH)2, =SUM($D$2:$D$5)*$F$1',
     ],
+    // These are in doubt.
+    ['是*重点*吗, parl*ons*, pH**7**, *Note: 3*4*', '是*重点*吗, parl*ons*, pH**7**, *Note: 3*4*'],
+    [
+      '**面积 = 2*3*4**，*Homo sapiens*(智人)、*E. coli*(大肠杆菌)的*lac*操纵子，**用 `**` 表示**乘方',
+      '面积 = 2*3*4，Homo sapiens(智人)、E. coli(大肠杆菌)的lac操纵子，用 ** 表示乘方',
+    ],
+    [
+      '**N**orth, **CO**2, c**a**t, 用Py**Pandas**，共**3**kg，**选:**B，**首先，**我们 ***a*** **b *c* d**',
+      'North, CO2, cat, 用PyPandas，共3kg，选:B，首先，我们 a b c d',
+    ],
+    ['<u>c</u> <font color="red">d</font> <think>e</think> <a href="a" download>a</a>', 'c d e a'],
     ['像<u>  </u>的裙', '像\u00A0\u00A0的裙'],
     ['见[^1]。\n\n[^1]: 注\n\n[æ]: cat', '见[^1]。\n[^1]: 注\n[æ]: cat'],
     ['|a|b|c|\n|-|-|-|\n|`||`|或|`a | b`|', 'a\nb\nc\n||\n或\na | b'],

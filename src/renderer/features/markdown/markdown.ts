@@ -23,17 +23,18 @@ message.renderer.rules['fence'] = (tokens, index) => {
   return codeCard(content, info.trim().split(/\s+/, 1)[0]!, message.utils.escapeHtml)
 }
 
-/** Whether a mark that was put around a text's words shows, and changes no formula, price, tag or code. */
+/** Whether a mark that was put around a text's words shows, and changes no formula, price, tag, code or emphasis. */
 export function showsMark(text: string, marked: string, openingTag: string): boolean {
-  const formulasAndTags = (source: string) =>
+  const marksIn = (source: string) =>
     message
       .parse(source, { isGrowing: true })
       .flatMap(({ children }) => children ?? [])
-      .map(({ type, content }) => (type === 'formula' || type === 'html_inline' ? `${content}\n` : ''))
+      .filter(({ type, nesting }) => nesting || type === 'formula' || type === 'html_inline')
+      .map(({ type, content }) => `${content || type}\n`)
       .join('')
-  const found = formulasAndTags(marked)
+  const found = marksIn(marked)
   const others = found.replace(`${openingTag}\n</span>\n`, '')
-  return others !== found && others === formulasAndTags(text)
+  return others !== found && others === marksIn(text)
 }
 
 /** For the text that goes into a presentation: formulas are pictures there, and HTML stays text if Markdown can do without. */

@@ -1,8 +1,6 @@
-import { productSign, tagAt } from '@/renderer/common/markup'
+import { emphasisAt, tagAt } from '@/renderer/common/markup'
 import type { MarkdownIt, StateBlock } from 'markdown-it'
 
-/** Signs that are no emphasis: those of a product, and blanks to fill in, such as "____(go)____" and "__1__". */
-const noEmphasis = new RegExp(`${productSign}|_{3,}|__(?=\\(?\\d+\\)?__)|__(?<=__\\(?\\d+\\)?__)`, 'uy')
 /** What follows the brackets of "[Cu(NH3)4](OH)2", which are no link. */
 const noAddress = /\([^)./#:]*\)/y
 
@@ -59,10 +57,14 @@ export function plainSigns(markdown: MarkdownIt): void {
 
   const State = markdown.inline.State
   markdown.inline.State = class extends State {
+    private readonly emphasisEnds = new Set<number>()
+
     override scanDelims(start: number, canSplitWord: boolean) {
       const found = super.scanDelims(start, canSplitWord)
-      noEmphasis.lastIndex = start
-      return noEmphasis.test(this.src) ? { ...found, can_open: false, can_close: false } : found
+      if (this.src[start] === '~') return found
+      const emphasis = emphasisAt(this.src, start)
+      if (emphasis) this.emphasisEnds.add(start + emphasis.stars.length + emphasis.inside.length)
+      return { ...found, can_open: !!emphasis, can_close: this.emphasisEnds.has(start) }
     }
   }
 }

@@ -57,6 +57,22 @@ it('reads a reply in order while it grows, and ends the synthesis a second after
   expect(socket().sent.at(-1)).toBe('StopSynthesis')
 })
 
+it('reads the same wherever a reply is cut', async () => {
+  const text =
+    '# C# 9\n\n* **kwargs\n* 差为 10 - 3 = 7，**积**为2*3*4，且 x > 5。\n    * 用Py**Pandas**，[Cu(NH3)4](OH)2\n> *Homo sapiens*(智人)有 n*(n-1) 个，即 =$A2*$B$1'
+  const spoken =
+    'C# 9 **kwargs 差为 10 - 3 = 7，积为2*3*4，且 x > 5。用PyPandas，[Cu(NH3)4](OH)2Homo sapiens(智人)有 n*(n-1) 个，即 =A2*B$1'
+  for (let length = 1; length < 30; length++) {
+    const { initTTS, execTTSTask } = scope.run(useTTSPlayer)!
+    void initTTS({ container })
+    await vi.advanceTimersByTimeAsync(0)
+    socket().start('SynthesisStarted')
+    for (let at = 0; at < text.length; at += length) execTTSTask(text.slice(at, at + length), true)
+    execTTSTask('', false)
+    expect(socket().sent.slice(1).join('').replace(/\s/g, '')).toBe(spoken.replace(/\s/g, ''))
+  }
+})
+
 it('starts anew after a start that failed, with another token if the service had refused', async () => {
   const player = scope.run(useTTSPlayer)!
   replies.ok = false

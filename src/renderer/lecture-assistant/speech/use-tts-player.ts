@@ -6,7 +6,7 @@ import type { Id } from '@/shared/records/id'
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { stripMarkdown } from '@/renderer/common/markup'
+import { withoutMarkdown } from '@/renderer/common/markup'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { removeZeroWidth } from '@/renderer/features/companion/highlight-spoken'
@@ -22,9 +22,8 @@ const idleTimeout = 1000
 const maxPieceLength = 300
 
 /** Pieces of a text are trimmed one by one, which must not join two words of a Latin script. */
-function trimmedLike(original: string, trimmed: string): string {
-  return (/^ +\w/.test(original) ? ' ' : '') + trimmed + (/\w +$/.test(original) ? ' ' : '')
-}
+const trimmed = (piece: string): string =>
+  (/^ +\w/.test(piece) ? ' ' : '') + piece.trim() + (/\w +$/.test(piece) ? ' ' : '')
 
 /** Reads replies aloud while they are still streaming in. */
 export function useTTSPlayer() {
@@ -50,11 +49,14 @@ export function useTTSPlayer() {
   // ── The text ──────────────────────────────────────────────────────────────────────────────────────────
 
   let texts: string[] = []
+  /** What was read last. */
+  let before = ''
   const chunker = new SpeechTextChunker()
   const filter = new SpeechFormulaFilter()
 
   function forgetText(): void {
     texts = []
+    before = ''
     chunker.reset()
     filter.reset()
   }
@@ -71,11 +73,10 @@ export function useTTSPlayer() {
     }
     const run = chunker.run(removeZeroWidth(text), !streaming)
     if (run !== undefined) {
-      const readable = filter.exec(run, !streaming)
-      // These marks stay when a word in bold came in several pieces.
-      const spoken = trimmedLike(readable, stripMarkdown(readable).replace(/\*\*|__/g, ''))
+      const spoken = filter.exec(withoutMarkdown(run, before), !streaming)
+      before = run || before
       const pieces = spoken.length < maxPieceLength ? [spoken] : spoken.split(/\r?\n/)
-      texts.push(...pieces.filter(piece => piece.trim()).map(piece => trimmedLike(piece, piece.trim())))
+      texts.push(...pieces.filter(piece => piece.trim()).map(trimmed))
     }
     sendTexts()
   }
