@@ -51,6 +51,7 @@ const page = mount({
   template: '<main />',
 })
 
+const clear = (localdt: number): OutgoingMessage => ({ op: 'boardclear', lessonid: 5, boardid: 1, localdt })
 const beat = (lessonid: number): OutgoingMessage => ({ op: 'xintiao', lessonid })
 
 it('sends every message once, also two of the same moment, and none later that found no connection', () => {
@@ -62,7 +63,6 @@ it('sends every message once, also two of the same moment, and none later that f
 })
 
 it('sends what was written on the blackboard before the service has answered the hello once it has', () => {
-  const clear = (localdt: number): OutgoingMessage => ({ op: 'boardclear', lessonid: 5, boardid: 1, localdt })
   const socket = FakeSocket.last
   socket.sent = []
   socket.readyState = 3
@@ -91,6 +91,19 @@ it('hands valid messages of this lesson to every handler, even if one fails', ()
     FakeSocket.last.onmessage({ data })
   }
   expect(signin.mock.calls).toEqual([[{ op: 'signin', uid: 7 }]])
+})
+
+it('sends again what was written on the blackboard since the service was last heard, if the connection was dead', () => {
+  const replaced = FakeSocket.last
+  dispatch('setSocketMsg', clear(4))
+  replaced.onmessage({ data: '{"op":"signin","uid":7}' })
+  for (const message of [clear(5), beat(5), clear(6)]) dispatch('setSocketMsg', message)
+  window.dispatchEvent(new Event('online'))
+  const socket = FakeSocket.last
+  socket.readyState = FakeSocket.OPEN
+  dispatch('setSocketMsg', clear(7))
+  socket.onmessage({ data: '{"op":"hello"}' })
+  expect(socket.sent).toEqual([clear(5), clear(6), clear(7)])
 })
 
 it('replaces the socket when the network is back or the computer wakes up, but not after the page was left', () => {

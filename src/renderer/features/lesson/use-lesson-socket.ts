@@ -53,6 +53,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const opened = createEventHook<void>()
   const received = createEventHook<[IncomingMessage]>()
   const unsent: OutgoingMessage[] = []
+  /** Writing on the blackboard that was sent since the service was last heard. The connection may have been dead. */
+  let uncertain: OutgoingMessage<'touchdata' | 'boardclear'>[] = []
   /** The service has accepted this connection's hello. Before that it takes nothing else. */
   let isAccepted = false
   let socket: WebSocket | undefined
@@ -67,6 +69,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
 
   function connect(): void {
     isAccepted = false
+    unsent.unshift(...uncertain.splice(0))
     try {
       socket = new WebSocket(lessonSocketUrl())
     } catch (error) {
@@ -105,6 +108,11 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     if (socket?.readyState !== WebSocket.OPEN) return
     const frame = JSON.stringify(message)
     socket.send(frame)
+    // What the class has already may come again, in the same order: its board then looks the same.
+    if (message.op === 'touchdata' || message.op === 'boardclear') {
+      const outdated = message.localdt - 120_000
+      uncertain = [...uncertain.filter(({ localdt }) => localdt > outdated), message]
+    }
     const line = message.op === 'touchdata' ? message.op : frame
     requestIdleCallback(() => console.log('[lesson socket] sent %s', maskSecrets(line)), { timeout: 1000 })
   }
@@ -112,6 +120,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   function processMessage(frame: string): void {
     const message = parseFrame(frame, lessonId.value)
     if (!message) return
+    uncertain = []
     // The one message that comes before that.
     if (!isAccepted && message.op !== 'detectlesson') {
       isAccepted = true
