@@ -44,7 +44,7 @@ const emphasis = [
   // More words touch no factor: "x**2+y**2" are powers.
   /(?<![\w)\]*`])(\*\*\*?)(?![\s*/)])((?:`[^`]*`|[^`]){1,999}?)(?<![\s\p{Ps}*]|[\w)\],;](?=\*+\w))\1(?!\*)/u,
   // Italics are whole words with no star among them, unlike "2*3*4", "长*宽*高" and "*.txt".
-  /(?<=^|[\s\p{Ps},:;，：；、。]|\p{sc=Han}(?=\*[a-z]{2}))(\*)(?![\s.,/)])([^*]+)(?<![\s\p{Ps}])\*(?![\w*]|(?<=\p{sc=Han}\*)\p{sc=Han})/iu,
+  /(?<=^|[\s\p{Ps},:;，：；、。—]|\*\/|\p{sc=Han}(?=\*[a-z]{2}))(\*)(?![\s.,/)])([^*]+)(?<![\s\p{Ps}])\*(?![\w*]|(?<=\p{sc=Han}\*)\p{sc=Han})/iu,
 ]
 const emphasisHere = emphasis.map(kind => new RegExp(kind, `${kind.flags}y`))
 

@@ -104,8 +104,8 @@ describe('a message', () => {
     // These are in doubt.
     ['是*重点*吗, parl*ons*, pH**7**, *Note: 3*4*', '是*重点*吗, parl*ons*, pH**7**, *Note: 3*4*'],
     [
-      '**面积 = 2*3*4**，*Homo sapiens*(智人)、*E. coli*(大肠杆菌)的*lac*操纵子，**用 `**` 表示**乘方',
-      '面积 = 2*3*4，Homo sapiens(智人)、E. coli(大肠杆菌)的lac操纵子，用 ** 表示乘方',
+      '**面积 = 2*3*4**，*Homo sapiens*(智人)、*E. coli*(大肠杆菌)的*lac*操纵子——*he*/*she*，**用 `**` 表示**乘方',
+      '面积 = 2*3*4，Homo sapiens(智人)、E. coli(大肠杆菌)的lac操纵子——he/she，用 ** 表示乘方',
     ],
     [
       '**N**orth, **CO**2, c**a**t, 用Py**Pandas**，共**3**kg，**选:**B，**首先，**我们 ***a*** **b *c* d**',
