@@ -97,6 +97,7 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await tool('后退一步')
   await tool('后退一步')
   await expect.poll(() => ink(second, 500, 600)).toEqual([''])
-  await press('退出')
+  // The page goes on with another problem, which has no comments.
+  await client.open('/subject-digital-pen/1')
   await expect.poll(remarks).toMatchObject([{}, { body: { remark_list: [] } }])
 })
