@@ -134,6 +134,9 @@ async function setShowpresasync(text: string): Promise<void> {
   const exported = slides.find(slide => slide.coverLocalPath)
   if (!exported || !store.state.lesson?.presentation) return uploadAsNew()
 
+  // Before the messages: for a presentation that the lesson page does not know, it goes back to waiting.
+  store.dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+
   // Other presentations have slides with the same ids, but not the same pictures.
   const isShown = (list: AddinSlide[]) =>
     list.some(
@@ -145,7 +148,6 @@ async function setShowpresasync(text: string): Promise<void> {
     toWindows({ op: 'switchpresentation', pptSlideId, coverLocalPath, title })
   }
   if (slidesNow().length > 0) followShown(slides)
-  store.dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   creationTimer = setTimeout(() => toWindows({ op: 'presentationupdated' }), 5000)
 }
 
