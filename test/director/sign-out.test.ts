@@ -53,4 +53,11 @@ it('saves and closes when its user signs out, but asks first on air', async ({
   const next = await openDirector(client)
   await expect.poll(async () => (await client.state()).user).toMatchObject({ name: '陈志远' })
   await next.getByText('新建导播方案').waitFor()
+
+  // His password is changed, which ends his sign-in.
+  await school.control('sign-out', { person: '陈志远' })
+  await next.getByText('新建导播方案').click()
+  await next.getByText('登录失效，请重新登录').waitFor()
+  await button('确认', next).click()
+  await expect.poll(() => client.route()).toContain('login')
 })

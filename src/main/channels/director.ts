@@ -17,7 +17,8 @@ export function answerDirector(): void {
   listen('open-director', () => {
     directorWindow.show()
     clearTimeout(minimizing)
-    minimizing = setTimeout(() => lumo.main.minimize(), 2000)
+    // With an expired sign-in, its login page is needed.
+    minimizing = setTimeout(() => lumo.store.state.user && lumo.main.minimize(), 2000)
   })
   listen('open-director-editor', () => directorWindow.maximize())
   listen('open-director-lesson', options => {
