@@ -46,10 +46,17 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
   const hasFailed = ref(false)
   const busy = ref(false)
 
-  const titlePlaceholder = computed(() => {
-    const day = new Date(schedule.startDate || Date.now())
-    return appointmentId ? '' : t('index.coursedate', { month: day.getMonth() + 1, date: day.getDate() })
-  })
+  function proposedTitle(startDate: number): string {
+    const day = new Date(startDate || Date.now())
+    return t('index.coursedate', { month: day.getMonth() + 1, date: day.getDate() })
+  }
+  const titlePlaceholder = computed(() => (appointmentId ? '' : proposedTitle(schedule.startDate)))
+  // A lesson that was booked with the proposed title would keep the old day in it.
+  watch(
+    () => schedule.startDate,
+    (now, before) => title.value === proposedTitle(before) && (title.value = proposedTitle(now)),
+    { flush: 'sync' },
+  )
   const meetingTitlePlaceholder = computed(() =>
     classroom.value ? `${course.value?.name} - ${classroom.value.name}` : '',
   )
@@ -66,8 +73,8 @@ export function useAppointment(appointmentId: number, onSuccess: (info: Appointm
     const reservation = appointmentId ? await fetchReservationDetail(appointmentId) : undefined
     if (appointmentId && !reservation) throw new Error('The reservation is gone.')
     if (reservation) {
-      title.value = reservation.title
       schedule.applyStored(reservation)
+      title.value = reservation.title
       meetingBindId.value = reservation.meetingBindId
     }
     await choice.loadCourses(reservation)
