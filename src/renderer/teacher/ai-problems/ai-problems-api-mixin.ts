@@ -151,6 +151,7 @@ export function aiProblemsApiMixin(tips: GenerationTips, parseAgain: () => void)
     if (current !== run) return
     // One lost reply must not end a generation that takes minutes.
     if (!reply.ok && reply.isTemporary) return schedulePoll(id)
+    if (!reply.ok && reply.reason === 'signed-out') return tips.commonError(i18n.t('index.logintimeout'))
     if (!reply.data) return tips.serviceError(reply.ok ? undefined : reply.msg)
 
     const { task_state, group_count, result } = reply.data
