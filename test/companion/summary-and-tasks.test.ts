@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
@@ -117,7 +117,17 @@ it('sums up a lesson after ten minutes, and sends the class the whole mind map',
   await nodes.first().hover()
   await page.mouse.wheel(0, -600)
   await expect.poll(() => map.getAttribute('transform')).not.toBe(fitted)
+  // On a slow line the teacher presses again.
+  const uploads: Route[] = []
+  await page.route('**/oss_sts_token/**', route => void uploads.push(route))
+  const sharing = page.getByText('分享中')
   await button('发送到全班').click()
+  await expect.poll(() => uploads).toHaveLength(1)
+  await page.clock.runFor(5000)
+  await sharing.waitFor({ state: 'detached' })
+  await button('发送到全班').click()
+  await sharing.waitFor()
+  await uploads[0]!.continue()
   await page.getByText('发送成功').waitFor()
   const shape = await map.evaluate((element: SVGGElement) => {
     const { width, height } = element.getBBox()
@@ -127,4 +137,5 @@ it('sums up a lesson after ten minutes, and sends the class the whole mind map',
   const sentShape = () =>
     picture.evaluate(({ naturalWidth, naturalHeight }: HTMLImageElement) => naturalWidth / naturalHeight)
   await expect.poll(async () => (await sentShape()) / shape).toBeCloseTo(1, 0)
+  expect(uploads).toHaveLength(1)
 })
