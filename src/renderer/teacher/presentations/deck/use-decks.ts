@@ -6,6 +6,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { resumePresentation } from '@/renderer/features/slides/resume-presentation'
+import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
 import { LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
@@ -124,11 +125,7 @@ export function useDecks(decks: OpenDeck[]) {
     await sleep(resumeDelay)
     if (choice !== choices) return
     const { id, slides } = opened.presentation
-    const place = state.lesson?.records?.[id!]
-    const index = Math.max(
-      slides.findIndex(({ slideId }) => sameId(slideId, place?.sid)),
-      0,
-    )
+    const index = lastPlaceIn(opened.presentation)
     show(opened, index)
     // The deck that was left may still have been waiting for its presentation.
     if (replacesOther || state.lessonStatus === LessonAllStatus.waiting)

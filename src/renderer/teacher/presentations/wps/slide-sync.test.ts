@@ -165,14 +165,16 @@ it('knows the slides of a document that is opened again and was edited in betwee
   expect(operations).toHaveLength(3)
 })
 
-it('shows an open question whose slide was deleted before a restart on the nearest slide', async () => {
+it('goes on beside a slide that was deleted before a restart, with its open question', async () => {
+  dispatch('setLesson', { lessonId: 1, records: { 9: { si: 2, sid: 's1' } } })
   dispatch('setUnlockproblem', ['s1'])
-  stored = [{ id: 's0' }, { id: 's1', problem: {} }]
-  const slides = [...'ab'].map((WPSSlideId, n) => ({ id: `s${n}`, WPSSlideId, text: '' }))
-  const { parse } = await open(['a'], [{ id: '9', slides }])
+  stored = [{ id: 's0' }, { id: 's1', problem: {} }, { id: 's2' }]
+  const slides = [...'abc'].map((WPSSlideId, n) => ({ id: `s${n}`, WPSSlideId, text: '' }))
+  const { parse, onResumed } = await open(['a', 'c'], [{ id: '9', slides }])
   parse()
   await vi.runAllTimersAsync()
-  expect(state.presentation?.slides).toMatchObject([{ id: 's0', problem: { problemId: 's1' } }])
+  expect(state.presentation?.slides).toMatchObject([{ id: 's0' }, { id: 's2', problem: { problemId: 's1' } }])
+  expect(onResumed).toHaveBeenCalledWith(1)
 })
 
 it('lets a long document start after five seconds, and asks for its pictures in tens as they are parsed', async () => {

@@ -2,6 +2,7 @@ import { sleep } from '@/renderer/common/common-utils'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { fetchPresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
 import { ServiceSlides } from '@/renderer/features/slides/service-slides'
+import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import type {
   BaseInfo,
@@ -236,11 +237,7 @@ export class SlideSync {
       slide.id = slide.slideId = before.id
       if (slide.problem) slide.problem = { ...slide.problem, problemId: before.id }
     }
-    const place = this.store.state.lesson?.records?.[id!]
-    const index = Math.max(
-      this.slides.findIndex(slide => sameId(slide.id, place?.sid)),
-      0,
-    )
+    const index = lastPlaceIn(this.presentation)
     await changeLesson({ presentation: id, si: index + 1, sid: this.slides[index]?.slideId })
     this.publish()
     this.options.onResumed(index)
