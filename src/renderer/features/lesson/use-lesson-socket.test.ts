@@ -93,17 +93,18 @@ it('hands valid messages of this lesson to every handler, even if one fails', ()
   expect(signin.mock.calls).toEqual([[{ op: 'signin', uid: 7 }]])
 })
 
-it('sends again what was written on the blackboard since the service was last heard, if the connection was dead', () => {
+it('sends again what the class would miss since the service was last heard, if the connection was dead', () => {
   const replaced = FakeSocket.last
   dispatch('setSocketMsg', clear(4))
   replaced.onmessage({ data: '{"op":"signin","uid":7}' })
-  for (const message of [clear(5), beat(5), clear(6)]) dispatch('setSocketMsg', message)
+  const remark: OutgoingMessage = { op: 'sendremark', lessonid: 5, prob: 1, pres: 2, sid: 3 }
+  for (const message of [clear(5), beat(5), remark]) dispatch('setSocketMsg', message)
   window.dispatchEvent(new Event('online'))
   const socket = FakeSocket.last
   socket.readyState = FakeSocket.OPEN
   dispatch('setSocketMsg', clear(7))
   socket.onmessage({ data: '{"op":"hello"}' })
-  expect(socket.sent).toEqual([clear(5), clear(6), clear(7)])
+  expect(socket.sent).toEqual([clear(5), remark, clear(7)])
 })
 
 it('replaces the socket when the network is back or the computer wakes up, but not after the page was left', () => {

@@ -43,6 +43,9 @@ const lastingOps = new Set<OutgoingMessage['op']>([
   'presentationupdated',
 ])
 
+/** Those that may come twice: strokes in the same order leave the board as it was, and the service confirms a remark. */
+const repeatableOps = new Set<OutgoingMessage['op']>(['touchdata', 'boardclear', 'sendremark'])
+
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, only messages of
  * `lastingOps` are kept; all others are lost. Incoming messages are validated here, so handlers can trust their types.
@@ -53,8 +56,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const opened = createEventHook<void>()
   const received = createEventHook<[IncomingMessage]>()
   const unsent: OutgoingMessage[] = []
-  /** Writing on the blackboard that was sent since the service was last heard. The connection may have been dead. */
-  let uncertain: OutgoingMessage<'touchdata' | 'boardclear'>[] = []
+  /** Messages of `repeatableOps` since the service was last heard. The connection may have been dead by then. */
+  let uncertain: { message: OutgoingMessage; time: number }[] = []
   /** The service has accepted this connection's hello. Before that it takes nothing else. */
   let isAccepted = false
   let socket: WebSocket | undefined
@@ -69,7 +72,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
 
   function connect(): void {
     isAccepted = false
-    unsent.unshift(...uncertain.splice(0))
+    unsent.unshift(...uncertain.splice(0).map(({ message }) => message))
     try {
       socket = new WebSocket(lessonSocketUrl())
     } catch (error) {
@@ -108,10 +111,10 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     if (socket?.readyState !== WebSocket.OPEN) return
     const frame = JSON.stringify(message)
     socket.send(frame)
-    // What the class has already may come again, in the same order: its board then looks the same.
-    if (message.op === 'touchdata' || message.op === 'boardclear') {
-      const outdated = message.localdt - 120_000
-      uncertain = [...uncertain.filter(({ localdt }) => localdt > outdated), message]
+    if (repeatableOps.has(message.op)) {
+      const now = Date.now()
+      // A class can be silent for a whole lesson.
+      uncertain = [...uncertain.filter(({ time }) => now - time < 120_000), { message, time: now }]
     }
     const line = message.op === 'touchdata' ? message.op : frame
     requestIdleCallback(() => console.log('[lesson socket] sent %s', maskSecrets(line)), { timeout: 1000 })
