@@ -47,11 +47,12 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
     lessonCommand('enableInteractive')?.()
   }
 
-  function endMeeting(): void {
+  async function endMeeting(): Promise<void> {
     const endInteractive = lessonCommand('endInteractive')
-    void showLoadingDuring(Promise.resolve(endInteractive?.()), t('teacher.endinglive'))
-    if (!endInteractive) return changeMeeting({ status: InteractiveStatus.END })
-    dispatch('setMeetingLayout', MeetingMode.DEFAULT)
+    if (!endInteractive) changeMeeting({ status: InteractiveStatus.END })
+    await showLoadingDuring(Promise.resolve(endInteractive?.()), t('teacher.endinglive'))
+    // If it goes on, the default layout would cover the slides.
+    if (!isInteractive.value) dispatch('setMeetingLayout', MeetingMode.DEFAULT)
   }
 
   function handleSet(tab: 1 | 2 = 1): void {
