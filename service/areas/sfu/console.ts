@@ -43,6 +43,11 @@ export function sfuRoutes(routes: Router): void {
     chosenClients(call).forEach(peer => peer.end(finalCloseCode)),
   )
 
+  routes.open('POST', '/_control/sfu/lose', call => {
+    for (const peer of chosenClients(call))
+      if (peer instanceof SocketPeer) peer.lose(call.number('share') ?? 0)
+  })
+
   routes.open('POST', '/_control/sfu/shut', call => {
     for (const peer of chosenClients(call)) {
       for (const { id, kind, appData } of peer.producers.values()) {

@@ -29,6 +29,7 @@ export class SocketPeer implements Peer {
   readonly producers = new Map<string, Producer>()
   readonly consumers = new Map<string, Consumer>()
   private readonly transports = new Map<string, Transport>()
+  private loss = 0
   private readonly signalling: SignallingPeer
   private receiving?: Transport
   private nextMid = 0
@@ -50,6 +51,12 @@ export class SocketPeer implements Peer {
 
   notify(method: string, data: object): void {
     this.signalling.notify(method, data)
+  }
+
+  /** From now on so much of its media is lost on the way, in both directions. */
+  lose(share: number): void {
+    this.loss = share
+    for (const transport of this.transports.values()) transport.loss = share
   }
 
   end(closeCode?: number): void {
@@ -83,6 +90,7 @@ export class SocketPeer implements Peer {
     getRouterRtpCapabilities: () => routerCapabilities,
     createWebRtcTransport: ({ consuming }) => {
       const transport = this.port.createTransport()
+      transport.loss = this.loss
       this.transports.set(transport.id, transport)
       if (consuming) this.receiving = transport
       const { iceCandidates, dtlsParameters } = this.port

@@ -34,7 +34,10 @@ export class MediaPort {
     socket.on('message', (data, from) => {
       try {
         if (data[0]! < 4) this.answerCheck(data, from)
-        else this.paths.get(`${from.address}:${from.port}`)?.receive(data)
+        else {
+          const transport = this.paths.get(`${from.address}:${from.port}`)
+          if (transport && Math.random() >= transport.loss) transport.receive(data)
+        }
       } catch {
         // A malformed or forged packet is dropped.
       }
@@ -95,7 +98,12 @@ export class MediaPort {
     const transport = [...this.transports].find(
       each => each.iceParameters.usernameFragment === request?.username,
     )
-    if (!transport || !request?.isSignedWith(transport.iceParameters.password)) return
+    if (
+      !transport ||
+      Math.random() < transport.loss ||
+      !request?.isSignedWith(transport.iceParameters.password)
+    )
+      return
     this.paths.set(`${from.address}:${from.port}`, transport)
     if (request.nominates || !transport.remote) transport.remote = from
     this.send(bindingResponse(message, from, transport.iceParameters.password), from)

@@ -43,6 +43,8 @@ export class Transport implements Outlet {
   private announced?: DtlsParameters
   private ciphers?: { incoming: SrtpCipher; outgoing: SrtpCipher }
   private lastEstimateAt = 0
+  /** The share of all packets that never arrive. */
+  loss = 0
 
   constructor(private readonly port: MediaPort) {
     this.dtls = port.createDtlsServer(data => this.resend(data))
@@ -96,7 +98,7 @@ export class Transport implements Outlet {
   }
 
   resend(data: Buffer): void {
-    if (this.remote) this.port.send(data, this.remote)
+    if (this.remote && Math.random() >= this.loss) this.port.send(data, this.remote)
   }
 
   private startMedia(): void {
