@@ -8,7 +8,6 @@ import { onScopeDispose } from 'vue'
 const startTime = 30_000
 
 interface Options {
-  noshadow?: boolean
   /** Clean-up that runs immediately, before the user answers. */
   stop?: () => void
   /** What to do in a window that has just opened. Some pages detect the expired session themselves. */
@@ -19,10 +18,7 @@ interface Options {
  * For pages that need a signed-in user: shows a notice when the session expires. `leave` must navigate to the
  * login page even if its own requests fail.
  */
-export function useExpiredLogin(
-  leave: () => void,
-  { noshadow = false, stop, atStart = 'stay' }: Options = {},
-): void {
+export function useExpiredLogin(leave: () => void, { stop, atStart = 'stay' }: Options = {}): void {
   const { t } = useI18n()
   const { dispatch } = useStore()
   const confirm = useOwnConfirm()
@@ -38,7 +34,7 @@ export function useExpiredLogin(
     if (next === 'leave') return leave()
     session.__APP_START_TIME__ = Date.now()
     confirm({
-      data: { message: t('index.logintimeout'), confirmText: t('common.finishok'), noshadow },
+      data: { message: t('index.logintimeout'), confirmText: t('common.finishok'), noshadow: true },
       confirm: leave,
     })
   }

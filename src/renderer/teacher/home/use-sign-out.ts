@@ -65,7 +65,7 @@ export function useSignOut({ forgetUser, showLoading }: Page) {
     requestLogout().catch(logFailure)
     void clearSignIn()
   }
-  useExpiredLogin(leave, { noshadow: true })
+  useExpiredLogin(leave)
 
   function confirmLogout(): void {
     confirm({

@@ -18,7 +18,7 @@ export function useSignIn() {
     indexIpc.closeSetting()
   }
 
-  useExpiredLogin(leave, { noshadow: true, atStart: 'ask' })
+  useExpiredLogin(leave, { atStart: 'ask' })
 
   /** A signed-out user tries to change a per-teacher setting. */
   function needLoginConfirm(): void {

@@ -51,7 +51,7 @@ export function useLeaving(host: LessonHost): LessonExit {
     void router.replace('/login')
     bridge.send('teacher-end-lesson')
   }
-  useExpiredLogin(goLogin, { noshadow: true, stop: () => void beforeExit('exit'), atStart: 'leave' })
+  useExpiredLogin(goLogin, { stop: () => void beforeExit('exit'), atStart: 'leave' })
 
   async function leaveForHome(reason: LeaveReason): Promise<void> {
     if (await beforeExit(reason)) await goHome({ lessonGoesOn: !isFinished })

@@ -86,7 +86,7 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
     const link = state.deepLinks
     if (await handleLogout()) dispatch('setDeepLinks', link)
   }
-  useExpiredLogin(() => void handleLogout({ hasExpired: true }), { noshadow: true, atStart: 'leave' })
+  useExpiredLogin(() => void handleLogout({ hasExpired: true }), { atStart: 'leave' })
 
   function enter(lesson: JoinedLesson): void {
     if (isOldLesson(lesson)) {
