@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isHtml, stripMarkdown } from './markup'
+import { isHtml } from './markup'
 
 it.each([
   ['a < b and c > d', false],
@@ -10,18 +10,3 @@ it.each([
   ['</p>', false],
   ['<planet>', false],
 ])('isHtml(%j) is %s', (text, expected) => expect(isHtml(text)).toBe(expected))
-
-it('strips markdown for speech', () => {
-  const text =
-    '# Title\n\n\n- item with **bold** and [a link](https://a.example)\n---\n> *quoted* <b>text</b>\n'
-  expect(stripMarkdown(text)).toBe('Title\nitem with bold and a link\nquoted text')
-  expect(stripMarkdown('若$x<a$则<b>减</b>&emsp;，若$x>a$则增<br />')).toBe('若$x<a$则减 ，若$x>a$则增')
-  expect(stripMarkdown('若 x<y 且 y>z，a<b and c>d，则 2*3*4=24，x**2+y**2')).toBe(
-    '若 x<y 且 y>z，a<b and c>d，则 2*3*4=24，x**2+y**2',
-  )
-  expect(stripMarkdown('~~错~~**总价=单价*数量**，*见下* 3 * 4 * 5')).toBe('错总价=单价*数量，见下 3 * 4 * 5')
-  expect(stripMarkdown('Dear <Name>, a <font color="red">List<String></font>')).toBe(
-    'Dear <Name>, a List<String>',
-  )
-  expect(stripMarkdown(undefined)).toBe('')
-})

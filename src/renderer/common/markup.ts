@@ -1,4 +1,4 @@
-/** Finds and removes the markup in a text. Apart from the other utilities, which the first page loads. */
+/** Finds the HTML in a text. Apart from the other utilities, which the first page loads. */
 
 const htmlTags =
   'a abbr address area article aside audio b base bdi bdo blockquote body br button canvas caption cite code ' +
@@ -37,50 +37,5 @@ export function tagAt(text: string, at: number, isGrowing = false): string | und
   return hasOtherHalf || mayCome ? found : undefined
 }
 
-/** Emphasis. In doubt the stars stay, and underscores always do: they are gaps and names. */
-const emphasis = [
-  // One word or number may be part of another: "c**a**t", "**3**kg", but not "x**2".
-  /(?<!\*)(\*\*)(\p{L}+|(?<![\w)\]]\*\*)[\p{L}\p{N}]+)\*\*(?!\*)/u,
-  // More words touch no factor: "x**2+y**2" are powers.
-  /(?<![\w)\]*`])(\*\*\*?)(?![\s*/)])((?:`[^`]*`|[^`]){1,999}?)(?<![\s\p{Ps}*]|[\w)\],;](?=\*+\w))\1(?!\*)/u,
-  // Italics are whole words with no star among them, unlike "2*3*4", "长*宽*高" and "*.txt".
-  /(?<=^|[\s\p{Ps},:;，：；、。—]|\*\/|\p{sc=Han}(?=\*[a-z]{2}))(\*)(?![\s.,/)])([^*]+)(?<![\s\p{Ps}])\*(?![\w*]|(?<=\p{sc=Han}\*)\p{sc=Han})/iu,
-]
-const emphasisHere = emphasis.map(kind => new RegExp(kind, `${kind.flags}y`))
-
-/** The emphasised text that begins at this place, and the stars on each side of it. */
-export function emphasisAt(text: string, at: number): { stars: string; inside: string } | undefined {
-  for (const kind of emphasisHere) {
-    kind.lastIndex = at
-    const [, stars, inside] = kind.exec(text) ?? []
-    if (stars && inside) return { stars, inside }
-  }
-  return undefined
-}
-
-/** Applied to each line. */
-const markdown: [RegExp, string][] = [
-  [/(?<!!)\[([^\]]*)\]\([^)]*[./#:][^)]*\)/g, '$1'],
-  ...emphasis.map((kind): [RegExp, string] => [new RegExp(kind, `${kind.flags}g`), '$2']),
-  [/~~(.+?)~~/g, '$1'],
-  [/_{2,}/g, ' '],
-  [/^(?:\s*[-*]\s+|#+\s*|>\s+|-{3,}$)/, ''],
-  // Others are placeholders, such as "<Name>".
-  [new RegExp(tagNamed(`center|font|think|${htmlTags.replaceAll(' ', '|')}`), 'gi'), ''],
-  [/&(?:nbsp|e[mn]sp);/g, ' '],
-]
-
-/** Removes the markdown from a piece of a text. `before`: the text up to there, which shows whether a line begins. */
-export function withoutMarkdown(piece: string, before = ''): string {
-  const context = /(?:^|\n)[ \t]*$/.test(before) ? '' : `x${before.at(-1)}`
-  const lines = `${context}${piece}`
-    .split('\n')
-    .map(line => markdown.reduce((rest, [sign, kept]) => rest.replace(sign, kept), line))
-  return lines
-    .join('\n')
-    .replace(/\n\s*\n/g, '\n')
-    .slice(context.length)
-}
-
-/** Strips markdown syntax for text-to-speech. */
-export const stripMarkdown = (text: string | undefined): string => withoutMarkdown(text ?? '').trim()
+/** Others are placeholders, such as "<Name>". */
+export const knownTag = new RegExp(tagNamed(`center|font|think|${htmlTags.replaceAll(' ', '|')}`), 'gi')

@@ -2,6 +2,7 @@ import { cleanHtml } from '@/renderer/common/clean-html'
 import MarkdownIt, { type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
 import { codeCard } from './code-card'
+import { emphasis } from './emphasis'
 import type { Formula } from './formula-at'
 import { formulas } from './formulas'
 import { plainSigns } from './plain-signs'
@@ -10,6 +11,7 @@ import { inEnvironment, typeset } from './typeset'
 /** For a chat: line breaks count, formulas are typeset, code stands in cards, and inline HTML is kept. */
 const message = new MarkdownIt({ html: true, breaks: true })
 message.use(cjkFriendly)
+message.use(emphasis)
 message.use(formulas)
 message.use(plainSigns)
 const formulaOf = (token?: Token) => token?.meta?.['formula'] as Formula | undefined
@@ -40,6 +42,7 @@ export function showsMark(text: string, marked: string, openingTag: string): boo
 /** For the text that goes into a presentation: formulas are pictures there, and HTML stays text if Markdown can do without. */
 const slide = new MarkdownIt({ html: true, breaks: true })
   .use(cjkFriendly)
+  .use(emphasis)
   .use(formulas)
   .use(plainSigns)
   .disable('html_block')

@@ -1,4 +1,4 @@
-import { emphasisAt, tagAt } from '@/renderer/common/markup'
+import { tagAt } from '@/renderer/common/markup'
 import type { MarkdownIt, StateBlock } from 'markdown-it'
 
 /** What follows the brackets of "[Cu(NH3)4](OH)2", which are no link. */
@@ -53,19 +53,6 @@ export function plainSigns(markdown: MarkdownIt): void {
     const { content } = tokens[index]!
     const isBlank = /^ +$/.test(content) && tokens[index - 1]?.content === '<u>'
     return isBlank ? '&nbsp;'.repeat(content.length) : markdown.utils.escapeHtml(content)
-  }
-
-  const State = markdown.inline.State
-  markdown.inline.State = class extends State {
-    private readonly emphasisEnds = new Set<number>()
-
-    override scanDelims(start: number, canSplitWord: boolean) {
-      const found = super.scanDelims(start, canSplitWord)
-      if (this.src[start] === '~') return found
-      const emphasis = emphasisAt(this.src, start)
-      if (emphasis) this.emphasisEnds.add(start + emphasis.stars.length + emphasis.inside.length)
-      return { ...found, can_open: !!emphasis, can_close: this.emphasisEnds.has(start) }
-    }
   }
 }
 

@@ -1,25 +1,33 @@
-import { withoutMarkdown } from '@/renderer/common/markup'
+import { isWithinEmphasis } from '@/renderer/features/markdown/without-markdown'
 
 const maxLength = 20
-/** Whether a formula, a link or a line may have begun here, or emphasis that has not ended on this line. */
-const isWithinMarks = (text: string): boolean =>
-  /[\\$`!)\]*#>_~-]$/.test(text) ||
-  /(?:(?<![\w)\]*])\*+(?=\S)|\*\*(?=\p{L}))[^\n*]*$/u.test(withoutMarkdown(text))
+/** A formula, a link or a line may begin here. What a star means, up to two letters after it tell. */
+const mark = /[\\$`!)\]#>_~-]$|\*[\p{L}\p{N}]{0,2}$/u
 
 /** Gathers the pieces of a reply into runs that are long enough to be spoken. */
 export class SpeechTextChunker {
   private cache = ''
+  /** What has been returned of the current line. */
+  line = ''
 
   /** Returns what can be spoken now. An empty piece releases everything. */
   run(piece: string, isEnd: boolean): string | undefined {
     this.cache += piece
-    if (!isEnd && piece && (this.cache.length < maxLength || isWithinMarks(this.cache))) return undefined
-    const released = this.cache
-    this.reset()
+    let end = this.cache.length
+    if (!isEnd && piece) {
+      const isHeld = (text: string) => mark.test(text) || isWithinEmphasis(this.line + text)
+      // What stands before the emphasis need not wait for its end.
+      while (end >= maxLength && isHeld(this.cache.slice(0, end))) end = this.cache.lastIndexOf('*', end - 1)
+      if (end < maxLength) return undefined
+    }
+    const released = this.cache.slice(0, end)
+    this.cache = this.cache.slice(end)
+    this.line = (this.line + released).split('\n').at(-1)!
     return released
   }
 
   reset(): void {
     this.cache = ''
+    this.line = ''
   }
 }

@@ -6,7 +6,7 @@ import type { Id } from '@/shared/records/id'
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { withoutMarkdown } from '@/renderer/common/markup'
+import { withoutMarkdown } from '@/renderer/features/markdown/without-markdown'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { removeZeroWidth } from '@/renderer/features/companion/highlight-spoken'
@@ -49,14 +49,11 @@ export function useTTSPlayer() {
   // ── The text ──────────────────────────────────────────────────────────────────────────────────────────
 
   let texts: string[] = []
-  /** What was read last. */
-  let before = ''
   const chunker = new SpeechTextChunker()
   const filter = new SpeechFormulaFilter()
 
   function forgetText(): void {
     texts = []
-    before = ''
     chunker.reset()
     filter.reset()
   }
@@ -71,10 +68,10 @@ export function useTTSPlayer() {
       dropSynthesis()
       void initTTS()
     }
+    const before = chunker.line
     const run = chunker.run(removeZeroWidth(text), !streaming)
     if (run !== undefined) {
       const spoken = filter.exec(withoutMarkdown(run, before), !streaming)
-      before = run || before
       const pieces = spoken.length < maxPieceLength ? [spoken] : spoken.split(/\r?\n/)
       texts.push(...pieces.filter(piece => piece.trim()).map(trimmed))
     }
