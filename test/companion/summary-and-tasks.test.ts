@@ -15,10 +15,19 @@ it('gives the class a study task, and follows the students until it ends', async
   await button('指令任务').click()
   const instruction = await client.window('instruction/index.html')
   const card = instruction.locator('.prompts article').first()
+  await instruction.clock.install()
+  const calls: Route[] = []
+  await page.route('**/ai-task/send', route => void calls.push(route))
   await card.hover()
   await button('发布指令', card).dblclick()
+  await expect.poll(() => calls).toHaveLength(1)
+  // On a slow line the teacher presses again.
+  await instruction.clock.runFor(5000)
+  await button('发布指令', card).click()
+  await calls[0]!.continue()
   const task = instruction.locator('.instruction-task')
   await task.getByText('进行中').waitFor()
+  expect(calls).toHaveLength(1)
 
   const sent = await client.requests('/api/v3/lesson/ai-task/send')
   expect(sent.map(({ body }) => body)).toEqual([
