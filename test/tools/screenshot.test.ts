@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { untilFocused, useRealFocus } from '../support/real-focus'
@@ -95,7 +95,15 @@ it('freezes another program, and the phone gets the crop with its marks, also af
     await shot.getByRole('alert').getByText('发送失败').waitFor()
     await shot.getByRole('alert').waitFor({ state: 'detached' })
   }
+  const shares: Route[] = []
+  await shot.route(`**${sharePath}`, route => void shares.push(route))
+  await shot.clock.install()
   await send.dblclick()
+  await expect.poll(() => shares).toHaveLength(1)
+  // On a slow line the teacher presses again.
+  await shot.clock.runFor(5000)
+  await send.click()
+  await shares[0]!.continue()
   await shot.getByText('发送成功').waitFor()
 
   const { width, height, pixel } = await received(phone)
@@ -107,6 +115,7 @@ it('freezes another program, and the phone gets the crop with its marks, also af
     [-4, -3, -2, -1, 0, 1, 2, 3].filter(dy => pixel(100, y + dy)[0]! > 110).length
   expect(thickness(30)).toBe(8)
   expect([1, 2, 3, 4]).toContain(thickness(60))
+  expect(shares).toHaveLength(1)
   expect(await phone.locator('.shared-picture').count()).toBe(1)
 
   await inLesson.send('teacher-end-lesson')

@@ -27,18 +27,13 @@ export function useSendPicture(
   let isClosed = false
   onScopeDispose(() => (isClosed = true))
 
-  async function upload(picture: HTMLCanvasElement): Promise<string> {
-    isBusy = true
-    try {
-      return await uploadPicture(dataURLtoFile(picture.toDataURL('image/jpeg'), String(Date.now())))
-    } finally {
-      isBusy = false
-    }
-  }
+  const upload = (picture: HTMLCanvasElement) =>
+    uploadPicture(dataURLtoFile(picture.toDataURL('image/jpeg'), String(Date.now())))
 
   async function send(loadingTime: number, deliver: (url: string, picture: HTMLCanvasElement) => unknown) {
     const picture = canvas.value
     if (isBusy || !picture) return
+    isBusy = true
     visibleLoading.value = true
     cancelLoadingTimer()
     cancelLoadingTimer = after(loadingTime, () => (visibleLoading.value = false))
@@ -48,6 +43,7 @@ export function useSendPicture(
       console.error('Sending the screenshot failed:', error)
       if (!isClosed) toast({ message: t('teacher.sendfail'), type: 'error', duration: 3000 })
     }
+    isBusy = false
     visibleLoading.value = false
   }
 
