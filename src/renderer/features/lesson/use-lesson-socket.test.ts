@@ -98,13 +98,15 @@ it('sends again what the class would miss since the service was last heard, if t
   dispatch('setSocketMsg', clear(4))
   replaced.onmessage({ data: '{"op":"signin","uid":7}' })
   const remark: OutgoingMessage = { op: 'sendremark', lessonid: 5, prob: 1, pres: 2, sid: 3 }
-  for (const message of [clear(5), beat(5), remark]) dispatch('setSocketMsg', message)
+  const size = { lenunit: 1, devwidth: 960, devheight: 540 } as const
+  const board: OutgoingMessage = { op: 'newboard', lessonid: 5, boardid: 1, ...size, localdt: 5 }
+  for (const message of [board, clear(5), beat(5), remark]) dispatch('setSocketMsg', message)
   window.dispatchEvent(new Event('online'))
   const socket = FakeSocket.last
   socket.readyState = FakeSocket.OPEN
   dispatch('setSocketMsg', clear(7))
   socket.onmessage({ data: '{"op":"hello"}' })
-  expect(socket.sent).toEqual([clear(5), remark, clear(7)])
+  expect(socket.sent).toEqual([board, clear(5), remark, clear(7)])
 })
 
 it('replaces the socket when the network is back or the computer wakes up, but not after the page was left', () => {

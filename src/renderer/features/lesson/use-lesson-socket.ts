@@ -43,8 +43,8 @@ const lastingOps = new Set<OutgoingMessage['op']>([
   'presentationupdated',
 ])
 
-/** Those that may come twice: strokes in the same order leave the board as it was, and the service confirms a remark. */
-const repeatableOps = new Set<OutgoingMessage['op']>(['touchdata', 'boardclear', 'sendremark'])
+/** Those that may come twice: in the same order they leave a board as it was, and the service confirms a remark. */
+const repeatableOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', 'boardclear', 'sendremark'])
 
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, only messages of

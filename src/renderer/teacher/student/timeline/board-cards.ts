@@ -34,8 +34,8 @@ export function boardCards(list: CardList, { boardMap }: StudentLesson) {
     boardInfo = boardMap.get(String(event.boardid)) ?? newBoard(event)
     const { boardid, devwidth, devheight, doubt, emphasis } = boardInfo
     boardMap.set(String(boardid), boardInfo)
-    const existing = origin === 'replay' && list.find(CardType.BOARD, boardid)
-    // The marks may not have been readable before.
+    const existing = list.find(CardType.BOARD, boardid)
+    // The marks may not have been readable before. The teacher's client tells of a board again if it lost its connection.
     if (existing) return list.update(existing, { doubt, emphasis })
     const size = { devwidth, devheight, rate: devwidth / devheight }
     const card = list.append(boardid, {

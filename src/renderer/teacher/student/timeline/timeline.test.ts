@@ -75,10 +75,10 @@ it('builds each kind of card once, however often the history comes, and announce
   expect([student.cannotbeclosedMsg, student.canbeclosedMsg, student.toastMsg]).toEqual([null, null, null])
 })
 
-it('catches up after a lost connection: repeated slides, messages and strokes, but no outdated autosave', () => {
+it('catches up after a lost connection: repeated slides, messages and strokes, but no known board or outdated autosave', () => {
   const before = [event('on'), slide(1), board('new'), stroke(), board('autosave'), stroke()]
   push(...before.filter(entry => !('action' in entry && entry.action === 'autosave')))
-  timeline.setTimeline([...before, event('on'), slide(1), stroke()])
+  timeline.setTimeline([...before, event('on'), slide(1), board('new'), stroke()])
 
   expect(types()).toEqual([1, 2, 12, 1, 2])
   expect(lesson.boardMap.get('8')?.lines).toHaveLength(3)
