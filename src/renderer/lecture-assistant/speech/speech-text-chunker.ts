@@ -1,6 +1,8 @@
 import { isWithinEmphasis } from '@/renderer/features/markdown/without-markdown'
 
 const maxLength = 20
+/** A star that begins nothing holds no more than this. */
+const maxHeld = 200
 /** A formula, a link or a line may begin here. What a star means, up to two letters after it tell. */
 const mark = /[\\$`!)\]#>_~-]$|\*[\p{L}\p{N}]{0,2}$/u
 
@@ -18,7 +20,10 @@ export class SpeechTextChunker {
       const isHeld = (text: string) => mark.test(text) || isWithinEmphasis(this.line + text)
       // What stands before the emphasis need not wait for its end.
       while (end >= maxLength && isHeld(this.cache.slice(0, end))) end = this.cache.lastIndexOf('*', end - 1)
-      if (end < maxLength) return undefined
+      if (end < maxLength) {
+        if (this.cache.length < maxHeld || mark.test(this.cache)) return undefined
+        end = this.cache.length
+      }
     }
     const released = this.cache.slice(0, end)
     this.cache = this.cache.slice(end)

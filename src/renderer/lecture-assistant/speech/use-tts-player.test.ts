@@ -86,6 +86,16 @@ it('reads what stands before emphasis while that is still being written', async 
   expect(socket().sent.slice(1)).toEqual([before, '这两个公式都要记住。'])
 })
 
+it('a star that begins nothing holds back no long line', async () => {
+  const { initTTS, execTTSTask } = scope.run(useTTSPlayer)!
+  void initTTS({ container })
+  await vi.advanceTimersByTimeAsync(0)
+  socket().start('SynthesisStarted')
+  const line = `*注：${'这一行很长，'.repeat(40)}`
+  execTTSTask(line, true)
+  expect(socket().sent.slice(1)).toEqual([line])
+})
+
 it('starts anew after a start that failed, with another token if the service had refused', async () => {
   const player = scope.run(useTTSPlayer)!
   replies.ok = false
