@@ -266,7 +266,10 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   await button('提交答案').click()
   // What was pressed in time waits for the network, but replaces nobody's answer without a question.
   await expect.poll(() => stored(student, 'answer_problem')).toContain('火箭')
+  // A change would not arrive.
+  expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
   await page.getByText('已有人提交答案').waitFor()
+  await expect.poll(() => page.getByPlaceholder('输入文字').isEditable()).toBe(true)
   await button('提交答案').click()
   await button('提交').click()
   await page.locator('.sent', { hasText: '王梓涵' }).getByText('火箭').waitFor()
