@@ -83,18 +83,20 @@ it('ends no running lesson of its classes without a question', async ({
   const { page, button, start, question, openFromHome, requested } = opening
   await client.dispatch('setFeatureFlags', { selectCloneClassroom: true })
   await page.getByText('选择克隆班').click()
-  await button('数学建模社团').click()
-  await page.getByRole('checkbox', { name: '周末班' }).click()
+  for (const course of ['数学建模社团', '线性代数']) await button(course).click()
+  for (const name of ['周末班', '数据科学班']) await page.getByRole('checkbox', { name }).click()
   await button('确定').click()
-  await page.getByText('当前已选1个克隆班').waitFor()
-  const [clone] = await page.evaluate(
+  await page.getByText('当前已选2个克隆班').waitFor()
+  const [clone, taughtTogether] = await page.evaluate(
     () => JSON.parse(localStorage['cloneClassroomsSelected']).cloneClassrooms as number[],
   )
 
-  // A lesson begins on another computer while the dialog is open, and at the first start it can't be read.
+  // Lessons begin on other computers while the dialog is open, and at the first start they can't be read.
   await openFromHome()
   const phone = await school.phoneOf('林晓燕')
   await phone.post('/api/v3/lesson/add', { classroomId: clone, title: '第一次活动' })
+  const colleague = await school.phoneOf('陈志远')
+  await colleague.post('/api/v3/lesson/add', { classroomId: taughtTogether, title: '答疑' })
   const before = await requested()
   await school.fail('/api/v3/classroom/on-lesson', { status: 500 })
   await start.click()

@@ -2,7 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService, unwrap, type CallFailure } from '@/renderer/common/call-service'
 import { formatTime } from '@/renderer/common/format-time'
 import { Roles, teaches } from '@/shared/constants'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import type { Reservation, ReservationDetail } from '@/shared/records/reservation'
 
@@ -36,17 +36,10 @@ export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
   return (unwrap(reply)?.onLessonClassrooms ?? []).map(entry => ({ ...entry, version: 5 }))
 }
 
-/** The lessons that the signed-in teacher has opened and can resume. */
+/** The lessons that run in classes of the signed-in teacher: own ones, and then colleagues'. Rejects as above. */
 export async function fetchTeachingClassrooms(): Promise<OnLessonClassroom[]> {
-  const lessons = await fetchOnLessonClassrooms()
-  return lessons.filter(({ role, openTeacher }) => teaches(role) && openTeacher)
-}
-
-/** The lesson that already runs in a class of the signed-in teacher: an own one, or else a colleague's. */
-export async function fetchRunningLesson(classroomId: Id): Promise<OnLessonClassroom | undefined> {
-  const lessons = await fetchOnLessonClassrooms()
-  const inClass = lessons.filter(lesson => teaches(lesson.role) && sameId(lesson.classroomId, classroomId))
-  return inClass.find(({ openTeacher }) => openTeacher) ?? inClass[0]
+  const lessons = (await fetchOnLessonClassrooms()).filter(({ role }) => teaches(role))
+  return lessons.sort((one, other) => Number(other.openTeacher) - Number(one.openTeacher))
 }
 
 async function fetchOldLessons(): Promise<OnLessonClassroom[]> {

@@ -1,16 +1,16 @@
 import { API } from '@/renderer/common/api'
-import { callService, CallFailure, unwrap } from '@/renderer/common/call-service'
+import { callService, unwrap, type CallFailure } from '@/renderer/common/call-service'
 import { serviceNow } from '@/renderer/common/service-time'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { Roles } from '@/shared/constants'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { Reservation } from '@/shared/records/reservation'
 import { getCurrentScope, ref } from 'vue'
 import type { LessonEntry } from '../common/lesson-entry'
-import { fetchRunningLesson } from '../common/lesson-lists'
+import { fetchTeachingClassrooms } from '../common/lesson-lists'
 import { addLesson, resumedEntry, resumeQuestion } from '../common/new-lesson'
 
 const minute = 60_000
@@ -76,7 +76,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
   }
 
   async function startLesson(course: Reservation): Promise<void> {
-    const runningLesson = fetchRunningLesson(course.classroomId).catch((failure: CallFailure) => failure)
+    const runningLessons = fetchTeachingClassrooms().catch((failure: CallFailure) => failure)
     // Somebody may have cancelled it since the list was loaded.
     const reply = await callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
     if (!reply.ok) return showFailure(reply)
@@ -84,9 +84,10 @@ export function useStartReservation({ enter, edit, reload }: List) {
     if (status === 1) return ask(t('index.appointdel'), gotIt(), reload)
     if (status !== 0) return console.error('teacher reserve_lesson_status error:', status)
 
-    const running = await runningLesson
+    const lessons = await runningLessons
+    if (!Array.isArray(lessons)) return showFailure(lessons)
+    const running = lessons.find(({ classroomId }) => sameId(classroomId, course.classroomId))
     if (!running) return confirm(course)
-    if (running instanceof CallFailure) return showFailure(running)
     openDialog({
       data: resumeQuestion(running),
       confirm: () => enter(resumedEntry(running), running.role),
