@@ -85,7 +85,7 @@ it('ends the lesson and signs out on the old server before it changes to another
   expect(logouts).toMatchObject([{ host: 'www.lumora.example' }])
 })
 
-it('asks on a shared computer whose lesson the show is for', async ({ inLesson: client, rig }) => {
+it('asks on a shared computer whose lesson the show is for', async ({ inLesson: client, rig, school }) => {
   const addin = await rig.addin(client)
   await addin.until(state => state.lessonId)
   await client.dispatch('setNormalSet', { shareddesktop: true })
@@ -102,7 +102,14 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
   await dialog.locator('.button-blue').click()
   await addin.until(state => state.show?.stage === 'ready')
 
+  // A colleague's show goes on, and the client leaves the lesson alone.
   await addin.press('start-show')
+  await client.button('不使用Lumora', dialog).click()
+  await expect.poll(() => school.connected(client.lessonId, 'addin')).toEqual([])
+  expect([client.route(), (await addin.state()).show?.stage]).toEqual(['#/index', 'begun'])
+  expect((await school.lesson(client.lessonId)).endedAt).toBeNull()
+
+  await addin.press('resume-lesson')
   await dialog.locator('.buttton-normal').click()
   await expect.poll(() => addin.received('login')).toHaveLength(1)
   expect([client.route(), (await addin.state()).userName]).toEqual(['#/login?from=addin', undefined])

@@ -9,6 +9,8 @@ export interface LessonExit {
   endLesson: (cause?: AddinMessage) => Promise<void>
   /** Goes home while the lesson runs on, by the teacher's own choice. */
   quitLesson: () => Promise<void>
+  /** Goes home while the lesson runs on, and the add-in's show without the client. */
+  leaveShowAlone: () => Promise<void>
   /** Goes home because this client can't present the lesson. */
   exitToIndex: () => Promise<void>
   /** Switches to the student view; `agreed` if the teacher wanted it, and then the colleague who is to present. */

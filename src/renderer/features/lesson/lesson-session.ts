@@ -21,9 +21,10 @@ import { useLessonSocket, type MessageHandlers, type SocketOptions } from './use
  * - `end`: the teacher is ending the lesson; the service is told after the leave steps.
  * - `finished`: the service says that the lesson is over.
  * - `quit`: the user chose to go home while the lesson runs on.
+ * - `unused`: a slide show that has begun goes on without the client, as does the lesson.
  * - `exit`: any other way out, such as a take-over, the student view or an expired sign-in.
  */
-export type LeaveReason = 'end' | 'finished' | 'quit' | 'exit'
+export type LeaveReason = 'end' | 'finished' | 'quit' | 'unused' | 'exit'
 
 /**
  * What a lesson page provides to its layers, their panels and its routed pages. Call the `on…` functions during

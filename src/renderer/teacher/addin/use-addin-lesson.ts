@@ -69,8 +69,8 @@ export function useAddinLesson(): void {
 
   onLeave(async reason => {
     isEnding = reason === 'end'
-    // An end may still be refused, so it is passed on only in `onEnded`.
-    if (!isLinked() || reason === 'end') return
+    // An end may still be refused, so it is passed on only in `onEnded`. An unused client has told the add-in.
+    if (!isLinked() || reason === 'end' || reason === 'unused') return
     if (reason === 'quit') return detachFromLesson()
     dispatch('setAddinStatus', AddinStatusMap.QUIT)
     closeShow()

@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
+import { useLessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { FromAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -15,6 +16,7 @@ type Begin = FromAddin<'beginslideshow'>
 export function useShowStart(signOut: () => Promise<void>) {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
+  const { leaveShowAlone } = useLessonExit()
   /** The shared-desktop dialog is shown. */
   const isShareddesctop = ref(false)
   let hasCoveredShow = false
@@ -68,6 +70,8 @@ export function useShowStart(signOut: () => Promise<void>) {
       bridge.send('toggle-full-screen', false)
       dispatch('setAddinStatus', AddinStatusMap.QUIT)
       bridge.send('win-close', {})
+      // A lesson that stays open would record the show and let its class comment on it.
+      void leaveShowAlone()
     }
     if (type !== SharedDesktopChoice.SWITCH) return
     await signOut()

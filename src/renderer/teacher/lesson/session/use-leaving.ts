@@ -108,6 +108,7 @@ export function useLeaving(host: LessonHost): LessonExit {
     endLesson,
     becomeStudent,
     quitLesson: () => leaveForHome('quit'),
+    leaveShowAlone: () => leaveForHome('unused'),
     exitToIndex: () => leaveForHome('exit'),
   }
 }
