@@ -114,7 +114,7 @@ it('starts while the storage is down and the service has just failed, skips a pa
     .toEqual([true, false, true, true])
 })
 
-it('keeps the QR code free while it prepares, and lets the page that the class is shown pass the others', async ({
+it('keeps the QR code free while it prepares, and sends the pages that the class is shown first, also once another document is open', async ({
   inLesson,
   school,
 }) => {
@@ -131,5 +131,14 @@ it('keeps the QR code free while it prepares, and lets the page that the class i
   await school.push(lessonId, { op: 'navtoslide', to: 40 })
   let stored: string[] = []
   await expect.poll(async () => (stored = await covers(school, inviteCode, presentationId))[39]).toBeTruthy()
-  expect(stored).toContain('')
+  expect(stored[29]).toBe('')
+
+  await page.unrouteAll()
+  await page.route('https://upload*/**', route => route.abort())
+  await school.push(lessonId, { op: 'navtoslide', to: 30 })
+  await page.getByText('课件上传暂时中断').waitFor()
+  await openPdf(inLesson, { name: 'next.pdf' })
+  await page.locator('.lesson-waiting').waitFor()
+  await page.unrouteAll()
+  await expect.poll(async () => (await covers(school, inviteCode, presentationId))[29]).toBeTruthy()
 })

@@ -3,7 +3,9 @@ import { mergePresentation, unsentSlides, updateSlides } from '@/renderer/featur
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import { SlideStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
+import { sameId } from '@/shared/records/id'
 import type { Presentation, Slide } from '@/shared/records/presentation'
+import { useStore } from '@/store'
 import { createUntilAnswered } from '../create-until-answered'
 import type { PageImages } from './page-images'
 import type { PdfDocument } from '@/renderer/features/slides/pdf-document'
@@ -19,7 +21,7 @@ interface Options {
   images: Pick<PageImages, 'get'>
   /** The presentation that the service has of this document already. Only its missing pictures are sent. */
   existing?: Presentation
-  /** Aborts when the document is closed. Nothing is sent or stored after that. */
+  /** Aborts when the document is closed. After that, only pages that the class was shown are sent. */
   signal: AbortSignal
   /** The service has accepted the presentation, or has not. */
   onCreated: (ok: boolean) => void
@@ -35,6 +37,8 @@ export class PdfUpload {
   /** The slides that the teacher shows don't wait in that queue. */
   private urgent = Promise.resolve()
   private readonly uploads = new Map<Slide, Promise<boolean>>()
+  private readonly shown = new Set<Slide>()
+  private readonly lessonId = useStore().state.lesson?.lessonId
   private currentIndex = 0
   private isDelayed = false
   private retryTimer?: ReturnType<typeof setTimeout>
@@ -44,6 +48,7 @@ export class PdfUpload {
     const { title, pdf, existing } = options
     const slides = Array.from({ length: pdf.total }, (_, index) => pageSlide(index))
     this.presentation = existing ?? { title, width: pdf.width, height: pdf.height, version: '5.0', slides }
+    options.signal.addEventListener('abort', () => void this.deliverShown())
   }
 
   /** Draws all pages, from the teacher's onwards first. The pauses leave the page time for the teacher. */
@@ -70,6 +75,7 @@ export class PdfUpload {
   async recheck(index: number): Promise<void> {
     this.currentIndex = index
     const slide = this.presentation.slides[index]
+    if (slide) this.shown.add(slide)
     if (!slide?.id || slide.status === SlideStatus.UPDATEPRESENTATION) return
     await this.draw(slide)
     // A teacher who leafs through the document would otherwise start an upload with each page.
@@ -107,22 +113,38 @@ export class PdfUpload {
     })
   }
 
-  /** Uploads those of the slides that are drawn, and hands them to the service in one update. */
   private async deliver(slides: Slide[]): Promise<void> {
+    if (await this.sendPictures(slides)) this.isDelayed = false
+    else this.retryLater()
+  }
+
+  /** The class keeps the pages that it was shown, also if the teacher went on before they were sent. */
+  private async deliverShown(): Promise<void> {
+    const isMissing = ({ id, status }: Slide) =>
+      id && (status === SlideStatus.HASIMAGE || status === SlideStatus.UPLOADED)
+    while (this.isInLesson()) {
+      const missing = [...this.shown].filter(isMissing)
+      if (missing.length === 0) return
+      if (!(await this.sendPictures(missing))) await sleep(retryDelay)
+    }
+  }
+
+  private isInLesson = () => sameId(useStore().state.lesson?.lessonId, this.lessonId)
+
+  /** Uploads those of the slides that are drawn, and hands them to the service in one update. */
+  private async sendPictures(slides: Slide[]): Promise<boolean> {
     const { presentation } = this
     const isUploaded = await this.upload(slides)
-    const isSent =
-      unsentSlides(presentation).length === 0 ||
-      (await updateSlides(presentation, { signal: this.options.signal }))
-    if (isUploaded && isSent) this.isDelayed = false
-    else this.retryLater()
+    if (!this.isInLesson()) return false
+    const isSent = unsentSlides(presentation).length === 0 || (await updateSlides(presentation))
+    return isUploaded && isSent
   }
 
   /** Returns false at the first failure. */
   private async upload(slides: Slide[]): Promise<boolean> {
     for (const slide of slides) {
       if (slide.status !== SlideStatus.HASIMAGE) continue
-      if (this.options.signal.aborted) return false
+      if (this.options.signal.aborted && !this.shown.has(slide)) return false
       const upload = this.uploads.get(slide) ?? this.store(slide)
       this.uploads.set(slide, upload)
       if (!(await upload)) return false
