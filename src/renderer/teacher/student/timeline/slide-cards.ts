@@ -77,8 +77,9 @@ export function slideCards(
     return type === 'problem' && card?.type === CardType.SLIDE && sameId(card.sid, sid)
   }
 
-  /** The class screen shows something that came after `dt`. */
-  const hasMovedOn = (dt: number) => Math.max(Number(list.showing.value?.time), returnedAt) > dt
+  /** The class screen shows something that came after `dt`, or the teacher's slide whose picture is on its way. */
+  const hasMovedOn = (dt: number) =>
+    Math.max(Number(list.showing.value?.time), returnedAt, awaited?.dt ?? 0) > dt
   let returnedAt = 0
 
   /** The event's slide, and what its card has from there. */

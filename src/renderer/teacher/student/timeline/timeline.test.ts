@@ -182,6 +182,20 @@ it('stays on the current slide when the picture of an earlier one comes late', (
   expect(timeline.showing.value).toBe(student.cards[0])
 })
 
+it('goes on with the teacher’s slide when several pictures come late, the earlier one first', () => {
+  slides[1]!.cover = ''
+  const history = [slide(1), slide(4), slide(2)]
+  push(...history)
+  slides[3]!.cover = 'four.png'
+  timeline.setTimeline(history, 'replay')
+  // Otherwise the student would no longer be on the class screen's card, and stay behind.
+  expect(timeline.showing.value).toMatchObject({ src: 'one.png' })
+  slides[1]!.cover = 'two.png'
+  timeline.setTimeline(history, 'replay')
+  expect(timeline.showing.value).toMatchObject({ src: 'two.png' })
+  expect(student.cannotbeclosedMsg).toMatchObject({ src: 'two.png' })
+})
+
 interface Shown {
   slide?: Partial<Slide>
   steps?: [step: number, total: number]
