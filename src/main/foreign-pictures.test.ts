@@ -17,6 +17,7 @@ const svg = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" heigh
 
 it.each([
   ['an avatar', 'image/png', png(640, 640), true],
+  ['a photo of a 64-megapixel phone', 'image/png', png(9248, 6936), true],
   ['one without a type of its own', 'binary/octet-stream', png(640, 640), true],
   ['a small file of a huge picture', 'image/png', png(22_000, 22_000), false],
   ['an SVG', 'image/svg+xml', svg, false],

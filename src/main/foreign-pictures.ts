@@ -1,7 +1,7 @@
 import { fetchLimited } from './addin/pictures'
 
-/** A page needs 200 MB to draw such a picture. */
-const maxPixels = 50_000_000
+/** A page needs 260 MB to draw such a picture, a photo of a 64-megapixel phone. */
+const maxPixels = 65_000_000
 
 /**
  * Gives a page a picture whose address comes from a student or a message. Refuses what could freeze the page: SVGs, which
