@@ -30,6 +30,10 @@ export type Button =
   | 'insert-slide'
   | 'delete-slide'
   | 'move-slide'
+  // On macOS only
+  | 'duplicate-slide'
+  | 'change-slide'
+  | 'save-as'
   // On macOS only: the add-in's pages
   | 'edit-problem'
   | 'library'
@@ -52,6 +56,8 @@ export interface ButtonOptions {
   from?: number
   /** For "select-shape". */
   shape?: SelectedShape
+  /** The new text for "change-slide", the new name for "save-as". */
+  title?: string
   /** For "freeze". */
   milliseconds?: number
   /** For "switch-server". */

@@ -104,6 +104,10 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
     [grammar.side, ([, side, length]) => powerPoint.command('side', [side, Number(length)])],
     [grammar.version, () => powerPoint.command('version')],
     [grammar.presentation, () => powerPoint.command('presentation')],
+    [
+      grammar.isOpen,
+      async ([, path]) => ((await powerPoint.command('presentations')) as string[]).includes(literal(path)),
+    ],
     [grammar.count, () => powerPoint.command('count')],
     [
       grammar.property,
@@ -148,6 +152,7 @@ const grammar = {
   side: /^set (left position|top|width|height) of the active window to (-?\d+)$/,
   version: /^version of application id \$\d+$/,
   presentation: /^full name of active presentation$/,
+  isOpen: /^\(full name of every presentation\) contains \$(\d+)$/,
   count: /^count of presentations$/,
   property: /^set (\w+) to (collapsed|visible|name) of the active window$/,
   variables: new RegExp(`^return ${variable}(?: & linefeed & ${variable})*$`),

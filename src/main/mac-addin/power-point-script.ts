@@ -169,6 +169,15 @@ export const powerPointScript = {
   getActivePresentation: (): Promise<string> =>
     execString(ifRunning(tellPowerPoint('full name of active presentation'))).catch(() => ''),
 
+  /** Whether one with this full name is open. True if PowerPoint does not say. */
+  isPresentationOpen: (name: string): Promise<boolean> =>
+    execString(
+      ifRunning(tellPowerPoint(`(full name of every presentation) contains ${textLiteral(name)}`)),
+    ).then(
+      answer => answer !== 'false',
+      () => true,
+    ),
+
   savePresentation: () => start('save', tellPowerPoint('save active presentation')),
 
   /** Undefined if PowerPoint has no window. */

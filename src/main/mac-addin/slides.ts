@@ -4,7 +4,7 @@
  * sign of a change until the new order is known, its pictures are ignored, and asked for again afterwards.
  */
 import type { FromMacAddin } from '@/shared/addin-messages'
-import { LessonAllStatus, SlideStatus } from '@/shared/constants'
+import { AddinStatusMap, LessonAllStatus, SlideStatus } from '@/shared/constants'
 import {
   numberSlides,
   type AddinSlide,
@@ -71,7 +71,7 @@ export const slideMessages = {
   prestotal: ({ total }: FromMacAddin<'prestotal'>) => setPrestotal(total),
   startupdatechanges() {
     holdPictures()
-    setTimeout(() => ask('CheckDeletedSlides'), 1000)
+    setTimeout(() => void followName().then(() => ask('CheckDeletedSlides')), 1000)
   },
   slidechange: setSlideChange,
   currpresslides(message: FromMacAddin<'currpresslides'>) {
@@ -151,6 +151,31 @@ async function setShowpresasync(text: string): Promise<void> {
   creationTimer = setTimeout(() => toWindows({ op: 'presentationupdated' }), 5000)
 }
 
+/** Presentations that were never saved all have the same few names. */
+const shownPath = (): string | undefined => (shownName.includes('/') ? shownName : undefined)
+
+function keepPath(): void {
+  const { pageSetup } = lumo.store.state.addin
+  const path = shownPath()
+  if (pageSetup && path) lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, path } })
+}
+
+/** The teacher may save the presentation for the first time, or under another name, while it shows. */
+async function followName(): Promise<void> {
+  const before = shownName
+  const isShowing = () => {
+    const { addinStatus: stage } = lumo.store.state
+    return stage > AddinStatusMap.STARTING && stage < AddinStatusMap.QUIT && shownName === before
+  }
+  if (!before || !isShowing() || (await powerPointScript.isPresentationOpen(before))) return
+  const name = await powerPointScript.getActivePresentation()
+  const deck = slidesNow()[0]?.deck
+  const isOther = [...lists].some(([other, { pageSetup }]) => other !== deck && pageSetup?.path === name)
+  if (!name || isOther || !isShowing()) return
+  shownName = name
+  keepPath()
+}
+
 /**
  * Brings the list up to date. The add-in reports no change that it has not been asked about before the show, and takes
  * it for known afterwards.
@@ -160,6 +185,7 @@ function followShown(slides: MacSlide[]): void {
   const gone = slidesNow().flatMap(({ pptSlideId: id }) => (ids.some(own => sameId(own, id)) ? [] : id))
   lumo.store.dispatch('removeAddinSlides', gone)
   setPrestotal(slides.length)
+  keepPath()
   slides.forEach((slide, at) => {
     const known = slidesNow().find(({ pptSlideId }) => sameId(pptSlideId, ids[at]))
     const isEdited = known?.coverLocalPath && known.coverLocalPath !== slide.coverLocalPath
@@ -175,9 +201,8 @@ export function uploadAsNew(): void {
   if (!shown) return
   const { title, width, height, slides } = shown
   clearTimeout(creationTimer)
-  // Presentations that were never saved all have the same few names.
-  const path = shownName.includes('/') ? shownName : undefined
-  setList({ pageSetup: { title, width, height, count: slides.length, path }, slides: formatSlides(slides) })
+  const pageSetup = { title, width, height, count: slides.length, path: shownPath() }
+  setList({ pageSetup, slides: formatSlides(slides) })
   creationTimer = setTimeout(() => toWindows({ op: 'presentationcreated' }), creationDelay)
   // PowerPoint is still busy with a problem on the first slide.
   setTimeout(updateNextSlide, slides[0]?.problem ? 1000 : 0)
@@ -245,7 +270,7 @@ function updateNextSlide(): void {
     return
   }
   ask('UpdateSlide', [next + 1])
-  exportTimer = setTimeout(() => isLinked() && updateNextSlide(), answerTimeout)
+  exportTimer = setTimeout(() => isLinked() && void followName().then(updateNextSlide), answerTimeout)
 }
 
 /** Stores what is left, and has the lesson page pass everything on to the service. */

@@ -18,12 +18,10 @@ export const decoded = (text: unknown): string =>
   String(text).replace(/\\u([\da-f]{4})/g, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
 
 export function authoringMacros(addin: MacAddin): Record<string, Command> {
-  const { presentation } = addin
-
   function change(changes: Partial<AddinProblem>): void {
     const slide = addin.currentSlide
     if (!slide.problem) throw new Error('The slide has no problem.')
-    presentation.change(slide, { problem: { ...slide.problem, ...changes } })
+    addin.presentation.change(slide, { problem: { ...slide.problem, ...changes } })
     addin.onEdited()
   }
   function changeBlanks(edit: (blanks: Blank[]) => void): void {
@@ -44,7 +42,7 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
     const slide = addin.currentSlide
     const shape = { pptShapeId: Date.now(), pptShapeType: mediaShapeType, url }
     const box = { left: 320, top: 130, width: 576, height: 324 }
-    presentation.change(slide, { shapes: [...slide.shapes, { ...shape, ...box }] })
+    addin.presentation.change(slide, { shapes: [...slide.shapes, { ...shape, ...box }] })
     addin.onEdited()
   }
 
@@ -85,7 +83,7 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
     },
 
     EditProblem([slideid]) {
-      const index = presentation.slides.findIndex(({ id }) => id === Number(slideid))
+      const index = addin.presentation.slides.findIndex(({ id }) => id === Number(slideid))
       if (index < 0) throw new Error('There is no such slide.')
       addin.state.slide = index + 1
       addin.editProblem(true)
@@ -93,7 +91,7 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
     InsertProb([, text]) {
       try {
         const { picture, problem } = slideOf(JSON.parse(String(text)) as Parameters<typeof slideOf>[0])
-        const slide = presentation.insert(addin.state.slide + 1, '', problem)
+        const slide = addin.presentation.insert(addin.state.slide + 1, '', problem)
         slide.pictures = [picture]
         addin.onEdited()
         void addin.post({ op: 'insertprobresult', code: 0, slideid: slide.id })
@@ -106,7 +104,7 @@ export function authoringMacros(addin: MacAddin): Record<string, Command> {
       insertMedia(`lumo://${Number(type) === 2 ? 'ovaudio' : 'ovvideo'}/id/${String(id)}`),
     DeleteMOOC([id]) {
       const slide = addin.currentSlide
-      presentation.change(slide, {
+      addin.presentation.change(slide, {
         shapes: slide.shapes.filter(({ url }) => !url.endsWith(`/${String(id)}`)),
       })
       addin.onEdited()

@@ -19,6 +19,8 @@ export class EndpointClient {
   window = { collapsed: false, name: '' }
   /** The path of the active presentation. */
   activePath = () => ''
+  /** Of all that are open. */
+  paths = (): string[] => []
   /** Set while the program does not react. */
   private frozen: Promise<void> | undefined
   private last: Promise<unknown> = Promise.resolve()
@@ -45,6 +47,7 @@ export class EndpointClient {
       return { result: await this.commands[macro]!(values) }
     }
     if (name === 'presentation') return { result: this.activePath() }
+    if (name === 'presentations') return { result: this.paths() }
     if (name === 'count') return { result: this.activePath() ? 1 : 0 }
     if (name !== 'running') this.received.push({ op: name, parameters })
     if (name === 'bounds') this.onBounds(parameters as [number, number, number, number])

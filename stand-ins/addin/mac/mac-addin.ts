@@ -64,6 +64,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     mkdirSync(dirname(socket), { recursive: true, mode: 0o700 })
     this.link = new EndpointClient(port, socket, Object.fromEntries(observed))
     this.link.activePath = () => this.presentation.path
+    this.link.paths = () => this.presentations.map(({ path }) => path)
     this.link.onBounds = ([left, top, right, bottom]) =>
       this.emit('place', { left, top, width: right - left, height: bottom - top })
   }
@@ -132,6 +133,18 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       const { slides } = this.presentation
       slides.splice(to - 1, 0, ...slides.splice(from - 1, 1))
       this.onEdited()
+    },
+    'duplicate-slide': ({ to = this.state.slide }) => {
+      this.presentation.duplicate(to)
+      this.onEdited()
+    },
+    'change-slide': ({ to = this.state.slide, title = '' }) => {
+      this.presentation.rewrite(to, title)
+      this.onEdited()
+    },
+    'save-as': ({ title = this.presentation.title }) => {
+      this.presentation.saveAs(title)
+      this.state.title = title
     },
     'edit-problem': () => this.editProblem(true),
     library: () => this.post({ op: 'problib' }),

@@ -58,9 +58,9 @@ let exports = Date.now()
 
 /** The slides' ids are unique only within their presentation, and each begins with the same ones. */
 export class MacPresentation {
-  readonly title: string
+  title: string
   /** With everything that could end a text in a script. */
-  readonly path: string
+  path: string
   readonly slides: MacDeckSlide[]
   /** The slides as the client knows them: each one's revision. Empty before the first show. */
   readonly known = new Map<number, number>()
@@ -112,6 +112,31 @@ export class MacPresentation {
     const slide = this.newSlide(content)
     this.slides.splice(at - 1, 0, slide)
     return slide
+  }
+
+  /** The copy follows its slide, with an id of its own. */
+  duplicate(at: number): void {
+    const slide = this.slides[at - 1]!
+    this.slides.splice(at, 0, {
+      ...structuredClone(slide),
+      id: ++this.lastId,
+      revision: 0,
+      exported: undefined,
+    })
+  }
+
+  /** Writes a line at the slide's foot. */
+  rewrite(at: number, line: string): void {
+    const slide = this.slides[at - 1]!
+    const pictures = slide.pictures.map(one =>
+      one.replace('</svg>', `${text(60, 520, line, { size: 28 })}</svg>`),
+    )
+    this.change(slide, { pictures })
+  }
+
+  saveAs(title: string): void {
+    this.path = this.path.replace(this.title, title)
+    this.title = title
   }
 
   change(slide: MacDeckSlide, changes: Partial<MacDeckSlide>): void {

@@ -168,6 +168,8 @@ export function useMacPresentation(onSlideKnown: () => void) {
     const sent = entries()
     const deck = openDeck()
     if (!deck) return
+    // It may have been saved under another name.
+    const path = state.addin.pageSetup?.path
     const slides = sent.map(toSlide)
     const ok = await deck.service.follow(record(slides, deck))
     // They may have got their ids even if the order is not sent yet.
@@ -179,10 +181,15 @@ export function useMacPresentation(onSlideKnown: () => void) {
       )
     }
     if (!ok) return retry()
-    const { path } = deck.pageSetup
-    const slideIds = Object.fromEntries(sent.map(({ pptSlideId }, n) => [pptSlideId, slides[n]!.id]))
-    if (path)
-      await changeLesson({ decks: { ...state.lesson?.decks, [path]: { presentation: deck.id, slideIds } } })
+    if (path) {
+      const slideIds = Object.fromEntries(sent.map(({ pptSlideId }, n) => [pptSlideId, slides[n]!.id]))
+      const others = Object.entries(state.lesson?.decks ?? {}).filter(
+        ([, { presentation }]) => !sameId(presentation, deck.id),
+      )
+      await changeLesson({
+        decks: { ...Object.fromEntries(others), [path]: { presentation: deck.id, slideIds } },
+      })
+    }
     if (openDeck() === deck) storePresentation()
     checkHasUpdateSlides()
   }
