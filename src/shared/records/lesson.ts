@@ -1,3 +1,4 @@
+import type { FromAddin } from '../addin-messages'
 import type { LectureAssistantState, LessonType, ReservationType, Roles } from '../constants'
 import type { AgentConfig } from './ai'
 import type { Id } from './id'
@@ -62,6 +63,11 @@ export interface Lesson {
   decks?: Record<string, { presentation: Id; slideIds: Record<string, Id | undefined> }>
   /** Its cloud documents by presentation id, with what their slides are recognised by. */
   documents?: Record<string, Pick<Presentation, 'id' | 'title' | 'slides'>>
+  /** PowerPoint's shows on Windows by presentation, as they began, with the origin of their display. */
+  shows?: Record<
+    string,
+    FromAddin<'showpresentation'> & { place: Pick<FromAddin<'beginslideshow'>, 'left' | 'top'> }
+  >
   /** Blackboard shown last. */
   boardId?: Id
 }

@@ -8,7 +8,7 @@ export interface LessonState {
   /** Null outside a lesson. */
   lesson: Lesson | null
   /** What the lessons that were left last go on with when they are entered again, also after a restart. Newest first. */
-  leftLessons: Pick<Lesson, 'lessonId' | 'records' | 'decks' | 'documents'>[]
+  leftLessons: Pick<Lesson, 'lessonId' | 'records' | 'decks' | 'documents' | 'shows'>[]
   lessonStatus: LessonAllStatus
   lessonAllStatus: { init: 0; waiting: 1; canStartLesson: 2; lessoning: 3; exit: 4 }
   /** Lessons that this client has just created and the lesson socket has not announced, by lesson id. */
@@ -88,6 +88,7 @@ export const lessonMutations = {
     state.lesson = {
       ...(known?.decks && { decks: known.decks }),
       ...(known?.documents && { documents: known.documents }),
+      ...(known?.shows && { shows: known.shows }),
       ...rest,
       ...(known?.records && { records: { ...known.records, ...rest.records } }),
       ...(rest.lessonid !== undefined && { id: rest.lessonid }),

@@ -76,6 +76,7 @@ export function useSlideShow(
     const { presentation, slideindex, slideid, step, total } = message
     hasBegun = false
     keepShow({ ...message, place })
+    void changeLesson({ shows: { ...state.lesson?.shows, ...Object.fromEntries(shows) } })
     tellBaseStation({ command: 'showpresentation', val: message })
     showSlide(presentation, slideid, slideindex)
     void changeLesson({ step, total })
@@ -119,7 +120,9 @@ export function useSlideShow(
 
   function slideNavAddin(message: FromAddin<'slidenav'>): void {
     const { lessonid, presentation, to, slideid, step, total, im } = message
-    const show = shows.get(String(presentation))
+    // After a restart, a show that runs below another is not known until it is turned.
+    const show =
+      shows.get(String(presentation)) ?? (im ? state.lesson?.shows?.[String(presentation)] : undefined)
     // The class may have been taken to another show before this one's repeat.
     if (!im && show && show !== currentShow()) return
     if (presentation && slideid) {

@@ -5,10 +5,10 @@
  */
 import { bridge } from '@/renderer/common/bridge'
 import { session } from '@/renderer/common/session'
-import type { FromAddin } from '@/shared/addin-messages'
 import { lessonText, userText } from '@/shared/addin-records'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import type { Id } from '@/shared/records/id'
+import type { Lesson } from '@/shared/records/lesson'
 import type { User } from '@/shared/records/user'
 import { serverIndexes } from '@/shared/service-constants'
 import { useStore } from '@/store'
@@ -135,8 +135,8 @@ export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): vo
 
 /** PowerPoint's shows that run, the one on the projector last: each open file can have one. */
 export const shows = new Map<string, Show>()
-export type ShowPlace = Pick<FromAddin<'beginslideshow'>, 'left' | 'top'>
-export type Show = FromAddin<'showpresentation'> & { place: ShowPlace }
+export type Show = NonNullable<Lesson['shows']>[string]
+export type ShowPlace = Show['place']
 
 /** Makes room for something else. The current show ends last, or the one below would be shown again. */
 export function endAllShows(): void {
