@@ -61,6 +61,8 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
   check(blocks)
 
   const variables = new Map<string, unknown>()
+  let delimiter = ''
+  const asText = (found: unknown) => (Array.isArray(found) ? found.join(delimiter) : String(found))
   const literal = (number: string | undefined) => texts[Number(number)] ?? ''
 
   function value(source: string): unknown {
@@ -105,9 +107,13 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
     [grammar.version, () => powerPoint.command('version')],
     [grammar.presentation, () => powerPoint.command('presentation')],
     [
-      grammar.isOpen,
-      async ([, path]) => ((await powerPoint.command('presentations')) as string[]).includes(literal(path)),
+      grammar.names,
+      async ([, variable]) => {
+        const names = await powerPoint.command('presentations')
+        variables.set(variable!, names)
+      },
     ],
+    [grammar.delimiter, () => (delimiter = '\n')],
     [grammar.count, () => powerPoint.command('count')],
     [
       grammar.property,
@@ -120,7 +126,7 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
       grammar.variables,
       ([line]) => {
         const names = [...line.matchAll(/\((\w+) as text\)/g)].map(([, name]) => name!)
-        return new Returned(names.map(name => String(variables.get(name))).join('\n'))
+        return new Returned(names.map(name => asText(variables.get(name))).join('\n'))
       },
     ],
     [grammar.result, ([, text]) => new Returned(text && literal(text))],
@@ -152,7 +158,8 @@ const grammar = {
   side: /^set (left position|top|width|height) of the active window to (-?\d+)$/,
   version: /^version of application id \$\d+$/,
   presentation: /^full name of active presentation$/,
-  isOpen: /^\(full name of every presentation\) contains \$(\d+)$/,
+  names: /^set (\w+) to full name of every presentation$/,
+  delimiter: /^set AppleScript's text item delimiters to linefeed$/,
   count: /^count of presentations$/,
   property: /^set (\w+) to (collapsed|visible|name) of the active window$/,
   variables: new RegExp(`^return ${variable}(?: & linefeed & ${variable})*$`),

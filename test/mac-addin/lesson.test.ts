@@ -153,9 +153,11 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await expect.poll(lesson).toMatchObject({ si: problem + 1 })
   await button('收题').waitFor()
 
-  // The teacher saves it under another name while it shows, and goes on editing.
+  // The teacher saves it under another name while it shows, and goes on editing, first in another one.
   await addin.press('save-as', { title: '简谐运动（周四班）' })
-  await addin.press('move-slide', { from: 1, to: 2 })
+  await addin.press('move-slide', { presentation: 3, from: 1, to: 2 })
+  await client.page.waitForTimeout(2000)
+  await addin.press('move-slide', { presentation: 1, from: 1, to: 2 })
   await expectSameSlides(client, addin, school)
 
   await client.kill()

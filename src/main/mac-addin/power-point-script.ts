@@ -169,14 +169,13 @@ export const powerPointScript = {
   getActivePresentation: (): Promise<string> =>
     execString(ifRunning(tellPowerPoint('full name of active presentation'))).catch(() => ''),
 
-  /** Whether one with this full name is open. True if PowerPoint does not say. */
-  isPresentationOpen: (name: string): Promise<boolean> =>
-    execString(
-      ifRunning(tellPowerPoint(`(full name of every presentation) contains ${textLiteral(name)}`)),
-    ).then(
-      answer => answer !== 'false',
-      () => true,
-    ),
+  /** The full names of all that are open. Empty if PowerPoint does not say. */
+  async getPresentations(): Promise<string[]> {
+    const read = tellPowerPoint('set openNames to full name of every presentation')
+    const result = "set AppleScript's text item delimiters to linefeed\nreturn (openNames as text)"
+    const names = await execString(ifRunning(`${read}\n${result}`)).catch(() => '')
+    return names ? names.split('\n') : []
+  },
 
   savePresentation: () => start('save', tellPowerPoint('save active presentation')),
 

@@ -40,6 +40,8 @@ const pictures = new Set<string>()
 let shown: MacPresentation | undefined
 /** PowerPoint's full name of it. Empty if that is unknown. */
 let shownName = ''
+/** The names of all that were open when that name was last known to be right. */
+let openNames: string[] = []
 /** The lists of the lesson's other presentations, by `deck`. */
 const lists = new Map<string, Pick<AddinState, 'pageSetup' | 'slides'>>()
 let creationTimer: NodeJS.Timeout | undefined
@@ -127,8 +129,10 @@ async function setShowpresasync(text: string): Promise<void> {
   const presentation = JSON.parse(text) as MacPresentation
   shown = presentation
   const name = await powerPointScript.getActivePresentation()
+  const names = await powerPointScript.getPresentations()
   if (shown !== presentation) return
   shownName = name
+  openNames = names
   const { title, slides } = presentation
 
   const exported = slides.find(slide => slide.coverLocalPath)
@@ -167,13 +171,17 @@ async function followName(): Promise<void> {
     const { addinStatus: stage } = lumo.store.state
     return stage > AddinStatusMap.STARTING && stage < AddinStatusMap.QUIT && shownName === before
   }
-  if (!before || !isShowing() || (await powerPointScript.isPresentationOpen(before))) return
-  const name = await powerPointScript.getActivePresentation()
-  const deck = slidesNow()[0]?.deck
-  const isOther = [...lists].some(([other, { pageSetup }]) => other !== deck && pageSetup?.path === name)
-  if (!name || isOther || !isShowing()) return
-  shownName = name
-  keepPath()
+  if (!openNames.includes(before) || !isShowing()) return
+  const names = await powerPointScript.getPresentations()
+  if (names.length === 0 || !isShowing()) return
+  if (!names.includes(before)) {
+    const [name, ...others] = names.filter(one => !openNames.includes(one))
+    // Another one may have been opened meanwhile.
+    if (!name || others.length > 0) return
+    shownName = name
+    keepPath()
+  }
+  openNames = names
 }
 
 /**

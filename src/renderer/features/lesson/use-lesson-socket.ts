@@ -113,8 +113,10 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     socket.send(frame)
     if (repeatableOps.has(message.op)) {
       const now = Date.now()
-      // A class can be silent for a whole lesson.
-      uncertain = [...uncertain.filter(({ time }) => now - time < 120_000), { message, time: now }]
+      // A class can be silent for a whole lesson. Without its board a stroke is lost.
+      const isKept = (one: (typeof uncertain)[number]) =>
+        one.message.op === 'newboard' || now - one.time < 120_000
+      uncertain = [...uncertain.filter(isKept), { message, time: now }]
     }
     const line = message.op === 'touchdata' ? message.op : frame
     requestIdleCallback(() => console.log('[lesson socket] sent %s', maskSecrets(line)), { timeout: 1000 })

@@ -9,7 +9,7 @@ const opensItalics = anyOf(
   // Latin words amid Chinese ones.
   String.raw`(?<=\p{sc=Han})\*(?=[a-z]{2})`,
   // A sentence in quotes. Around a single word the stars are wildcards.
-  String.raw`(?<=["“])\*(?=[^"”]* [^"”]*\*["”])`,
+  String.raw`(?<=["“])\*(?=[^"” ]* [^"”]*\*["”])`,
 )
 const closesItalics = anyOf(
   String.raw`\*(?![\p{L}\p{N}\p{Ps}])`,

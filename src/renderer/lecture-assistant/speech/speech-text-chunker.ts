@@ -27,7 +27,7 @@ export class SpeechTextChunker {
     }
     const released = this.cache.slice(0, end)
     this.cache = this.cache.slice(end)
-    this.line = (this.line + released).split('\n').at(-1)!
+    this.line = isEnd ? '' : (this.line + released).split('\n').at(-1)!
     return released
   }
 

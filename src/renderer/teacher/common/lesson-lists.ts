@@ -37,7 +37,7 @@ export async function fetchOnLessonClassrooms(): Promise<OnLessonClassroom[]> {
 }
 
 /** The lessons that run in classes of the signed-in teacher: own ones, and then colleagues'. Rejects as above. */
-export async function fetchTeachingClassrooms(): Promise<OnLessonClassroom[]> {
+export async function fetchRunningLessons(): Promise<OnLessonClassroom[]> {
   const lessons = (await fetchOnLessonClassrooms()).filter(({ role }) => teaches(role))
   return lessons.sort((one, other) => Number(other.openTeacher) - Number(one.openTeacher))
 }

@@ -10,7 +10,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { Reservation } from '@/shared/records/reservation'
 import { getCurrentScope, ref } from 'vue'
 import type { LessonEntry } from '../common/lesson-entry'
-import { fetchTeachingClassrooms } from '../common/lesson-lists'
+import { fetchRunningLessons } from '../common/lesson-lists'
 import { addLesson, resumedEntry, resumeQuestion } from '../common/new-lesson'
 
 const minute = 60_000
@@ -76,7 +76,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
   }
 
   async function startLesson(course: Reservation): Promise<void> {
-    const runningLessons = fetchTeachingClassrooms().catch((failure: CallFailure) => failure)
+    const runningLessons = fetchRunningLessons().catch((failure: CallFailure) => failure)
     // Somebody may have cancelled it since the list was loaded.
     const reply = await callService('GET', API.index.reserve_lesson_status, { reservationId: course.id })
     if (!reply.ok) return showFailure(reply)

@@ -223,7 +223,8 @@ export class SlideSync {
 
   /** The document goes on where it was, with its sent questions. The service gets the edits that were made in between. */
   private async resume({ id, slides }: Presentation): Promise<void> {
-    if (!this.store.state.presentationMap[id!]) {
+    const { presentationMap, unlockproblem } = this.store.state
+    if (unlockproblem.length > 0 && !presentationMap[id!]) {
       // After a restart. The class may still answer a question whose slide was deleted.
       const stored = await fetchPresentation(id, { signal: this.signal })
       if (this.signal.aborted) return

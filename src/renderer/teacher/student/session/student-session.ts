@@ -21,7 +21,11 @@ export function provideStudentSession(lessonId: string) {
   provideStudentLesson(lesson)
   dispatch('student/stuReset')
   onBeforeUnmount(() => dispatch('student/stuReset'))
-  onMounted(() => bridge.send('show-main-win'))
+  onMounted(() => {
+    // The lesson may have been chosen above PowerPoint.
+    bridge.send('set-always-top', { alwaysOnTop: false })
+    bridge.send('show-main-win')
+  })
 
   const functionTips = ref('')
   host.onMessages({
