@@ -133,7 +133,8 @@ it('keeps the QR code free while it prepares, and sends the pages that the class
   await expect.poll(async () => (stored = await covers(school, inviteCode, presentationId))[39]).toBeTruthy()
   expect(stored[29]).toBe('')
 
-  await page.unrouteAll()
+  // Some requests are still being held back.
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
   await page.route('https://upload*/**', route => route.abort())
   await school.push(lessonId, { op: 'navtoslide', to: 30 })
   await page.getByText('课件上传暂时中断').waitFor()

@@ -100,6 +100,7 @@ it('takes a late student along through the earlier questions to which the teache
   ].entries()) {
     // The student's page has learnt that the time is over.
     await expect.poll(timings).toBe(n + 1)
+    await client.page.getByText('作答时间结束').waitFor()
     show(Number(slide))
     await expect.poll(client.route).toContain(page)
   }
