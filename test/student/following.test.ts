@@ -152,6 +152,7 @@ it('keeps its cards and its open page over cuts, a repeated timeline and a remov
   expect(await client.route()).toContain('/student/exercise/3')
   expect(await openPage!.evaluate(element => element.isConnected)).toBe(true)
   // The missed slides are announced like any others.
+  await expect.poll(() => stateInPage(client, 'student.currSlide')).toMatchObject({ index: 6 })
   await page.locator('.mag-box').getByRole('button', { name: '你有3条新的课堂动态' }).click()
   await expect.poll(client.route).toContain('/student/ppt/6')
 })
