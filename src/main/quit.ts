@@ -8,8 +8,9 @@ import { closeConnection } from './mac-addin/mac-addin-bridge'
 /** Cleans up before the client exits, however the quit was started. */
 export function handleQuit(): void {
   app.on('before-quit', event => {
-    // The add-in still needs the client. Only the window goes; links and shortcuts stay as they are.
-    if (lumo.main.staysInBackground()) {
+    // The add-in still needs the client. Only the window goes; links and shortcuts stay as they are. On macOS the user
+    // quits from the menu; elsewhere a quit is the system's, and has to go through.
+    if (lumo.main.staysInBackground() || (isMac() && lumo.main.asksFirst())) {
       event.preventDefault()
       lumo.main.close()
       return

@@ -128,12 +128,19 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   const queued = JSON.parse((await stored(student, 'answer_problem'))!) as unknown
   expect(queued).toMatchObject([{ problemId: first, result: ['A'], lessonId }])
 
-  async function expectQuestion(): Promise<void> {
-    await button('关闭', page.locator('.student-index > :first-child')).click()
-    await page.getByText('您有答案尚未提交成功').waitFor()
-    await button('取消').click()
+  // With the title bar's button, and as Alt+F4 does.
+  const closings = [
+    () => button('关闭', page.locator('.student-index > :first-child')).click(),
+    () => page.evaluate(() => window.close()),
+  ]
+  async function expectQuestions(): Promise<void> {
+    for (const close of closings) {
+      await close()
+      await page.getByText('您有答案尚未提交成功').waitFor()
+      await button('取消').click()
+    }
   }
-  await expectQuestion()
+  await expectQuestions()
 
   await openProblem(student, second)
   await button('B 牛顿').click()
@@ -156,13 +163,18 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await openProblem(student, first)
   await openProblem(student, second)
   await clock.getByText('提交中...').waitFor()
-  await expectQuestion()
+  await expectQuestions()
 
   await page.reload()
   await waitForTimeline(student)
   await openProblem(student, second)
   await clock.getByText('提交中...').waitFor()
   expect(await button('B 牛顿').getAttribute('aria-pressed')).toBe('true')
+  await closings[1]!()
+  await button('确认')
+    .click()
+    .catch(() => {}) // the window may close before the click has returned
+  expect(await student.ended()).toBe(0)
 })
 
 it('counts what was pressed while the clock showed time, and shows the answer that another device has given', async ({

@@ -44,6 +44,7 @@ export function answerLessonWindow(): void {
   })
   listen('teacher-end-lesson', leaveLesson)
   listen('lesson-ended', leaveLesson)
+  listen('answers-unsent', areUnsent => (main.hasUnsentAnswers = areUnsent))
   listen('teacher-quit-lesson', quitLesson)
   listen('close-all-window', () => {
     settingsWindow.close()

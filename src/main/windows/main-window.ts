@@ -51,6 +51,8 @@ class MainWindow {
   isIntray = false
   /** Off while the system's updater ends the client: an earlier quit would cancel the restart. */
   quitsWhenClosed = true
+  /** A student's answers have not reached the service yet. */
+  hasUnsentAnswers = false
   private closeTimer: NodeJS.Timeout | undefined
   private awakeId: number | undefined
   /** The id of the display from which a slide show has taken the window. */
@@ -106,6 +108,7 @@ class MainWindow {
     })
     win.on('close', event => {
       if (this.staysInBackground()) putAway(win, () => this.enterBackground(win))
+      else if (this.asksFirst()) this.askToClose()
       else if (!waitsToClose(win)) return
       event.preventDefault()
     })
@@ -239,6 +242,16 @@ class MainWindow {
   /** Closing only hides the window while the add-in needs the client. */
   staysInBackground(): boolean {
     return this.win !== undefined && !this.isIntray && lumo.addin !== AddinLink.NONE && !lumo.willQuitApp
+  }
+
+  /** The student's page asks before it closes, as it does for its own close button. */
+  asksFirst(): boolean {
+    return this.hasUnsentAnswers && this.mode === 'student' && !this.isIntray && !lumo.willQuitApp
+  }
+
+  private askToClose(): void {
+    this.show()
+    this.send('check-close')
   }
 
   private enterBackground(win: BrowserWindow): void {

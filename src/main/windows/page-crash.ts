@@ -67,6 +67,7 @@ function reload(win: BrowserWindow): void {
   if (win.isDestroyed()) return
   followEscape(false)
   lumo.isPenetrate = false
+  lumo.main.hasUnsentAnswers = false
   win.setIgnoreMouseEvents(false)
   // What froze the page must not open again by itself.
   if (frozen.delete(win)) void loadPage(win, { page: 'teacher' })

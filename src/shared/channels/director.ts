@@ -31,7 +31,7 @@ export interface Channels {
     GET_LESSON_WIN_SOURCE_ID: () => string | null
   }
   notices: {
-    /** The user wants to close the director window. The page decides. */
+    /** The user wants to close the window of the director or of a student. The page decides. */
     'check-close': void
     /** The client is quitting. Answered on "director-saved". */
     'director-save-before-quit': void

@@ -15,6 +15,8 @@ export interface Channels {
     'teacher-end-lesson': void
     /** The lesson that was followed as a student has ended. */
     'lesson-ended': void
+    /** Whether answers of the student wait to be sent. The window then closes only after "check-close". */
+    'answers-unsent': boolean
     'teacher-quit-lesson': { minimize?: boolean } | undefined
     'close-all-window': void
     'hide-main-window': void

@@ -1,4 +1,5 @@
 import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
@@ -41,6 +42,11 @@ function createLessonAnswers() {
       .find(record => sameId(record.problemId, problemId))
 
   const isUnderWay = (problemId: Id) => [...underWay].some(record => sameId(record.problemId, problemId))
+  const hasUnsent = () =>
+    queue()
+      .waiting()
+      .some(({ problemId }) => isUnderWay(problemId) || !refused.has(problemId))
+  const reportUnsent = () => bridge.send('answers-unsent', hasUnsent())
 
   const cardOf = (problemId: Id) =>
     state.student.cards
@@ -78,6 +84,7 @@ function createLessonAnswers() {
     const own = queue() // an expired sign-in clears the user before the call returns
     own.saveAnswer(record) // the client may end before the call does
     underWay.add(record)
+    reportUnsent()
     const code = isOffline ? AnswerCode.failed : await submit(record)
     underWay.delete(record)
     tell(code)
@@ -96,6 +103,7 @@ function createLessonAnswers() {
       }
       void refusals.trigger(record.problemId, code)
     }
+    reportUnsent()
   }
 
   function retryLater(): void {
@@ -108,6 +116,7 @@ function createLessonAnswers() {
     if (!isConnected || !state.student.isRendered) return
     if (isResending) return retryLater()
     isResending = true
+    reportUnsent()
     const own = queue()
     for (const record of own.waiting()) {
       if (isUnderWay(record.problemId)) continue
@@ -116,6 +125,7 @@ function createLessonAnswers() {
       settle(record, obstacle || (await whileInLesson(own.resend(record))))
     }
     isResending = false
+    reportUnsent()
   }
 
   function settle({ problemId, result }: AnswerRecord, code: number): void {
@@ -147,8 +157,7 @@ function createLessonAnswers() {
       isUnderWay(problemId) || (!refused.has(problemId) && Boolean(queuedAnswer(problemId))),
     /** Leaving the lesson with an unsent answer asks first. */
     leaveAfterAsking(leave: () => void): void {
-      const isUnsent = ({ problemId }: SentAnswer) => isUnderWay(problemId) || !refused.has(problemId)
-      if (!queue().waiting().some(isUnsent)) return leave()
+      if (!hasUnsent()) return leave()
       confirm({
         data: {
           title: t('student.tip'),
