@@ -13,7 +13,7 @@ const opensItalics = anyOf(
 )
 const closesItalics = anyOf(
   String.raw`\*(?![\p{L}\p{N}\p{Ps}])`,
-  String.raw`(?<=[a-z]{2}|[\p{Po}”])\*(?!\w)`,
+  String.raw`(?<=[a-z]{2}|[\p{Po}\p{Pd}”])\*(?!\w)`,
   // A single word may be part of another.
   String.raw`(?<=${start}\*[\p{L}\p{N}]+)\*(?!\d)`,
 )

@@ -109,8 +109,8 @@ describe('a message', () => {
     // These are in doubt.
     ['是*重点*吗, parl*ons*, pH**7**', '是*重点*吗, parl*ons*, pH**7**'],
     [
-      '*I **have** it*, "*Who is it?*", ***M**ilitary*, *deoxy*ribose, *悲哀*之泪，*F*=*ma*，*注：3*4*',
-      'I have it, "Who is it?", Military, deoxyribose, 悲哀之泪，F=ma，注：3*4',
+      '*I **have** it*, "*Who is it?*", ***M**ilitary*, *deoxy*ribose, *un-*（不）, *悲哀*之泪，*F*=*ma*，*注：3*4*',
+      'I have it, "Who is it?", Military, deoxyribose, un-（不）, 悲哀之泪，F=ma，注：3*4',
     ],
     [
       '(1)**答案：**B (2)**解析：**略，book**（书）**、pen**（笔）**，**公式：***v*，**"引用"**说，**Step 1**(5 min)',
