@@ -32,11 +32,12 @@ export function useSendPicture(
 
   async function send(loadingTime: number, deliver: (url: string, picture: HTMLCanvasElement) => unknown) {
     const picture = canvas.value
-    if (isBusy || !picture) return
-    isBusy = true
+    if (!picture) return
     visibleLoading.value = true
     cancelLoadingTimer()
     cancelLoadingTimer = after(loadingTime, () => (visibleLoading.value = false))
+    if (isBusy) return
+    isBusy = true
     try {
       await deliver(await upload(picture), picture)
     } catch (error) {
