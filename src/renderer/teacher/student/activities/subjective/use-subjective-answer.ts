@@ -133,7 +133,8 @@ export function useSubjectiveAnswer() {
   }
 
   if (draft.isBorrowed && !isUploading(draft)) draft.fill({})
-  setSendStatus(summary.value.isComplete ? SendStatus.closed : SendStatus.empty)
+  if (summary.value.isComplete) setSendStatus(SendStatus.closed)
+  else setSendStatus(clock.isComplete ? SendStatus.sending : SendStatus.empty)
   canSubmitFn()
   void group?.getTeamInfo()
   useIntervalFn(() => summary.value.isComplete && void getScoreFn(), scoreInterval, {
