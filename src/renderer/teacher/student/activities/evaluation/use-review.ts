@@ -81,7 +81,8 @@ export function useReview() {
       return
     }
     entry.value.reviewScore = reviewScore
-    isEdit.value = false
+    // Another score may have been entered meanwhile.
+    isEdit.value = submitStatus.value
     updateCard({ isComplete: true })
     toast({ type: 'success', message: t('student.sendsuccess') })
   }
