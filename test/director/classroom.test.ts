@@ -6,6 +6,7 @@ import { addGuests, classroomIdOf } from './on-air'
 
 const caster = '/api/v3/live/caster'
 const markup = '<b>x</b>'
+const isCard = (url: string) => url.endsWith(`${caster}/business-card`)
 
 function editorParts(page: Page) {
   const canvas = page.locator('.director-editor-canvas')
@@ -154,7 +155,24 @@ it('previews and uses a business card, and shows a saved one on every slide', as
   await expect.poll(() => form.getByLabel('学校/机构').inputValue()).toBe('A & B')
   // The scheme's own button saves what is typed here, too.
   await form.getByLabel('学校/机构').fill('C & D')
-  await button('保存', page.locator('.director-editor-header')).click()
-  await form.waitFor({ state: 'detached' })
+  const save = button('保存', page.locator('.director-editor-header'))
+  // On a slow line the teacher writes on.
+  const sent = page.waitForResponse(
+    response => response.request().method() === 'POST' && isCard(response.url()),
+  )
+  await page.route(
+    url => isCard(url.href),
+    async route => {
+      await form.getByLabel('学校/机构').fill('E & F')
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await save.click()
+  await sent
   await caption('C & D').waitFor()
+  expect(await form.getByLabel('学校/机构').inputValue()).toBe('E & F')
+  await save.click()
+  await form.waitFor({ state: 'detached' })
+  await caption('E & F').waitFor()
 })

@@ -100,8 +100,8 @@ export function useCardForm() {
       return false
     }
     toast({ message: '名片保存成功', type: 'success' })
-    // Another person's form may have taken this one's place.
-    if (isOpen) closeCardForm()
+    // Another person's form may have taken this one's place, or the teacher has written on.
+    if (isOpen && saved === written()) closeCardForm()
     return true
   }
 
