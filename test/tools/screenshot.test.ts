@@ -103,8 +103,16 @@ it('freezes another program, and the phone gets the crop with its marks, also af
   // On a slow line the teacher presses again.
   await shot.clock.runFor(5000)
   await send.click()
+  await shot.clock.runFor(5000)
+  expect(shares).toHaveLength(1)
+  await drawLine(shot, [470, 450], 1)
+  await send.click()
+  await expect.poll(() => shares).toHaveLength(2)
   await shares[0]!.continue()
+  await phone.locator('.shared-picture').waitFor()
+  await shares[1]!.continue()
   await shot.getByText('发送成功').waitFor()
+  await expect.poll(() => phone.locator('.shared-picture').count()).toBe(2)
 
   const { width, height, pixel } = await received(phone)
   expect([width, height]).toEqual([400, 250])
@@ -115,8 +123,7 @@ it('freezes another program, and the phone gets the crop with its marks, also af
     [-4, -3, -2, -1, 0, 1, 2, 3].filter(dy => pixel(100, y + dy)[0]! > 110).length
   expect(thickness(30)).toBe(8)
   expect([1, 2, 3, 4]).toContain(thickness(60))
-  expect(shares).toHaveLength(1)
-  expect(await phone.locator('.shared-picture').count()).toBe(1)
+  expect(thickness(130)).toBe(8)
 
   await inLesson.send('teacher-end-lesson')
   await expect.poll(() => shot.isClosed()).toBe(true)

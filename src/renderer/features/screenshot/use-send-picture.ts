@@ -9,60 +9,66 @@ import { useToast } from '@/renderer/ui/use-toast'
 import type { AskAICommand } from '@/shared/process-messages'
 import { onScopeDispose, ref, type Ref } from 'vue'
 
+type Receiver = 'class' | 'companion'
+
 /**
  * The two ways in which a marked crop leaves the page. After a failure the teacher is told, the crop stays and the
  * button can be pressed again.
  */
 export function useSendPicture(
   canvas: Readonly<Ref<HTMLCanvasElement | null>>,
-  onSent: (receiver: 'class' | 'companion') => void,
+  onSent: (receiver: Receiver) => void,
 ) {
   const { t } = useI18n()
   const toast = useToast()
   const { after } = useTimers()
   const visibleLoading = ref(false)
-  let isBusy = false
+  /** The pictures that are on their way, each with its receiver. */
+  const underWay = new Set<string>()
   let cancelLoadingTimer = () => {}
   /** The teacher has closed this shot; a late reply must not end the next one. */
   let isClosed = false
   onScopeDispose(() => (isClosed = true))
 
-  const upload = (picture: HTMLCanvasElement) =>
-    uploadPicture(dataURLtoFile(picture.toDataURL('image/jpeg'), String(Date.now())))
-
-  async function send(loadingTime: number, deliver: (url: string, picture: HTMLCanvasElement) => unknown) {
+  async function send(
+    receiver: Receiver,
+    loadingTime: number,
+    deliver: (url: string, picture: HTMLCanvasElement) => unknown,
+  ) {
     const picture = canvas.value
     if (!picture) return
     visibleLoading.value = true
     cancelLoadingTimer()
     cancelLoadingTimer = after(loadingTime, () => (visibleLoading.value = false))
-    if (isBusy) return
-    isBusy = true
+    const source = picture.toDataURL('image/jpeg')
+    const message = `${receiver} ${source}`
+    // On a slow line the teacher presses again, perhaps after another mark.
+    if (underWay.has(message)) return
+    underWay.add(message)
+    let isSent = true
     try {
-      await deliver(await upload(picture), picture)
+      await deliver(await uploadPicture(dataURLtoFile(source, String(Date.now()))), picture)
     } catch (error) {
+      isSent = false
       console.error('Sending the screenshot failed:', error)
       if (!isClosed) toast({ message: t('teacher.sendfail'), type: 'error', duration: 3000 })
     }
-    isBusy = false
+    underWay.delete(message)
+    if (underWay.size > 0) return
     visibleLoading.value = false
+    if (isSent && !isClosed) onSent(receiver)
   }
 
-  async function sendToStudents(url: string): Promise<void> {
-    unwrap(await callService('POST', API.teacher.share_screenshot, { url }))
-    if (!isClosed) onSent('class')
-  }
-
-  const handleSave = () => send(5000, sendToStudents)
+  const handleSave = () =>
+    send('class', 5000, async url => unwrap(await callService('POST', API.teacher.share_screenshot, { url })))
 
   const handleAskAI = (command: AskAICommand) =>
-    send(3000, (url, { width, height }) => {
+    send('companion', 3000, (url, { width, height }) => {
       bridge.send('open-lecture-assistant')
       bridge.send('send-msg-to-lecture-assistant', {
         op: 'ASK_AI',
         data: { from: 'screenshot', command, url, size: { width, height } },
       })
-      if (!isClosed) onSent('companion')
     })
 
   return { visibleLoading, handleSave, handleAskAI }
