@@ -9,6 +9,7 @@ const shape = (id: string, left = 0) => ({
   ...{ id, type: 'text' as const, left, top: 0, width: 10, height: 10 },
 })
 const slide = (index: number, ...shapes: ReturnType<typeof shape>[]) => ({ index, title: `${index}`, shapes })
+const without: unknown = expect.not.objectContaining({ problem: expect.anything() })
 const deck = { id: 7, Width: 960, Height: 540, Slides: [] }
 const openFiles = { currPath: 'a.pptx', list: [{ name: 'a', path: 'a.pptx', openTime: 1 }] }
 
@@ -83,6 +84,24 @@ const cases: Case[] = [
     },
   },
   {
+    name: 'it does so if the slide was deleted while the client was closed, unless it was collected',
+    run(dispatch) {
+      const open = (id: number, presentation = 'a') => ({ id, presentation, index: 1, problem: {} })
+      dispatch('setLesson', { lessonId: 1, openProblems: { 2: open(2), 3: open(3), 4: open(4, 'b') } })
+      dispatch('changeLesson', { openProblems: { 3: null } })
+      dispatch('reset')
+      dispatch('setUnlockproblem', ['2', '3', '4'])
+      const show = (...slides: object[]) => dispatch('setPresentation', { id: 'a', slides })
+      dispatch('setLesson', { lessonId: 5 })
+      show({ id: 1 }, { id: 6 })
+      dispatch('reset')
+      dispatch('setLesson', { lessonId: 1 })
+      show()
+      show({ id: 1 }, { id: 6 }, { id: 7 })
+    },
+    expected: { presentation: { slides: [without, { id: 6, problem: { problemId: 2 } }, without] } },
+  },
+  {
     name: 'it stays there while the slides have no ids',
     run(dispatch) {
       const show = (...slides: object[]) => dispatch('setPresentation', { id: 'a', slides })
@@ -105,7 +124,7 @@ const cases: Case[] = [
       dispatch('setPresentation', { id: 'a', slides: [{ id: 1 }, { id: 3 }] })
     },
     expected: {
-      presentation: { slides: [{ id: 1 }, expect.not.objectContaining({ problem: expect.anything() })] },
+      presentation: { slides: [{ id: 1 }, without] },
     },
   },
   {

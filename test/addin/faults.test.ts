@@ -1,6 +1,8 @@
 import { encodeFrame } from '@/shared/addin-frames'
+import { slideNumbers } from '../support/addin'
 import { crash } from '../support/crash'
 import { expect, it } from '../support/fixtures'
+import { sendProblem } from '../support/problems'
 import { expectUnwritten } from '../support/secrets'
 import { waitFor } from '../support/waiting'
 
@@ -23,17 +25,21 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
   await addin.until(state => state.lessonId)
   await addin.press('start-show')
   await shows('addin-screening')
-  await addin.goTo(5)
+  await sendProblem(inShow, slideNumbers.singleChoice)
 
+  // The slide of the open question is deleted while the client is down.
   await inShow.kill()
+  await addin.press('delete-slide')
   await inShow.reattach()
   await addin.until(state => state.show?.stage === 'ready')
   await inShow.page.locator('.status-column .start').click()
   await shows('addin-screening')
   await expect.poll(async () => (await inShow.state())['lesson']).toMatchObject({ lessonId, si: 5 })
-  const sid = await addin.goTo(6)
+  const sid = await addin.goTo(slideNumbers.singleChoice - 1)
   const student = await (await school.checkIn('Priya Nair', inShow.inviteCode)).connect('student')
   await expect.poll(() => JSON.stringify(student.messages)).toContain(`"sid":"${sid}"`)
+  await inShow.button('收题').click()
+  await inShow.page.getByText('作答结束').waitFor()
 })
 
 it('comes back to the same teacher after its page has crashed on a shared computer', async ({ inShow }) => {

@@ -2,7 +2,7 @@ import type { FromAddin } from '../addin-messages'
 import type { LectureAssistantState, LessonType, ReservationType, Roles } from '../constants'
 import type { AgentConfig } from './ai'
 import type { Id } from './id'
-import type { Presentation } from './presentation'
+import type { Presentation, Slide } from './presentation'
 
 export interface LessonTeacher {
   identityId: Id
@@ -68,6 +68,8 @@ export interface Lesson {
     string,
     FromAddin<'showpresentation'> & { place: Pick<FromAddin<'beginslideshow'>, 'left' | 'top'> }
   >
+  /** Its open problems by id, each with its slide. That may be deleted while the client is closed. Null once collected. */
+  openProblems?: Record<string, (Pick<Slide, 'id' | 'problem'> & { presentation: Id; index: number }) | null>
   /** Blackboard shown last. */
   boardId?: Id
 }

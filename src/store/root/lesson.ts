@@ -8,7 +8,7 @@ export interface LessonState {
   /** Null outside a lesson. */
   lesson: Lesson | null
   /** What the lessons that were left last go on with when they are entered again, also after a restart. Newest first. */
-  leftLessons: Pick<Lesson, 'lessonId' | 'records' | 'decks' | 'documents' | 'shows'>[]
+  leftLessons: Pick<Lesson, 'lessonId' | 'records' | 'decks' | 'documents' | 'shows' | 'openProblems'>[]
   lessonStatus: LessonAllStatus
   lessonAllStatus: { init: 0; waiting: 1; canStartLesson: 2; lessoning: 3; exit: 4 }
   /** Lessons that this client has just created and the lesson socket has not announced, by lesson id. */
@@ -91,6 +91,7 @@ export const lessonMutations = {
       ...(known?.shows && { shows: known.shows }),
       ...rest,
       ...(known?.records && { records: { ...known.records, ...rest.records } }),
+      ...(known?.openProblems && { openProblems: { ...known.openProblems, ...rest.openProblems } }),
       ...(rest.lessonid !== undefined && { id: rest.lessonid }),
     }
   },

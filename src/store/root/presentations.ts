@@ -62,26 +62,31 @@ export const presentationsState = (): PresentationsState => ({
 type State = PresentationsState & Pick<LessonState, 'lesson'> & Pick<ProblemsState, 'unlockproblem'>
 
 /**
- * The class goes on answering a question whose slide is deleted. The nearest slide without one shows it from then on, so
- * that it can be collected there.
+ * The class goes on answering a question whose slide is deleted, also while the client is closed. The nearest slide
+ * without one shows it from then on, so that it can be collected there.
  */
-function keepOpenQuestions(now: Presentation, before: Presentation, sent: readonly Id[]): Presentation {
-  const { slides } = now
+function keepOpenQuestions(
+  now: Presentation,
+  { presentationMap, lesson, unlockproblem }: State,
+): Presentation {
+  const { id, slides } = now
+  const before = presentationMap[id!]?.slides.map((slide, index) => ({ ...slide, index })) ?? []
+  const open = Object.values(lesson?.openProblems ?? {}).flatMap(slide => slide ?? [])
   let kept = slides
-  before.slides.forEach((slide, index) => {
+  for (const slide of [...before, ...open.filter(({ presentation }) => sameId(presentation, id))]) {
     const problemId = problemIdOf(slide)
-    const isSent = problemId && sent.some(id => sameId(id, problemId))
+    const isSent = problemId && unlockproblem.some(sent => sameId(sent, problemId))
     const wasOver = slide.problem?.isFinished && sameId(problemId, slide.id)
-    if (!isSent || wasOver || slides.some(other => sameId(problemIdOf(other), problemId))) return
+    if (!isSent || wasOver || kept.some(other => sameId(problemIdOf(other), problemId))) continue
     // On macOS the slides have no ids for a moment.
     const isOwn = (place: number) => slide.id && sameId(kept[place]!.id, slide.id)
-    const distance = (place: number) => (isOwn(place) ? -1 : Math.abs(place - index))
+    const distance = (place: number) => (isOwn(place) ? -1 : Math.abs(place - slide.index))
     const free = [...kept.keys()].filter(place => !kept[place]!.problem)
     const [nearest] = free.sort((one, other) => distance(one) - distance(other))
-    if (nearest === undefined) return
+    if (nearest === undefined) continue
     const problem = { ...slide.problem!, problemId }
     kept = kept.map((other, place) => (place === nearest ? { ...other, problem } : other))
-  })
+  }
   return kept === slides ? now : { ...now, slides: kept }
 }
 
@@ -117,17 +122,12 @@ export const presentationsMutations = {
   },
   /** The first presentation created while a deck is taught is linked to that deck. */
   setPresentation(state: State, record?: Presentation | null) {
-    const before = record?.id && state.presentationMap[record.id]
-    const presentation = before ? keepOpenQuestions(record, before, state.unlockproblem) : record
+    const presentation = record?.id ? keepOpenQuestions(record, state) : record
     state.presentation = presentation ?? null
     if (!presentation?.id) return
     state.presentationMap[presentation.id] = presentation
     const deck = state.lesson?.collectionId
     if (deck && state.lessonCollectionMap[deck] === -1) state.lessonCollectionMap[deck] = presentation.id
-  },
-  /** What the service knows of a presentation that comes back after a restart. */
-  keepPresentation(state: State, record: Presentation) {
-    state.presentationMap[record.id!] ??= record
   },
   /** Without a deck, clears all decks and their presentations. */
   setCollection(state: State, deck?: CollectionDeck | null) {

@@ -24,9 +24,10 @@ export const resetMutations = {
   reset(state: RootState) {
     const fresh = rootState()
     if (state.lesson) {
-      const { lessonId, records, decks, documents, shows } = state.lesson
+      const { lessonId, records, decks, documents, shows, openProblems } = state.lesson
       const others = state.leftLessons.filter(other => !sameId(other.lessonId, lessonId))
-      state.leftLessons = [{ lessonId, records, decks, documents, shows }, ...others].slice(0, 5)
+      const left = { lessonId, records, decks, documents, shows, openProblems }
+      state.leftLessons = [left, ...others].slice(0, 5)
     }
     const restore = <K extends keyof RootState>(key: K) => (state[key] = fresh[key])
     lessonKeys.forEach(restore)

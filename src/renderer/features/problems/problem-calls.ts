@@ -5,11 +5,25 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { ProblemTiming } from '@/shared/records/problem'
 import { useStore } from '@/store'
 import { ref } from 'vue'
-import { findProblem } from './current-problem'
+import { changeLesson } from '../lesson/change-lesson'
+import { findProblem, findProblemSlide } from './current-problem'
 
-/** Writes the run flags of the problem with this id, whichever slide is showing. */
+/**
+ * Writes the run flags of the problem with this id, whichever slide is showing. The lesson keeps it while it is open, as
+ * its slide may be deleted while the client is closed.
+ */
 export function setProblem(problemId: Id, isPublished: boolean, isFinished: boolean, isLimit = false): void {
-  useStore().dispatch('setProblemFlags', { problemId, isPublished, isFinished, isLimit })
+  const { state, dispatch } = useStore()
+  dispatch('setProblemFlags', { problemId, isPublished, isFinished, isLimit })
+  if (isFinished) {
+    if (state.lesson?.openProblems?.[problemId]) void changeLesson({ openProblems: { [problemId]: null } })
+    return
+  }
+  const { presentation, slide } = findProblemSlide(problemId) ?? {}
+  if (!presentation?.id || !slide) return
+  const { id, problem } = slide
+  const open = { presentation: presentation.id, index: presentation.slides.indexOf(slide), id, problem }
+  void changeLesson({ openProblems: { [problemId]: open } })
 }
 
 /** Asks the service for a sent problem's timing; its answer starts the clocks. `msgid` is the problem's type. */

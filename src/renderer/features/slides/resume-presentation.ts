@@ -3,7 +3,6 @@ import { callService } from '@/renderer/common/call-service'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import type { Presentation } from '@/shared/records/presentation'
-import { useStore } from '@/store'
 import { ServiceSlides } from './service-slides'
 
 /**
@@ -27,6 +26,5 @@ export async function resumePresentation(
   })
   if (!presentation.slides.some(slide => slide.id)) return true
   presentation.id = id
-  useStore().dispatch('keepPresentation', { ...reply.data, id })
   return new ServiceSlides(slides).follow(presentation)
 }

@@ -32,10 +32,18 @@ export function useProblemMessages(): void {
   const showsOtherResult = (id?: Id) =>
     id !== undefined && route.name === 'objectiveresult' && !sameId(id, String(route.params.problemid))
 
-  onReady(({ lessonId }) => resumeUnlockedProblems(lessonId))
+  const openProblems = () =>
+    Object.entries(state.lesson?.openProblems ?? {}).flatMap(([id, open]) => (open ? id : []))
+
+  onReady(({ lessonId }) => {
+    resumeUnlockedProblems(lessonId)
+    addUnlockedProblems(openProblems())
+  })
   onEnded(clearUnlockedProblems)
   onScopeDispose(forgetTimings)
   onMessages({
+    // One may have ended while the client was closed.
+    hello: () => openProblems().forEach(id => askProblemInfo(id)),
     slidenav: ({ unlockedproblem }) => addUnlockedProblems(unlockedproblem),
     unlockproblem(message) {
       const { problem, unlockedproblem = [] } = message

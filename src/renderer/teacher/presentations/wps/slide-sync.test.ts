@@ -16,7 +16,7 @@ const { state, dispatch } = useStore()
 
 let operations: SlideOperation[]
 /** The slides that the service says it has. */
-let stored: { id: string; problem?: object }[] = []
+let stored: { id: string }[] = []
 
 /** The service calls the slides of a new presentation "s0", "s1" and so on, and an added one by its cover. */
 function answer(method: string, _path: string, body: { slides?: object[]; operations?: SlideOperation[] }) {
@@ -166,9 +166,9 @@ it('knows the slides of a document that is opened again and was edited in betwee
 })
 
 it('goes on beside a slide that was deleted before a restart, with its open question', async () => {
-  dispatch('setLesson', { lessonId: 1, records: { 9: { si: 2, sid: 's1' } } })
+  const openProblems = { s1: { presentation: '9', index: 1, id: 's1', problem: {} } }
+  dispatch('setLesson', { lessonId: 1, records: { 9: { si: 2, sid: 's1' } }, openProblems })
   dispatch('setUnlockproblem', ['s1'])
-  stored = [{ id: 's0' }, { id: 's1', problem: {} }, { id: 's2' }]
   const slides = [...'abc'].map((WPSSlideId, n) => ({ id: `s${n}`, WPSSlideId, text: '' }))
   const { parse, onResumed } = await open(['a', 'c'], [{ id: '9', slides }])
   parse()

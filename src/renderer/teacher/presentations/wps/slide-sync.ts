@@ -1,6 +1,6 @@
 import { sleep } from '@/renderer/common/common-utils'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { fetchPresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import { unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
 import { ServiceSlides } from '@/renderer/features/slides/service-slides'
 import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
@@ -223,13 +223,6 @@ export class SlideSync {
 
   /** The document goes on where it was, with its sent questions. The service gets the edits that were made in between. */
   private async resume({ id, slides }: Presentation): Promise<void> {
-    const { presentationMap, unlockproblem } = this.store.state
-    if (unlockproblem.length > 0 && !presentationMap[id!]) {
-      // After a restart. The class may still answer a question whose slide was deleted.
-      const stored = await fetchPresentation(id, { signal: this.signal })
-      if (this.signal.aborted) return
-      if (stored) this.store.dispatch('keepPresentation', stored)
-    }
     this.presentation.id = id
     this.serviceSlides = new ServiceSlides(slides, this.signal)
     for (const slide of this.slides) {
