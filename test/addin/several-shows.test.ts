@@ -184,4 +184,11 @@ it('lies over the show that is turned, on whichever display that is', async ({ r
   await liesAt(0)
   await addin.press('end-show')
   await liesAt(1280)
+
+  // As after a restart, the client does not know that the first one still runs.
+  await addin.send({ op: 'showfinished', lessonid: client.lessonId, presentation: 0 })
+  await client.page.locator('#J_addin').waitFor({ state: 'detached' })
+  await addin.goTo(slideNumbers.singleChoice, first)
+  await client.button('发送题目').waitFor()
+  await liesAt(1280)
 })

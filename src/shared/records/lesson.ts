@@ -63,10 +63,10 @@ export interface Lesson {
   decks?: Record<string, { presentation: Id; slideIds: Record<string, Id | undefined> }>
   /** Its cloud documents by presentation id, with what their slides are recognised by. */
   documents?: Record<string, Pick<Presentation, 'id' | 'title' | 'slides'>>
-  /** PowerPoint's shows on Windows by presentation, as they began, with the origin of their display. */
+  /** PowerPoint's shows on Windows by presentation, as they began, with the origin of their display. Null once ended. */
   shows?: Record<
     string,
-    FromAddin<'showpresentation'> & { place: Pick<FromAddin<'beginslideshow'>, 'left' | 'top'> }
+    (FromAddin<'showpresentation'> & { place: Pick<FromAddin<'beginslideshow'>, 'left' | 'top'> }) | null
   >
   /** Its open problems by id, each with its slide. That may be deleted while the client is closed. Null once collected. */
   openProblems?: Record<string, (Pick<Slide, 'id' | 'problem'> & { presentation: Id; index: number }) | null>

@@ -88,9 +88,9 @@ export const lessonMutations = {
     state.lesson = {
       ...(known?.decks && { decks: known.decks }),
       ...(known?.documents && { documents: known.documents }),
-      ...(known?.shows && { shows: known.shows }),
       ...rest,
       ...(known?.records && { records: { ...known.records, ...rest.records } }),
+      ...(known?.shows && { shows: { ...known.shows, ...rest.shows } }),
       ...(known?.openProblems && { openProblems: { ...known.openProblems, ...rest.openProblems } }),
       ...(rest.lessonid !== undefined && { id: rest.lessonid }),
     }

@@ -67,7 +67,7 @@ export function useSlideShow(
   let place: ShowPlace = {}
   /** Two shows can run on two displays. */
   function moveTo({ left, top }: ShowPlace): void {
-    if (left === place.left && top === place.top) return
+    if (state.visibleAddin && left === place.left && top === place.top) return
     place = { left, top }
     coverShow(place)
   }
@@ -76,7 +76,7 @@ export function useSlideShow(
     const { presentation, slideindex, slideid, step, total } = message
     hasBegun = false
     keepShow({ ...message, place })
-    void changeLesson({ shows: { ...state.lesson?.shows, ...Object.fromEntries(shows) } })
+    void changeLesson({ shows: { [String(presentation)]: currentShow()! } })
     tellBaseStation({ command: 'showpresentation', val: message })
     showSlide(presentation, slideid, slideindex)
     void changeLesson({ step, total })
@@ -120,12 +120,15 @@ export function useSlideShow(
 
   function slideNavAddin(message: FromAddin<'slidenav'>): void {
     const { lessonid, presentation, to, slideid, step, total, im } = message
+    const known = shows.get(String(presentation))
     // After a restart, a show that runs below another is not known until it is turned.
-    const show =
-      shows.get(String(presentation)) ?? (im ? state.lesson?.shows?.[String(presentation)] : undefined)
+    const show = known ?? (im ? state.lesson?.shows?.[String(presentation)] : undefined)
     // The class may have been taken to another show before this one's repeat.
     if (!im && show && show !== currentShow()) return
     if (presentation && slideid) {
+      // The one above has ended.
+      if (show && !known && !state.visibleAddin && !state.visibleLesson && !isLeaving)
+        return returnTo({ ...show, slideindex: to, slideid, step: step ?? -1, total })
       if (show && state.addinStatus === AddinStatusMap.SCREENING) moveTo(show.place)
       if (show) keepShow({ ...show, slideindex: to, slideid, step: step ?? -1, total })
       if (show && isNextWaiting()) return
@@ -142,6 +145,7 @@ export function useSlideShow(
   /** PowerPoint does not report the slide again that it has been showing below. */
   function returnTo({ place, ...show }: Show): void {
     moveTo(place)
+    dispatch('setVisibleAddin', true)
     showpresentation(show)
     const { lessonid, presentation, slideindex: to, slideid, step, total } = show
     announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im: true }, true)
@@ -149,8 +153,11 @@ export function useSlideShow(
 
   function showfinished(message: FromAddin<'showfinished'>): void {
     const current = currentShow()
-    const ended = shows.get(String(message.presentation))
-    shows.delete(String(message.presentation))
+    const id = String(message.presentation)
+    const below = state.lesson?.shows?.[id]
+    const ended = shows.get(id) ?? (current && !isNextWaiting() && below)
+    shows.delete(id)
+    if (below) void changeLesson({ shows: { [id]: null } })
     if (ended && (ended !== current || isNextWaiting())) return
     hasBegun = false
     tellBaseStation({ command: 'showfinished', val: message })

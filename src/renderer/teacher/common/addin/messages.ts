@@ -7,7 +7,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { session } from '@/renderer/common/session'
 import { lessonText, userText } from '@/shared/addin-records'
 import type { IncomingMessage } from '@/shared/lesson-messages'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import type { User } from '@/shared/records/user'
 import { serverIndexes } from '@/shared/service-constants'
@@ -135,15 +135,17 @@ export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): vo
 
 /** PowerPoint's shows that run, the one on the projector last: each open file can have one. */
 export const shows = new Map<string, Show>()
-export type Show = NonNullable<Lesson['shows']>[string]
+export type Show = NonNullable<NonNullable<Lesson['shows']>[string]>
 export type ShowPlace = Show['place']
 
 /** Makes room for something else. The current show ends last, or the one below would be shown again. */
 export function endAllShows(): void {
   const { state, dispatch } = useStore()
-  const below = [...shows.values()].slice(0, -1)
-  for (const { lessonid, presentation } of state.visibleAddin ? below : [])
-    dispatch('sendAddinMsg', { op: 'endshow', lessonid, presentation })
+  // After a restart, only the lesson knows of those below.
+  for (const show of Object.values(state.lesson?.shows ?? {})) {
+    if (!show || (state.visibleAddin && sameId(show.presentation, state.presentation?.id))) continue
+    dispatch('sendAddinMsg', { op: 'endshow', lessonid: show.lessonid, presentation: show.presentation })
+  }
   endshow()
 }
 
