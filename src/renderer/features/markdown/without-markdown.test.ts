@@ -13,5 +13,6 @@ it('strips markdown for speech', () => {
   expect(stripMarkdown('Dear <Name>, a <font color="red">List<String></font>')).toBe(
     'Dear <Name>, a List<String>',
   )
+  expect(stripMarkdown('**(1)**[Text](https://a.example)')).toBe('(1)Text')
   expect(stripMarkdown(undefined)).toBe('')
 })

@@ -31,19 +31,18 @@ export function isWithinEmphasis(text: string): boolean {
 
 /** Applied to each line. */
 const others: [RegExp, string][] = [
+  [/(?<!!)\[([^\]]*)\]\([^)]*[./#:][^)]*\)/g, '$1'],
   [/~~(.+?)~~/g, '$1'],
   [/_{2,}/g, ' '],
   [/^(?:\s*[-*]\s+|#+\s*|>\s+|-{3,}$)/, ''],
   [knownTag, ''],
   [/&(?:nbsp|e[mn]sp);/g, ' '],
 ]
-const link = /(?<!!)\[([^\]]*)\]\([^)]*[./#:][^)]*\)/g
 
 function stripped(text: string): string {
-  const lines = text.split('\n').map(line => {
-    const words = withoutEmphasis(line.replace(link, '$1'))
-    return others.reduce((rest, [sign, kept]) => rest.replace(sign, kept), words)
-  })
+  const lines = text
+    .split('\n')
+    .map(line => others.reduce((rest, [sign, kept]) => rest.replace(sign, kept), withoutEmphasis(line)))
   return lines.join('\n').replace(/\n\s*\n/g, '\n')
 }
 

@@ -3,8 +3,8 @@ import { isWithinEmphasis } from '@/renderer/features/markdown/without-markdown'
 const maxLength = 20
 /** A star that begins nothing holds no more than this. */
 const maxHeld = 200
-/** A formula, a link or a line may begin here. What a star means, up to two letters after it tell. */
-const mark = /[\\$`!)\]#>_~-]$|\*[\p{L}\p{N}]{0,2}$/u
+/** A formula, a link, a line, a tag or "&emsp;" may begin here. What a star means, up to two letters after it tell. */
+const mark = /[\\$`!)\]#>_~-]$|\*[\p{L}\p{N}]{0,2}$|(?:<\/?|&)\w*$/u
 
 /** Gathers the pieces of a reply into runs that are long enough to be spoken. */
 export class SpeechTextChunker {
