@@ -181,7 +181,7 @@ export type TimelineCard =
 
 export type CardOf<Type extends CardType> = Extract<TimelineCard, { type: Type }>
 
-/** A binary search: keys ascend along the timeline, which can have thousands of cards. */
+/** A binary search first: the timeline can have thousands of cards, and keys ascend but for those that came late. */
 export function findCard<Card extends { key: number }>(cards: Card[], key: number): Card | undefined {
   let [low, high] = [0, cards.length - 1]
   while (low <= high) {
@@ -191,7 +191,7 @@ export function findCard<Card extends { key: number }>(cards: Card[], key: numbe
     if (card.key < key) low = middle + 1
     else high = middle - 1
   }
-  return undefined
+  return cards.find(card => card.key === key)
 }
 
 /** What may be written to an existing card. */

@@ -115,8 +115,11 @@ export const studentMutations = {
     'student/setDefinitionData': 'definitionData',
     'student/setCurrDefinition': 'currDefinition',
   }),
+  /** At its `index`. The later cards move down, and the selection with them. */
   'student/addCard'(state: StudentState, card: TimelineCard) {
-    state.cards.push(card)
+    for (const later of state.cards.slice(card.index)) later.index++
+    if (state.slideIndex >= card.index && state.cards[card.index]) state.slideIndex++
+    state.cards.splice(card.index, 0, card)
   },
   /** Does nothing if the card has been removed. */
   'student/updateCard'(state: StudentState, { key, changes }: { key: number; changes: CardChanges }) {

@@ -78,25 +78,30 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
 
   watch(showing, () => after(100, () => dispatch('student/setCurrSlide', showing.value)))
 
+  /** The class screen's card, or one that came after it. */
+  function lastCard(): TimelineCard | undefined {
+    const last = state.student.cards.findLast(opensByItself)
+    // The teacher may have returned to an earlier one.
+    return last && isShowable(last) ? (showing.value ?? last) : last
+  }
+
   // The first card of a lesson: there is no page yet that the student could want to keep.
   watch(
     () => state.student.cards.length,
     () =>
       after(100, () => {
-        const card = state.student.cards.findLast(opensByItself)
+        const card = lastCard()
         if (card && state.student.isRendered && !openCard.value && !opensByItself(selected.value))
           dispatch('student/setSlideIndex', card.index)
       }),
   )
 
-  /** Opens the class screen's card, or one that came after it, in a second, unless another card is selected before that. */
+  /** Opens it in a second, unless another card is selected before that. */
   function selectLastCard(): void {
     const before = selected.value
     after(1000, () => {
       dispatch('student/setIsRendered', true)
-      const last = state.student.cards.findLast(opensByItself)
-      // The teacher may have returned to an earlier one.
-      const card = last && isShowable(last) ? (showing.value ?? last) : last
+      const card = lastCard()
       if (!card || (selected.value !== before && opensByItself(selected.value))) return
       if (card !== selected.value) dispatch('student/setSlideIndex', card.index)
       else if (card !== openCard.value) handleViewDetail(card)

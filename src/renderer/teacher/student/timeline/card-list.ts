@@ -35,19 +35,32 @@ export function createCardList() {
   /** The cards of a type about one subject, such as a problem's id, oldest first. */
   function cardsOf<Type extends CardType>(type: Type, subject: Id): Readonly<CardOf<Type>>[] {
     const keys = keysBySubject.get(`${type}:${subject}`) ?? []
-    return keys.flatMap(key => findCard(state.student.cards, key) ?? []) as CardOf<Type>[]
+    const cards = keys.flatMap(key => findCard(state.student.cards, key) ?? []) as CardOf<Type>[]
+    return cards.sort((one, other) => one.index - other.index)
   }
 
-  function append<Fields extends NewCard>(subject: Id, fields: Fields): Readonly<CardOf<Fields['type']>> {
-    const { cards } = state.student
-    const [key, index] = [++lastKey, cards.length]
+  function add<Fields extends NewCard>(subject: Id, fields: Fields, index: number) {
+    const key = ++lastKey
     const name = `${fields.type}:${subject}`
     keysBySubject.set(name, [...(keysBySubject.get(name) ?? []), key])
     dispatch('student/addCard', { ...(fields as NewCard), key, index })
-    const card = cards[index] as TimelineCard
+    const card = state.student.cards[index] as TimelineCard
     if (card.type !== CardType.MESSAGE) dispatch('student/setHasPPT', true)
+    return card as Readonly<CardOf<Fields['type']>>
+  }
+
+  function append<Fields extends NewCard>(subject: Id, fields: Fields) {
+    const card = add(subject, fields, state.student.cards.length)
     if (isShowable(card)) showing.value = card
-    return card as CardOf<Fields['type']>
+    return card
+  }
+
+  /** Adds a card at its time's place. The class screen has moved on from it. */
+  function insert<Fields extends NewCard & { time: number }>(subject: Id, fields: Fields) {
+    const before = state.student.cards.findLastIndex(({ time }) => Number(time) <= fields.time)
+    const card = add(subject, fields, before + 1)
+    showing.value ??= card
+    return card
   }
 
   function remove({ key }: TimelineCard): void {
@@ -60,6 +73,7 @@ export function createCardList() {
     cardsOf,
     find: <Type extends CardType>(type: Type, subject: Id) => cardsOf(type, subject)[0],
     append,
+    insert,
     remove,
     update: <Card extends TimelineCard>({ key }: Card, changes: CardChanges<Card>) =>
       dispatch('student/updateCard', { key, changes }),

@@ -33,19 +33,18 @@ export const sizeOf = ({ width = 960, height = 540 }: Partial<Presentation> = {}
 /**
  * What the announced slide changes. A number is the `animation` of a new card. `complete` finishes the card that is
  * there, and `repeat` also adds one. `earlier` are the slide's cards, `lastIndex` is that of the timeline's last card.
+ * An entry `isBuilt` once it had its picture: a replay goes through all of them, and adds only what came late.
  */
 export function outcomeOf(
   { step, total }: Pick<TimelineEntry<'slide'>, 'step' | 'total'>,
   { cover, problem }: Pick<Slide, 'cover' | 'problem'>,
   earlier: Pick<SlideCard, 'animation' | 'index'>[],
-  { origin, lastIndex }: { origin: Origin; lastIndex: number },
+  { origin, isBuilt, lastIndex }: { origin: Origin; isBuilt: boolean; lastIndex: number },
 ): 'skip' | 'refresh' | 'report' | 'unmask' | 'complete' | 'repeat' | 0 | 1 | 2 {
-  const isReplay = origin === 'replay'
   if (!cover || problem) return 'skip' // a problem has a card of its own
-  if (isReplay && earlier.length > 0) return 'refresh'
-  if (failedCovers.has(cover)) return isReplay ? 'skip' : 'report'
+  if (isBuilt) return 'refresh'
+  if (failedCovers.has(cover)) return origin === 'replay' ? 'skip' : 'report'
   if (!(total > 0)) return 0
-  if (isReplay) return 'skip'
   if (step >= 0 && step < total) return earlier.length > 0 ? 0 : 1
   if (step !== -1 && step !== total) return 'unmask'
   if (earlier.length === 0) return 2
@@ -62,6 +61,8 @@ export function slideCards(
   const { state, dispatch } = useStore()
   /** The one card that hides its slide, because the teacher has not shown all of it yet. */
   let masked: SlideCard | undefined
+  /** The slide entries that had their picture. */
+  const built = new Set<string>()
 
   /** The slide that the teacher has turned to before its picture was uploaded, or a question that is not read yet. */
   let awaited: TimelineEntry<'slide' | 'problem'> | undefined
@@ -91,13 +92,13 @@ export function slideCards(
     return { slides: presentation?.slides ?? [], slide, place }
   }
 
-  /** What a replay brings late leaves the class screen as it is. */
+  /** What a replay brings late takes its place among the cards, and leaves the class screen as it is. */
+  const isLate = (origin: Origin, dt: number) => origin === 'replay' && hasMovedOn(dt)
+
   function append<Fields extends NewCard & { time: number }>(origin: Origin, subject: Id, fields: Fields) {
-    const later = origin === 'replay' && hasMovedOn(fields.time) ? list.showing.value : undefined
-    if (!later) hideAnimationMask()
-    const card = list.append(subject, fields)
-    if (later) list.showing.value = later
-    return card
+    if (isLate(origin, fields.time)) return list.insert(subject, fields)
+    hideAnimationMask()
+    return list.append(subject, fields)
   }
 
   function announce(card: TimelineCard, picture: string | undefined): void {
@@ -133,8 +134,10 @@ export function slideCards(
     const origin = originOf(event, from)
     const { slide, place } = read(event)
     const isOfQuestion = awaited?.type === 'problem' && sameId(awaited.sid, sid)
-    if (origin === 'live' && !isOfQuestion) awaited = slide?.cover ? undefined : event
+    if (origin !== 'replay' && !isOfQuestion) awaited = slide?.cover ? undefined : event
     if (!slide) return
+    const isBuilt = origin === 'replay' && built.has(signatureOf(event))
+    if (slide.cover && !failedCovers.has(slide.cover)) built.add(signatureOf(event))
     const question = slide.problem && list.find(CardType.PROBLEM, slide.problem.problemId ?? slide.id!)
     if (question) return returnTo(question, event, from)
     const subject = `${pres}:${slide.id ?? si}`
@@ -151,7 +154,9 @@ export function slideCards(
     if (origin === 'live' && shown && shown.pageIndex !== si && isSameStep) return list.update(shown, fields)
 
     let card: SlideCard
-    const outcome = outcomeOf(event, slide, earlier, { origin, lastIndex: state.student.cards.length - 1 })
+    const late = isLate(origin, event.dt)
+    const lastIndex = state.student.cards.length - 1
+    const outcome = outcomeOf(event, slide, earlier, { origin, isBuilt, lastIndex })
     switch (outcome) {
       case 'skip':
         return
@@ -160,16 +165,18 @@ export function slideCards(
       case 'report':
         return report(failedCovers.get(slide.cover!)!)
       case 'unmask':
-        return hideAnimationMask()
+        return late ? undefined : hideAnimationMask()
       case 'complete':
       case 'repeat':
-        hideAnimationMask()
+        if (!late) hideAnimationMask()
         list.update(earlier[0]!, { ...fields, animation: 2 })
-        card = outcome === 'complete' ? (list.showing.value = earlier.at(-1)!) : add(2)
+        card = outcome === 'complete' ? earlier.at(-1)! : add(2)
+        if (!late) list.showing.value = card
         break
       default:
-        card = add(outcome)
-        if (outcome === 1) masked = card
+        // The class has seen the rest of a late one.
+        card = add(late ? 0 : outcome)
+        if (card.animation === 1) masked = card
     }
     if (origin !== 'live') return
     dispatch('student/setActivityNum', state.student.activityNum + 1)
@@ -225,5 +232,5 @@ export function slideCards(
     announce(card, cover)
   }
 
-  return { addPPT, addProblem }
+  return { addPPT, addProblem, hideAnimationMask }
 }

@@ -173,13 +173,39 @@ it('numbers the current slide anew when others are added before it', () => {
   expect(student.cards).toMatchObject([{ pageIndex: 1 }, { pageIndex: 3 }])
 })
 
-it('stays on the current slide when the picture of an earlier one comes late', () => {
-  const history = [slide(4), slide(1)]
+it('stays on the current slide when pictures of earlier ones come late, and puts those in their place', () => {
+  slides[1]!.cover = ''
+  const history = [event('on'), slide(4, 0, 3), slide(4, -1, 3), slide(2, 0, 3), slide(1, 0, 3)]
   push(...history)
+  dispatch('student/setSlideIndex', 1)
   slides[3]!.cover = 'four.png'
   timeline.setTimeline(history, 'replay')
-  expect(student.cards).toMatchObject([{ src: 'one.png' }, { src: 'four.png' }])
-  expect(timeline.showing.value).toBe(student.cards[0])
+  slides[1]!.cover = 'two.png'
+  timeline.setTimeline(history, 'replay')
+  timeline.setTimeline(history, 'replay')
+  expect(student.cards).toMatchObject([
+    { index: 0, type: CardType.MESSAGE },
+    { index: 1, src: 'four.png', animation: 2 },
+    { index: 2, src: 'two.png', animation: 0 },
+    { index: 3, src: 'one.png', animation: 1 },
+  ])
+  expect(timeline.showing.value).toBe(student.cards[3])
+  expect(student.slideIndex).toBe(3)
+
+  timeline.announce('LESSON_FINISH')
+  expect(student.cards[3]).toMatchObject({ animation: 0 })
+})
+
+it('goes on with the teacher’s slide when whoever has just come gets its picture last', () => {
+  slides[1]!.cover = ''
+  const history = [slide(2), slide(4)]
+  timeline.setTimeline(history)
+  slides[1]!.cover = 'two.png'
+  timeline.setTimeline(history, 'replay')
+  expect(student.cannotbeclosedMsg).toBeNull()
+  slides[3]!.cover = 'four.png'
+  timeline.setTimeline(history, 'replay')
+  expect(student.cannotbeclosedMsg).toMatchObject({ src: 'four.png' })
 })
 
 it('goes on with the teacher’s slide when several pictures come late, the earlier one first', () => {
@@ -201,6 +227,7 @@ interface Shown {
   steps?: [step: number, total: number]
   had?: (0 | 1 | 2)[]
   origin?: Origin
+  isBuilt?: boolean
 }
 const failed = { cover: 'lumo://error/export-error' }
 it.for<[string, Shown, unknown]>([
@@ -209,8 +236,7 @@ it.for<[string, Shown, unknown]>([
   ['a picture that failed', { slide: failed }, 'report'],
   ['a picture that failed, in a replay', { slide: failed, origin: 'replay' }, 'skip'],
   ['a missing slide in a replay', { origin: 'replay' }, 0],
-  ['a known slide in a replay', { origin: 'replay', had: [0] }, 'refresh'],
-  ['a missing animated slide in a replay', { origin: 'replay', steps: [0, 3] }, 'skip'],
+  ['a known slide in a replay', { origin: 'replay', isBuilt: true, had: [0] }, 'refresh'],
   ['a slide that is shown again', { had: [0] }, 0],
   ['a begun animation', { steps: [0, 3] }, 1],
   ['a begun animation of a known slide', { steps: [2, 3], had: [1] }, 0],
@@ -221,9 +247,9 @@ it.for<[string, Shown, unknown]>([
   ['a completed slide that others have followed', { steps: [3, 3], had: [0, 2, 0] }, 'repeat'],
 ])(
   'decides about %s',
-  ([, { slide, steps: [step, total] = [-1, 0], had = [], origin = 'live' }, outcome]) => {
+  ([, { slide, steps: [step, total] = [-1, 0], had = [], origin = 'live', isBuilt = false }, outcome]) => {
     const earlier = had.map((animation, index) => ({ animation, index }))
-    const where = { origin, lastIndex: 2 }
+    const where = { origin, isBuilt, lastIndex: 2 }
     expect(outcomeOf({ step, total }, { cover: 'one.png', ...slide }, earlier, where)).toBe(outcome)
   },
 )
