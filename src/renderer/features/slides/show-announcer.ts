@@ -51,8 +51,20 @@ const useCurrentShow = createSharedComposable(() => {
   // The class still sees the colleague's slides. While disconnected, the next hello does this.
   watch(isTakenOver, taken => void (taken || !isConnected() || catchUp({})))
 
+  /** PowerPoint's own repeat may come when the slide is settled. */
+  function isSettled({ slideid, to, step }: ShownSlide): boolean {
+    const last = told?.slide
+    return last?.im === false && sameId(last.slideid, slideid) && last.to === to && last.step === step
+  }
+
+  function settleSlide(): void {
+    dropRepeat()
+    if (told?.isRunning() && told.slide?.im) tellSlide({ ...told.slide, im: false })
+  }
+
   function announceSlide(slide: ShownSlide, isRepeated: boolean): void {
     dropRepeat()
+    if (!slide.im && isSettled(slide)) return
     tellSlide(slide)
     if (!isRepeated) return
     const interval = Number(state.normalSet.SlideNavInterval ?? 2500) || 0
@@ -76,6 +88,7 @@ const useCurrentShow = createSharedComposable(() => {
       send('showpresentation', show)
     },
     announceSlide,
+    settleSlide,
     renumberSlide: (to: number) => told?.slide && announceSlide({ ...told.slide, to, im: true }, true),
     end(isRunning: () => boolean) {
       // Another show may have begun already.
@@ -89,6 +102,12 @@ const useCurrentShow = createSharedComposable(() => {
     },
   }
 })
+
+/**
+ * The result takes the class to the shown slide at once. It is called before the class is taken on to something else,
+ * because a repeat that came later would take it back.
+ */
+export const useSettleSlide = () => useCurrentShow().settleSlide
 
 /**
  * Tells the class of a slide show, and repeats after a reconnect what it has missed. Our own views and PowerPoint have

@@ -7,6 +7,7 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useSendToStudents } from '@/renderer/features/lesson/use-send-to-students'
+import { useSettleSlide } from '@/renderer/features/slides/show-announcer'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -35,6 +36,7 @@ export function useBoards(surface: BoardSurface) {
   const { after } = useTimers()
   const goBack = useGoBack()
   const sendToStudents = useSendToStudents()
+  const settleSlide = useSettleSlide()
 
   const boardId = ref<Id>()
   const activeIndex = computed(() => state.boards.findIndex(board => sameId(board.boardId, boardId.value)))
@@ -147,6 +149,7 @@ export function useBoards(surface: BoardSurface) {
     const size = { devwidth, devheight }
     const now = Date.now()
     const lessonid = lessonId.value
+    settleSlide()
     send('newboard', { lenunit: 1, ...size, boardid: id, localdt: now })
     const record = {
       lessonId: lessonid,
