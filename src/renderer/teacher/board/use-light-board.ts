@@ -26,6 +26,8 @@ export function useLightBoard(surface: BoardSurface, sendCoords: (stroke: Writte
   onScopeDispose(
     subscribe(({ type, payload }) => {
       if (type === 'setPaintData' && payload) board.receive(payload)
+      // If it was unplugged in the middle of a stroke, that one's contact would keep all others out.
+      if (type === 'setConnectPaint' && !payload?.length) board.finish()
     }),
   )
 }
