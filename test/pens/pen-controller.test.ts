@@ -48,6 +48,11 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
     )
     .toMatchObject({ result: ['B'] })
   await expect.poll(() => bodies(client, paths.emoji)).toMatchObject([{ device_id: 'PEN-001', emoji: 'C' }])
+  // This one reaches the service only after the restart.
+  await client.page.route(`**${paths.answer}`, route => route.abort())
+  const sending = client.page.waitForRequest(`**${paths.answer}`)
+  await pens('mark', { pens: [2], boxes: ['A', 'SUBMIT'] })
+  await sending
   await client.button('收题').click()
   await expect.poll(() => stateInPage(client, 'device.currProblem')).toBe(null)
 
@@ -60,6 +65,9 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
   await client.restart()
   await enterLesson(client, penLesson.inviteCode)
   expect(await penProblem(client)).toBe(written)
+  await expect
+    .poll(() => bodies(client, paths.answer))
+    .toContainEqual(expect.objectContaining({ device_id: 'PEN-002', result: ['A'] }))
   await pens('write', { pens: [1], page: '2.7', strokes: [strokeAt(900)] })
   await expect
     .poll(() => savedStrokes(client, written))

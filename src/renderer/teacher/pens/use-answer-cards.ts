@@ -3,40 +3,47 @@ import { callService } from '@/renderer/common/call-service'
 import { serviceNow } from '@/renderer/common/service-time'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import type { RequestOf } from '@/shared/endpoints'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { CardLabel, PenPoint } from '@/shared/records/pens'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
 import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
-
-type Answer = RequestOf<'POST', '/api/v3/vote-machine/answer-lesson-problem'>
+import { unsentAnswers, type PenAnswer } from './unsent-answers'
 
 const retryDelay = 2000
 
 /** Gives each pen a recogniser and an emoji counter, and passes what they read on to the service. */
 export function useAnswerCards() {
   const { state } = useStore()
-  const { lessonId } = useLessonSession()
+  const { lessonId, onReady } = useLessonSession()
   const { after } = useTimers()
   const recognizers = new Map<string, AnswerCardRecognizer>()
   const counters = new Map<string, EmojiCounter>()
 
   /** The student cannot see a failure, so the answer is repeated until the service takes or refuses it. */
-  async function sendAnswer(answer: Answer, recognizer: AnswerCardRecognizer): Promise<void> {
+  async function sendAnswer(answer: PenAnswer, recognizer?: AnswerCardRecognizer): Promise<void> {
     const reply = await callService('POST', API.device.answer_lesson_problem, answer)
-    if (reply.ok) return
-    console.error('answer_lesson_problem:', reply.message)
-    if (reply.isTemporary) after(retryDelay, () => void sendAnswer(answer, recognizer))
-    else recognizer.setIsAnswered(false)
+    if (!reply.ok) console.error('answer_lesson_problem:', reply.message)
+    if (!reply.ok && reply.isTemporary) {
+      after(retryDelay, () => void sendAnswer(answer, recognizer))
+      return
+    }
+    unsentAnswers.remove(answer)
+    if (!reply.ok) recognizer?.setIsAnswered(false)
   }
+  onReady(({ lessonId }) => {
+    const answers = unsentAnswers.read().filter(({ lesson_id }) => sameId(lesson_id, lessonId))
+    answers.forEach(answer => void sendAnswer(answer))
+  })
 
   function createRecognizer(penSerial: string, problemId: Id): AnswerCardRecognizer {
     function submit(result: CardLabel[]): void {
       if (result.length === 0 || recognizer.isAnswered) return
       recognizer.setIsAnswered(true)
       const ids = { lesson_id: lessonId.value, lesson_problem_id: problemId, device_id: penSerial }
-      void sendAnswer({ ...ids, result, dt: serviceNow() }, recognizer)
+      const answer = { ...ids, result, dt: serviceNow() }
+      unsentAnswers.add(answer)
+      void sendAnswer(answer, recognizer)
     }
     const recognizer = new AnswerCardRecognizer(submit, () => console.log('Answer card reset:', penSerial))
     return recognizer
