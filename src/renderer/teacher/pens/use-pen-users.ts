@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { universityOfLesson } from '@/renderer/features/lesson/university-of-lesson'
 import { PenStates } from '@/shared/constants'
@@ -24,6 +25,10 @@ export function usePenUsers() {
     else console.error('get_pen_user_info_list:', reply.message)
   }
   onReady(fetchOwners)
+  // Pens change hands during a lesson, and this page puts names to them.
+  eventBus.handle('DIGITAL_PEN_PROBLEM', {
+    'subject-problem-visible-change': ({ visible }) => void (visible && fetchOwners()),
+  })
 
   // Pens that have been heard from come first and keep their place, so that no board moves when one drops out.
   const penUserList = computed(() => {
