@@ -5,7 +5,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { sameId } from '@/shared/records/id'
 import type { CommentLines, PenPoint } from '@/shared/records/pens'
 import { useStore } from '@/store'
-import { onScopeDispose, ref, type Ref } from 'vue'
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import { readStrokeLog } from '../stroke-logs'
 import { addComment, readComments, removeLastComment, type PageKey } from './comments'
 import { strokesOn, toPixels } from './page-geometry'
@@ -69,6 +69,13 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
     restore()
     options.onLoaded()
   }
+
+  // Until theirs has been read, another student's writing must not stand under the new name.
+  watch(options.penSerial, () => {
+    strokes = []
+    comments = []
+    restore()
+  })
 
   onScopeDispose(
     eventBus.on('DIGITAL_PEN', ({ val }) => {
