@@ -4,6 +4,7 @@ import { blackboardOf } from '../support/blackboard'
 import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt, inkInPicture } from '../support/ink'
 import { stateInPage } from '../support/page-store'
+import { enterLesson } from '../support/lesson'
 import { showPdf } from '../support/slides'
 
 const [black, red] = ['#000000', '#ff3f00']
@@ -54,7 +55,7 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await drawLine(page, [300, 120], [300, 220])
   expect(await ink()).toEqual([black, '', ''])
 
-  // The first board comes back from its cover, at the second try, and the second from its strokes.
+  // The first board comes back from its cover, and the second from its strokes.
   await press('新建')
   await shows('2/2')
   await expect.poll(() => stateInPage(client, 'boards[0].coords.length')).toBe(0)
@@ -62,8 +63,6 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await press('红色')
   await drawLine(page, [100, 300], [500, 300])
   await page.route('https://*upload*/**', route => route.fulfill({ status: 400 }))
-  const cover = (await stateInPage(client, 'boards[0].cover')) as string
-  await page.route(cover, route => route.abort(), { times: 1 })
   await press('上一页')
   await shows('1/2')
   await expect.poll(ink).toEqual([black, '', ''])
@@ -94,7 +93,7 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   expect(await ink()).toEqual(['', '', ''])
 })
 
-it('keeps what is written if another page opens before the service has refused and then created the board', async ({
+it('keeps what is written if another page opens before the service has created the board, and over a crash', async ({
   inLesson: client,
   school,
 }) => {
@@ -121,6 +120,14 @@ it('keeps what is written if another page opens before the service has refused a
   await useTile(client, '课堂互动', '板书')
   await shows('1/1')
   await expect.poll(() => inkAt(canvas, [300, 200])).toEqual([black])
+
+  await client.kill()
+  await client.start()
+  await enterLesson(client)
+  await useTile(client, '课堂互动', '板书')
+  const restored = blackboardOf(client)
+  await restored.shows('1/1')
+  await expect.poll(() => inkAt(restored.canvas, [300, 200])).toEqual([black])
 })
 
 it('follows a light-sensing board: its buttons turn slides and open boards, its touches write', async ({
@@ -136,6 +143,14 @@ it('follows a light-sensing board: its buttons turn slides and open boards, its 
 
   await pressButton(1)
   await shows('1/1')
+  // The class must not be taken back to the slide.
+  const cards = async () =>
+    (await school.received()).filter(({ op }) => ['slidenav', 'newboard'].includes(op)).slice(-2)
+  await expect.poll(cards).toMatchObject([{ op: 'slidenav', im: false }, { op: 'newboard' }])
+  // It is unplugged in the middle of a stroke.
+  const point = { pt: { id: 9, x: 100, y: 100, w: 10, h: 10, s: 1 }, t: 0 }
+  await client.dispatch('setPaintData', { dev_width: 1920, dev_height: 1080, frames: [[point]] })
+  await client.dispatch('setConnectPaint', [])
   const student = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
   await student.next('hello')
   await play(readRecording(sampleRecording), client.dispatch)

@@ -28,6 +28,7 @@ export interface BoardRecord {
   devwidth: number
   devheight: number
   coords: BoardStroke[]
+  /** A data URL, so that it needs no connection. */
   cover?: string
   /** Milliseconds since the epoch. */
   createtime: number

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { callService } from '@/renderer/common/call-service'
-import { uploadCanvas } from '@/renderer/features/board/use-canvas-sharing'
+import { uploadCapture } from '@/renderer/features/board/use-canvas-sharing'
 import { connectStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -8,7 +8,8 @@ import { expect, it, vi } from 'vitest'
 import { addBoard, addStroke, clearBoard, findBoard, updateCover } from './board-records'
 
 vi.mock('@/renderer/common/call-service', () => ({ callService: vi.fn(async () => ({ ok: true })) }))
-vi.mock('@/renderer/features/board/use-canvas-sharing', () => ({ uploadCanvas: vi.fn() }))
+vi.mock('@/renderer/features/board/use-canvas-sharing', () => ({ uploadCapture: vi.fn() }))
+vi.mock('./board-storage', () => ({ saveBoard: vi.fn(), saveStroke: vi.fn() }))
 
 const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
 
@@ -41,12 +42,12 @@ it.each([
       else if (step !== 'capture') await uploads.get(name)!(step === 'done')
       else {
         let settle: (succeeds: boolean) => void
-        vi.mocked(uploadCanvas).mockReturnValueOnce(
+        vi.mocked(uploadCapture).mockReturnValueOnce(
           new Promise(
-            (resolve, reject) => (settle = succeeds => (succeeds ? resolve(name) : reject(new Error()))),
+            (resolve, reject) => (settle = succeeds => (succeeds ? resolve('url') : reject(new Error()))),
           ),
         )
-        const update = updateCover(7, document.createElement('canvas'))
+        const update = updateCover(7, { toDataURL: () => name } as HTMLCanvasElement)
         uploads.set(name, succeeds => (settle(succeeds), update))
       }
     }

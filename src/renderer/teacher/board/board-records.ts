@@ -1,11 +1,12 @@
 /** The lesson's boards in the store. A cover's upload outlives the page, so nothing here belongs to it. */
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { uploadCanvas } from '@/renderer/features/board/use-canvas-sharing'
+import { uploadCapture } from '@/renderer/features/board/use-canvas-sharing'
 import type { BoardRecord, BoardStroke } from '@/shared/records/board'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { markRaw } from 'vue'
+import { readBoards, saveBoard, saveStroke } from './board-storage'
 
 /** Counts captures and clears, so that they can be put in order. */
 let revision = 0
@@ -20,6 +21,15 @@ export const findBoard = (boardId: Id | undefined): BoardRecord | undefined =>
 export function addBoard(record: BoardRecord): void {
   const { state, dispatch } = useStore()
   dispatch('setBoards', [...state.boards, markRaw(record)])
+  saveBoard(record)
+}
+
+/** Brings back the lesson's boards from before a restart. */
+export async function restoreBoards(lessonId: Id): Promise<void> {
+  const stored = await readBoards(lessonId)
+  const { state, dispatch } = useStore()
+  const missing = stored.filter(({ boardId }) => !findBoard(boardId))
+  if (missing.length > 0) dispatch('setBoards', [...missing.map(board => markRaw(board)), ...state.boards])
 }
 
 function changeBoard(boardId: Id, change: (record: BoardRecord) => Partial<BoardRecord>): void {
@@ -31,13 +41,20 @@ function changeBoard(boardId: Id, change: (record: BoardRecord) => Partial<Board
   )
 }
 
+function replaceBoard(boardId: Id, change: (record: BoardRecord) => Partial<BoardRecord>): void {
+  changeBoard(boardId, change)
+  const record = findBoard(boardId)
+  if (record) saveBoard(record)
+}
+
 export function addStroke(boardId: Id, stroke: BoardStroke): void {
   changeBoard(boardId, ({ coords }) => ({ hasDrawn: true, coords: [...coords, stroke] }))
+  saveStroke(boardId, stroke)
 }
 
 export function clearBoard(boardId: Id): void {
   appliedRevisions.set(String(boardId), ++revision)
-  changeBoard(boardId, () => ({ hasDrawn: false, cover: '', coords: [] }))
+  replaceBoard(boardId, () => ({ hasDrawn: false, cover: '', coords: [] }))
 }
 
 /**
@@ -49,11 +66,12 @@ export async function updateCover(boardId: Id, canvas: HTMLCanvasElement): Promi
   if (!record) return
   const captured = ++revision
   const inPicture = new Set(record.coords)
-  const cover = await uploadCanvas(canvas).catch(() => undefined)
-  if (!cover || captured < (appliedRevisions.get(String(boardId)) ?? 0)) return
+  const cover = canvas.toDataURL('image/png')
+  const url = await uploadCapture(cover).catch(() => undefined)
+  if (!url || captured < (appliedRevisions.get(String(boardId)) ?? 0)) return
   appliedRevisions.set(String(boardId), captured)
-  changeBoard(boardId, ({ coords }) => ({ cover, coords: coords.filter(stroke => !inPicture.has(stroke)) }))
-  await saveCover(record, cover)
+  replaceBoard(boardId, ({ coords }) => ({ cover, coords: coords.filter(stroke => !inPicture.has(stroke)) }))
+  await saveCover(record, url)
 }
 
 async function saveCover({ lessonId, boardId }: BoardRecord, url: string): Promise<void> {

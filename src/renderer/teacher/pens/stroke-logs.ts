@@ -1,8 +1,8 @@
 /** The pens' stroke logs: in memory for the problem that is being answered, and on disk for every problem. */
+import { createQueue } from '@/renderer/common/queue'
 import { sameId, type Id } from '@/shared/records/id'
 import type { StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
-import { createQueue } from './queue'
 import { addToJournal, foldJournal, loadLogs, type JournalEntry, type StrokeLogs } from './stroke-storage'
 
 /** The logs of the store's `currProblem`, by pen serial. Change them with `appendStroke` and `clearPage`. */

@@ -1,7 +1,7 @@
 import { eventBus } from '@/renderer/common/event-bus'
+import { createQueue } from '@/renderer/common/queue'
 import type { StrokeEntry } from '@/shared/records/pens'
 import { dpImgDataMixin } from './dp-img-data-mixin'
-import { createQueue } from './queue'
 import { appendStroke, closeStrokeLogs, dpenUserProblemCoordsMap, openStrokeLogs } from './stroke-logs'
 
 /** Records what the class writes on a short-answer problem, and the printed pages that it is written on. */
