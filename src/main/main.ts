@@ -10,7 +10,7 @@ import { lazyRegisterModule, registerIndexIPC, registerTeacherIPC } from './chan
 import { answerStoreMessages } from './channels/store'
 import { refuseOpeningSwitches } from './chromium-switches'
 import { readCommandLine, readSecondStart } from './command-line'
-import { isSharedComputer, signOutIfShared } from './cookies'
+import { signOutIfShared } from './cookies'
 import { reportError, startCrashReports } from './crash-reports'
 import { getDefaultServer } from './default-server'
 import { deviceFlags } from './devices/device-modules'
@@ -24,7 +24,7 @@ import { keepOnOwnPages, serveOwnPages } from './pages'
 import { handleQuit } from './quit'
 import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
-import { directorLessonWindow, directorWindow, leaveDirector } from './windows/director-windows'
+import { directorLessonWindow, directorWindow } from './windows/director-windows'
 import { mainWindow } from './windows/main-window'
 import { followsCrash } from './windows/page-crash'
 import { webLessonWindow } from './windows/web-lesson-window'
@@ -141,12 +141,7 @@ async function endLastSession(): Promise<void> {
 
 /** The client stays for the add-in when it is closed. Then another teacher may be the one who opens it again. */
 async function endHiddenSession(): Promise<void> {
-  const { user, lesson } = store.state
-  if (!mainWindow.isIntray || !user || lesson || followsCrash()) return
-  if (isSharedComputer() && !(await leaveDirector())) return
-  const isSignedOut = await signOutIfShared().catch(error => console.error('Signing out failed:', error))
-  // Its page still holds the token.
-  if (isSignedOut) mainWindow.win?.webContents.reload()
+  if (mainWindow.isIntray) await mainWindow.endSharedSession()
 }
 
 function registerWithSystem(): void {

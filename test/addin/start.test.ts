@@ -2,7 +2,7 @@ import type { AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { isRequest } from '../support/school'
-import { confirmServer } from '../support/sign-in'
+import { confirmServer, openHome } from '../support/sign-in'
 
 /** From the class-opening page through the waiting room to the running show. */
 async function openClassAndShow(client: ClientUnderTest, addin: AddinUnderTest): Promise<void> {
@@ -115,14 +115,22 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
   expect([client.route(), (await addin.state()).userName]).toEqual(['#/login?from=addin', undefined])
 })
 
-it('signs the last teacher out when the hidden client of a shared computer is opened again', async ({
+it('signs the last teacher of a shared computer out when PowerPoint closes, or the hidden client is opened again', async ({
   signedIn: client,
   rig,
 }) => {
-  await rig.addin(client)
+  const addin = await rig.addin(client)
   await expect.poll(async () => (await client.state())['user']).toBeTruthy()
   await client.dispatch('setNormalSet', { shareddesktop: true })
   await expect.poll(client.state).toMatchObject({ normalSet: { shareddesktop: true } })
+  await client.send('win-minimize')
+  await addin.stop()
+  await expect.poll(client.route).toContain('#/login')
+
+  const next = await rig.addin(client)
+  await next.until(state => state.linked && !state.userName)
+  await openHome(client)
+  await next.until(state => state.userName)
   await client.send('win-close', {})
   await client.startAgain()
   await expect.poll(client.route).toContain('#/login')

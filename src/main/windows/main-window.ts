@@ -2,18 +2,19 @@ import { isMac } from '@/shared/platform'
 import type { Notices, PayloadOf } from '@/shared/channels'
 import { app, BrowserWindow, powerMonitor, powerSaveBlocker, screen, type Rectangle } from '@/shell'
 import { notify } from '../channels/answer'
-import { signOutIfShared } from '../cookies'
+import { isSharedComputer, signOutIfShared } from '../cookies'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { followEscape } from '../shortcuts'
 import { subscribe } from '../subscribe'
 import { live, meeting, waitsToClose } from './closing'
 import { closeCompanion, lectureAssistantWindow } from './companion-windows'
+import { leaveDirector } from './director-windows'
 import { followDisplays } from './displays'
 import { isAnimated, isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 import { isGoingAway, putAway, stayShown } from './main-window-place'
 import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlays'
-import { endFrozenPage, forgetCrash, recoverFromCrash } from './page-crash'
+import { endFrozenPage, followsCrash, forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
 import { isScreening } from './slide-show'
 import { offerDevTools, openWindow, placeWindow } from './window-module'
@@ -281,6 +282,8 @@ class MainWindow {
 
   /** The add-in has closed: quits after a delay, unless it reconnects or the window is shown. */
   waitCloseApp(): void {
+    // The desktop looks empty, and whoever opens PowerPoint next would work in the last teacher's name.
+    if ((this.isIntray || this.win?.isMinimized()) && !isReplaced()) void this.endSharedSession()
     if (!this.isIntray) return
     this.clearWaitCloseApp()
     this.closeTimer = setTimeout(() => {
@@ -291,6 +294,16 @@ class MainWindow {
 
   clearWaitCloseApp(): void {
     clearTimeout(this.closeTimer)
+  }
+
+  /** On a computer that several teachers share, the next one has to sign in. A lesson that runs here goes on. */
+  async endSharedSession(): Promise<void> {
+    const { user, lesson } = lumo.store.state
+    if (!user || lesson || followsCrash()) return
+    if (isSharedComputer() && !(await leaveDirector())) return
+    const isSignedOut = await signOutIfShared().catch(error => console.error('Signing out failed:', error))
+    // Its page still holds the token.
+    if (isSignedOut) this.win?.webContents.reload()
   }
 
   async sharedLogout(): Promise<void> {
