@@ -113,6 +113,7 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
   await dialog.locator('.buttton-normal').click()
   await expect.poll(() => addin.received('login')).toHaveLength(1)
   expect([client.route(), (await addin.state()).userName]).toEqual(['#/login?from=addin', undefined])
+  expect((await school.lesson(client.lessonId)).endedAt).toBeNull()
 })
 
 it('signs the last teacher of a shared computer out when PowerPoint closes, or the hidden client is opened again', async ({

@@ -11,6 +11,8 @@ export interface LessonExit {
   quitLesson: () => Promise<void>
   /** Goes home while the lesson runs on, and the add-in's show without the client. */
   leaveShowAlone: () => Promise<void>
+  /** Leaves the lesson, which runs on. The caller opens the next page. */
+  leaveLesson: () => Promise<unknown>
   /** Goes home because this client can't present the lesson. */
   exitToIndex: () => Promise<void>
   /** Switches to the student view; `agreed` if the teacher wanted it, and then the colleague who is to present. */

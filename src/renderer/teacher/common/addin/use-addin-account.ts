@@ -64,14 +64,14 @@ export function useAddinAccount(page: AccountPage) {
     })
   }
 
-  async function logoutByAddin(message: SignOut): Promise<void> {
+  async function logoutByAddin(message: SignOut, beforeSignOut = page.beforeSignOut): Promise<void> {
     if (!(await saveDirector())) return
     const si = message.op === 'switchconfigindex' ? findServer(message.configindex)?.index : undefined
     const wasOnLoginPage = isOnLoginPage()
     if (si !== undefined) switchServerPending = true
     resetLogoutState()
     // The lesson's end and the sign-out have to reach the old server.
-    if (!wasOnLoginPage) await signOut(message)
+    if (!wasOnLoginPage) await signOut(() => beforeSignOut?.(message))
     leaveDirector()
     if (si !== undefined) switchServer(si)
     if (wasOnLoginPage) page.init?.()
@@ -84,9 +84,9 @@ export function useAddinAccount(page: AccountPage) {
     bridge.send('win-minimize')
   }
 
-  async function signOut(cause: SignOut): Promise<void> {
+  async function signOut(leavePage: () => unknown): Promise<void> {
     const wasInLesson = state.lesson !== null
-    await page.beforeSignOut?.(cause)
+    await leavePage()
     await requestLogout().catch(error => console.error('[requestLogout] exception:%s', error))
     forgetSignIn()
     await dispatchShared('setUser', null)

@@ -109,6 +109,7 @@ export function useLeaving(host: LessonHost): LessonExit {
     becomeStudent,
     quitLesson: () => leaveForHome('quit'),
     leaveShowAlone: () => leaveForHome('unused'),
+    leaveLesson: () => beforeExit('exit'),
     exitToIndex: () => leaveForHome('exit'),
   }
 }
