@@ -9,7 +9,15 @@ export type CloudType = 'danmu' | 'post' | 'subject'
 export const cloudType = (type: unknown): CloudType =>
   type === 'post' || type === 'subject' ? type : 'danmu'
 
+/** Nobody could read a longer one, and fitting it in would freeze the page. */
+const maxWordLength = 50
+
 export async function fetchWords(type: CloudType, lessonId: Id, problemId: Id): Promise<WordCount[]> {
+  const words = await fetchAllWords(type, lessonId, problemId)
+  return words.filter(({ word }) => word.length <= maxWordLength)
+}
+
+async function fetchAllWords(type: CloudType, lessonId: Id, problemId: Id): Promise<WordCount[]> {
   if (type === 'danmu') {
     const reply = await callService('GET', API.teacher.generating_danmu_wordcloud, { lessonId })
     return unwrap(reply)?.data ?? []
