@@ -80,8 +80,11 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
 
   private activate(presentation: number): void {
     if (presentation > this.shows.length) {
-      this.open(otherDeck)
-      this.pipe.send({ op: 'presentationopened', path: otherDeck.path, name: otherDeck.title })
+      const { deck: first } = this.shows[0]!
+      const copy = { ...first, slides: [...first.slides], path: first.path.replace('课件', '课件\\周四班') }
+      const file = this.shows.length === 1 ? otherDeck : copy
+      this.open(file)
+      this.pipe.send({ op: 'presentationopened', path: file.path, name: file.title })
     }
     this.show = this.shows[presentation - 1]!
     Object.assign(this.state, this.show.state)
@@ -143,6 +146,8 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     'end-show': () => this.show.end(),
     'use-display': ({ display = 0 }) => (this.show.state.display = display),
     'insert-slide': ({ to = this.show.state.slide + 1 }) => this.edit(this.show.insert(to)),
+    'paste-slide': ({ of = 1, from = 1, to = this.show.state.slide + 1 }) =>
+      this.edit(this.show.insert(to, this.shows[of - 1]!.deck.slides[from - 1])),
     'delete-slide': ({ to = this.show.state.slide }) => this.edit(this.show.delete(to)),
     'move-slide': ({ from = this.show.state.slide, to = 1 }) => this.edit(this.show.move(from, to)),
   }

@@ -82,8 +82,8 @@ export class SlideShow {
     this.state.steps = stepsOf(this.deck)
   }
 
-  insert(to: number): Promise<void> {
-    return this.edit(slides => slides.splice(to - 1, 0, { slide: newSlide(`第 ${slides.length + 1} 张`) }))
+  insert(to: number, slide = newSlide(`第 ${this.deck.slides.length + 1} 张`)): Promise<void> {
+    return this.edit(slides => slides.splice(to - 1, 0, { slide }))
   }
 
   delete(slide: number): Promise<void> {

@@ -30,9 +30,11 @@ export type Button =
   | 'insert-slide'
   | 'delete-slide'
   | 'move-slide'
+  | 'paste-slide'
   // On macOS only
   | 'duplicate-slide'
   | 'change-slide'
+  | 'undo-delete'
   | 'save-as'
   // On macOS only: the add-in's pages
   | 'edit-problem'
@@ -48,12 +50,14 @@ export type Button =
   | 'freeze'
 
 export interface ButtonOptions {
-  /** The open presentation that comes to the front first, counted from 1. On Windows 2 opens the second one. */
+  /** The open presentation that comes to the front first, counted from 1. The next number opens another one. */
   presentation?: number
   /** For "go-to" and the edits: the slide, counted from 1. */
   to?: number
-  /** For "move-slide". */
+  /** For "move-slide" and "paste-slide". */
   from?: number
+  /** For "paste-slide": the presentation that it comes from. */
+  of?: number
   /** For "select-shape". */
   shape?: SelectedShape
   /** The new text for "change-slide", the new name for "save-as". */

@@ -161,6 +161,7 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await expectSameSlides(client, addin, school)
 
   await client.kill()
+  await addin.press('save-as', { title: '简谐运动（周五班）' })
   await client.start()
   await addin.press('end-show')
   await addin.press('move-slide', { from: 2, to: 3 })
@@ -209,6 +210,12 @@ it('leaves a PDF in place that is opened while a change of PowerPoint’s slides
   await page.waitForTimeout(500)
   const shown = await page.evaluate(`(async () => (await ${pageStore}).state.presentation.id)()`)
   expect(String(shown)).toBe(presentationId)
+
+  // The class gets what is edited in PowerPoint meanwhile once that shows again.
+  await addin.press('delete-slide', { to: 4 })
+  await addin.press('start-show')
+  await client.button('开始上课').click()
+  await expectSameSlides(client, addin, school)
 })
 
 it('takes answers from phones in a class with digital pens, which only Windows can read', async ({

@@ -209,7 +209,8 @@ export function uploadAsNew(): void {
   if (!shown) return
   const { title, width, height, slides } = shown
   clearTimeout(creationTimer)
-  const pageSetup = { title, width, height, count: slides.length, path: shownPath() }
+  const pictures = slides.flatMap(({ coverLocalPath }) => coverLocalPath || [])
+  const pageSetup = { title, width, height, count: slides.length, path: shownPath(), pictures }
   setList({ pageSetup, slides: formatSlides(slides) })
   creationTimer = setTimeout(() => toWindows({ op: 'presentationcreated' }), creationDelay)
   // PowerPoint is still busy with a problem on the first slide.

@@ -26,6 +26,8 @@ export interface AddinState {
     count?: number
     /** Of the presentation's file, if it has one. */
     path?: string
+    /** Those of its slides that had been exported before the show. */
+    pictures?: string[]
   } | null
   token: UploadToken | null
   slides: AddinSlide[]

@@ -57,10 +57,13 @@ export interface Lesson {
   /** Deck of the courseware library being taught. */
   collectionId?: Id
   /**
-   * By deck of the courseware library, or by file of PowerPoint on macOS: its presentation, and the service's ids of the
-   * slides by the deck's own.
+   * Each deck of the courseware library by its id, and each file of PowerPoint on macOS: its presentation, and the
+   * service's ids of the slides by the deck's own. A file is known again by `pictures`, or else by its `path`.
    */
-  decks?: Record<string, { presentation: Id; slideIds: Record<string, Id | undefined> }>
+  decks?: Record<
+    string,
+    { presentation: Id; slideIds: Record<string, Id | undefined>; path?: string; pictures?: string[] }
+  >
   /** Its cloud documents by presentation id, with what their slides are recognised by. */
   documents?: Record<string, Pick<Presentation, 'id' | 'title' | 'slides'>>
   /** PowerPoint's shows on Windows by presentation, as they began, with the origin of their display. Null once ended. */

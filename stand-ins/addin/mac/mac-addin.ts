@@ -24,6 +24,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   editView = () => ({})
   screens = () => []
 
+  private readonly folder: string
   private repeatTimer: NodeJS.Timeout | undefined
   private onLinked: (() => void) | undefined
   private onSignedIn: (() => void) | undefined
@@ -33,6 +34,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     private readonly client: ClientProcess,
   ) {
     super()
+    this.folder = folder
     this.presentations = [0, 1, 2].map(copy => new MacPresentation(folder, copy))
     this.presentation = this.presentations[0]!
     this.state = {
@@ -86,9 +88,18 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   async press(button: Button, options: ButtonOptions): Promise<void> {
     if (!Object.hasOwn(this.buttons, button)) throw new Error(`There is no button ${button}.`)
     this.state.error = undefined
-    if (options.presentation) this.activate(this.presentations[options.presentation - 1]!)
+    if (options.presentation) this.activate(this.presentations[options.presentation - 1] ?? this.openNew())
     await this.buttons[button]!(options)
     this.emit('change')
+  }
+
+  /** A copy of the deck that has not been saved yet. */
+  private openNew(): MacPresentation {
+    const presentation = new MacPresentation(this.folder, this.presentations.length)
+    presentation.path = presentation.title = `演示文稿${this.presentations.length}`
+    this.presentations.push(presentation)
+    void this.post({ op: 'presentationopened', path: presentation.path, name: presentation.title })
+    return presentation
   }
 
   /** Its window comes to the front. */
@@ -126,7 +137,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       this.onEdited()
     },
     'delete-slide': ({ to = this.state.slide }) => {
-      this.presentation.slides.splice(to - 1, 1)
+      this.presentation.delete(to)
       this.onEdited()
     },
     'move-slide': ({ from = this.state.slide, to = 1 }) => {
@@ -142,9 +153,17 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
       this.presentation.rewrite(to, title)
       this.onEdited()
     },
+    'paste-slide': ({ of = 1, from = 1, to = this.state.slide + 1 }) => {
+      this.presentation.paste(this.presentations[of - 1]!.slides[from - 1]!, to)
+      this.onEdited()
+    },
+    'undo-delete': () => {
+      this.presentation.undoDelete()
+      this.onEdited()
+    },
     'save-as': ({ title = this.presentation.title }) => {
       this.presentation.saveAs(title)
-      this.state.title = title
+      this.state.title = this.presentation.title
     },
     'edit-problem': () => this.editProblem(true),
     library: () => this.post({ op: 'problib' }),
@@ -243,10 +262,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     this.state.lessonId = text ? String((JSON.parse(text) as { id: unknown }).id) : undefined
     if (text) return
     this.endShow()
-    for (const { known, slides } of this.presentations) {
-      known.clear()
-      for (const slide of slides) slide.exported = undefined
-    }
+    for (const { known } of this.presentations) known.clear()
   }
 
   // ── The slide show

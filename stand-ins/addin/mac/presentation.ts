@@ -66,6 +66,7 @@ export class MacPresentation {
   readonly known = new Map<number, number>()
   /** The one in front while another presentation is. */
   slide = 1
+  private readonly deleted: { slide: MacDeckSlide; at: number }[] = []
   private readonly mark: string
   private lastId = 255
 
@@ -116,13 +117,24 @@ export class MacPresentation {
 
   /** The copy follows its slide, with an id of its own. */
   duplicate(at: number): void {
-    const slide = this.slides[at - 1]!
-    this.slides.splice(at, 0, {
-      ...structuredClone(slide),
-      id: ++this.lastId,
-      revision: 0,
-      exported: undefined,
-    })
+    this.paste(this.slides[at - 1]!, at + 1)
+  }
+
+  /** A copied slide, also of another presentation, gets an id of its own. */
+  paste(slide: MacDeckSlide, to: number): void {
+    const copy = { ...structuredClone(slide), id: ++this.lastId, revision: 0, exported: undefined }
+    this.slides.splice(to - 1, 0, copy)
+  }
+
+  delete(at: number): void {
+    const [slide] = this.slides.splice(at - 1, 1)
+    if (slide) this.deleted.push({ slide, at })
+  }
+
+  /** The slide comes back with its id. */
+  undoDelete(): void {
+    const { slide, at } = this.deleted.pop() ?? {}
+    if (slide) this.slides.splice(at! - 1, 0, slide)
   }
 
   /** Writes a line at the slide's foot. */
@@ -134,9 +146,13 @@ export class MacPresentation {
     this.change(slide, { pictures })
   }
 
-  saveAs(title: string): void {
-    this.path = this.path.replace(this.title, title)
-    this.title = title
+  /** The name may begin with a folder. */
+  saveAs(name: string): void {
+    const folder = this.path.includes('/')
+      ? this.path.slice(0, this.path.lastIndexOf('/'))
+      : '/Users/lin/课件'
+    this.path = `${folder}/${name}.pptx`
+    this.title = name.split('/').at(-1)!
   }
 
   change(slide: MacDeckSlide, changes: Partial<MacDeckSlide>): void {

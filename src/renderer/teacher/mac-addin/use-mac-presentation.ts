@@ -13,6 +13,7 @@ import { useStore } from '@/store'
 import { cloneFnJSON } from '@vueuse/core'
 import { ref, watch } from 'vue'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
+import { findEarlierDeck } from './earlier-deck'
 import { formatProblem, formatShapes } from './format-problem'
 
 const recheckDelay = 10_000
@@ -96,6 +97,14 @@ export function useMacPresentation(onSlideKnown: () => void) {
       sent.flatMap(({ deck, pptSlideId, key }) => (key ? { deck, pptSlideId, key } : [])),
     )
 
+  /** For its return after a restart. */
+  async function keepForReturn(id: Id, slides: AddinSlide[], { path, pictures = [] }: Deck['pageSetup']) {
+    const slideIds = Object.fromEntries(slides.map(({ pptSlideId, id }) => [pptSlideId, id]))
+    const exported = slides.flatMap(({ coverLocalPath }) => coverLocalPath || [])
+    const deck = { presentation: id, slideIds, path, pictures: [...new Set([...pictures, ...exported])] }
+    await changeLesson({ decks: { ...state.lesson?.decks, [`file-${id}`]: deck } })
+  }
+
   async function createPresentation(): Promise<void> {
     const sent = entries()
     const { pageSetup } = state.addin
@@ -108,7 +117,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
       () => state.visibleLesson || shownDeck() !== deck,
       () => opening.abort(),
     )
-    const earlier = state.lesson?.decks?.[pageSetup.path ?? '']
+    const earlier = findEarlierDeck(state.lesson?.decks, pageSetup)
     const ownIds = sent.map(({ pptSlideId }) => pptSlideId)
     const isAnswered = !earlier || (await resumePresentation(presentation, ownIds, earlier))
     const isResumed = isAnswered && presentation.id !== undefined
@@ -122,6 +131,9 @@ export function useMacPresentation(onSlideKnown: () => void) {
       return
     }
     const service = new ServiceSlides(presentation.slides)
+    // A copy that was saved from this file gets a presentation of its own once it shows.
+    const copy = decks.findIndex(({ id }) => sameId(id, presentation.id))
+    if (copy >= 0) decks.splice(copy, 1)
     decks.push({ deck, id: presentation.id!, pageSetup: { ...pageSetup }, service })
     isMacAddinLesson.value = true
     if (isResumed) {
@@ -142,6 +154,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
   /** Registers the pictures that have been stored. */
   async function updatePresentation(): Promise<void> {
     const slides = entries()
+    const { pageSetup } = state.addin
     const sent = getUpdateSlides(slides)
     const deck = openDeck()
     if (!deck || sent.length === 0 || state.addinStatus === AddinStatusMap.QUIT) return
@@ -151,7 +164,10 @@ export function useMacPresentation(onSlideKnown: () => void) {
       ...toSlide(slide),
       status: isSent(slide) ? SlideStatus.UPLOADED : SlideStatus.INIT,
     }))
-    if (await calls.updateSlides(record(all, deck))) await keepSent(sent)
+    if (await calls.updateSlides(record(all, deck))) {
+      await keepSent(sent)
+      await keepForReturn(deck.id, slides, pageSetup ?? deck.pageSetup)
+    }
     checkHasUpdateSlides()
   }
 
@@ -169,7 +185,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
     const deck = openDeck()
     if (!deck) return
     // It may have been saved under another name.
-    const path = state.addin.pageSetup?.path
+    const { pageSetup } = state.addin
     const slides = sent.map(toSlide)
     const ok = await deck.service.follow(record(slides, deck))
     // They may have got their ids even if the order is not sent yet.
@@ -181,20 +197,18 @@ export function useMacPresentation(onSlideKnown: () => void) {
       )
     }
     if (!ok) return retry()
-    if (path) {
-      const slideIds = Object.fromEntries(sent.map(({ pptSlideId }, n) => [pptSlideId, slides[n]!.id]))
-      const others = Object.entries(state.lesson?.decks ?? {}).filter(
-        ([, { presentation }]) => !sameId(presentation, deck.id),
-      )
-      await changeLesson({
-        decks: { ...Object.fromEntries(others), [path]: { presentation: deck.id, slideIds } },
-      })
-    }
+    const known = sent.map((slide, n) => ({ ...slide, id: slides[n]!.id }))
+    await keepForReturn(deck.id, known, pageSetup ?? deck.pageSetup)
     if (openDeck() === deck) storePresentation()
     checkHasUpdateSlides()
   }
   const retry = () => void after(recheckDelay / 2, followChange)
   const followChange = () => inTurn('changePresForMac', changePresForMac)
+  // It may have been edited while the lesson showed something else.
+  watch(
+    () => state.presentation?.id,
+    () => openDeck() && followChange(),
+  )
 
   /** A presentation that was shown earlier in this lesson is back. */
   async function switchPresentation(): Promise<void> {
