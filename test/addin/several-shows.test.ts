@@ -85,6 +85,8 @@ it('goes back to the first show with its own question and players once the secon
   await addin.send(
     { op: 'presentationupdated', lessonid: lessonId, presentation, datacompleted: true },
     { op: 'showpresasync', presentation },
+    // A third one ends that was never entered.
+    { op: 'showfinished', lessonid: lessonId, presentation: 'third' },
     { op: 'videostatuschanged', lessonid: lessonId, status: 'late' },
   )
   await expect.poll(async () => JSON.stringify(await school.log(0, 'in'))).toContain('"late"')

@@ -159,6 +159,9 @@ export function useSlideShow(
     shows.delete(id)
     if (below) void changeLesson({ shows: { [id]: null } })
     if (ended && (ended !== current || isNextWaiting())) return
+    // One that was only begun has ended, after another was entered.
+    const isOther = message.presentation && !sameId(message.presentation, state.presentation?.id)
+    if (!ended && isOther && current && !isNextWaiting()) return
     hasBegun = false
     tellBaseStation({ command: 'showfinished', val: message })
     cancelSettling()
