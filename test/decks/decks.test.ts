@@ -8,6 +8,7 @@ import { expect, it } from '../support/fixtures'
 import { enterLesson } from '../support/lesson'
 import { pageStore } from '../support/page-store'
 import type { School } from '../support/school'
+import { covers } from '../support/slides'
 
 const physics = '机械振动与简谐运动'
 
@@ -143,11 +144,18 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   await card(physics).dblclick()
   await page.getByText('课件加载失败').waitFor()
   await school.fail('/api/v3/lesson/presentation/new', { status: 500 })
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  await page.route('https://upload*/**', route => held.then(() => route.continue()))
+  const uploading = page.waitForRequest(
+    request => /^https:..upload/.test(request.url()) && request.method() === 'POST',
+  )
   await showDeck(client, physics)
   await expect.poll(() => presentationId(client)).toBeTruthy()
   const first = await presentationId(client)
   await school.push(client.lessonId, { op: 'navtoslide', to: 10 })
   await shows(page, '10/12')
+  await uploading
   await button('退出放映').click()
 
   await button('切换课件').click()
@@ -156,6 +164,9 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   await showDeck(client, 'The Water Cycle')
   await school.push(client.lessonId, { op: 'navtoslide', to: 4 })
   await stage(page).frameLocator('iframe').getByText('bvid = BV1cloud').waitFor()
+  // The class was shown a slide whose upload was held up until the deck had been left.
+  release()
+  await expect.poll(async () => (await covers(school, client.inviteCode, first))[9]).toBeTruthy()
 
   await openLibrary(client)
   await card(physics).dblclick()

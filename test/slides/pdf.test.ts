@@ -4,8 +4,7 @@ import { box, writePdf, type PdfPage } from '../../scripts/pdf-writer'
 import { samplePdf } from '../../scripts/sample-pdf'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
-import type { School } from '../support/school'
-import { openPdf, showPdf } from '../support/slides'
+import { covers, openPdf, showPdf } from '../support/slides'
 
 const path = '/api/v3/lesson/presentation'
 
@@ -13,15 +12,6 @@ const bodies = async (client: ClientUnderTest, call: string) =>
   (await client.requests(`${path}/${call}`)).map(
     ({ body }) => body as { title: string; slides: { cover: string }[] },
   )
-
-/** The pictures' addresses, as a student gets them. */
-async function covers(school: School, inviteCode: string, presentationId: string): Promise<string[]> {
-  const { phone } = await school.checkIn('王梓涵', inviteCode)
-  const reply = await phone.get<{ slides: { cover: string }[] }>(
-    `${path}/fetch?presentation_id=${presentationId}`,
-  )
-  return reply.data.slides.map(({ cover }) => cover)
-}
 
 /** A stored picture's proportions, and the strongest colour channel near its bottom right corner. */
 const describePicture = (page: Page, url: string) =>

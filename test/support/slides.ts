@@ -40,3 +40,12 @@ export async function showPdf(
   await client.page.locator('.teacher-index.lessoning').waitFor()
   return { presentationId: (await lesson()).presentation! }
 }
+
+/** The pictures' addresses, as a student gets them. */
+export async function covers(school: School, inviteCode: string, presentationId: string): Promise<string[]> {
+  const { phone } = await school.checkIn('王梓涵', inviteCode)
+  const reply = await phone.get<{ slides: { cover: string }[] }>(
+    `/api/v3/lesson/presentation/fetch?presentation_id=${presentationId}`,
+  )
+  return reply.data.slides.map(({ cover }) => cover)
+}

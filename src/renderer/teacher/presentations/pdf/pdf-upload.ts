@@ -1,12 +1,11 @@
 import { sleep } from '@/renderer/common/common-utils'
-import { mergePresentation, unsentSlides, updateSlides } from '@/renderer/features/slides/presentation-calls'
+import { mergePresentation } from '@/renderer/features/slides/presentation-calls'
 import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
 import { SlideStatus } from '@/shared/constants'
 import { deployment } from '@/shared/deployment'
-import { sameId } from '@/shared/records/id'
 import type { Presentation, Slide } from '@/shared/records/presentation'
-import { useStore } from '@/store'
 import { createUntilAnswered } from '../create-until-answered'
+import { SlidePictures } from '../slide-pictures'
 import type { PageImages } from './page-images'
 import type { PdfDocument } from '@/renderer/features/slides/pdf-document'
 
@@ -36,9 +35,7 @@ export class PdfUpload {
   private queue = Promise.resolve()
   /** The slides that the teacher shows don't wait in that queue. */
   private urgent = Promise.resolve()
-  private readonly uploads = new Map<Slide, Promise<boolean>>()
-  private readonly shown = new Set<Slide>()
-  private readonly lessonId = useStore().state.lesson?.lessonId
+  private readonly pictures: SlidePictures
   private currentIndex = 0
   private isDelayed = false
   private retryTimer?: ReturnType<typeof setTimeout>
@@ -48,7 +45,12 @@ export class PdfUpload {
     const { title, pdf, existing } = options
     const slides = Array.from({ length: pdf.total }, (_, index) => pageSlide(index))
     this.presentation = existing ?? { title, width: pdf.width, height: pdf.height, version: '5.0', slides }
-    options.signal.addEventListener('abort', () => void this.deliverShown())
+    const { presentation } = this
+    this.pictures = new SlidePictures({
+      presentation,
+      store: slide => this.store(slide),
+      signal: options.signal,
+    })
   }
 
   /** Draws all pages, from the teacher's onwards first. The pauses leave the page time for the teacher. */
@@ -75,7 +77,7 @@ export class PdfUpload {
   async recheck(index: number): Promise<void> {
     this.currentIndex = index
     const slide = this.presentation.slides[index]
-    if (slide) this.shown.add(slide)
+    if (slide) this.pictures.shown.add(slide)
     if (!slide?.id || slide.status === SlideStatus.UPDATEPRESENTATION) return
     await this.draw(slide)
     // A teacher who leafs through the document would otherwise start an upload with each page.
@@ -99,7 +101,7 @@ export class PdfUpload {
   /** Creates the presentation also if these pages could not be uploaded, so that the lesson can start. */
   private async create(slides: Slide[]): Promise<void> {
     const { signal, onCreated } = this.options
-    const isUploaded = await this.upload(slides)
+    const isUploaded = await this.pictures.upload(slides)
     const ok = await createUntilAnswered(this.presentation, { signal, onDelayed: () => this.reportDelay() })
     if (signal.aborted) return
     onCreated(ok)
@@ -114,55 +116,13 @@ export class PdfUpload {
   }
 
   private async deliver(slides: Slide[]): Promise<void> {
-    if (await this.sendPictures(slides)) this.isDelayed = false
+    if (await this.pictures.send(slides)) this.isDelayed = false
     else this.retryLater()
   }
 
-  /** The class keeps the pages that it was shown, also if the teacher went on before they were sent. */
-  private async deliverShown(): Promise<void> {
-    const isMissing = ({ id, status }: Slide) =>
-      id && (status === SlideStatus.HASIMAGE || status === SlideStatus.UPLOADED)
-    while (this.isInLesson()) {
-      const missing = [...this.shown].filter(isMissing)
-      if (missing.length === 0) return
-      if (!(await this.sendPictures(missing))) await sleep(retryDelay)
-    }
-  }
-
-  private isInLesson = () => sameId(useStore().state.lesson?.lessonId, this.lessonId)
-
-  /** Uploads those of the slides that are drawn, and hands them to the service in one update. */
-  private async sendPictures(slides: Slide[]): Promise<boolean> {
-    const { presentation } = this
-    const isUploaded = await this.upload(slides)
-    if (!this.isInLesson()) return false
-    const isSent = unsentSlides(presentation).length === 0 || (await updateSlides(presentation))
-    return isUploaded && isSent
-  }
-
-  /** Returns false at the first failure. */
-  private async upload(slides: Slide[]): Promise<boolean> {
-    for (const slide of slides) {
-      if (slide.status !== SlideStatus.HASIMAGE) continue
-      if (this.options.signal.aborted && !this.shown.has(slide)) return false
-      const upload = this.uploads.get(slide) ?? this.store(slide)
-      this.uploads.set(slide, upload)
-      if (!(await upload)) return false
-    }
-    return true
-  }
-
-  private async store(slide: Slide): Promise<boolean> {
-    try {
-      const key = await slideImageUploader.upload((await this.options.images.get(slide.oIndex!))!)
-      Object.assign(slide, { key, cover: slideImageUploader.qiniuDomain + key, status: SlideStatus.UPLOADED })
-      return true
-    } catch (error) {
-      console.error(`[pdf] page ${slide.oIndex! + 1} was not uploaded:`, (error as Error).message)
-      return false
-    } finally {
-      this.uploads.delete(slide)
-    }
+  private async store(slide: Slide): Promise<void> {
+    const key = await slideImageUploader.upload((await this.options.images.get(slide.oIndex!))!)
+    Object.assign(slide, { key, cover: slideImageUploader.qiniuDomain + key })
   }
 
   private retryLater(): void {

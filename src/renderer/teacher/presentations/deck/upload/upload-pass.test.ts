@@ -7,9 +7,6 @@ import { uploadSlides } from './upload-pass'
 const events = vi.hoisted((): (number | string)[] => [])
 
 vi.mock('@/renderer/common/common-utils', () => ({ sleep: () => Promise.resolve() }))
-vi.mock('@/renderer/features/slides/slide-image-uploader', () => ({
-  slideImageUploader: { qiniuDomain: '', upload: () => Promise.resolve('key') },
-}))
 vi.mock('@/renderer/features/slides/presentation-calls', () => ({
   updateSlides(_: unknown, { datacompleted }: { datacompleted?: boolean }) {
     events.push(datacompleted ? 'complete' : 'update')
@@ -35,7 +32,6 @@ it.for([
   },
   { name: 'nothing more once the deck is left', leftDuring: 2, expected: '1 2' },
 ])('uploads $name', async ({ length = 12, jump, broken, leftDuring, expected }) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   events.length = 0
   const presentation: Presentation = {
     slides: Array.from({ length }, () => ({ key: '', status: SlideStatus.INIT })),
@@ -43,17 +39,18 @@ it.for([
   const lifetime = new AbortController()
   let shown = 1
 
-  function capture(index: number): Promise<Blob[]> {
+  function upload(index: number): Promise<boolean> {
     const number = index + 1
     events.push(number)
     if (number === jump?.during) shown = jump.to
     if (number === leftDuring) lifetime.abort()
-    return number === broken ? Promise.reject(new Error('broken')) : Promise.resolve([new Blob()])
+    if (number !== broken) presentation.slides[index]!.key = 'key'
+    return Promise.resolve(number !== broken)
   }
 
   const isComplete = await uploadSlides({
     presentation,
-    capture,
+    upload,
     shownIndex: () => shown - 1,
     signal: lifetime.signal,
   })

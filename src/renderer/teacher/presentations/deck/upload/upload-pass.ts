@@ -1,7 +1,5 @@
 import { sleep } from '@/renderer/common/common-utils'
 import { updateSlides } from '@/renderer/features/slides/presentation-calls'
-import { slideImageUploader } from '@/renderer/features/slides/slide-image-uploader'
-import { SlideStatus } from '@/shared/constants'
 import type { Presentation } from '@/shared/records/presentation'
 
 const batchSize = 5
@@ -10,11 +8,11 @@ const pause = 50
 
 export interface PassOptions {
   presentation: Presentation
-  /** One picture for each build step of the slide, in order. */
-  capture: (index: number) => Promise<Blob[]>
+  /** Captures a slide and puts it into the storage. Resolves to whether that worked. */
+  upload: (index: number) => Promise<boolean>
   /** The slide that the teacher sees. It goes first. */
   shownIndex: () => number
-  /** Aborts when the deck is left. Nothing is sent or stored after that. */
+  /** Aborts when the deck is left, which ends the pass. */
   signal: AbortSignal
 }
 
@@ -22,8 +20,12 @@ export interface PassOptions {
  * Uploads the slides that have no picture yet, one at a time, and hands them to the service in batches.
  * Resolves to whether the service has them all.
  */
-export async function uploadSlides(options: PassOptions): Promise<boolean> {
-  const { presentation, shownIndex, signal } = options
+export async function uploadSlides({
+  presentation,
+  upload,
+  shownIndex,
+  signal,
+}: PassOptions): Promise<boolean> {
   const { slides } = presentation
   const failures = slides.map(() => 0)
   const remaining = () =>
@@ -44,17 +46,14 @@ export async function uploadSlides(options: PassOptions): Promise<boolean> {
 
     const index = isShownMissing ? shown : (left.find(one => one >= next) ?? left[0]!)
     next = index + 1
-    try {
-      await uploadSlide(index, options)
+    if (await upload(index)) {
       uploadCount++
       if (hasPriority) {
         uploadCount = 0
         await updateSlides(presentation, { signal })
       }
-    } catch (error) {
-      if (signal.aborted) return false
-      console.error(`[deck] slide ${index + 1} was not uploaded:`, (error as Error).message)
-      if (++failures[index]! === maxTries) console.log('上传失败超过3次了，不再重试了')
+    } else if (++failures[index]! === maxTries) {
+      console.log('上传失败超过3次了，不再重试了')
     }
     await sleep(pause)
     if (signal.aborted) return false
@@ -62,16 +61,4 @@ export async function uploadSlides(options: PassOptions): Promise<boolean> {
 
   const datacompleted = slides.every(slide => slide.key)
   return (await updateSlides(presentation, { signal, datacompleted })) && datacompleted
-}
-
-async function uploadSlide(index: number, { presentation, capture, signal }: PassOptions): Promise<void> {
-  const slide = presentation.slides[index]!
-  const pictures = await capture(index)
-  signal.throwIfAborted()
-  const keys = await Promise.all(pictures.map(picture => slideImageUploader.upload(picture)))
-  if (keys.length > 1) {
-    const { qiniuDomain } = slideImageUploader
-    slide.shapes = keys.map((key, step) => ({ SlideID: slide.slideId!, key, cover: qiniuDomain + key, step }))
-  }
-  Object.assign(slide, { key: keys.at(-1), cover: keys.at(-1), status: SlideStatus.UPLOADED })
 }
