@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { box, writePdf, type PdfPage } from '../../scripts/pdf-writer'
 import { samplePdf } from '../../scripts/sample-pdf'
+import { pressBar } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { covers, openPdf, showPdf } from '../support/slides'
@@ -104,11 +105,11 @@ it('starts while the storage is down and the service has just failed, skips a pa
     .toEqual([true, false, true, true])
 })
 
-it('keeps the QR code free while it prepares, and sends the pages that the class is shown first, also once another document is open', async ({
+it('keeps the QR code free while it prepares, and sends the pages that the class is shown first, also from a closed document as the lesson ends', async ({
   inLesson,
   school,
 }) => {
-  const { page, inviteCode, lessonId } = inLesson
+  const { page, button, inviteCode, lessonId } = inLesson
   await page.route('https://upload*/**', async route => {
     await sleep(500)
     await route.continue()
@@ -130,6 +131,9 @@ it('keeps the QR code free while it prepares, and sends the pages that the class
   await page.getByText('课件上传暂时中断').waitFor()
   await openPdf(inLesson, { name: 'next.pdf' })
   await page.locator('.lesson-waiting').waitFor()
+  await button('关闭', page.locator('.status-column')).click()
+  await pressBar(inLesson, '结束授课')
+  await button('结束授课', page.locator('dialog')).click()
   await page.unrouteAll()
   await expect.poll(async () => (await covers(school, inviteCode, presentationId))[29]).toBeTruthy()
 })

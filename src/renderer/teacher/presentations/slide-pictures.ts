@@ -5,8 +5,6 @@ import { sameId } from '@/shared/records/id'
 import type { Presentation, Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 
-const retryDelay = 5000
-
 interface Options {
   presentation: Presentation
   /** Puts a drawn slide's picture into the storage, and its key into the slide. */
@@ -15,6 +13,13 @@ interface Options {
   signal: AbortSignal
 }
 
+/** The lesson's documents, also closed ones as long as the class lacks slides that it was shown. */
+const documents = new Set<SlidePictures>()
+
+/** Before the lesson ends: resolves when the class has all slides that it was shown. */
+export const deliverAllShown = (): Promise<unknown> =>
+  Promise.all([...documents].map(document => document.deliverShown({ retryDelay: 500 })))
+
 /** Hands the pictures of one document's slides to the service. */
 export class SlidePictures {
   readonly shown = new Set<Slide>()
@@ -22,11 +27,14 @@ export class SlidePictures {
   private readonly lessonId = useStore().state.lesson?.lessonId
 
   constructor(private readonly options: Options) {
-    options.signal.addEventListener('abort', () => void this.deliverShown())
+    documents.add(this)
+    options.signal.addEventListener('abort', () => {
+      void this.deliverShown().then(() => documents.delete(this))
+    })
   }
 
   /** The class keeps the slides that it was shown, also if the teacher went on before they were sent. */
-  private async deliverShown(): Promise<void> {
+  async deliverShown({ retryDelay = 5000 } = {}): Promise<void> {
     const isMissing = ({ id, status }: Slide) =>
       id && (status === SlideStatus.HASIMAGE || status === SlideStatus.UPLOADED)
     while (this.isInLesson()) {
