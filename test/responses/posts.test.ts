@@ -102,7 +102,8 @@ it('makes a cloud of short answers, whose words lead to the answers', async ({ i
   const teacher = await school.checkIn('陈志远', inviteCode)
   await teacher.phone.post('/api/v3/lesson/problem/unlock', { problemId, limit: -1 })
   const { phone } = await speaker(school, inviteCode)
-  const result = { content: '振幅', pics: [{ pic: '', thumb: '' }] }
+  // The second word is too long for any cloud, and its layout would freeze the page.
+  const result = { content: `振幅 ${'w'.repeat(20_000)}`, pics: [{ pic: '', thumb: '' }] }
   await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
 
   await inShow.open(`/wordcloud?type=subject&id=${problemId}`)
