@@ -24,6 +24,7 @@ class FakeSocket {
   static last: FakeSocket
   readyState = 0
   sent: OutgoingMessage[] = []
+  onopen = () => {}
   onmessage = (_event: { data: string }) => {}
   constructor(readonly address: string) {
     FakeSocket.last = this
@@ -107,6 +108,22 @@ it('sends again what the class would miss since the service was last heard, if t
   dispatch('setSocketMsg', clear(7))
   socket.onmessage({ data: '{"op":"hello"}' })
   expect(socket.sent).toEqual([board, clear(5), remark, clear(7)])
+})
+
+it('asks for a message after a silence, and replaces the socket if none comes', () => {
+  vi.useFakeTimers()
+  window.dispatchEvent(new Event('online'))
+  const socket = FakeSocket.last
+  socket.readyState = FakeSocket.OPEN
+  socket.onopen()
+  vi.advanceTimersByTime(40_000)
+  expect(socket.sent).toMatchObject([{ op: 'fetchtimeline' }])
+  socket.onmessage({ data: '{"op":"hello"}' })
+  vi.advanceTimersByTime(40_000)
+  expect(FakeSocket.last).toBe(socket)
+  vi.advanceTimersByTime(20_000)
+  expect(FakeSocket.last).not.toBe(socket)
+  vi.useRealTimers()
 })
 
 it('replaces the socket when the network is back or the computer wakes up, but not after the page was left', () => {

@@ -18,6 +18,12 @@ import { onBeforeUnmount, onScopeDispose, type Ref } from 'vue'
  */
 const reconnectDelays = [1000, 1000, 1000, 3000, 11_000]
 
+/**
+ * A socket that only listens would not notice for minutes that its connection has died without a word, as all do when the
+ * router gets a new address. So after two of these without a message it asks for one, and after the third it connects anew.
+ */
+const silenceCheck = 20_000
+
 export interface SocketOptions {
   /** Messages for any other lesson are dropped. */
   lessonId: Readonly<Ref<Id>>
@@ -64,6 +70,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   let reconnectcount = 0
   let reconnectTimer: number | undefined
   let heartbeatTimer: number | undefined
+  /** Checks since the service was last heard. */
+  let silentChecks = 0
 
   function initws(): void {
     closews()
@@ -82,7 +90,10 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     }
     socket.onopen = () => {
       const beat = () => sendMsg({ op: 'xintiao', lessonid: lessonId.value })
-      if (heartbeat) heartbeatTimer = window.setInterval(beat, 60_000)
+      silentChecks = 0
+      heartbeatTimer = heartbeat
+        ? window.setInterval(beat, 60_000)
+        : window.setInterval(checkConnection, silenceCheck)
       void opened.trigger()
     }
     socket.onmessage = ({ data }) => processMessage(data)
@@ -91,6 +102,13 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
       reconnectTimer = window.setTimeout(connect, reconnectDelays[reconnectcount])
       reconnectcount = (reconnectcount + 1) % reconnectDelays.length
     }
+  }
+
+  function checkConnection(): void {
+    if (store.state.lessonStatus) return // the service says no more
+    silentChecks++
+    if (silentChecks === 2) sendMsg({ op: 'fetchtimeline', lessonid: lessonId.value, msgid: 0 })
+    else if (silentChecks > 2) initws()
   }
 
   /** Closes the socket without reconnecting. */
@@ -126,6 +144,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     const message = parseFrame(frame, lessonId.value)
     if (!message) return
     uncertain = []
+    silentChecks = 0
     // The one message that comes before that.
     if (!isAccepted && message.op !== 'detectlesson') {
       isAccepted = true

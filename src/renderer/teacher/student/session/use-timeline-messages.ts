@@ -80,8 +80,10 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
         hasHistory = true
       })
     },
-    fetchtimeline: ({ timeline: list }) =>
-      inOrder(() => void timeline.setTimeline(readEntries(list), 'replay')),
+    fetchtimeline({ timeline: list, msgid }) {
+      // 0: the socket only wanted to hear something.
+      if (msgid !== 0) inOrder(() => void timeline.setTimeline(readEntries(list), 'replay'))
+    },
     presentationcreated: onPresentationChange,
     presentationupdated: onPresentationChange,
     showpresentation({ presentation, timeline: list }) {
