@@ -274,15 +274,18 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   await page.locator('.sent', { hasText: '李沐阳' }).getByText('台球').waitFor()
   await button('修改答案').click()
   expect(await page.getByPlaceholder('输入文字').inputValue()).toBe('火箭')
-  await school.fail('/api/v3/lesson/problem/group/subjective/status', { status: 500 })
+  // A dead line says nothing for long, and the client may end meanwhile.
+  let cut = () => {}
+  const isCut = new Promise<void>(resolve => (cut = resolve))
+  await page.route('**/group/subjective/status?*', route => isCut.then(() => route.abort()), { times: 1 })
   await button('提交答案').click()
   // What was pressed in time waits for the network, but replaces nobody's answer without a question.
   await expect.poll(() => stored(student, 'answer_problem')).toContain('火箭')
+  cut()
   // A change would not arrive.
   expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
   await page.getByText('已有人提交答案').waitFor()
   await expect.poll(() => page.getByPlaceholder('输入文字').isEditable()).toBe(true)
-  await button('提交答案').click()
   await button('提交').click()
   await page.locator('.sent', { hasText: '王梓涵' }).getByText('火箭').waitFor()
   expect(await button('修改答案').count()).toBe(0)

@@ -22,6 +22,8 @@ export interface Owner {
 export interface SentAnswer extends AnswerRecord {
   /** When the team answer was submitted that the student replaces. */
   replaces?: number
+  /** How often it could not be sent. */
+  retry_times?: number
 }
 
 type QueuedAnswer = SentAnswer & Owner & { retry_times: number }
@@ -31,35 +33,42 @@ const storageKey = 'answer_problem'
 const maxAge = 7 * 24 * 3_600_000
 
 /**
+ * A call on a connection that has died says nothing for over a minute, and by then the lesson may have ended. So another
+ * is made sooner. The later ones wait longer, because the service may only be slow.
+ */
+const patience = ({ retry_times = 0 }: SentAnswer) => ({ timeout: retry_times > 1 ? 30_000 : 15_000 })
+
+/**
  * Resolves to the reply's code, or to -1 if there was no reply. An answer counts by when it was given: if it arrives after
  * the end, it is sent again as a late one.
  */
-export async function submit({ problemId, problemType, dt, result }: AnswerRecord): Promise<number> {
+export async function submit(answer: SentAnswer): Promise<number> {
+  const { problemId, problemType, dt, result } = answer
   const record = { problemId, problemType, dt, result }
-  const reply = await callService('POST', API.student.answer_problem, record)
+  const config = patience(answer)
+  const reply = await callService('POST', API.student.answer_problem, record, config)
   if (reply.ok) return AnswerCode.accepted
-  if (reply.reason === 'refused' && reply.code === AnswerCode.timeOver) return submitLate(record)
+  if (reply.reason === 'refused' && reply.code === AnswerCode.timeOver) return submitLate(record, config)
   if (reply.reason === 'refused' && reply.code) return reply.code
   console.error('submit:', reply.message)
   return AnswerCode.failed
 }
 
 /** Which late answers count is up to the service, so only an answer that it then has is accepted. */
-async function submitLate(record: AnswerRecord): Promise<number> {
-  const reply = await callService('POST', API.student.retry_answer_problem, record)
+async function submitLate(record: AnswerRecord, config: { timeout: number }): Promise<number> {
+  const reply = await callService('POST', API.student.retry_answer_problem, record, config)
   const stored = reply.ok
-    ? await callService('GET', API.student.get_problem_answer, { problem_id: record.problemId })
+    ? await callService('GET', API.student.get_problem_answer, { problem_id: record.problemId }, config)
     : reply
   if (!stored.ok && stored.isTemporary) return AnswerCode.failed
   return stored.data?.result ? AnswerCode.accepted : AnswerCode.timeOver
 }
 
-/** Before a group answer is sent again: a team mate's newer one is replaced only if the student says so. */
-export async function checkTeam({ problemId, replaces }: SentAnswer, groupId: Id): Promise<number> {
-  const reply = await callService('GET', API.student.get_group_status, {
-    problem_id: problemId,
-    group_id: groupId,
-  })
+/** Before a group answer is sent: a team mate's is replaced only if the student says so. */
+export async function checkTeam(answer: SentAnswer, groupId: Id): Promise<number> {
+  const { problemId, replaces } = answer
+  const query = { problem_id: problemId, group_id: groupId }
+  const reply = await callService('GET', API.student.get_group_status, query, patience(answer))
   if (!reply.ok) return reply.reason === 'refused' ? AnswerCode.accepted : AnswerCode.failed
   const { userAnswered, user_force_temp_team: isAlone, lastResult } = reply.data
   const isSame = (lastResult?.submitTime ?? 0) === (replaces ?? 0)
@@ -109,7 +118,7 @@ export function answerQueue(owner: Owner) {
   }
 
   /** Sends a waiting answer again, and returns the code. It stays unless the service now has an answer. */
-  async function resend(record: AnswerRecord): Promise<number> {
+  async function resend(record: SentAnswer): Promise<number> {
     const code = await submit(record)
     if (code === AnswerCode.accepted || code === AnswerCode.alreadyAnswered) {
       drop(record.problemId)

@@ -22,12 +22,12 @@ function createLessonAnswers() {
   const confirm = useOwnConfirm()
   const { after } = useTimers()
   const { state, dispatch } = useStore()
-  const { problemMap } = useStudentLesson()
+  const { problemMap, openCard } = useStudentLesson()
   const { lessonId, onMessages, whileInLesson, untilAnswered } = useLessonSession()
 
   const drafts = new Map<string, unknown>()
-  const refusals = createEventHook<[problemId: Id, code: number]>()
-  /** Answers whose first call has not ended, which takes over a minute on a dead line. */
+  const refusals = createEventHook<[record: SentAnswer, code: number]>()
+  /** Answers whose first attempt has not ended. */
   const underWay = new Set<SentAnswer>()
   /** Queued answers whose refusal the student was told of. */
   const refused = new Set<Id>()
@@ -68,7 +68,9 @@ function createLessonAnswers() {
     if (reply.ok) markAnswered(problemId, reply.data?.result ?? [])
   }
 
-  function tell(code: number): void {
+  function tell(code: number, problemId: Id): void {
+    // The question's own page asks what to do.
+    if (code === AnswerCode.overtaken && cardOf(problemId)?.key === openCard.value?.key) return
     if (code === AnswerCode.accepted) toast({ type: 'success', message: t('student.sendsuccess') })
     else if (code === AnswerCode.alreadyAnswered)
       toast({ type: 'error', message: t('student.alreadyanswered') })
@@ -79,15 +81,22 @@ function createLessonAnswers() {
     else toast({ type: 'error', message: tFamily('code', code) || t('student.submitfailed', { code }) })
   }
 
-  /** Sends an answer, or only queues it if `isOffline`, and tells the student how it went. */
-  async function send(record: SentAnswer, isOffline = false): Promise<void> {
+  /** One attempt to get a queued answer to the service. */
+  async function attempt(record: SentAnswer, post = submit): Promise<number> {
+    const groupId = cardOf(record.problemId)?.groupid
+    const obstacle = groupId && (await whileInLesson(checkTeam(record, groupId)))
+    return obstacle || post(record)
+  }
+
+  /** Sends an answer and tells the student how it went. It is in the queue before the first call is made. */
+  async function send(record: SentAnswer): Promise<void> {
     const own = queue() // an expired sign-in clears the user before the call returns
-    own.saveAnswer(record) // the client may end before the call does
+    own.saveAnswer(record)
     underWay.add(record)
     reportUnsent()
-    const code = isOffline ? AnswerCode.failed : await submit(record)
+    const code = await attempt(record)
     underWay.delete(record)
-    tell(code)
+    tell(code, record.problemId)
     if (code === AnswerCode.failed) {
       refused.delete(record.problemId)
       retryLater()
@@ -101,7 +110,7 @@ function createLessonAnswers() {
       } else {
         own.takeBack(record)
       }
-      void refusals.trigger(record.problemId, code)
+      void refusals.trigger(record, code)
     }
     reportUnsent()
   }
@@ -120,22 +129,21 @@ function createLessonAnswers() {
     const own = queue()
     for (const record of own.waiting()) {
       if (isUnderWay(record.problemId)) continue
-      const groupId = cardOf(record.problemId)?.groupid
-      const obstacle = groupId && (await whileInLesson(checkTeam(record, groupId)))
-      settle(record, obstacle || (await whileInLesson(own.resend(record))))
+      settle(record, await whileInLesson(attempt(record, own.resend)))
     }
     isResending = false
     reportUnsent()
   }
 
-  function settle({ problemId, result }: AnswerRecord, code: number): void {
+  function settle(record: SentAnswer, code: number): void {
+    const { problemId, result } = record
     if (code === AnswerCode.failed) return retryLater()
     if (code === AnswerCode.alreadyAnswered) return void showStoredAnswer(problemId)
     if (refused.has(problemId) && code !== AnswerCode.accepted) return
-    tell(code)
+    tell(code, problemId)
     if (code === AnswerCode.accepted) return markAnswered(problemId, result)
     refused.add(problemId)
-    void refusals.trigger(problemId, code)
+    void refusals.trigger(record, code)
   }
 
   onMessages({

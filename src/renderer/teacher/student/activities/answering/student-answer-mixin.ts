@@ -18,10 +18,12 @@ interface AnswerPage {
   canSubmitFn: () => void
   /** The answer was not taken: the time is over, or the service refused it. */
   onRefused: () => void
+  /** A team mate has answered. `dt` is when the student pressed the button. */
+  onOvertaken?: (dt: number) => void
 }
 
 /** What the answering pages share: their card and problem, the clock, and sending. */
-export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
+export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: AnswerPage) {
   const { t } = useI18n()
   const toast = useToast()
   const { state } = useStore()
@@ -50,24 +52,24 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
   // The time may have been extended or ended while the socket was closed.
   useLessonSession().onMessages({ hello: askForTiming })
 
-  function refuse(code: number): void {
+  answers.onRefused(({ problemId, dt }, code) => {
+    if (!sameId(problemId, problemID) || summary.value.isComplete) return
     clock.isComplete = false
     onRefused()
-    // The student may want to replace the team mate's answer.
-    if (code === AnswerCode.overtaken) canSubmitFn()
     askForTiming()
-  }
-  answers.onRefused((id, code) => {
-    if (sameId(id, problemID) && !summary.value.isComplete) refuse(code)
+    if (code !== AnswerCode.overtaken) return
+    // The student may want to replace the team mate's answer.
+    canSubmitFn()
+    onOvertaken?.(dt)
   })
 
   /**
    * Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. An answer
-   * that needed a call first has the `dt` of its press. If that call failed, `isOffline` puts it into the queue.
+   * about which the student was asked first has the `dt` of its press.
    */
   async function submitAnswer(
     result: AnswerRecord['result'],
-    { replaces, dt = answerTime(), isOffline }: { replaces?: number; dt?: number; isOffline?: boolean } = {},
+    { replaces, dt = answerTime() }: { replaces?: number; dt?: number } = {},
   ): Promise<void> {
     const problemType = oProblem.value?.problemType
     if (!problemID || !problemType) return onRefused()
@@ -76,7 +78,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused }: AnswerPage) {
       return onRefused()
     }
     complete()
-    await answers.send({ problemId: problemID, problemType, dt, result, replaces }, isOffline)
+    await answers.send({ problemId: problemID, problemType, dt, result, replaces })
   }
 
   return {

@@ -2,7 +2,7 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
-import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
@@ -24,6 +24,7 @@ export function useSubjectiveAnswer() {
     studentAnswerMixin({
       canSubmitFn,
       onRefused: () => setSendStatus(SendStatus.empty),
+      onOvertaken: dt => void askToReplace(dt),
     })
   const { groupid } = summary.value
   const group = problemID && groupid ? useTeamAnswer(problemID, groupid) : undefined
@@ -33,8 +34,6 @@ export function useSubjectiveAnswer() {
   /** In hundredths; below 0 while the answer is not scored. */
   const getScore = ref(-1)
   const isReview = ref(false)
-  /** When the team's last answer was submitted, as the student knows it. */
-  let teamAnswerTime: number | undefined
 
   const draft = useDraft(() => {
     const created = createSubjectiveDraft(problemID, state.user?.id)
@@ -98,38 +97,34 @@ export function useSubjectiveAnswer() {
     () => draft.sendStatus === SendStatus.ready && !isUploading(draft) && !(group && isGuestStudent.value),
   )
 
-  async function sendSubjective(dt = answerTime(), isOffline = false): Promise<void> {
+  function sendSubjective(pressed: { dt?: number; replaces?: number } = {}): void {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
     const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
-    await submitAnswer({ content: draft.text.trim(), pics }, { replaces: teamAnswerTime, dt, isOffline })
+    void submitAnswer({ content: draft.text.trim(), pics }, pressed)
   }
 
-  function askFirst(title: string, message: string, confirmText: string): void {
+  /** The time may be over when the student confirms. What counts is when the button was pressed. */
+  function askFirst(data: DialogData, pressed: { dt?: number; replaces?: number }): void {
     confirm({
-      data: { title, message, confirmText, showCancel: true, cancelText: t('common.cancel') },
-      confirm: () => void sendSubjective(),
+      data: { ...data, showCancel: true, cancelText: t('common.cancel') },
+      confirm: () => sendSubjective(pressed),
     })
   }
 
-  async function handleSend(): Promise<void> {
+  async function askToReplace(dt: number): Promise<void> {
+    const reply = await group?.getTeamResult()
+    if (!reply?.ok) return void (reply && showFailure(reply))
+    const [title, message] = [t('student.teamhasanswer'), t('student.teamanswercover')]
+    const replaces = reply.data.lastResult?.submitTime
+    askFirst({ title, message, confirmText: t('student.submit') }, { dt, replaces })
+  }
+
+  function handleSend(): void {
     if (!canSend.value) return
-    if (!group) return sendSubjective()
-    if (group.noTeam.value || group.forceTempTeam.value) {
-      return askFirst(t('student.noteam'), t('student.tempteamtip'), t('common.confirm'))
-    }
-    const pressedAt = answerTime()
-    setSendStatus(SendStatus.sending)
-    const reply = await group.getTeamResult()
-    setSendStatus(SendStatus.empty)
-    canSubmitFn()
-    // The queue asks for the team's answer again before it sends this one.
-    if (!reply.ok) return reply.isTemporary ? sendSubjective(pressedAt, true) : showFailure(reply)
-    const { lastResult } = reply.data
-    teamAnswerTime = lastResult?.submitTime
-    if (lastResult?.lastAnswerUserId) {
-      askFirst(t('student.teamhasanswer'), t('student.teamanswercover'), t('student.submit'))
-    } else await sendSubjective(pressedAt)
+    if (!group?.noTeam.value && !group?.forceTempTeam.value) return sendSubjective()
+    const [title, message] = [t('student.noteam'), t('student.tempteamtip')]
+    askFirst({ title, message, confirmText: t('common.confirm') }, { dt: answerTime() })
   }
 
   if (draft.isBorrowed && !isUploading(draft)) draft.fill({})
