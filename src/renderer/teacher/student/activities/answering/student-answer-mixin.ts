@@ -32,7 +32,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
   const { card: summary } = useCard(CardType.PROBLEM)
   const { problemID, limit } = summary.value
   const oProblem = computed(() => problemMap.get(String(problemID))?.problem)
-  const { clock, endTiming, answerTime } = useAnswerClock(problemID, limit, canSubmitFn)
+  const { clock, endTiming, answerTime } = useAnswerClock(problemID, limit, canSubmitFn, askForTiming)
   let msgid = 1
 
   function askForTiming(): void {

@@ -7,11 +7,12 @@ import { useAnswerClock } from './use-answer-clock'
 
 let clock: ClockState
 let answerTime: () => number | undefined
+const askForTiming = vi.fn()
 
 beforeEach(() => {
   vi.useFakeTimers()
   const scope = effectScope()
-  ;({ clock, answerTime } = scope.run(() => useAnswerClock('7', 60, () => {}))!)
+  ;({ clock, answerTime } = scope.run(() => useAnswerClock('7', 60, () => {}, askForTiming))!)
   return () => {
     scope.stop()
     vi.useRealTimers()
@@ -36,6 +37,18 @@ it('counts down from the rest, warns for ten seconds and runs out', () => {
   expect(clock).toMatchObject({ sLeaveTime: '00:10', warning: true })
   vi.advanceTimersByTime(10_000)
   expect(clock).toMatchObject({ sLeaveTime: '作答时间结束', warning: false, timeOver: true })
+})
+
+it("asks for the time that is left when the computer's clock was set", () => {
+  report(30, 60)
+  vi.advanceTimersByTime(1000)
+  expect(askForTiming).not.toHaveBeenCalled()
+  vi.setSystemTime(Date.now() + 600_000)
+  vi.advanceTimersByTime(1000)
+  expect(askForTiming).toHaveBeenCalledOnce()
+  report(28, 60)
+  vi.advanceTimersByTime(1000)
+  expect(clock).toMatchObject({ sLeaveTime: '00:27', timeOver: false })
 })
 
 it("ends on time, and an answer that is given until then was given before the end, by the service's clock", () => {

@@ -16,8 +16,16 @@ type Timing = Record<'leaveTime' | 'limit' | 'dt', number>
 const warningSeconds = 10
 const noticeDuration = 3000
 
-/** The time left to answer one problem. `onMoreTime` runs when its limit is extended or lifted. */
-export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreTime: () => void) {
+/**
+ * The time left to answer one problem. `onMoreTime` runs when its limit is extended or lifted, and `askForTiming` when only
+ * the service knows the time that is left.
+ */
+export function useAnswerClock(
+  problemID: Id | undefined,
+  limit: number,
+  onMoreTime: () => void,
+  askForTiming: () => void,
+) {
   const { t } = useI18n()
   const { after } = useTimers()
   /** Seconds left at the last tick. */
@@ -59,9 +67,12 @@ export function useAnswerClock(problemID: Id | undefined, limit: number, onMoreT
     const deadline = Date.now() + seconds * 1000
     function awaitTick(): void {
       // On the full second, so that the last tick is not late.
-      timer = setTimeout(tick, (deadline - Date.now()) % 1000 || 1000)
+      const wait = (deadline - Date.now()) % 1000 || 1000
+      timer = setTimeout(tick, wait, Date.now() + wait)
     }
-    function tick(): void {
+    function tick(due: number): void {
+      // The computer's clock was set, or it has slept.
+      if (Math.abs(Date.now() - due) > 5000) askForTiming()
       leaveTime.value = Math.max(0, Math.ceil((deadline - Date.now()) / 1000))
       if (leaveTime.value === 0) setTiming(0)
       else awaitTick()
