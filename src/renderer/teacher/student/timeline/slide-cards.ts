@@ -141,7 +141,10 @@ export function slideCards(
     const question = slide.problem && list.find(CardType.PROBLEM, slide.problem.problemId ?? slide.id!)
     if (question) return returnTo(question, event, from)
     const subject = `${pres}:${slide.id ?? si}`
-    const earlier = list.cardsOf(CardType.SLIDE, subject)
+    const late = isLate(origin, event.dt)
+    const earlier = list
+      .cardsOf(CardType.SLIDE, subject)
+      .filter(({ time }) => !late || Number(time) <= event.dt)
     // They may not have been readable before.
     const marks = { hasQuestion: slide.question === 1, hasStore: slide.store === 1 }
     const fields = { ...place, ...marks, slideID: slide.id, src: slide.cover }
@@ -154,7 +157,6 @@ export function slideCards(
     if (origin === 'live' && shown && shown.pageIndex !== si && isSameStep) return list.update(shown, fields)
 
     let card: SlideCard
-    const late = isLate(origin, event.dt)
     const lastIndex = state.student.cards.length - 1
     const outcome = outcomeOf(event, slide, earlier, { origin, isBuilt, lastIndex })
     switch (outcome) {

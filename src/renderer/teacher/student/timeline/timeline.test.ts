@@ -196,6 +196,20 @@ it('stays on the current slide when pictures of earlier ones come late, and puts
   expect(student.cards[3]).toMatchObject({ animation: 0 })
 })
 
+it('stays on an animated slide that is shown again with its picture, when late ones are added before it', () => {
+  slides[0]!.cover = slides[1]!.cover = ''
+  const history = [slide(1, 2, 2), slide(2)]
+  push(...history)
+  slides[0]!.cover = 'one.png'
+  history.push(slide(1, 2, 2))
+  push(history[2]!)
+  timeline.setTimeline(history, 'replay')
+  slides[1]!.cover = 'two.png'
+  timeline.setTimeline(history, 'replay')
+  expect(student.cards).toMatchObject([{ src: 'one.png' }, { src: 'two.png' }, { src: 'one.png' }])
+  expect(timeline.showing.value).toBe(student.cards[2])
+})
+
 it('goes on with the teacher’s slide when whoever has just come gets its picture last', () => {
   slides[1]!.cover = ''
   const history = [slide(2), slide(4)]
