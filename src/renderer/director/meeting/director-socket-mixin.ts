@@ -12,7 +12,7 @@ interface CheckedIn {
   identityId: Ref<Id | undefined>
 }
 
-/** The lesson socket of a director's window. It listens as a student, and sends nothing but its hello. */
+/** The lesson socket of a director's window. It only listens, as a student. */
 export function directorSocketMixin({ lessonId, lessonToken, identityId }: CheckedIn) {
   const { state, dispatch } = useStore()
   const { initws, closews, sendMsg, onOpen, onMessages } = useLessonSocket({ lessonId })

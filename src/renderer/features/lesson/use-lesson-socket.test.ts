@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import type { OutgoingMessage } from '@/shared/lesson-messages'
+import { CardType, type TimelineCard } from '@/shared/records/student'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -110,19 +111,28 @@ it('sends again what the class would miss since the service was last heard, if t
   expect(socket.sent).toEqual([board, clear(5), remark, clear(7)])
 })
 
-it('asks for a message after a silence, and replaces the socket if none comes', () => {
+it('asks for a small message after a silence, and replaces the socket if none comes, later on a slow line', () => {
   vi.useFakeTimers()
   window.dispatchEvent(new Event('online'))
   const socket = FakeSocket.last
   socket.readyState = FakeSocket.OPEN
   socket.onopen()
-  vi.advanceTimersByTime(40_000)
-  expect(socket.sent).toMatchObject([{ op: 'fetchtimeline' }])
   socket.onmessage({ data: '{"op":"hello"}' })
   vi.advanceTimersByTime(40_000)
+  expect(socket.sent.at(-1)).toMatchObject({ op: 'fetchtimeline' })
+  socket.onmessage({ data: '{"op":"unheard-of"}' })
+  dispatch('student/setCards', [{ type: CardType.PROBLEM, problemID: 9 }] as TimelineCard[])
+  vi.advanceTimersByTime(40_000)
+  expect(socket.sent.at(-1)).toMatchObject({ op: 'probleminfo', problemid: 9 })
   expect(FakeSocket.last).toBe(socket)
   vi.advanceTimersByTime(20_000)
-  expect(FakeSocket.last).not.toBe(socket)
+  const next = FakeSocket.last
+  expect(next).not.toBe(socket)
+  next.onopen()
+  vi.advanceTimersByTime(60_000)
+  expect(FakeSocket.last).toBe(next)
+  vi.advanceTimersByTime(20_000)
+  expect(FakeSocket.last).not.toBe(next)
   vi.useRealTimers()
 })
 

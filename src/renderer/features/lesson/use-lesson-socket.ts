@@ -8,6 +8,7 @@ import {
 } from '@/shared/lesson-messages'
 import { maskSecrets } from '@/shared/mask-secrets'
 import type { Id } from '@/shared/records/id'
+import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { createEventHook, useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, onScopeDispose, type Ref } from 'vue'
@@ -72,6 +73,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   let heartbeatTimer: number | undefined
   /** Checks since the service was last heard. */
   let silentChecks = 0
+  /** Grows with each socket that is given up, because the line may only be too slow for the lesson's history. */
+  let allowedChecks = 2
 
   function initws(): void {
     closews()
@@ -96,7 +99,10 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
         : window.setInterval(checkConnection, silenceCheck)
       void opened.trigger()
     }
-    socket.onmessage = ({ data }) => processMessage(data)
+    socket.onmessage = ({ data }) => {
+      silentChecks = 0
+      processMessage(data)
+    }
     socket.onclose = () => {
       window.clearInterval(heartbeatTimer)
       reconnectTimer = window.setTimeout(connect, reconnectDelays[reconnectcount])
@@ -107,8 +113,17 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   function checkConnection(): void {
     if (store.state.lessonStatus) return // the service says no more
     silentChecks++
-    if (silentChecks === 2) sendMsg({ op: 'fetchtimeline', lessonid: lessonId.value, msgid: 0 })
-    else if (silentChecks > 2) initws()
+    if (silentChecks > allowedChecks) {
+      allowedChecks++
+      initws()
+    } else if (silentChecks === 2 && isAccepted) askForMessage()
+  }
+
+  /** The timeline has every stroke of the blackboards, so a problem's time is asked for if there is one. */
+  function askForMessage(): void {
+    const fields = { lessonid: lessonId.value, msgid: 0 }
+    const problemid = store.state.student.cards.findLast(card => card.type === CardType.PROBLEM)?.problemID
+    sendMsg(problemid ? { op: 'probleminfo', problemid, ...fields } : { op: 'fetchtimeline', ...fields })
   }
 
   /** Closes the socket without reconnecting. */
@@ -144,7 +159,6 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     const message = parseFrame(frame, lessonId.value)
     if (!message) return
     uncertain = []
-    silentChecks = 0
     // The one message that comes before that.
     if (!isAccepted && message.op !== 'detectlesson') {
       isAccepted = true
