@@ -36,6 +36,8 @@ const within = (room: Size, { width, height }: Size): Size => ({
 })
 /** How long the client waits in the background after the add-in has gone. */
 const addinReturnTime = 180_000
+/** Long enough to open another file, or PowerPoint again after a crash. */
+const nextFileTime = 30_000
 
 /** The director or an older lesson. They show the main window again when they close. */
 const isReplaced = () => Boolean(lumo.windows.director ?? lumo.windows.oldwebview)
@@ -280,16 +282,24 @@ class MainWindow {
     })
   }
 
-  /** The add-in has closed: quits after a delay, unless it reconnects or the window is shown. */
+  /** The add-in has closed: a hidden client quits after a delay, unless it reconnects or the window is shown. */
   waitCloseApp(): void {
-    // The desktop looks empty, and whoever opens PowerPoint next would work in the last teacher's name.
-    if ((this.isIntray || this.win?.isMinimized()) && !isReplaced()) void this.endSharedSession()
-    if (!this.isIntray) return
     this.clearWaitCloseApp()
+    // A sign-in from PowerPoint leaves the window minimised, so its teacher may still be at work.
+    if (!this.isIntray) {
+      this.closeTimer = setTimeout(() => this.win?.isMinimized() && this.endUnseenSession(), nextFileTime)
+      return
+    }
+    this.endUnseenSession()
     this.closeTimer = setTimeout(() => {
       lumo.addin = AddinLink.NONE
       if (!isReplaced()) this.close()
     }, addinReturnTime)
+  }
+
+  /** The desktop looks empty, and whoever opens PowerPoint next would work in the last teacher's name. */
+  private endUnseenSession(): void {
+    if (!isReplaced()) void this.endSharedSession()
   }
 
   clearWaitCloseApp(): void {
