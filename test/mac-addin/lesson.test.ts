@@ -162,6 +162,7 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
 
   await client.kill()
   await addin.press('save-as', { title: '简谐运动（周五班）' })
+  await addin.press('delete-slide', { to: 10 })
   await client.start()
   await addin.press('end-show')
   await addin.press('move-slide', { from: 2, to: 3 })
@@ -169,6 +170,8 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await show(1)
   await expect.poll(lesson).toMatchObject({ si: problem + 1 })
   await button('收题').waitFor()
+  await addin.press('undo-delete')
+  await expectSameSlides(client, addin, school)
 
   // The class still answers a question whose slide is deleted. It is collected on the slide before.
   await addin.press('delete-slide', { to: problem + 1 })

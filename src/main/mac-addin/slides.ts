@@ -343,7 +343,10 @@ function checkSlide(si: number): void {
 function setSlideChange({ type, slide, si }: FromMacAddin<'slidechange'>): void {
   const changed = typeof slide === 'string' ? (JSON.parse(slide) as MacSlide) : slide
   holdPictures()
-  if (changed && (type === 'add' || type === 'update')) changeSlide(changed, si)
+  // To the add-in, one that was deleted while the client was closed is not new when it comes back.
+  const id = changed?.pptSlideId
+  const isMissing = id && !slidesNow().some(({ pptSlideId }) => sameId(pptSlideId, id))
+  if (changed && (type === 'add' || type === 'update' || isMissing)) changeSlide(changed, si)
 
   if (si !== checked) return
   const count = lumo.store.state.addin.pageSetup?.count ?? 0
