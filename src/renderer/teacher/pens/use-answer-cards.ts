@@ -23,13 +23,13 @@ export function useAnswerCards() {
   /** The student cannot see a failure, so the answer is repeated until the service takes or refuses it. */
   async function sendAnswer(answer: PenAnswer, recognizer?: AnswerCardRecognizer): Promise<void> {
     const reply = await callService('POST', API.device.answer_lesson_problem, answer)
-    if (!reply.ok) console.error('answer_lesson_problem:', reply.message)
-    if (!reply.ok && reply.isTemporary) {
-      after(retryDelay, () => void sendAnswer(answer, recognizer))
-      return
-    }
+    if (reply.ok) return unsentAnswers.remove(answer)
+    console.error('answer_lesson_problem:', reply.message)
+    if (reply.isTemporary) after(retryDelay, () => void sendAnswer(answer, recognizer))
+    // If the sign-in has expired, the answer waits until the lesson is entered again.
+    if (!reply.isFinal) return
     unsentAnswers.remove(answer)
-    if (!reply.ok) recognizer?.setIsAnswered(false)
+    recognizer?.setIsAnswered(false)
   }
   onReady(({ lessonId }) => {
     const answers = unsentAnswers.read().filter(({ lesson_id }) => sameId(lesson_id, lessonId))
