@@ -27,7 +27,7 @@ const database = new Dexie('Boards', { cache: 'disabled' }) as Dexie & {
   boards: EntityTable<StoredBoard, 'id'>
   strokes: EntityTable<StoredStroke, 'id'>
 }
-database.version(1).stores({ boards: 'id, lesson', strokes: '++id, board' })
+database.version(1).stores({ boards: 'id, lesson, record.createtime', strokes: '++id, board' })
 
 const inOrder = createQueue()
 
@@ -48,10 +48,11 @@ export function saveStroke(boardId: Id, stroke: BoardStroke): void {
 
 /** The lesson's boards in the order of their creation. Old ones of all lessons are deleted. */
 export async function readBoards(lessonId: Id): Promise<BoardRecord[]> {
-  const isOld = ({ record }: StoredBoard) => Date.now() - record.createtime > maxAge
   let found: BoardRecord[] = []
   await inOrder(async () => {
-    const old = await database.boards.filter(isOld).primaryKeys()
+    // By the index: the covers of a lesson can take 60 MB.
+    const isOld = database.boards.where('record.createtime').below(Date.now() - maxAge)
+    const old = await isOld.primaryKeys()
     await database.strokes.where('board').anyOf(old).delete()
     await database.boards.bulkDelete(old)
 
