@@ -4,16 +4,22 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { universityOfLesson } from '@/renderer/features/lesson/university-of-lesson'
 import { PenStates } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
 import type { PenOwner } from '@/shared/records/pens'
 import { useStore } from '@/store'
 import { watchThrottled } from '@vueuse/core'
-import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef, watch } from 'vue'
 
 /** Keeps the store's `penUserList`: who has which pen, and whether it is connected. */
 export function usePenUsers() {
-  const { dispatch } = useStore()
+  const { state, dispatch } = useStore()
   const { lessonId, onReady, untilAnswered, whileInLesson } = useLessonSession()
-  const owners = shallowRef<PenOwner[]>([])
+  const presentOwners = shallowRef<PenOwner[]>([])
+  /** By the id of a problem that is over: its papers belong to those who had the pens then. */
+  const earlierOwners = shallowReactive(new Map<string, PenOwner[]>())
+  /** The problem on the answers page. */
+  const shownProblem = ref<Id>()
+  const owners = computed(() => earlierOwners.get(String(shownProblem.value)) ?? presentOwners.value)
   /** Whether each pen is connected, in the order of their first reports. */
   const pens = reactive(new Map<string, boolean>())
 
@@ -21,14 +27,26 @@ export function usePenUsers() {
     const universityId = await whileInLesson(universityOfLesson())
     const query = { uv_id: universityId ?? '', lesson_id: lessonId.value }
     const reply = await untilAnswered(() => callService('GET', API.device.get_pen_user_info_list, query))
-    if (reply.ok) owners.value = reply.data
+    if (reply.ok) presentOwners.value = reply.data
     else console.error('get_pen_user_info_list:', reply.message)
   }
   onReady(fetchOwners)
-  // Pens change hands during a lesson, and this page puts names to them.
+  // Pens change hands during a lesson, and the answers page puts names to them.
   eventBus.handle('DIGITAL_PEN_PROBLEM', {
-    'subject-problem-visible-change': ({ visible }) => void (visible && fetchOwners()),
+    'subject-problem-visible-change'({ visible, problemId }) {
+      shownProblem.value = visible ? problemId : undefined
+      if (visible) void fetchOwners()
+    },
   })
+  watch(
+    () => state.device.currProblem?.id,
+    (id, ended) => {
+      if (ended) earlierOwners.set(String(ended), presentOwners.value)
+      if (!id) return
+      earlierOwners.delete(String(id))
+      void fetchOwners()
+    },
+  )
 
   // Pens that have been heard from come first and keep their place, so that no board moves when one drops out.
   const penUserList = computed(() => {
