@@ -32,7 +32,8 @@ export const sizeOf = ({ width = 960, height = 540 }: Partial<Presentation> = {}
 
 /**
  * What the announced slide changes. A number is the `animation` of a new card. `complete` finishes the card that is
- * there, and `repeat` also adds one. `earlier` are the slide's cards, `lastIndex` is that of the timeline's last card.
+ * there, and `repeat` also adds one. `earlier` are the slide's cards, `lastIndex` is that of the timeline's last card,
+ * both as they were at the entry's time.
  * An entry `isBuilt` once it had its picture: a replay goes through all of them, and adds only what came late.
  */
 export function outcomeOf(
@@ -142,9 +143,8 @@ export function slideCards(
     if (question) return returnTo(question, event, from)
     const subject = `${pres}:${slide.id ?? si}`
     const late = isLate(origin, event.dt)
-    const earlier = list
-      .cardsOf(CardType.SLIDE, subject)
-      .filter(({ time }) => !late || Number(time) <= event.dt)
+    const isEarlier = ({ time }: TimelineCard) => !late || Number(time) <= event.dt
+    const earlier = list.cardsOf(CardType.SLIDE, subject).filter(isEarlier)
     // They may not have been readable before.
     const marks = { hasQuestion: slide.question === 1, hasStore: slide.store === 1 }
     const fields = { ...place, ...marks, slideID: slide.id, src: slide.cover }
@@ -157,7 +157,8 @@ export function slideCards(
     if (origin === 'live' && shown && shown.pageIndex !== si && isSameStep) return list.update(shown, fields)
 
     let card: SlideCard
-    const lastIndex = state.student.cards.length - 1
+    // Not searched for a built entry: a replay can have thousands.
+    const lastIndex = isBuilt ? -1 : state.student.cards.findLastIndex(isEarlier)
     const outcome = outcomeOf(event, slide, earlier, { origin, isBuilt, lastIndex })
     switch (outcome) {
       case 'skip':

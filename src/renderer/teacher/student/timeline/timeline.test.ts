@@ -175,7 +175,14 @@ it('numbers the current slide anew when others are added before it', () => {
 
 it('stays on the current slide when pictures of earlier ones come late, and puts those in their place', () => {
   slides[1]!.cover = ''
-  const history = [event('on'), slide(4, 0, 3), slide(4, -1, 3), slide(2, 0, 3), slide(1, 0, 3)]
+  const history = [
+    event('on'),
+    slide(4, 0, 3),
+    slide(4, -1, 3),
+    slide(4, -1, 3),
+    slide(2, 0, 3),
+    slide(1, 0, 3),
+  ]
   push(...history)
   dispatch('student/setSlideIndex', 1)
   slides[3]!.cover = 'four.png'
