@@ -13,7 +13,7 @@ import { useStore } from '@/store'
 import { cloneFnJSON } from '@vueuse/core'
 import { ref, watch } from 'vue'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
-import { findEarlierDeck } from './earlier-deck'
+import { exportedPictures, findEarlierDeck } from './earlier-deck'
 import { formatProblem, formatShapes } from './format-problem'
 
 const recheckDelay = 10_000
@@ -98,11 +98,14 @@ export function useMacPresentation(onSlideKnown: () => void) {
     )
 
   /** For its return after a restart. */
-  async function keepForReturn(id: Id, slides: AddinSlide[], { path, pictures = [] }: Deck['pageSetup']) {
+  async function keepForReturn(id: Id, slides: AddinSlide[], pageSetup: Deck['pageSetup']) {
     const slideIds = Object.fromEntries(slides.map(({ pptSlideId, id }) => [pptSlideId, id]))
-    const exported = slides.flatMap(({ coverLocalPath }) => coverLocalPath || [])
-    const deck = { presentation: id, slideIds, path, pictures: [...new Set([...pictures, ...exported])] }
-    await changeLesson({ decks: { ...state.lesson?.decks, [`file-${id}`]: deck } })
+    const pictures = exportedPictures(slides, pageSetup)
+    const deck = { presentation: id, slideIds, path: pageSetup.path, pictures }
+    const name = `file-${id}`
+    const { [name]: _, ...others } = state.lesson?.decks ?? {}
+    // Of two files that have had the same name, the later one is found first.
+    await changeLesson({ decks: { [name]: deck, ...others } })
   }
 
   async function createPresentation(): Promise<void> {
@@ -117,7 +120,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
       () => state.visibleLesson || shownDeck() !== deck,
       () => opening.abort(),
     )
-    const earlier = findEarlierDeck(state.lesson?.decks, pageSetup)
+    const earlier = findEarlierDeck(state.lesson?.decks, sent, pageSetup)
     const ownIds = sent.map(({ pptSlideId }) => pptSlideId)
     const isAnswered = !earlier || (await resumePresentation(presentation, ownIds, earlier))
     const isResumed = isAnswered && presentation.id !== undefined
