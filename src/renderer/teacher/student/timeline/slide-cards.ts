@@ -178,7 +178,7 @@ export function slideCards(
         break
       default:
         // The class has seen the rest of a late one.
-        card = add(late ? 0 : outcome)
+        card = add(late && outcome === 1 ? 0 : outcome)
         if (card.animation === 1) masked = card
     }
     if (origin !== 'live') return
