@@ -71,8 +71,9 @@ it('ends the lesson and signs out on the old server before it changes to another
   inShow,
   school,
 }) => {
-  const { addin, button, route, lessonId } = inShow
+  const { addin, page, button, route, lessonId } = inShow
   await addin.press('switch-server', { configindex: 5 })
+  await page.getByText('授课会随之结束。').waitFor()
   await button('取消').click()
   expect(await addin.received('switchconfigindex')).toEqual([])
 

@@ -50,10 +50,14 @@ export function useAddinAccount(page: AccountPage) {
   function confirmLogoutFromAddin(message: SignOut): void {
     bridge.send('show-main-window')
     setTimeout(() => settopwnd(), 120)
+    const question = t(
+      message.op === 'switchconfigindex' ? 'index.switchlogouttips' : 'index.logoutconfirmtips',
+    )
     confirm({
       data: {
         title: t('student.tip'),
-        message: t(message.op === 'switchconfigindex' ? 'index.switchlogouttips' : 'index.logoutconfirmtips'),
+        // On a shared computer it can be an absent teacher's.
+        message: state.lesson ? t('index.logoutendslesson') + question : question,
         confirmText: t('common.finishok'),
         cancelText: t('common.cancel'),
         showCancel: true,

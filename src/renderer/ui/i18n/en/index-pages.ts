@@ -267,6 +267,7 @@ export default {
   // Sign-out and the home list
   leftclicklesson: 'Click to start or join a lesson from left',
   lessonon: 'Lesson on',
+  logoutendslesson: 'This also ends the lesson. ',
   logoutconfirmtips: 'Are you sure to logout？',
   switchlogouttips: 'Are you sure you want to quit the current account to switch servers?',
   curnotlesson: 'No lesson now',

@@ -262,6 +262,7 @@ export default {
   // Sign-out and the home list
   leftclicklesson: '请左侧开启授课或加入课堂',
   lessonon: '正在上的课',
+  logoutendslesson: '授课会随之结束。',
   logoutconfirmtips: '确定退出当前登录账号？',
   switchlogouttips: '切换服务器需要退出当前账号，确认退出吗？',
   curnotlesson: '当前没有正在上的课',
