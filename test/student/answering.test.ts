@@ -242,6 +242,7 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   const cover = `https://${deployment.editionHosts[0]}/sketches/3.svg`
   const teacher = await presentAsTeacher(school, [
     { cover, problem: { problemType: 5, body: '举一个动量守恒的例子', score: 500 } },
+    { cover },
   ])
   const { lessonId, phone } = teacher
   const problemId = teacher.slideIds[0]!
@@ -286,7 +287,13 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
   await page.getByText('已有人提交答案').waitFor()
   await expect.poll(() => page.getByPlaceholder('输入文字').isEditable()).toBe(true)
+  // The question waits for the student.
+  teacher.show(2)
+  await openCard(student, CardType.SLIDE)
+  await page.getByText('已有人提交答案').waitFor({ state: 'detached' })
+  await openProblem(student, problemId)
   await button('提交').click()
+  await button('查看详情').click()
   await page.locator('.sent', { hasText: '王梓涵' }).getByText('火箭').waitFor()
   expect(await button('修改答案').count()).toBe(0)
 

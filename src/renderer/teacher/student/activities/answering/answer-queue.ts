@@ -117,9 +117,9 @@ export function answerQueue(owner: Owner) {
     return [...newest.values()]
   }
 
-  /** Sends a waiting answer again, and returns the code. It stays unless the service now has an answer. */
-  async function resend(record: SentAnswer): Promise<number> {
-    const code = await submit(record)
+  /** Makes another attempt with a waiting answer, and returns the code. It stays unless the service now has an answer. */
+  async function resend(record: SentAnswer, attempt = submit): Promise<number> {
+    const code = await attempt(record)
     if (code === AnswerCode.accepted || code === AnswerCode.alreadyAnswered) {
       drop(record.problemId)
     } else {

@@ -29,8 +29,8 @@ function createLessonAnswers() {
   const refusals = createEventHook<[record: SentAnswer, code: number]>()
   /** Answers whose first attempt has not ended. */
   const underWay = new Set<SentAnswer>()
-  /** Queued answers whose refusal the student was told of. */
-  const refused = new Set<Id>()
+  /** Queued answers whose refusal the student was told of, with its code. */
+  const refused = new Map<Id, number>()
   let isConnected = false
   let isResending = false
   let cancelRetry = () => {}
@@ -82,10 +82,10 @@ function createLessonAnswers() {
   }
 
   /** One attempt to get a queued answer to the service. */
-  async function attempt(record: SentAnswer, post = submit): Promise<number> {
+  async function attempt(record: SentAnswer): Promise<number> {
     const groupId = cardOf(record.problemId)?.groupid
     const obstacle = groupId && (await whileInLesson(checkTeam(record, groupId)))
-    return obstacle || post(record)
+    return obstacle || submit(record)
   }
 
   /** Sends an answer and tells the student how it went. It is in the queue before the first call is made. */
@@ -107,6 +107,8 @@ function createLessonAnswers() {
       if (code === AnswerCode.alreadyAnswered) {
         own.drop(record.problemId)
         await showStoredAnswer(record.problemId)
+      } else if (code === AnswerCode.overtaken) {
+        refused.set(record.problemId, code)
       } else {
         own.takeBack(record)
       }
@@ -129,7 +131,7 @@ function createLessonAnswers() {
     const own = queue()
     for (const record of own.waiting()) {
       if (isUnderWay(record.problemId)) continue
-      settle(record, await whileInLesson(attempt(record, own.resend)))
+      settle(record, await whileInLesson(own.resend(record, attempt)))
     }
     isResending = false
     reportUnsent()
@@ -142,7 +144,7 @@ function createLessonAnswers() {
     if (refused.has(problemId) && code !== AnswerCode.accepted) return
     tell(code, problemId)
     if (code === AnswerCode.accepted) return markAnswered(problemId, result)
-    refused.add(problemId)
+    refused.set(problemId, code)
     void refusals.trigger(record, code)
   }
 
@@ -163,6 +165,12 @@ function createLessonAnswers() {
     /** An answer that did not arrive is still being sent. */
     isWaiting: (problemId: Id): boolean =>
       isUnderWay(problemId) || (!refused.has(problemId) && Boolean(queuedAnswer(problemId))),
+    /** An answer that waits until the student has decided whether it replaces a team mate's. */
+    overtakenAnswer(problemId: Id): SentAnswer | undefined {
+      const record = queuedAnswer(problemId)
+      return record && refused.get(record.problemId) === AnswerCode.overtaken ? record : undefined
+    },
+    withdraw: (problemId: Id) => queue().drop(problemId),
     /** Leaving the lesson with an unsent answer asks first. */
     leaveAfterAsking(leave: () => void): void {
       if (!hasUnsent()) return leave()

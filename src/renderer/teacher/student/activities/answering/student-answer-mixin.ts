@@ -6,10 +6,10 @@ import { sameId } from '@/shared/records/id'
 import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { whenever } from '@vueuse/core'
-import { computed } from 'vue'
+import { computed, onMounted } from 'vue'
 import { useStudentLesson } from '../../student-lesson'
 import { useCard } from '../../use-card'
-import { AnswerCode } from './answer-queue'
+import { AnswerCode, type SentAnswer } from './answer-queue'
 import { useLessonAnswers } from './lesson-answers'
 import { useAnswerClock } from './use-answer-clock'
 
@@ -18,8 +18,8 @@ interface AnswerPage {
   canSubmitFn: () => void
   /** The answer was not taken: the time is over, or the service refused it. */
   onRefused: () => void
-  /** A team mate has answered. `dt` is when the student pressed the button. */
-  onOvertaken?: (dt: number) => void
+  /** A team mate has answered meanwhile. The student decides which answer counts. */
+  onOvertaken?: (own: SentAnswer) => void
 }
 
 /** What the answering pages share: their card and problem, the clock, and sending. */
@@ -52,25 +52,26 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
   // The time may have been extended or ended while the socket was closed.
   useLessonSession().onMessages({ hello: askForTiming })
 
-  answers.onRefused(({ problemId, dt }, code) => {
-    if (!sameId(problemId, problemID) || summary.value.isComplete) return
+  answers.onRefused((record, code) => {
+    if (!sameId(record.problemId, problemID) || summary.value.isComplete) return
     clock.isComplete = false
     onRefused()
     askForTiming()
     if (code !== AnswerCode.overtaken) return
-    // The student may want to replace the team mate's answer.
     canSubmitFn()
-    onOvertaken?.(dt)
+    onOvertaken?.(record)
+  })
+  // The student may have looked at another card when that happened.
+  onMounted(() => {
+    const record = problemID && !summary.value.isComplete && answers.overtakenAnswer(problemID)
+    if (record) onOvertaken?.(record)
   })
 
   /**
    * Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. An answer
    * about which the student was asked first has the `dt` of its press.
    */
-  async function submitAnswer(
-    result: AnswerRecord['result'],
-    { replaces, dt = answerTime() }: { replaces?: number; dt?: number } = {},
-  ): Promise<void> {
+  async function submitAnswer(result: AnswerRecord['result'], dt = answerTime()): Promise<void> {
     const problemType = oProblem.value?.problemType
     if (!problemID || !problemType) return onRefused()
     if (!dt) {
@@ -78,7 +79,13 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
       return onRefused()
     }
     complete()
-    await answers.send({ problemId: problemID, problemType, dt, result, replaces })
+    await answers.send({ problemId: problemID, problemType, dt, result })
+  }
+
+  /** Sends an overtaken answer after all. `replaces` is when the team mate's was submitted. */
+  function replaceTeamAnswer(own: SentAnswer, replaces?: number): void {
+    complete()
+    void answers.send({ ...own, replaces })
   }
 
   return {
@@ -87,6 +94,8 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
     oProblem,
     clock,
     submitAnswer,
+    replaceTeamAnswer,
+    withdraw: answers.withdraw,
     answerTime,
     /** The size of the content area, as the views take it. */
     area: computed(() => ({

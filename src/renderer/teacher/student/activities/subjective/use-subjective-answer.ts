@@ -2,12 +2,13 @@ import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
-import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
+import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
 import { useIntervalFn, whenever } from '@vueuse/core'
 import { computed, ref } from 'vue'
+import type { SentAnswer } from '../answering/answer-queue'
 import { scoreInterval } from '../answering/score-text'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
 import { isUploading, SendStatus } from '../picture/use-picture-upload'
@@ -20,12 +21,12 @@ export function useSubjectiveAnswer() {
   const { state } = useStore()
   const confirm = useOwnConfirm()
   const showFailure = useFailureToast()
-  const { summary, problemID, oProblem, clock, area, submitAnswer, answerTime, useDraft } =
-    studentAnswerMixin({
-      canSubmitFn,
-      onRefused: () => setSendStatus(SendStatus.empty),
-      onOvertaken: dt => void askToReplace(dt),
-    })
+  const { submitAnswer, replaceTeamAnswer, withdraw, answerTime, ...page } = studentAnswerMixin({
+    canSubmitFn,
+    onRefused: () => setSendStatus(SendStatus.empty),
+    onOvertaken: own => void askToReplace(own),
+  })
+  const { summary, problemID, oProblem, clock, area, useDraft } = page
   const { groupid } = summary.value
   const group = problemID && groupid ? useTeamAnswer(problemID, groupid) : undefined
   const isGuestStudent = computed(() => state.role === Roles.AUDITORS)
@@ -97,34 +98,47 @@ export function useSubjectiveAnswer() {
     () => draft.sendStatus === SendStatus.ready && !isUploading(draft) && !(group && isGuestStudent.value),
   )
 
-  function sendSubjective(pressed: { dt?: number; replaces?: number } = {}): void {
+  /** `dt` is when the button was pressed, if the student was asked first. The time may be over by then. */
+  function sendSubjective(dt?: number): void {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
     const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
-    void submitAnswer({ content: draft.text.trim(), pics }, pressed)
+    void submitAnswer({ content: draft.text.trim(), pics }, dt)
   }
 
-  /** The time may be over when the student confirms. What counts is when the button was pressed. */
-  function askFirst(data: DialogData, pressed: { dt?: number; replaces?: number }): void {
-    confirm({
-      data: { ...data, showCancel: true, cancelText: t('common.cancel') },
-      confirm: () => sendSubjective(pressed),
-    })
-  }
-
-  async function askToReplace(dt: number): Promise<void> {
+  async function askToReplace(own: SentAnswer): Promise<void> {
     const reply = await group?.getTeamResult()
     if (!reply?.ok) return void (reply && showFailure(reply))
-    const [title, message] = [t('student.teamhasanswer'), t('student.teamanswercover')]
-    const replaces = reply.data.lastResult?.submitTime
-    askFirst({ title, message, confirmText: t('student.submit') }, { dt, replaces })
+    confirm({
+      data: {
+        title: t('student.teamhasanswer'),
+        message: t('student.teamanswercover'),
+        confirmText: t('student.submit'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+      },
+      confirm() {
+        setSendStatus(SendStatus.sending)
+        replaceTeamAnswer(own, reply.data.lastResult?.submitTime)
+      },
+      cancel: () => withdraw(own.problemId),
+    })
   }
 
   function handleSend(): void {
     if (!canSend.value) return
     if (!group?.noTeam.value && !group?.forceTempTeam.value) return sendSubjective()
-    const [title, message] = [t('student.noteam'), t('student.tempteamtip')]
-    askFirst({ title, message, confirmText: t('common.confirm') }, { dt: answerTime() })
+    const pressedAt = answerTime()
+    confirm({
+      data: {
+        title: t('student.noteam'),
+        message: t('student.tempteamtip'),
+        confirmText: t('common.confirm'),
+        cancelText: t('common.cancel'),
+        showCancel: true,
+      },
+      confirm: () => sendSubjective(pressedAt),
+    })
   }
 
   if (draft.isBorrowed && !isUploading(draft)) draft.fill({})
