@@ -11,6 +11,8 @@ import type { PdfDocument } from '@/renderer/features/slides/pdf-document'
 
 /** The lesson can start after so many pages. */
 const firstPages = 3
+/** A dead connection can take minutes to fail. */
+const longestFirstUpload = 10_000
 const batchSize = 10
 const retryDelay = 5000
 
@@ -101,7 +103,7 @@ export class PdfUpload {
   /** Creates the presentation also if these pages could not be uploaded, so that the lesson can start. */
   private async create(slides: Slide[]): Promise<void> {
     const { signal, onCreated } = this.options
-    const isUploaded = await this.pictures.upload(slides)
+    const isUploaded = await Promise.race([this.pictures.upload(slides), sleep(longestFirstUpload)])
     const ok = await createUntilAnswered(this.presentation, { signal, onDelayed: () => this.reportDelay() })
     if (signal.aborted) return
     onCreated(ok)
