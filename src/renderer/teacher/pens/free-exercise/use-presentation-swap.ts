@@ -34,10 +34,10 @@ export function usePresentationSwap() {
     )
     cancelTryFullscreen()
     if (state.visibleAddin) {
-      endAllShows()
-      // With this status the add-in's report of the end does not minimize the window.
-      dispatch('setVisibleAddin', false)
+      // First, because with this status the add-in's report of the end does not minimize the window.
       dispatch('setAddinStatus', AddinStatusMap.QUIT)
+      endAllShows()
+      dispatch('setVisibleAddin', false)
       bridge.send('teacher-quit-lesson', { minimize: false })
     }
     closeOwnViews()
