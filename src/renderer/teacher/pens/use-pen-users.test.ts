@@ -42,9 +42,10 @@ it('names the present owners of the pens, and for an earlier problem those who w
   page.run(usePenUsers)
   await answer('7')
   await expectOnPage('7', '王梓涵', '李沐阳')
-  setOwners('李沐阳', '王梓涵')
+  // Two have swapped their pens, and a third has got one.
+  setOwners('李沐阳', '王梓涵', '赵敏')
   await answer('8')
-  await expectOnPage('8', '李沐阳', '王梓涵')
-  await expectOnPage('7', '王梓涵', '李沐阳')
+  await expectOnPage('8', '李沐阳', '王梓涵', '赵敏')
+  await expectOnPage('7', '王梓涵', '李沐阳', '赵敏')
   page.stop()
 })

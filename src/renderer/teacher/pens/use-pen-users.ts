@@ -4,7 +4,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { universityOfLesson } from '@/renderer/features/lesson/university-of-lesson'
 import { PenStates } from '@/shared/constants'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { PenOwner } from '@/shared/records/pens'
 import { useStore } from '@/store'
 import { watchThrottled } from '@vueuse/core'
@@ -19,7 +19,13 @@ export function usePenUsers() {
   const earlierOwners = shallowReactive(new Map<string, PenOwner[]>())
   /** The problem on the answers page. */
   const shownProblem = ref<Id>()
-  const owners = computed(() => earlierOwners.get(String(shownProblem.value)) ?? presentOwners.value)
+  const owners = computed(() => {
+    const earlier = earlierOwners.get(String(shownProblem.value)) ?? []
+    // Somebody may have written with a pen that was only registered afterwards.
+    const isNew = ({ penSerial, uid }: PenOwner) =>
+      !earlier.some(one => one.penSerial === penSerial || sameId(one.uid, uid))
+    return [...earlier, ...presentOwners.value.filter(isNew)]
+  })
   /** Whether each pen is connected, in the order of their first reports. */
   const pens = reactive(new Map<string, boolean>())
 
