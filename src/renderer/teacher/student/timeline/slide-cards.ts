@@ -81,8 +81,8 @@ export function slideCards(
 
   /** The class screen shows something that came after `dt`, or the teacher's slide whose picture is on its way. */
   const hasMovedOn = (dt: number) =>
-    Math.max(Number(list.showing.value?.time), returnedAt, awaited?.dt ?? 0) > dt
-  let returnedAt = 0
+    Math.max(Number(list.showing.value?.time), turnedAt, awaited?.dt ?? 0) > dt
+  let turnedAt = 0
 
   /** The event's slide, and what its card has from there. */
   function read(event: TimelineEntry<'slide' | 'problem'>) {
@@ -111,7 +111,7 @@ export function slideCards(
   function returnTo(question: TimelineCard, { dt }: TimelineEntry<'slide'>, origin: Origin): void {
     if (origin === 'replay' || list.showing.value?.key === question.key) return
     hideAnimationMask()
-    returnedAt = dt
+    turnedAt = dt
     list.showing.value = question
     if (origin !== 'live') return
     announce(question, undefined)
@@ -135,7 +135,10 @@ export function slideCards(
     const origin = originOf(event, from)
     const { slide, place } = read(event)
     const isOfQuestion = awaited?.type === 'problem' && sameId(awaited.sid, sid)
-    if (origin !== 'replay' && !isOfQuestion) awaited = slide?.cover ? undefined : event
+    if (origin !== 'replay' && !isOfQuestion) {
+      awaited = slide?.cover ? undefined : event
+      turnedAt = event.dt
+    }
     if (!slide) return
     const isBuilt = origin === 'replay' && built.has(signatureOf(event))
     if (slide.cover && !failedCovers.has(slide.cover)) built.add(signatureOf(event))

@@ -243,6 +243,14 @@ it('goes on with the teacher’s slide when several pictures come late, the earl
   expect(student.cannotbeclosedMsg).toMatchObject({ src: 'two.png' })
 })
 
+it('stays on the current slide when the teacher is on a question that is not sent yet, and an earlier picture comes', () => {
+  const history = [slide(1), slide(4), slide(3)]
+  push(...history)
+  slides[3]!.cover = 'four.png'
+  timeline.setTimeline(history, 'replay')
+  expect(timeline.showing.value).toMatchObject({ src: 'one.png' })
+})
+
 interface Shown {
   slide?: Partial<Slide>
   steps?: [step: number, total: number]
