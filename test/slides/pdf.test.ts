@@ -5,7 +5,7 @@ import { samplePdf } from '../../scripts/sample-pdf'
 import { pressBar } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
-import { covers, openPdf, showPdf } from '../support/slides'
+import { covers, coversOn, openPdf, showPdf } from '../support/slides'
 
 const path = '/api/v3/lesson/presentation'
 
@@ -132,8 +132,10 @@ it('keeps the QR code free while it prepares, and sends the pages that the class
   await openPdf(inLesson, { name: 'next.pdf' })
   await page.locator('.lesson-waiting').waitFor()
   await button('关闭', page.locator('.status-column')).click()
+  const { phone } = await school.checkIn('王梓涵', inviteCode)
   await pressBar(inLesson, '结束授课')
   await button('结束授课', page.locator('dialog')).click()
   await page.unrouteAll()
-  await expect.poll(async () => (await covers(school, inviteCode, presentationId))[29]).toBeTruthy()
+  await expect.poll(async () => (await school.lesson(lessonId)).endedAt).toBeTruthy()
+  expect((await coversOn(phone, presentationId))[29]).toBeTruthy()
 })

@@ -1,4 +1,5 @@
 import { samplePdf } from '../../scripts/sample-pdf'
+import type { Caller } from '../../service/caller'
 import type { ClientUnderTest } from './client'
 import type { Lesson } from './lesson'
 import { pageStore } from './page-store'
@@ -43,7 +44,11 @@ export async function showPdf(
 
 /** The pictures' addresses, as a student gets them. */
 export async function covers(school: School, inviteCode: string, presentationId: string): Promise<string[]> {
-  const { phone } = await school.checkIn('王梓涵', inviteCode)
+  return coversOn((await school.checkIn('王梓涵', inviteCode)).phone, presentationId)
+}
+
+/** The same for a student who is in the lesson, also after its end. */
+export async function coversOn(phone: Caller, presentationId: string): Promise<string[]> {
   const reply = await phone.get<{ slides: { cover: string }[] }>(
     `/api/v3/lesson/presentation/fetch?presentation_id=${presentationId}`,
   )
