@@ -2,31 +2,13 @@
  * Answers from the answer cards that the service has not taken yet. They wait in local storage: if they went with the page,
  * neither the student nor the teacher would notice.
  */
-import { serviceNow } from '@/renderer/common/service-time'
+import { storedAnswers } from '@/renderer/common/stored-answers'
 import type { RequestOf } from '@/shared/endpoints'
 
 export type PenAnswer = RequestOf<'POST', '/api/v3/vote-machine/answer-lesson-problem'>
 
-const storageKey = 'pen_answers'
-/** A lesson that is over takes no answers. */
-const maxAge = 24 * 3_600_000
-
-function read(): PenAnswer[] {
-  try {
-    const answers = JSON.parse(localStorage.getItem(storageKey) ?? '[]') as PenAnswer[]
-    return answers.filter(({ dt }) => serviceNow() - dt < maxAge)
-  } catch {
-    return []
-  }
-}
-
-function write(answers: PenAnswer[]): void {
-  try {
-    localStorage.setItem(storageKey, JSON.stringify(answers))
-  } catch (error) {
-    console.error('[pen_answers] exception:%s', error)
-  }
-}
+// A lesson that is over takes no answers.
+const { read, write } = storedAnswers<PenAnswer>('pen_answers', 24 * 3_600_000)
 
 export const unsentAnswers = {
   read,

@@ -1,7 +1,7 @@
 /** Answers that have not reached the service yet. They wait in local storage, so they survive a restart. */
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { serviceNow } from '@/renderer/common/service-time'
+import { storedAnswers } from '@/renderer/common/stored-answers'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
 
@@ -28,9 +28,8 @@ export interface SentAnswer extends AnswerRecord {
 
 type QueuedAnswer = SentAnswer & Owner & { retry_times: number }
 
-const storageKey = 'answer_problem'
 /** Entries of lessons that were never entered again are dropped after a week. */
-const maxAge = 7 * 24 * 3_600_000
+const { read, write } = storedAnswers<QueuedAnswer>('answer_problem', 7 * 24 * 3_600_000)
 
 /**
  * A call on a connection that has died says nothing for over a minute, and by then the lesson may have ended. So another
@@ -73,23 +72,6 @@ export async function checkTeam(answer: SentAnswer, groupId: Id): Promise<number
   const { userAnswered, user_force_temp_team: isAlone, lastResult } = reply.data
   const isSame = (lastResult?.submitTime ?? 0) === (replaces ?? 0)
   return userAnswered || isAlone || isSame ? AnswerCode.accepted : AnswerCode.overtaken
-}
-
-function read(): QueuedAnswer[] {
-  try {
-    const entries = JSON.parse(localStorage.getItem(storageKey) ?? '[]') as QueuedAnswer[]
-    return entries.filter(({ dt }) => serviceNow() - dt < maxAge)
-  } catch {
-    return []
-  }
-}
-
-function write(entries: QueuedAnswer[]): void {
-  try {
-    localStorage.setItem(storageKey, JSON.stringify(entries))
-  } catch (error) {
-    console.error('[saveAnswer] exception:%s', error)
-  }
 }
 
 /** One user's entries for one lesson. */
