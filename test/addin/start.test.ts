@@ -130,11 +130,17 @@ it('signs the last teacher of a shared computer out when PowerPoint closes, or t
   await addin.stop()
   const second = await rig.addin(client)
   await second.until(state => state.userName)
+  let goOn = () => {}
+  const isAnswered = new Promise<void>(resolve => (goOn = resolve))
+  await client.page.route('**/teacher-*.js', route => isAnswered.then(() => route.continue()))
   await client.send('win-close', {})
   await second.stop()
   await expect.poll(client.route).toContain('#/login')
 
+  // The next PowerPoint is there before the page has loaded again. The main process answers it first.
   const next = await rig.addin(client)
+  await expect.poll(() => next.received('helloexe')).not.toEqual([])
+  goOn()
   await next.until(state => state.linked && !state.userName)
   await openHome(client)
   await next.until(state => state.userName)

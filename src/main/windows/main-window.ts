@@ -313,7 +313,14 @@ class MainWindow {
     if (isSharedComputer() && !(await leaveDirector())) return
     const isSignedOut = await signOutIfShared().catch(error => console.error('Signing out failed:', error))
     // Its page still holds the token.
-    if (isSignedOut) this.win?.webContents.reload()
+    if (isSignedOut) this.reload()
+  }
+
+  /** The add-in's messages wait for the new page. The old one may still report that it is ready. */
+  private reload(): void {
+    const wait = () => void (lumo.isReady = false)
+    wait()
+    this.win?.webContents.once('did-navigate', wait).reload()
   }
 
   async sharedLogout(): Promise<void> {

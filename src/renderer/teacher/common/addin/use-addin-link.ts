@@ -141,6 +141,7 @@ export function useAddinLink(page: AddinPage = {}) {
 
     lumostarttime: reportStartupTimeFromAddin,
   })
-
-  return useAddinAccount(page)
+  const account = useAddinAccount(page)
+  bridge.send('main-renderer-ready')
+  return account
 }
