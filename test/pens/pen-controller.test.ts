@@ -6,10 +6,11 @@ import { simulatedDevices } from '../../scripts/simulated-devices'
 import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
+import { blackboardOf } from '../support/blackboard'
 import { chooseFile } from '../support/courseware'
 import { expect, it } from '../support/fixtures'
 import { inkAt } from '../support/ink'
-import { enterLesson } from '../support/lesson'
+import { enterLesson, waitForTimeline } from '../support/lesson'
 import { stateInPage } from '../support/page-store'
 import { blot, inPenLesson, penLesson, penProblem, savedStrokes } from '../support/pens'
 import { sendProblem } from '../support/problems'
@@ -153,7 +154,10 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   expect(await client.requests(paths.finish)).toHaveLength(2)
 })
 
-it('goes on with the free exercise that was running at a crash', async ({ rig }) => {
+it('goes on with a free exercise after a crash and under the blackboard, and leaves it to a colleague', async ({
+  rig,
+  school,
+}) => {
   const client = await inPenLesson(rig)
   const { button, pens } = client
   await useTile(client, '课堂互动', '纸笔随堂练')
@@ -165,6 +169,9 @@ it('goes on with the free exercise that was running at a crash', async ({ rig })
   await client.start()
   await enterLesson(client, penLesson.inviteCode)
   expect(await penProblem(client)).toBe(exercise)
+  await button('作答情况').waitFor()
+  await client.dispatch('setPaintEventMsg', { event: 3 })
+  await blackboardOf(client).press('关闭')
   await button('作答情况').click()
   const answers = client.page.locator('.answers')
   await expect.poll(() => inkAt(answers.locator('.strokes'), [100, 100])).toEqual(['#000000'])
@@ -172,6 +179,12 @@ it('goes on with the free exercise that was running at a crash', async ({ rig })
   await button('结束练习').click()
   await expect.poll(() => bodies(client, paths.finish)).toEqual([{ problemId: exercise }])
   expect(await client.requests(paths.create)).toHaveLength(1)
+
+  await useTile(client, '课堂互动', '纸笔随堂练')
+  await button('作答情况').waitFor()
+  await school.control('take-over', { lessonId: client.lessonId })
+  await button('同意').click()
+  await waitForTimeline(client)
 })
 
 it('finds the base station and sets its address', async ({ rig }) => {

@@ -5,7 +5,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { announce, createPresentation } from '@/renderer/features/slides/presentation-calls'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
@@ -20,14 +20,28 @@ import {
 import { rememberView } from './remember-view'
 import { usePresentationSwap } from './use-presentation-swap'
 
+const pageName = 'free-exercises-digital-pen'
+
+/** A running exercise that another page covers, and what it has put aside. */
+let covered:
+  | {
+      presentationId: Id | undefined
+      swap: ReturnType<typeof usePresentationSwap>
+      reopenView: ReturnType<typeof rememberView>
+    }
+  | undefined
+
 /** Runs one free exercise, from the opening of its page until that is closed. */
 export function useFreeExercise() {
   const { state, dispatch } = useStore()
   const { lessonId, onReady, onLeave } = useLessonSession()
   const router = useRouter()
   const problems = dpPresentationMixin()
-  const { resetPresentation, restorePresentation } = usePresentationSwap()
-  const reopenView = rememberView()
+  // Unless another show has taken its place meanwhile.
+  const resumed = sameId(covered?.presentationId, state.presentation?.id) ? covered : undefined
+  covered = undefined
+  const swap = resumed?.swap ?? usePresentationSwap()
+  const reopenView = resumed?.reopenView ?? rememberView()
   const controller = new AbortController()
   const { signal } = controller
   const loadingStatus = ref(true)
@@ -40,7 +54,7 @@ export function useFreeExercise() {
   async function init(): Promise<void> {
     // After a crash the pens still write to the exercise that was running.
     const running = exerciseOf(state.device.currProblem?.id)
-    await resetPresentation()
+    await swap.resetPresentation()
     if (signal.aborted) return
     dispatch('setVisibleLesson', true)
     await dispatchShared('setFullscreen', true)
@@ -86,17 +100,19 @@ export function useFreeExercise() {
     controller.abort()
     void shouti()
     dispatch('setFullscreen', false)
-    return restorePresentation()
+    return swap.restorePresentation()
   }
 
-  function closePage(): Promise<boolean> {
+  async function closePage(): Promise<boolean> {
+    // Whoever leaves the lesson is on the way to another page.
+    if (signal.aborted) return false
     const ended = endExercise()
     void router.replace({ name: 'teacher', query: { id: lessonId.value } })
     return ended
   }
 
-  async function showLastView(ended: Promise<boolean>): Promise<void> {
-    if (await ended) await reopenView()
+  async function showLastView(ended: Promise<boolean>, options?: { inWindow: boolean }): Promise<void> {
+    if (await ended) await reopenView(options)
     else bridge.send('toggle-full-screen', false)
   }
 
@@ -115,7 +131,30 @@ export function useFreeExercise() {
     controller.abort()
     await shouti()
   })
-  /** Another page has opened in its place, for example a post that the phone shows. The show's end closes that too. */
+
+  function resume(): void {
+    problemId.value = problemIdOf(state.presentation?.slides[slideIndex])
+    problems.dpPresentationSetSocketMsgProblemInfo(problem.value)
+    loadingStatus.value = false
+  }
+
+  /** Another page has opened over it, for example a post that the phone shows. The class goes on writing. */
+  function goOnCovered(): void {
+    const presentationId = state.presentation?.id
+    covered = { presentationId, swap, reopenView }
+    const stop = router.afterEach(({ name, matched }) => {
+      const isInLesson = matched.some(route => route.name === 'teacher')
+      if (isInLesson && name !== 'teacher' && name !== pageName) return
+      stop()
+      if (name === pageName) return
+      covered = undefined
+      const inWindow = !state.fullscreen
+      if (isInLesson && sameId(presentationId, state.presentation?.id))
+        void showLastView(endExercise(), { inWindow })
+    })
+  }
+
+  /** The same before the question is out. The show's end closes the other page too. */
   async function makeRoomFor(page: string): Promise<void> {
     await showLastView(endExercise())
     if (router.currentRoute.value.name === 'teacher') await router.push(page)
@@ -125,10 +164,12 @@ export function useFreeExercise() {
     // A running exercise is in full screen until that is ended from outside, as when the projector is unplugged.
     if (staysInLesson && !loadingStatus.value && !state.fullscreen)
       void endExercise().then(isBack => (isBack ? reopenView({ inWindow: true }) : undefined))
+    else if (staysInLesson && !signal.aborted && problem.value) return goOnCovered()
     else if (staysInLesson && !signal.aborted) void makeRoomFor(router.currentRoute.value.fullPath)
     controller.abort()
   })
   onReady(() => {
+    if (resumed) return resume()
     if (!router.options.history.state.forward) return init()
     // Going back from the page that took its place must not start another exercise.
     controller.abort()
