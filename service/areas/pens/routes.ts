@@ -22,6 +22,13 @@ function paperWork(lesson: Lesson, problemId: string) {
 }
 
 export function penRoutes(routes: Router): void {
+  /** Gives a pen to somebody else. Without a person it has no owner. */
+  routes.open('POST', '/_control/pen', ({ world, text }) => {
+    const owner = [...world.people.values()].find(({ name }) => name === text('person'))
+    if (owner) penOwnersOf(world).set(text('serial'), owner)
+    else penOwnersOf(world).delete(text('serial'))
+  })
+
   routes.teaching('GET', '/v/dot_matrix/get_pen_user_info_list', ({ world, lesson }) =>
     [...penOwnersOf(world)]
       .filter(([, owner]) => roleIn(world, lesson, owner) === Roles.STUDENT)

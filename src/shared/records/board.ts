@@ -66,6 +66,8 @@ export interface PenMember {
   audio?: boolean
   /** Serial number of the student's pen, if known. */
   penSerial?: string | null
+  /** All pens that the student has had for the problem on show, the latest last. */
+  penSerials?: string[]
   state?: PenStates
 }
 

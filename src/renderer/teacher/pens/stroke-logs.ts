@@ -21,7 +21,8 @@ let saveTimer: ReturnType<typeof setTimeout> | undefined
 const onDisk = createQueue()
 
 function fold(problemId: string, logs: StrokeLogs): void {
-  const uids = new Map(useStore().state.device.penUserList.map(({ penSerial, uid }) => [penSerial!, uid]))
+  const { penUserList } = useStore().state.device
+  const uids = new Map(penUserList.flatMap(({ penSerials = [], uid }) => penSerials.map(pen => [pen, uid])))
   void onDisk(() => foldJournal(problemId, logs, uids))
 }
 

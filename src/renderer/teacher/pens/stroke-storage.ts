@@ -4,7 +4,7 @@
  * Every function rejects if a database fails.
  */
 import type { Id } from '@/shared/records/id'
-import type { StrokeEntry } from '@/shared/records/pens'
+import type { PenOwner, StrokeEntry } from '@/shared/records/pens'
 import { Dexie, type EntityTable } from 'dexie'
 import { lessonDB } from './lesson-database'
 
@@ -24,8 +24,17 @@ export interface JournalBatch {
   entries: JournalEntry[]
 }
 
-const journal = new Dexie('StrokeJournal') as Dexie & { batches: EntityTable<JournalBatch, 'id'> }
-journal.version(1).stores({ batches: '++id, problemId' })
+/** Who had which pen while a problem was answered. */
+interface ProblemWriters {
+  problemId: string
+  writers: PenOwner[]
+}
+
+const journal = new Dexie('StrokeJournal') as Dexie & {
+  batches: EntityTable<JournalBatch, 'id'>
+  writers: EntityTable<ProblemWriters, 'problemId'>
+}
+journal.version(2).stores({ batches: '++id, problemId', writers: 'problemId' })
 
 const batchesOf = (problemId: string) => journal.batches.where('problemId').equals(problemId)
 const resultsOf = (problemId: string) => lessonDB.subjectResult.where('problemId').equals(problemId)
@@ -59,3 +68,9 @@ export async function foldJournal(problemId: string, logs: StrokeLogs, uids: Map
   }
   await batchesOf(problemId).delete()
 }
+
+export const saveWriters = (problemId: string, writers: PenOwner[]) =>
+  journal.writers.put({ problemId, writers })
+
+export const readWriters = async (problemId: string): Promise<PenOwner[]> =>
+  (await journal.writers.get(problemId))?.writers ?? []

@@ -4,22 +4,22 @@ import type { Id } from '@/shared/records/id'
 import type { CommentLines } from '@/shared/records/pens'
 import { lessonDB } from '../lesson-database'
 
-/** One page of one student's answer. */
+/** One page of one student's answer, and the pens that may have written it. New comments name the last one. */
 export interface PageKey {
   problemId: string
-  penSerial: string
+  penSerials: string[]
   pageSerial: string
 }
 
 const rowsOf = (problemId: Id) => lessonDB.subjectComment.where('problemId').equals(String(problemId))
-const rowsOn = ({ problemId, penSerial, pageSerial }: PageKey) =>
-  rowsOf(problemId).and(row => row.penSerial === penSerial && row.pageSerial === pageSerial)
+const rowsOn = ({ problemId, penSerials, pageSerial }: PageKey) =>
+  rowsOf(problemId).and(row => penSerials.includes(row.penSerial) && row.pageSerial === pageSerial)
 
 export const readComments = async (page: PageKey): Promise<CommentLines[]> =>
   (await rowsOn(page).toArray()).map(row => row.lines)
 
-export const addComment = (page: PageKey, lines: CommentLines) =>
-  lessonDB.subjectComment.add({ ...page, lines })
+export const addComment = ({ penSerials, ...page }: PageKey, lines: CommentLines) =>
+  lessonDB.subjectComment.add({ ...page, penSerial: penSerials.at(-1)!, lines })
 
 export const removeLastComment = (page: PageKey) =>
   lessonDB.transaction('rw', lessonDB.subjectComment, async () => {

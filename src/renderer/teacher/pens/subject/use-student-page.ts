@@ -12,7 +12,7 @@ import { strokesOn, toPixels } from './page-geometry'
 import { drawWithColor } from './use-comment-pen'
 
 interface Options {
-  penSerial: () => string
+  penSerials: () => string[]
   isAnswering: () => boolean
   showsComments: () => boolean
   inkWidth: () => number
@@ -38,7 +38,7 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
   const context = () => canvas.value!.getContext('2d')!
   const keyOf = (page = pageSerial.value): PageKey => ({
     problemId: String(state.device.problemId ?? ''),
-    penSerial: options.penSerial(),
+    penSerials: options.penSerials(),
     pageSerial: page,
   })
 
@@ -56,30 +56,35 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
   /** Shows a page: by default the one written on last while the students answer, and afterwards the first. */
   async function restoreData(wanted?: string): Promise<void> {
     const load = ++loads
-    const { problemId, penSerial } = keyOf()
-    const readLog = async () => (problemId && penSerial ? readStrokeLog(problemId, penSerial) : [])
-    const page = wanted ?? (await readLog()).at(options.isAnswering() ? -1 : 0)?.pageSerial ?? ''
+    const { problemId, penSerials } = keyOf()
+    const readLogs = async () =>
+      problemId ? Promise.all(penSerials.map(pen => readStrokeLog(problemId, pen))) : []
+    const page = wanted ?? (await readLogs()).flat().at(options.isAnswering() ? -1 : 0)?.pageSerial ?? ''
     const saved = page && options.showsComments() ? await readComments(keyOf(page)).catch(() => []) : []
     // Read last, so that no live stroke falls between the reading and the painting.
-    const log = await readLog()
+    const logs = await readLogs()
     if (load !== loads || !canvas.value) return
     pageSerial.value = page
-    strokes = strokesOn(page, log)
+    strokes = logs.flatMap(log => strokesOn(page, log))
     comments = saved
     restore()
     options.onLoaded()
   }
 
   // Until theirs has been read, another student's writing must not stand under the new name.
-  watch(options.penSerial, () => {
-    strokes = []
-    comments = []
-    restore()
-  })
+  watch(
+    () => options.penSerials().join(),
+    () => {
+      strokes = []
+      comments = []
+      restore()
+    },
+  )
 
   onScopeDispose(
     eventBus.on('DIGITAL_PEN', ({ val }) => {
-      const isOwn = val.penSerial === options.penSerial() && sameId(val.problemId, state.device.problemId)
+      const isOwn =
+        options.penSerials().includes(val.penSerial) && sameId(val.problemId, state.device.problemId)
       if (!isOwn) return
       if (val.pageSerial !== pageSerial.value) return void restoreData(val.pageSerial)
       const points = toPixels(JSON.parse(val.coordinates) as PenPoint[])
