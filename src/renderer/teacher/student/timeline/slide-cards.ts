@@ -124,6 +124,13 @@ export function slideCards(
     masked = undefined
   }
 
+  /** Nobody can look at the class screen any more, whose last slides may still be uploading. */
+  function endLesson(): void {
+    hideAnimationMask()
+    isOver = true
+  }
+  let isOver = false
+
   /** Add-ins before 1.1 send problems that the presentation does not list. */
   const filterProblem = (slides: Slide[], prob?: Id) =>
     Number(state.student.addinversion) < 1.1 ||
@@ -181,7 +188,7 @@ export function slideCards(
         break
       default:
         // The class has seen the rest of a late one.
-        card = add(late && outcome === 1 ? 0 : outcome)
+        card = add((late || isOver) && outcome === 1 ? 0 : outcome)
         if (card.animation === 1) masked = card
     }
     if (origin !== 'live') return
@@ -238,5 +245,5 @@ export function slideCards(
     announce(card, cover)
   }
 
-  return { addPPT, addProblem, hideAnimationMask }
+  return { addPPT, addProblem, endLesson }
 }

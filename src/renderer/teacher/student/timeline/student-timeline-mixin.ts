@@ -33,8 +33,7 @@ export function studentTimelineMixin(lesson: StudentLesson) {
     if (!oriMessage && !code) return
     if (origin === 'replay' && list.find(CardType.MESSAGE, oriMessage)) return
     if (code === 'LIVE_ON') lesson.isLive.value = true
-    // Nobody can look at the class screen any more.
-    if (code === 'LESSON_FINISH') slides.hideAnimationMask()
+    if (code === 'LESSON_FINISH') slides.endLesson()
     const card = list.append(oriMessage, { type: CardType.MESSAGE, oriMessage, time, event })
     if (origin === 'live') dispatch('student/setToastMsg', card)
   }

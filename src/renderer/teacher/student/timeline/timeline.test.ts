@@ -203,6 +203,15 @@ it('stays on the current slide when pictures of earlier ones come late, and puts
   expect(student.cards[3]).toMatchObject({ animation: 0 })
 })
 
+it('shows a half-built slide whose picture comes after the end of the lesson', () => {
+  const history = [slide(4, 0, 3)]
+  push(...history)
+  timeline.announce('LESSON_FINISH')
+  slides[3]!.cover = 'four.png'
+  timeline.setTimeline(history, 'replay')
+  expect(student.cards.at(-1)).toMatchObject({ src: 'four.png', animation: 0 })
+})
+
 it('stays on an animated slide that is shown again with its picture, when late ones are added before it', () => {
   slides[0]!.cover = slides[1]!.cover = ''
   const history = [slide(1, 2, 2), slide(2)]
