@@ -33,6 +33,9 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   private user: { text: string; cookie: string } | undefined
   private token = ''
   private helloReplies = 0
+  /** What the client sends waits for this. */
+  private frozen = Promise.resolve()
+  private thaw = () => {}
   /** The button that waits for the link, the sign-in or the lesson. */
   private onLinked: (() => void) | undefined
   private onSignedIn: (() => void) | undefined
@@ -53,7 +56,9 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     Object.assign(this.buttons, assistant.buttons)
     pipe.on('open', () => this.sayHello())
     pipe.on('close', () => void this.run(() => this.onClosed()))
-    pipe.on('message', message => void this.run(() => this.commands[message.op]?.(message as never)))
+    pipe.on('message', message => {
+      void this.frozen.then(() => this.run(() => this.commands[message.op]?.(message as never)))
+    })
   }
 
   pictures(presentation?: number): string[][] {
@@ -144,6 +149,10 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     prev: () => this.show.prev(),
     'go-to': ({ to = 1 }) => this.show.goTo(to),
     'end-show': () => this.show.end(),
+    freeze: ({ milliseconds = 30_000 }) => {
+      this.thaw()
+      this.frozen = new Promise(done => setTimeout((this.thaw = done), milliseconds))
+    },
     'use-display': ({ display = 0 }) => (this.show.state.display = display),
     'insert-slide': ({ to = this.show.state.slide + 1 }) => this.edit(this.show.insert(to)),
     'paste-slide': ({ of = 1, from = 1, to = this.show.state.slide + 1 }) =>

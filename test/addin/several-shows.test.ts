@@ -132,7 +132,7 @@ it('follows the show that is turned, and its slides while they are edited', asyn
   await see(second, inSecond.equation + 2, 'nothing')
 })
 
-it('ends both shows when a PDF takes their place, so that the phone turns the PDF', async ({
+it('ends both shows when a PDF takes their place, and does not wait for that to show the PDF', async ({
   inShow: client,
   rig,
   school,
@@ -143,16 +143,21 @@ it('ends both shows when a PDF takes their place, so that the phone turns the PD
   const { phone, student } = await classroom(client, rig)
   await addin.startShow(second)
   await client.dispatch('setHasOpenedCourseware', true)
+  // As while PowerPoint asks whether to keep the ink.
+  await addin.press('freeze', { milliseconds: 60_000 })
   await useTile(client, '课件', '本地课件')
   await chooseFile(client, file)
 
-  await addin.until(({ presentations }) => presentations!.every(({ show }) => !show))
   await page.locator('.teacher-index.lesson-qr').waitFor()
   await school.push(lessonId, { op: 'tryshowpresentation' })
   await page.locator('.page-number').getByText('1/3').waitFor()
   await school.push(lessonId, { op: 'next' })
   await page.locator('.page-number').getByText('2/3').waitFor()
   await phone.getByText('2/3').waitFor()
+  await addin.press('freeze', { milliseconds: 0 })
+  await addin.until(({ presentations }) => presentations!.every(({ show }) => !show))
+  await page.waitForTimeout(500)
+  expect(await phone.getByText('2/3').count()).toBe(1)
   const { presentation } = (await client.state())['lesson'] as { presentation: string }
   await expect
     .poll(() => stateInPage(student, 'student.currSlide'))

@@ -13,7 +13,7 @@ import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
-import { endAllShows } from '../common/addin/messages'
+import { endAllShows, leaveShows } from '../common/addin/messages'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
 
@@ -71,7 +71,7 @@ export function useCourseware() {
         return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })
       }
     }
-    await whileInLesson(endCurrentShow())
+    await whileInLesson(endCurrentShow(kind === 'pdf' ? leaveShows : endAllShows))
     // Its view renames the lesson once the document is open.
     if (kind === 'pdf') return openPDF(file)
     openPresentation(file)
@@ -96,9 +96,9 @@ export function useCourseware() {
     backToMainPage()
   }
 
-  async function endCurrentShow(): Promise<void> {
+  async function endCurrentShow(endShows: () => void): Promise<void> {
     cancelTryFullscreen()
-    endAllShows()
+    endShows()
     uncoverSlides()
     if (!state.fullscreen || !state.visibleLesson) return
     await bridge.invoke('teacher-lesson-exitscreen')

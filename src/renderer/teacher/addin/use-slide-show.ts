@@ -125,9 +125,11 @@ export function useSlideShow(
     const show = known ?? (im ? state.lesson?.shows?.[String(presentation)] : undefined)
     // The class may have been taken to another show before this one's repeat.
     if (!im && show && show !== currentShow()) return
+    // A document of our own has taken its place, and PowerPoint has not ended it yet.
+    if (!state.visibleAddin && (state.visibleLesson || !im)) return
     if (presentation && slideid) {
       // The one above has ended.
-      if (show && !known && !state.visibleAddin && !state.visibleLesson && !isLeaving)
+      if (show && !state.visibleAddin && !isLeaving)
         return returnTo({ ...show, slideindex: to, slideid, step: step ?? -1, total })
       if (show && state.addinStatus === AddinStatusMap.SCREENING) moveTo(show.place)
       if (show) keepShow({ ...show, slideindex: to, slideid, step: step ?? -1, total })
@@ -171,8 +173,9 @@ export function useSlideShow(
     if (!ended && state.addinStatus === AddinStatusMap.SCREENING) shows.clear()
     const other = currentShow()
     if (other && !isLeaving) return returnTo(other)
-    const title = state.presentation?.title ?? ''
-    dispatch('setSocketMsg', { ...message, title })
+    const title = (state.presentationMap[id] ?? state.presentation)?.title ?? ''
+    // The class may be following a document of our own by now.
+    if (!state.fullscreen) dispatch('setSocketMsg', { ...message, title })
     // Whoever leaves the lesson decides what becomes of the window.
     if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
     dispatch('setVisibleAddin', false)

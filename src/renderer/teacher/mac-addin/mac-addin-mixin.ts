@@ -185,7 +185,8 @@ export function macAddinMixin() {
     shownPPTsid = unknowPPTsid = undefined
     if (!lessonId.value) return
     const deck = currentDeck()
-    if (deck) {
+    // The class may be following a document of our own by now.
+    if (deck && !state.fullscreen) {
       const { id, pageSetup } = deck
       const title = pageSetup.title ?? ''
       send('showfinished', { title, presentation: id })

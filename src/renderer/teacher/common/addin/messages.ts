@@ -6,6 +6,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { session } from '@/renderer/common/session'
 import { lessonText, userText } from '@/shared/addin-records'
+import { AddinStatusMap } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
@@ -147,6 +148,21 @@ export function endAllShows(): void {
     dispatch('sendAddinMsg', { op: 'endshow', lessonid: show.lessonid, presentation: show.presentation })
   }
   endshow()
+}
+
+/**
+ * A document of our own takes the place of PowerPoint's shows. The page does not wait for their end, because PowerPoint
+ * may first ask whether to keep the ink, behind our window.
+ */
+export function leaveShows(): void {
+  const { state, dispatch } = useStore()
+  if (!state.visibleAddin) return endAllShows()
+  // First, because with this status the add-in's report of the end does not minimize the window.
+  dispatch('setAddinStatus', AddinStatusMap.QUIT)
+  endAllShows()
+  dispatch('setVisibleAddin', false)
+  const isMac = bridge.platform === 'darwin'
+  bridge.send(isMac ? 'mac-show-finished' : 'teacher-quit-lesson', { minimize: false })
 }
 
 /** Requests the open presentation's title; the reply is stored in `lessonTitleInfo`. */

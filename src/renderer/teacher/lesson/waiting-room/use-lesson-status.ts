@@ -30,7 +30,7 @@ export function useLessonStatus() {
     if (!isReady.value || pending.value) return
     pending.value = true
     leaveQRFullScreen()
-    dispatch('sendAddinMsg', { op: 'tryshowpresentation', lessonId: lessonId.value })
+    if (state.visibleAddin) dispatch('sendAddinMsg', { op: 'tryshowpresentation', lessonId: lessonId.value })
     // Entering full screen announces the show by itself.
     if (state.fullscreen) showProsentation()
     if (state.visibleLesson) currentSource()?.handleFullscreen?.()

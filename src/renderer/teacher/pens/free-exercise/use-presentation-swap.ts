@@ -1,11 +1,9 @@
-import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
-import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
-import { endAllShows } from '../../common/addin/messages'
+import { leaveShows } from '../../common/addin/messages'
 import { cancelTryFullscreen } from '../../common/addin/try-fullscreen-timer'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
 
@@ -33,13 +31,7 @@ export function usePresentationSwap() {
       state.visibleLesson,
     )
     cancelTryFullscreen()
-    if (state.visibleAddin) {
-      // First, because with this status the add-in's report of the end does not minimize the window.
-      dispatch('setAddinStatus', AddinStatusMap.QUIT)
-      endAllShows()
-      dispatch('setVisibleAddin', false)
-      bridge.send('teacher-quit-lesson', { minimize: false })
-    }
+    if (state.visibleAddin) leaveShows()
     closeOwnViews()
     dispatch('setVisibleLesson', false)
     return wasShowing

@@ -12,7 +12,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { nextTick, onScopeDispose, shallowRef, watch } from 'vue'
-import { endAllShows } from '../../common/addin/messages'
+import { leaveShows } from '../../common/addin/messages'
 import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
 
@@ -108,7 +108,7 @@ export function useDecks(decks: OpenDeck[]) {
   }
 
   async function endCurrentShow(): Promise<void> {
-    endAllShows()
+    leaveShows()
     if (state.fullscreen) {
       await bridge.invoke('teacher-lesson-exitscreen')
       await dispatchShared('setFullscreen', false)

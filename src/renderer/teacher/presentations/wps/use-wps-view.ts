@@ -8,7 +8,7 @@ import type { WpsPageMessage, PresentationMessage, SvgSlide, ToDocumentPage } fr
 import { LessonAllStatus, MeetingMode, WPSStates, WPSStatesClass } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { endAllShows } from '../../common/addin/messages'
+import { leaveShows } from '../../common/addin/messages'
 import { useLessonScreen } from '../use-lesson-screen'
 import { useDocument } from './use-document'
 
@@ -124,7 +124,7 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
   async function onFileOpened(): Promise<void> {
     isPageShowing = visibleFileSelector.value = false
     closeOwnViews({ except: 'wps' })
-    endAllShows()
+    leaveShows()
     dispatch('setLessonStatus', LessonAllStatus.waiting)
     if (state.fullscreen) {
       // The end of the previous show must not undo the status.
