@@ -35,9 +35,9 @@ it("offers only this user's newest answer in this lesson, and leaves the others'
 it.for([
   { name: 'accepted', reply: { ok: true }, left: [] },
   { name: 'already answered', reply: new CallFailure('refused', { code: 50028 }), left: [] },
-  { name: 'too late', reply: new CallFailure('refused', { code: 50026 }), left: [{ retry_times: 2 }] },
+  { name: 'too late', reply: new CallFailure('refused', { code: 50026 }), left: [] },
   { name: 'signed out', reply: new CallFailure('signed-out'), left: [{ retry_times: 2 }] },
-])('keeps an answer until the service has one: $name', async ({ reply, left }) => {
+])('keeps an answer until the service has one or it is too late: $name', async ({ reply, left }) => {
   vi.mocked(callService).mockResolvedValue(reply as never)
   own.saveAnswer(answer('A'))
   await own.resend(own.waiting()[0]!)

@@ -13,6 +13,9 @@ export const AnswerCode = {
   overtaken: -2,
 } as const
 
+/** The codes after which an answer is not sent again by itself. */
+const finalCodes: number[] = [AnswerCode.accepted, AnswerCode.alreadyAnswered, AnswerCode.timeOver]
+
 /** The answer path names neither lesson nor user, so each entry says whose it is. */
 export interface Owner {
   lessonId: Id
@@ -99,10 +102,13 @@ export function answerQueue(owner: Owner) {
     return [...newest.values()]
   }
 
-  /** Makes another attempt with a waiting answer, and returns the code. It stays unless the service now has an answer. */
+  /**
+   * Makes another attempt with a waiting answer, and returns the code. One that came too late goes too: if the time is
+   * extended, what the student has entered since counts.
+   */
   async function resend(record: SentAnswer, attempt = submit): Promise<number> {
     const code = await attempt(record)
-    if (code === AnswerCode.accepted || code === AnswerCode.alreadyAnswered) {
+    if (finalCodes.includes(code)) {
       drop(record.problemId)
     } else {
       const entries = read()

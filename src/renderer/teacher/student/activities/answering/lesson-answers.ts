@@ -81,11 +81,11 @@ function createLessonAnswers() {
     else toast({ type: 'error', message: tFamily('code', code) || t('student.submitfailed', { code }) })
   }
 
-  /** One attempt to get a queued answer to the service. */
+  /** One attempt to get a queued answer to the service. After the student has left, a refusal may mean another lesson. */
   async function attempt(record: SentAnswer): Promise<number> {
     const groupId = cardOf(record.problemId)?.groupid
     const obstacle = groupId && (await whileInLesson(checkTeam(record, groupId)))
-    return obstacle || submit(record)
+    return obstacle || whileInLesson(submit(record))
   }
 
   /** Sends an answer and tells the student how it went. It is in the queue before the first call is made. */
@@ -131,7 +131,7 @@ function createLessonAnswers() {
     const own = queue()
     for (const record of own.waiting()) {
       if (isUnderWay(record.problemId)) continue
-      settle(record, await whileInLesson(own.resend(record, attempt)))
+      settle(record, await own.resend(record, attempt))
     }
     isResending = false
     reportUnsent()
