@@ -186,8 +186,12 @@ it('counts what was pressed while the clock showed time, and shows the answer th
     options: ['是', '否'].map((value, n) => ({ key: 'AB'[n]!, value })),
     score: 100,
   }
-  const teacher = await presentAsTeacher(school, Array(3).fill({ cover: '', problem }))
-  const [slow, offline, other] = teacher.slideIds as [string, string, string]
+  const blanks = ['速度', '质量'].map((answer, n) => ({ num: n + 1, answers: [answer] }))
+  const teacher = await presentAsTeacher(school, [
+    ...Array(3).fill({ cover: '', problem }),
+    { cover: '', problem: { problemType: 4, blanks, score: 100 } },
+  ])
+  const [slow, offline, other, half] = teacher.slideIds as [string, string, string, string]
   const student = await rig.asStudent()
   const { page, button } = student
   // A laptop whose clock is ten minutes fast.
@@ -232,6 +236,19 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await button('提交答案').click()
   await button('已提交').waitFor()
   expect(await chosen(student)).toEqual(['B\n否'])
+
+  // The answers are collected while the client asks about the empty blank.
+  await teacher.sendProblem(4)
+  await openProblem(student, half)
+  await button('作答').click()
+  await page.getByPlaceholder('输入答案').first().fill('速度')
+  await button('提交答案').click()
+  await page.getByText('有空格未填写').waitFor()
+  await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId: half })
+  await clockOf(student).getByText('作答时间结束').waitFor()
+  await button('确认').click()
+  await clockOf(student).getByText('已完成').waitFor()
+  expect(await answers(half)).toEqual([1, 0])
   await (await openTimeline(student)).getByText('未完成').waitFor({ state: 'detached' })
 })
 
