@@ -7,12 +7,14 @@ import { useAnswerClock } from './use-answer-clock'
 
 let clock: ClockState
 let answerTime: () => number | undefined
+const onMoreTime = vi.fn()
 const askForTiming = vi.fn()
 
 beforeEach(() => {
+  vi.clearAllMocks()
   vi.useFakeTimers()
   const scope = effectScope()
-  ;({ clock, answerTime } = scope.run(() => useAnswerClock('7', 60, () => {}, askForTiming))!)
+  ;({ clock, answerTime } = scope.run(() => useAnswerClock('7', 60, onMoreTime, askForTiming))!)
   return () => {
     scope.stop()
     vi.useRealTimers()
@@ -85,6 +87,8 @@ it.for([
 
 it.for([30, -1])('learns of an extension that it missed from the next report (limit %i)', limit => {
   report(-5, 60)
+  expect(onMoreTime).not.toHaveBeenCalled()
   report(limit, limit)
   expect(clock).toMatchObject({ limit, timeOver: false })
+  expect(onMoreTime).toHaveBeenCalledOnce()
 })

@@ -17,7 +17,7 @@ const warningSeconds = 10
 const noticeDuration = 3000
 
 /**
- * The time left to answer one problem. `onMoreTime` runs when its limit is extended or lifted, and `askForTiming` when only
+ * The time left to answer one problem. `onMoreTime` runs when the service says that there is time, and `askForTiming` when only
  * the service knows the time that is left.
  */
 export function useAnswerClock(
@@ -93,6 +93,7 @@ export function useAnswerClock(
     clock.limit = limit
     end = dt + limit * 1000
     setTiming(leaveTime)
+    if (!clock.timeOver) onMoreTime()
   }
 
   function extendTime({ extend = 0, limit, now, dt }: Extension): void {
@@ -103,7 +104,6 @@ export function useAnswerClock(
     leaveTime.value = undefined
     if (extend === -1 || limit === -1) return liftLimit()
     setProblemStatus({ limit, leaveTime: limit - (now - dt) / 1000, dt })
-    onMoreTime()
   }
 
   const closedProblem = () => setTiming(0)
