@@ -107,6 +107,8 @@ it("sends by keys right after a mouse send, from a button on the slide's own pix
   async function openMenu(thenActive: string): Promise<void> {
     await page.waitForFunction(() => !document.hasFocus())
     await press('Ctrl+Shift+Alt+F9', thenActive)
+    // Until the add-in has answered, its show can take the focus once more.
+    await expect.poll(client.state).toMatchObject({ activated: false })
     await page.waitForFunction(() => document.hasFocus())
   }
 

@@ -89,7 +89,7 @@ export function useSlideShow(
     // The presentation program raises its own window while the show starts.
     cancelSettling = after(1000, () => {
       // A menu or page that was opened meanwhile keeps the keyboard.
-      if (state.scene === sceneStatusMap.ADDINSCREENING) activate()
+      if (state.scene === sceneStatusMap.ADDINSCREENING && !state.activated) activate()
       dispatch('setLessonStatus', LessonAllStatus.lessoning)
       bridge.send('set-always-top', { alwaysOnTop: true })
     })

@@ -5,6 +5,7 @@ import { AddinStatusMap, sceneStatusMap as Scene } from '@/shared/constants'
 import { useStore } from '@/store'
 import { watch } from 'vue'
 import { useRoute } from 'vue-router'
+import { activate } from '../common/addin/messages'
 
 /** Keeps the scene true to what is on screen, and passes focus and clicks between us and the add-in's show. */
 export function useScenes(): void {
@@ -36,10 +37,13 @@ export function useScenes(): void {
       isVisible || after(1000, () => state.scene === Scene.MENU && !state.menuVisible && handleSetMainPage()),
   )
 
+  /** The show was last asked to take the keyboard, or to do without. */
+  let asked: boolean | undefined
+
   function activateAddin(active: boolean): void {
     if (state.activated) return
-    dispatch('sendAddinMsg', { op: 'activate', active })
-    dispatch('setActivated', true)
+    asked = active
+    activate(active)
   }
 
   watch(
@@ -56,6 +60,17 @@ export function useScenes(): void {
       const waitingRoomOpens =
         scene === Scene.QR && before === Scene.DEFAULT && state.addinStatus === AddinStatusMap.QR
       if (waitingRoomOpens && bridge.platform === 'darwin') bridge.send('toggle-win-focus', { focus: true })
+    },
+  )
+
+  // A scene that came before the add-in's answer: the show has taken the keyboard only now, or still lacks it.
+  watch(
+    () => state.activated,
+    isWaiting => {
+      const showInFront = state.scene === Scene.ADDINSCREENING
+      if (isWaiting || showInFront === asked || state.addinStatus !== AddinStatusMap.SCREENING) return
+      activateAddin(showInFront)
+      bridge.send('toggle-win-focus', { focus: !showInFront })
     },
   )
 }

@@ -95,8 +95,12 @@ export function showWinTop(): void {
   bridge.send('set-always-top', { alwaysOnTop: true })
 }
 
-/** Gives the keyboard to the slide show. */
-export const activate = () => useStore().dispatch('sendAddinMsg', { op: 'activate', active: true })
+/** Gives the keyboard to the slide show, or takes it away. The add-in answers when that is done. */
+export function activate(active = true): void {
+  const { dispatch } = useStore()
+  dispatch('sendAddinMsg', { op: 'activate', active })
+  dispatch('setActivated', true)
+}
 
 export function updateLesson(lesson: { lessonId: Id; classroomId?: Id }): void {
   const { dispatch } = useStore()
