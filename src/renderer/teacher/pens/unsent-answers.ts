@@ -4,15 +4,23 @@
  */
 import { storedAnswers } from '@/renderer/common/stored-answers'
 import type { RequestOf } from '@/shared/endpoints'
+import { sameId } from '@/shared/records/id'
 
 export type PenAnswer = RequestOf<'POST', '/api/v3/vote-machine/answer-lesson-problem'>
 
 // A lesson that is over takes no answers.
 const { read, write } = storedAnswers<PenAnswer>('pen_answers', 24 * 3_600_000)
 
+const isSame = (one: PenAnswer, other: PenAnswer) => one.device_id === other.device_id && one.dt === other.dt
+
 export const unsentAnswers = {
   read,
-  add: (answer: PenAnswer) => write([...read(), answer]),
-  remove: ({ device_id, dt }: PenAnswer) =>
-    write(read().filter(other => other.device_id !== device_id || other.dt !== dt)),
+  has: (answer: PenAnswer) => read().some(other => isSame(other, answer)),
+  /** It replaces an earlier answer to the same problem. */
+  add(answer: PenAnswer): void {
+    const isEarlier = ({ device_id, lesson_problem_id }: PenAnswer) =>
+      device_id === answer.device_id && sameId(lesson_problem_id, answer.lesson_problem_id)
+    write([...read().filter(other => !isEarlier(other)), answer])
+  },
+  remove: (answer: PenAnswer) => write(read().filter(other => !isSame(other, answer))),
 }

@@ -18,15 +18,17 @@ vi.mock('@/renderer/features/lesson/lesson-session', () => ({
   useLessonSession: () => ({ onReady: (step: (lesson: object) => void) => step({ lessonId: 5 }) }),
 }))
 
-await connectStore(inMemoryPage(createMasterStore()).bridge)
+const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
 
 it.for([
   { name: 'taken', reply: { ok: true }, left: 0 },
   { name: 'refused', reply: new CallFailure('refused', { code: 50028 }), left: 0 },
+  { name: 'not registered yet', reply: new CallFailure('refused', { code: 50027 }), isOpen: true, left: 1 },
   { name: 'no connection', reply: new CallFailure('unreachable'), left: 1 },
   { name: 'signed out', reply: new CallFailure('signed-out'), left: 1 },
-])('keeps an answer until the service has taken or refused it: $name', async ({ reply, left }) => {
+])('keeps an answer until the service has taken or refused it: $name', async ({ reply, left, isOpen }) => {
   localStorage.clear()
+  dispatch('device/setCurrProblem', isOpen ? { id: '7' } : null)
   vi.mocked(callService).mockResolvedValue(reply as never)
   const answer = {
     lesson_id: 5,
@@ -36,7 +38,7 @@ it.for([
     dt: Date.now(),
   }
   unsentAnswers.add(answer)
-  unsentAnswers.add({ ...answer, lesson_id: 6, dt: answer.dt - 1000 })
+  unsentAnswers.add({ ...answer, lesson_id: 6, lesson_problem_id: 8, dt: answer.dt - 1000 })
   const page = effectScope()
   page.run(useAnswerCards)
   await nextTick()

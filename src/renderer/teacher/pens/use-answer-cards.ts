@@ -11,6 +11,7 @@ import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
 import { unsentAnswers, type PenAnswer } from './unsent-answers'
 
 const retryDelay = 2000
+const registrationDelay = 10_000
 
 /** Gives each pen a recogniser and an emoji counter, and passes what they read on to the service. */
 export function useAnswerCards() {
@@ -23,13 +24,19 @@ export function useAnswerCards() {
   /** The student cannot see a failure, so the answer is repeated until the service takes or refuses it. */
   async function sendAnswer(answer: PenAnswer, recognizer?: AnswerCardRecognizer): Promise<void> {
     const reply = await callService('POST', API.device.answer_lesson_problem, answer)
-    if (reply.ok) return unsentAnswers.remove(answer)
+    if (reply.ok) {
+      recognizer?.setIsAnswered(true)
+      return unsentAnswers.remove(answer)
+    }
     console.error('answer_lesson_problem:', reply.message)
     if (reply.isTemporary) after(retryDelay, () => void sendAnswer(answer, recognizer))
     // If the sign-in has expired, the answer waits until the lesson is entered again.
     if (!reply.isFinal) return
-    unsentAnswers.remove(answer)
     recognizer?.setIsAnswered(false)
+    // A spare pen is often registered only after the student has answered with it.
+    if (sameId(state.device.currProblem?.id, answer.lesson_problem_id))
+      after(registrationDelay, () => void (unsentAnswers.has(answer) && sendAnswer(answer, recognizer)))
+    else unsentAnswers.remove(answer)
   }
   onReady(({ lessonId }) => {
     const answers = unsentAnswers.read().filter(({ lesson_id }) => sameId(lesson_id, lessonId))
