@@ -206,15 +206,17 @@ it('goes on where a deck was, with its sent question, after PowerPoint was taugh
   await button('收题', stage(page)).waitFor()
 
   await addin.startShow()
+  // A colleague adds a slide meanwhile.
+  await school.control('deck/edit', { id: 101, order: [1, 2, 0, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12] })
   await openLibrary(client)
   await showDeck(client, physics)
-  await shows(page, '7/12')
+  await shows(page, '8/13')
   await button('收题', stage(page)).click()
   await stage(page).getByText('作答结束').waitFor()
   expect(await presentationId(client)).toBe(deck)
   await expect
     .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
-    .toMatchObject({ presentation: deck, slideindex: 7 })
+    .toMatchObject({ presentation: deck, slideindex: 8 })
 
   // The slide of an open question is deleted while the client is down.
   await page.keyboard.press('ArrowRight')
@@ -222,12 +224,12 @@ it('goes on where a deck was, with its sent question, after PowerPoint was taugh
   await button('发送').click()
   await button('收题', stage(page)).waitFor()
   await client.kill()
-  await school.control('deck/edit', { id: 101, order: [1, 2, 3, 4, 5, 6, 7, 9, 10, 11, 12] })
+  await school.control('deck/edit', { id: 101, order: [1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13] })
   await client.start()
   await enterLesson(client)
   await openLibrary(client)
   await showDeck(client, physics)
-  await school.push(lessonId, { op: 'navtoslide', to: 6 })
+  await school.push(lessonId, { op: 'navtoslide', to: 7 })
   await button('收题', stage(client.page)).click()
   await stage(client.page).getByText('作答结束').waitFor()
 })

@@ -17,6 +17,12 @@ import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
 
 const resumeDelay = 500
+const longestRefresh = 3000
+
+/** Old decks get new slide ids with each reading. */
+const contentOf = ({ Slides }: LoadedDeck) =>
+  JSON.stringify(Slides, (key, value: unknown) => (key === 'SlideID' ? undefined : value))
+const hasSameSlides = (one: LoadedDeck, other: LoadedDeck) => contentOf(one) === contentOf(other)
 
 export interface OpenDeck {
   deck: LoadedDeck
@@ -45,7 +51,7 @@ export function useDecks(decks: OpenDeck[]) {
   async function openDeck(id: Id, title?: string): Promise<boolean> {
     const choice = ++choices
     const known = decks.find(({ deck }) => sameId(deck.id, id))
-    if (known?.presentation.id) {
+    if (known?.presentation.id && current.value) {
       if (known !== current.value) await handleSelectedCards(known, choice)
       return true
     }
@@ -53,7 +59,7 @@ export function useDecks(decks: OpenDeck[]) {
     reportClickLog('选择课件库课件')
     showLoading(10_000)
     const step = stepOfLesson()
-    const opened = known ? { ...known, presentation: presentationOf(known.deck) } : await load(id)
+    const opened = known ? await refresh(known) : await load(id)
     if (choice !== choices) return true
     const isOvertaken = !visibleLoading.value && stepOfLesson() !== step
     visibleLoading.value = false
@@ -81,9 +87,19 @@ export function useDecks(decks: OpenDeck[]) {
 
   async function load(id: Id): Promise<OpenDeck | undefined> {
     const deck = await fetchDeck(id)
-    if (!deck) return undefined
+    return deck && resume(deck)
+  }
+
+  /** It may have been edited in the library since the view was closed. On a poor line it is shown as it was. */
+  async function refresh(known: OpenDeck): Promise<OpenDeck> {
+    if (!known.presentation.id) return { ...known, presentation: presentationOf(known.deck) }
+    const deck = await Promise.race([fetchDeck(known.deck.id), sleep(longestRefresh)])
+    return (deck && !hasSameSlides(deck, known.deck) && (await resume(deck))) || known
+  }
+
+  async function resume(deck: LoadedDeck): Promise<OpenDeck | undefined> {
     const presentation = presentationOf(deck)
-    const earlier = state.lesson?.decks?.[id]
+    const earlier = state.lesson?.decks?.[deck.id]
     const ownIds = deck.Slides.map(({ SlideID }) => SlideID)
     const isReady = !earlier || (await resumePresentation(presentation, ownIds, earlier))
     return isReady ? { deck, presentation } : undefined
