@@ -133,4 +133,9 @@ it('quotes what is selected on the slides, and stands beside the presentation', 
   await addin.until(state => !state.assistant.hasButtons)
   await client.button('开启问AI入口', page).click()
   await addin.until(state => state.assistant.hasButtons)
+
+  await addin.press('select-shape', { shape })
+  const left = await client.window('assistant-toolbar')
+  await client.dispatch('setUser', null)
+  await expect.poll(() => left.isClosed()).toBe(true)
 })

@@ -2,6 +2,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import { keepOutsideSignIns } from '../cookies'
 import { lumo } from '../lumo'
 import { aiProblemsWindow } from './ai-problems-window'
+import { assistantToolbarWindow } from './assistant-windows'
 import {
   exerciseLibWindow,
   problemSideWindow,
@@ -16,6 +17,7 @@ import { livePresetWindow } from './live-windows'
 const userWindows = [
   livePresetWindow,
   aiProblemsWindow,
+  assistantToolbarWindow,
   problemSideWindow,
   exerciseLibWindow,
   webVideoWindow,
