@@ -252,6 +252,15 @@ it('keeps a language that was chosen before the sign-in, and after a sign-out no
     .toEqual({ language: 'en' })
 
   await signOut(['Log out', 'Confirm'])
+  // On a shared computer somebody else may have chosen it.
+  await client.dispatch('setNormalSet', { shareddesktop: true })
+  await choose('简体中文')
+  await signIn(client)
+  await client.open('/index')
+  await button('Start Lesson').waitFor()
+  await client.dispatch('setNormalSet', { shareddesktop: false })
+
+  await signOut(['Log out', 'Confirm'])
   await client.restart()
   await expect.poll(route).toMatch('#/login')
 })

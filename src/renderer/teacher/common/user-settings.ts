@@ -112,8 +112,9 @@ export function useUserSettings() {
 
   /** After a sign-in: saves a language picked before it, then loads the settings. */
   async function langChangeHandle(): Promise<void> {
-    const { langHasChange, lang } = state.normalSet
-    if (!langHasChange) return getSettingDataInit()
+    const { langHasChange, lang, shareddesktop } = state.normalSet
+    // On a shared computer somebody else may have picked it.
+    if (!langHasChange || shareddesktop || state.featureFlags.prepackaged) return getSettingDataInit()
     await postLanguage(lang)
     return getSettingDataInit({ changeLan: 1 })
   }
