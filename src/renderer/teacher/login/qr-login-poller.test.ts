@@ -71,3 +71,22 @@ it('replaces a code whose long poll a gateway has cut, however often', async () 
   }
   expect(heard.at(-1)).toBe('10')
 })
+
+it('replaces a code that somebody has scanned without entering the digits', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const news: string[] = []
+  const shared = createQrLoginPoller({
+    needCode: true,
+    isShown: () => true,
+    callback: ({ kind }) => news.push(kind),
+  })
+  void shared.init()
+  await vi.advanceTimersByTimeAsync(50_000)
+  answer[codes]!({ code: 0, data: { token: 'digits' } })
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(news).toEqual(['code', 'scanned'])
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(news).toEqual(['code', 'scanned', 'code'])
+  shared.destroy()
+  vi.useRealTimers()
+})

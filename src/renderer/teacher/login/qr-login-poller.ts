@@ -25,6 +25,8 @@ interface PollerOptions {
 const longPollTimeout = 70_200
 /** How long a shared computer shows a code that nobody scans. */
 const codeLife = 60_100
+/** How long it waits for the digits after a scan. Nobody else can use the code then, and a student may have scanned it. */
+const digitsLife = 120_000
 const hasExpired = ({ code = 0 }: CallFailure) => [500, 50000, 50001].includes(code)
 
 /**
@@ -120,6 +122,7 @@ export class QrLoginPoller {
     if (reply.ok || reply.reason === 'refused') window.clearTimeout(this.timer)
     if (!reply.ok) return hasExpired(reply) ? this.replace() : this.onPollFailure(reply)
     this.needCodeToken = reply.data.token
+    this.timer = window.setTimeout(() => this.refresh(), digitsLife)
     this.options.callback({ kind: 'scanned' })
   }
 
