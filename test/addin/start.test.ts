@@ -117,7 +117,7 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
   expect((await school.lesson(client.lessonId)).endedAt).toBeNull()
 })
 
-it('signs the last teacher of a shared computer out when PowerPoint closes, or the hidden client is opened again', async ({
+it('signs the last teacher of a shared computer out when PowerPoint closes, the hidden client is opened again, or the computer wakes', async ({
   signedIn: client,
   rig,
 }) => {
@@ -144,7 +144,13 @@ it('signs the last teacher of a shared computer out when PowerPoint closes, or t
   await next.until(state => state.linked && !state.userName)
   await openHome(client)
   await next.until(state => state.userName)
-  await client.startAgain()
+  await Promise.all([client.page.waitForEvent('load'), client.startAgain()])
+  await expect.poll(client.route).toContain('#/login')
+
+  // Whoever wakes the computer may be somebody else too.
+  await openHome(client)
+  await next.until(state => state.userName)
+  client.launched.process.kill('SIGUSR2')
   await expect.poll(client.route).toContain('#/login')
 })
 

@@ -38,6 +38,8 @@ const within = (room: Size, { width, height }: Size): Size => ({
 const addinReturnTime = 180_000
 /** Long enough to open another file, or PowerPoint again after a crash. */
 const nextFileTime = 30_000
+/** Long enough to carry a closed laptop to the next room. */
+const shortSleep = 180_000
 
 /** The director or an older lesson. They show the main window again when they close. */
 const isReplaced = () => Boolean(lumo.windows.director ?? lumo.windows.oldwebview)
@@ -116,7 +118,10 @@ class MainWindow {
       event.preventDefault()
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))
-    win.on('minimize', () => this.send('main-minimized', true))
+    win.on('minimize', () => {
+      this.send('main-minimized', true)
+      if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
+    })
     win.on('restore', () => this.send('main-minimized', false))
     // Windows tells no more than that of a window which has left full screen meanwhile.
     win.on('focus', () => this.send('main-minimized', false))
@@ -173,6 +178,7 @@ class MainWindow {
   }
 
   private followPower(): () => void {
+    let sleepsSince = 0
     return subscribe(powerMonitor, {
       // macOS waits for every program to end, and gives up if one only hides its window.
       shutdown: () => {
@@ -180,9 +186,15 @@ class MainWindow {
         // Another program may have called it off.
         setTimeout(() => (lumo.willQuitApp = false), 60_000)
       },
-      suspend: () => console.log('系统挂起'),
+      suspend: () => {
+        console.log('系统挂起')
+        sleepsSince = Date.now()
+      },
       resume: () => {
         console.log('系统恢复')
+        // Somebody else may have woken it. Of a lesson that has ended meanwhile the page learns only now.
+        if (Date.now() - sleepsSince > shortSleep)
+          setTimeout(() => this.endUnseenSession(), lumo.store.state.lesson ? nextFileTime : 0)
         if (!this.isIntray && !isReplaced()) this.show()
         for (const each of BrowserWindow.getAllWindows()) notify(each, 'system-resumed')
       },
@@ -285,9 +297,9 @@ class MainWindow {
   /** The add-in has closed: a hidden client quits after a delay, unless it reconnects or the window is shown. */
   waitCloseApp(): void {
     this.clearWaitCloseApp()
-    // A sign-in from PowerPoint leaves the window minimised, so its teacher may still be at work.
+    // A sign-in from PowerPoint leaves the window minimised, so its teacher may still be at work. Her lesson can end later.
     if (!this.isIntray) {
-      this.closeTimer = setTimeout(() => this.win?.isMinimized() && this.endUnseenSession(), nextFileTime)
+      this.closeTimer = setInterval(() => this.win?.isMinimized() && this.endUnseenSession(), nextFileTime)
       return
     }
     this.endUnseenSession()
@@ -297,7 +309,7 @@ class MainWindow {
     }, addinReturnTime)
   }
 
-  /** The desktop looks empty, and whoever opens PowerPoint next would work in the last teacher's name. */
+  /** The last teacher has left, and whoever comes next would work in her name. */
   private endUnseenSession(): void {
     if (!isReplaced()) void this.endSharedSession()
   }
