@@ -2,6 +2,9 @@ import { sameId, type Id } from '@/shared/records/id'
 
 const saveDelay = 3000
 
+/** The copies that are still to be written, by key. A lesson that is entered again at once needs them. */
+const pendingSaves = new Map<string, () => void>()
+
 /**
  * The copy of an unsent text in local storage. The key names no user, so the copy does: another student on the
  * same computer must not get it.
@@ -15,6 +18,7 @@ export function savedDraft<Content extends object>(
 
   function cancel(): void {
     clearTimeout(timer)
+    pendingSaves.delete(key)
     window.removeEventListener('pagehide', save)
   }
 
@@ -33,11 +37,13 @@ export function savedDraft<Content extends object>(
     saveSoon: (): void => {
       cancel()
       timer = setTimeout(save, saveDelay)
+      pendingSaves.set(key, save)
       window.addEventListener('pagehide', save)
     },
 
     /** A damaged copy counts as none. The caller checks the fields' types. */
     read(): Partial<Content> {
+      pendingSaves.get(key)?.()
       try {
         const saved = JSON.parse(localStorage.getItem(key) ?? '{}') as Partial<Content> & { userId?: Id }
         return saved.userId === undefined || sameId(saved.userId, userId) ? saved : {}

@@ -18,7 +18,7 @@ afterEach(() => {
 it('saves the draft 3 s after the last change, for its own running lesson only', () => {
   createPostForm(7, false).setText('x'.repeat(1500))
   vi.advanceTimersByTime(2999)
-  expect(restored().text).toBe('')
+  expect(localStorage).toHaveLength(0)
   vi.advanceTimersByTime(1)
   expect(restored()).toMatchObject({ text: 'x'.repeat(1000), sendStatus: SendStatus.ready })
   expect(restored(8)).toMatchObject({ text: '', sendStatus: SendStatus.empty })
@@ -30,10 +30,12 @@ it('saves the draft 3 s after the last change, for its own running lesson only',
   }
 })
 
-it('saves the draft when the window closes, and gives it to no other student', () => {
+it('saves the draft when the window closes or the lesson is entered again, and gives it to no other student', () => {
   createPostForm(7, false, 41).setText('mine')
   window.dispatchEvent(new Event('pagehide'))
   expect(createPostForm(7, false, 41).host.text).toBe('mine')
+  createPostForm(7, false, 41).setText('mine too')
+  expect(createPostForm(7, false, 41).host.text).toBe('mine too')
   expect(createPostForm(7, false, 42).host.text).toBe('')
 })
 
