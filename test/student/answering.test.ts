@@ -190,8 +190,9 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   const teacher = await presentAsTeacher(school, [
     ...Array(3).fill({ cover: '', problem }),
     { cover: '', problem: { problemType: 4, blanks, score: 100 } },
+    { cover: '', problem: { problemType: 5, score: 100 } },
   ])
-  const [slow, offline, other, half] = teacher.slideIds as [string, string, string, string]
+  const [slow, offline, other, half, photo] = teacher.slideIds as [string, string, string, string, string]
   const student = await rig.asStudent()
   const { page, button } = student
   // A laptop whose clock is ten minutes fast.
@@ -237,6 +238,11 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await button('已提交').waitFor()
   expect(await chosen(student)).toEqual(['B\n否'])
 
+  const collect = async (problemId: string) => {
+    await setTimeout(1000) // the client knows the service's time to about a second
+    await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId })
+    await clockOf(student).getByText('作答时间结束').waitFor()
+  }
   // The answers are collected while the client asks about the empty blank.
   await teacher.sendProblem(4)
   await openProblem(student, half)
@@ -244,11 +250,24 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await page.getByPlaceholder('输入答案').first().fill('速度')
   await button('提交答案').click()
   await page.getByText('有空格未填写').waitFor()
-  await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId: half })
-  await clockOf(student).getByText('作答时间结束').waitFor()
+  await collect(half)
   await button('确认').click()
   await clockOf(student).getByText('已完成').waitFor()
   expect(await answers(half)).toEqual([1, 0])
+
+  // The same while a picture uploads.
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  await page.route('**/generate_qiniu_token', route => held.then(() => route.continue()))
+  await teacher.sendProblem(5)
+  await openProblem(student, photo)
+  await button('作答').click()
+  await page.locator('input[type=file]').setInputFiles(picture)
+  await button('图片上传中').waitFor()
+  await collect(photo)
+  release()
+  await button('提交答案').click()
+  await clockOf(student).getByText('已完成').waitFor()
   await (await openTimeline(student)).getByText('未完成').waitFor({ state: 'detached' })
 })
 
@@ -335,6 +354,9 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   )
   await student.open(`/student/quiz/${index}`)
   await page.frameLocator('.quiz-page iframe').getByRole('button').waitFor()
+  // The internet is down behind the router, so the computer still has a network.
+  await page.route('**/v/quiz/**', route => route.abort(), { times: 1 })
+  await page.route('**/lesson/quiz/status', route => route.abort(), { times: 1 })
   await openCard(student, CardType.QUIZ)
   const sheet = page.frameLocator('#wb')
   await sheet.getByRole('button').click()

@@ -7,7 +7,7 @@ import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
 import { useIntervalFn, whenever } from '@vueuse/core'
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { SentAnswer } from '../answering/answer-queue'
 import { scoreInterval } from '../answering/score-text'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
@@ -59,6 +59,7 @@ export function useSubjectiveAnswer() {
     set(typed) {
       draft.text = typed.slice(0, maxLength)
       if (draft.sendStatus === SendStatus.closed) return
+      if (clock.timeOver) draft.chosenAt = undefined
       draft.cacheResult()
       canSubmitFn()
     },
@@ -98,7 +99,7 @@ export function useSubjectiveAnswer() {
     () => draft.sendStatus === SendStatus.ready && !isUploading(draft) && !(group && isGuestStudent.value),
   )
 
-  /** `dt` is when the button was pressed, if the student was asked first. The time may be over by then. */
+  /** `dt` is when the answer was given. The time may be over by now. */
   function sendSubjective(dt?: number): void {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
@@ -125,10 +126,19 @@ export function useSubjectiveAnswer() {
     })
   }
 
+  // Nothing can be sent while a picture uploads, so an answer that was complete in time may be sent after that.
+  watch(
+    () => isUploading(draft),
+    uploading => {
+      if (uploading) draft.chosenAt = answerTime()
+      else if (!clock.timeOver) draft.chosenAt = undefined
+    },
+  )
+
   function handleSend(): void {
     if (!canSend.value) return
-    if (!group?.noTeam.value && !group?.forceTempTeam.value) return sendSubjective()
-    const pressedAt = answerTime()
+    const pressedAt = answerTime() ?? draft.chosenAt
+    if (!group?.noTeam.value && !group?.forceTempTeam.value) return sendSubjective(pressedAt)
     confirm({
       data: {
         title: t('student.noteam'),
