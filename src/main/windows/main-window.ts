@@ -118,10 +118,7 @@ class MainWindow {
       event.preventDefault()
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))
-    win.on('minimize', () => {
-      this.send('main-minimized', true)
-      if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
-    })
+    win.on('minimize', () => this.send('main-minimized', true))
     win.on('restore', () => this.send('main-minimized', false))
     // Windows tells no more than that of a window which has left full screen meanwhile.
     win.on('focus', () => this.send('main-minimized', false))
@@ -297,16 +294,22 @@ class MainWindow {
   /** The add-in has closed: a hidden client quits after a delay, unless it reconnects or the window is shown. */
   waitCloseApp(): void {
     this.clearWaitCloseApp()
-    // A sign-in from PowerPoint leaves the window minimised, so its teacher may still be at work. Her lesson can end later.
-    if (!this.isIntray) {
-      this.closeTimer = setInterval(() => this.win?.isMinimized() && this.endUnseenSession(), nextFileTime)
-      return
-    }
+    if (!this.isIntray) return this.watchMinimized()
     this.endUnseenSession()
     this.closeTimer = setTimeout(() => {
       lumo.addin = AddinLink.NONE
       if (!isReplaced()) this.close()
     }, addinReturnTime)
+  }
+
+  /** A sign-in from PowerPoint leaves the window minimised, so its teacher may still be at work. */
+  private watchMinimized(): void {
+    this.closeTimer = setTimeout(() => {
+      if (!this.win?.isMinimized()) return
+      // It may end when she has long left.
+      if (lumo.store.state.lesson) this.watchMinimized()
+      else this.endUnseenSession()
+    }, nextFileTime)
   }
 
   /** The last teacher has left, and whoever comes next would work in her name. */
