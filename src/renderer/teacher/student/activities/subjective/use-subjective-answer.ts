@@ -36,9 +36,11 @@ export function useSubjectiveAnswer() {
   const getScore = ref(-1)
   const isReview = ref(false)
 
-  const draft = useDraft(() => {
+  const draft = useDraft(queued => {
     const created = createSubjectiveDraft(problemID, state.user?.id)
-    if (!state.student.observerMode) created.restore()
+    // The saved copy may be another student's by now.
+    if (queued) created.fill(queued as ShortAnswerResult)
+    else if (!state.student.observerMode) created.restore()
     return created
   })
 
