@@ -10,6 +10,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { connect } from 'node:tls'
 import { fileURLToPath } from 'node:url'
+import { WebSocket } from 'ws'
 import { proxyDevTools } from './devtools-proxy'
 import { pipePath } from '@/main/platform/pipe'
 import { deployment } from '@/shared/deployment'
@@ -254,47 +255,57 @@ export async function joinService(address: string): Promise<RunningService> {
   return { address, port, spki, greeting: [], stop: async () => {} }
 }
 
-/**
- * The page sets the mark once its first route is mounted. It is read over DevTools, so the client needs no
- * code for the launcher.
- */
+/** Runs in the page. Resolves to when its first route was mounted, for which the page sets the mark. */
+const usableSince = `new Promise(resolve =>
+  new PerformanceObserver(marks => {
+    const [mark] = marks.getEntriesByName('page-usable')
+    if (mark) resolve(performance.timeOrigin + mark.startTime)
+  }).observe({ type: 'mark', buffered: true })
+)`
+
+/** Read over DevTools, so the client needs no code for the launcher. Playwright would take five times as long to connect. */
 export async function untilUsable(
   devtools: string,
   ended: Promise<unknown>,
   address: string,
 ): Promise<number> {
-  const { chromium } = await import('playwright-core')
-  const isThere = (page: { url: string }) => page.url.includes(address)
   const deadline = Date.now() + 60_000
   let over = false
   void ended.then(() => (over = true))
   while (Date.now() < deadline && !over) {
     const pages = await fetch(`${devtools}/json/list`)
-      .then(reply => reply.json() as Promise<{ url: string }[]>)
+      .then(reply => reply.json() as Promise<{ url: string; webSocketDebuggerUrl: string }[]>)
       .catch(() => [])
-    if (!pages.some(isThere)) {
-      await sleep(50)
-      continue
-    }
-    const browser = await chromium.connectOverCDP(devtools)
-    try {
-      const all = browser.contexts().flatMap(context => context.pages())
-      const usable = await all
-        .find(page => isThere({ url: page.url() }))
-        ?.waitForFunction(
-          () => {
-            const mark = performance.getEntriesByName('page-usable')[0]
-            return mark && performance.timeOrigin + mark.startTime
-          },
-          null,
-          { timeout: 30_000 },
-        )
-      if (usable) return (await usable.jsonValue()) as number
-    } finally {
-      await browser.close()
-    }
+    const page = pages.find(({ url }) => url.includes(address))
+    const usable = page && (await evaluateIn(page.webSocketDebuggerUrl, usableSince))
+    if (typeof usable === 'number') return usable
+    await sleep(50)
   }
   throw new Error('The client ended before its page could be used.')
+}
+
+/** Undefined if the page closes or navigates meanwhile. */
+async function evaluateIn(page: string, expression: string): Promise<unknown> {
+  const socket = new WebSocket(page, { perMessageDeflate: false })
+  const timer = setTimeout(() => socket.terminate(), 30_000)
+  try {
+    return await new Promise((resolve, reject) => {
+      socket.on('error', reject).on('close', reject)
+      socket.on('open', () => {
+        const params = { expression, awaitPromise: true, returnByValue: true }
+        socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+      })
+      socket.on('message', data => {
+        const reply = JSON.parse(String(data)) as { result?: { result: { value?: unknown } } }
+        resolve(reply.result?.result.value)
+      })
+    })
+  } catch {
+    return undefined
+  } finally {
+    clearTimeout(timer)
+    socket.terminate()
+  }
 }
 
 export async function end(child: ChildProcess): Promise<void> {

@@ -20,8 +20,22 @@ import { fileURLToPath } from 'node:url'
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const snapshots = join(root, '.cache/snapshots')
 
-/** Returns a new folder that is laid out like the project's root, with the current build in it. */
+let latest: { build: string; folder: string } | undefined
+
+/** Returns a folder that is laid out like the project's root, with the current build in it. */
 export function snapshotBuild(): string {
+  const build = currentBuild()
+  if (latest?.build !== build) latest = { build, folder: takeSnapshot() }
+  return latest.folder
+}
+
+/** Changes with each build: a target's stamp is removed when its build starts, and written when it ends. */
+const currentBuild = (): string =>
+  readdirSync(join(root, 'out/stamps'))
+    .map(name => `${name} ${statSync(join(root, 'out/stamps', name)).mtimeMs}`)
+    .join()
+
+function takeSnapshot(): string {
   mkdirSync(snapshots, { recursive: true })
   for (const name of readdirSync(snapshots).filter(name => !isRunning(parseInt(name)))) {
     try {
