@@ -152,6 +152,16 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   // The slide's problem, the exercise's, and the one that was refused.
   expect(await client.requests(paths.unlock)).toHaveLength(3)
   expect(await client.requests(paths.finish)).toHaveLength(2)
+
+  // Nobody could collect it after the teacher has left, also if the blackboard covers it then.
+  await useTile(client, '课堂互动', '纸笔随堂练')
+  await button('作答情况').waitFor()
+  const last = await penProblem(client)
+  await client.dispatch('setPaintEventMsg', { event: 3 })
+  await blackboardOf(client).root.waitFor()
+  await school.control('take-over', { lessonId: client.lessonId })
+  await button('同意').click()
+  await expect.poll(() => bodies(client, paths.finish)).toContainEqual({ problemId: last })
 })
 
 it('goes on with a free exercise after a crash and under the blackboard, and leaves it to a colleague', async ({

@@ -8,8 +8,8 @@ import { announce, createPresentation } from '@/renderer/features/slides/present
 import { sameId, type Id } from '@/shared/records/id'
 import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { computed, onBeforeUnmount, ref, watch } from 'vue'
-import { useRouter } from 'vue-router'
+import { computed, effectScope, onBeforeUnmount, onScopeDispose, ref, watch } from 'vue'
+import { useRouter, type RouteLocation } from 'vue-router'
 import { useAddinMessages } from '../../common/addin/use-addin-messages'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
 import {
@@ -127,10 +127,12 @@ export function useFreeExercise() {
     isVisible => isVisible || closeIfRunning(),
   )
   useAddinMessages({ beginslideshow: closePage, slidenav: closeIfRunning })
-  onLeave(async () => {
-    controller.abort()
-    await shouti()
-  })
+  const collectOnLeave = () =>
+    onLeave(async () => {
+      controller.abort()
+      await shouti()
+    })
+  collectOnLeave()
 
   function resume(): void {
     problemId.value = problemIdOf(state.presentation?.slides[slideIndex])
@@ -142,15 +144,20 @@ export function useFreeExercise() {
   function goOnCovered(): void {
     const presentationId = state.presentation?.id
     covered = { presentationId, swap, reopenView }
-    const stop = router.afterEach(({ name, matched }) => {
+    const cover = effectScope(true)
+    const onRoute = ({ name, matched }: RouteLocation): void => {
       const isInLesson = matched.some(route => route.name === 'teacher')
       if (isInLesson && name !== 'teacher' && name !== pageName) return
-      stop()
+      cover.stop()
       if (name === pageName) return
       covered = undefined
       const inWindow = !state.fullscreen
       if (isInLesson && sameId(presentationId, state.presentation?.id))
         void showLastView(endExercise(), { inWindow })
+    }
+    cover.run(() => {
+      collectOnLeave()
+      onScopeDispose(router.afterEach(onRoute))
     })
   }
 
