@@ -18,7 +18,7 @@ import { useTeamAnswer } from './use-team-answer'
 /** The state of the subjective problem's page: the draft, the team, sending, and the answer that was sent. */
 export function useSubjectiveAnswer() {
   const { t } = useI18n()
-  const { state } = useStore()
+  const { state, dispatch } = useStore()
   const confirm = useOwnConfirm()
   const showFailure = useFailureToast()
   const { submitAnswer, replaceTeamAnswer, withdraw, answerTime, ...page } = studentAnswerMixin({
@@ -61,7 +61,7 @@ export function useSubjectiveAnswer() {
     set(typed) {
       draft.text = typed.slice(0, maxLength)
       if (draft.sendStatus === SendStatus.closed) return
-      if (clock.timeOver) draft.chosenAt = undefined
+      if (!isUploading(draft)) draft.chosenAt = undefined
       draft.cacheResult()
       canSubmitFn()
     },
@@ -136,6 +136,13 @@ export function useSubjectiveAnswer() {
       else if (!clock.timeOver) draft.chosenAt = undefined
     },
   )
+  /** The time is over, but what was entered until then can still be sent. */
+  const isLate = computed(() => clock.timeOver && draft.chosenAt !== undefined)
+  // The slide's button doesn't open the panel any more.
+  whenever(
+    () => isLate.value && Boolean(canSend.value || draft.failedPicture),
+    () => dispatch('student/setRightType', 'subject'),
+  )
 
   function handleSend(): void {
     if (!canSend.value) return
@@ -188,6 +195,7 @@ export function useSubjectiveAnswer() {
     isReview,
     totalScore: computed(() => oProblem.value?.score ?? 0),
     canSend,
+    isLate,
     handleedit,
     handleSend,
   }
