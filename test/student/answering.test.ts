@@ -191,8 +191,9 @@ it('counts what was pressed while the clock showed time, and shows the answer th
     ...Array(3).fill({ cover: '', problem }),
     { cover: '', problem: { problemType: 4, blanks, score: 100 } },
     { cover: '', problem: { problemType: 5, score: 100 } },
+    { cover: '', problem },
   ])
-  const [slow, offline, other, half, photo] = teacher.slideIds as [string, string, string, string, string]
+  const [slow = '', offline = '', other = '', half = '', photo = '', late = ''] = teacher.slideIds
   const student = await rig.asStudent()
   const { page, button } = student
   // A laptop whose clock is ten minutes fast.
@@ -264,11 +265,32 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await button('作答').click()
   await page.locator('input[type=file]').setInputFiles(picture)
   await button('图片上传中').waitFor()
-  await collect(photo)
+  await openProblem(student, half)
+  await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId: photo })
+  await openProblem(student, photo)
+  await clockOf(student).getByText('作答时间结束').waitFor()
   release()
   await button('提交答案').click()
   await clockOf(student).getByText('已完成').waitFor()
   await (await openTimeline(student)).getByText('未完成').waitFor({ state: 'detached' })
+
+  // An answer that arrives only after a restart is too late, and then there is more time.
+  await teacher.sendProblem(6)
+  await openProblem(student, late)
+  await page.route(`**${answerPath}`, route => route.abort())
+  await button('B 否').click()
+  await button('提交答案').click()
+  await clockOf(student).getByText('提交中...').waitFor()
+  await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId: late })
+  await school.fail('/api/v3/lesson/problem/retry', { code: 50026 })
+  await page.unroute(`**${answerPath}`)
+  await page.reload()
+  await expect.poll(() => stored(student, 'answer_problem')).toBe('[]')
+  await teacher.phone.post('/api/v3/lesson/problem/delay', { problemId: late, limit: 1200 })
+  await openProblem(student, late)
+  await button('提交答案').click()
+  await clockOf(student).getByText('已完成').waitFor()
+  expect(await chosen(student)).toEqual(['B\n否'])
 })
 
 it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({

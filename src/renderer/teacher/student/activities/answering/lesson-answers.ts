@@ -31,6 +31,8 @@ function createLessonAnswers() {
   const underWay = new Set<SentAnswer>()
   /** Queued answers whose refusal the student was told of, with its code. */
   const refused = new Map<Id, number>()
+  /** Answers from before a restart that the service did not take. There may be more time for them. */
+  const notTaken = new Map<string, AnswerRecord['result']>()
   let isConnected = false
   let isResending = false
   let cancelRetry = () => {}
@@ -145,6 +147,7 @@ function createLessonAnswers() {
     tell(code, problemId)
     if (code === AnswerCode.accepted) return markAnswered(problemId, result)
     refused.set(problemId, code)
+    notTaken.set(String(problemId), result)
     void refusals.trigger(record, code)
   }
 
@@ -190,12 +193,12 @@ function createLessonAnswers() {
 
     /**
      * What the student has entered for a problem. It outlives the problem's page and any reconnect. After a restart
-     * `create` gets the answer that still has to be sent.
+     * `create` gets the answer that was still to be sent.
      */
     draftOf<Draft>(problemId: Id | undefined, create: (queued?: AnswerRecord['result']) => Draft): Draft {
-      if (!drafts.has(String(problemId)))
-        drafts.set(String(problemId), create(queuedAnswer(problemId)?.result))
-      return drafts.get(String(problemId)) as Draft
+      const key = String(problemId)
+      if (!drafts.has(key)) drafts.set(key, create(queuedAnswer(problemId)?.result ?? notTaken.get(key)))
+      return drafts.get(key) as Draft
     },
   }
 }
