@@ -180,7 +180,11 @@ it('goes on with a free exercise after a crash and under the blackboard, and lea
   await enterLesson(client, penLesson.inviteCode)
   expect(await penProblem(client)).toBe(exercise)
   await button('作答情况').waitFor()
+  // The desktop would be behind a small board.
+  await client.dispatch('setBoardFull', false)
   await client.dispatch('setPaintEventMsg', { event: 3 })
+  await expect.poll(() => stateInPage(client, 'boardFull')).toBe(true)
+  expect(await button('缩小', blackboardOf(client).root).count()).toBe(0)
   await blackboardOf(client).press('关闭')
   await button('作答情况').click()
   const answers = client.page.locator('.answers')
