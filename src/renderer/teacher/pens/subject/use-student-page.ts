@@ -3,7 +3,7 @@ import { clearCanvas, strokeLine, type Point } from '@/renderer/features/board/p
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { sameId } from '@/shared/records/id'
-import type { CommentLines, PenPoint } from '@/shared/records/pens'
+import type { CommentLines, PenPoint, StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import { readStrokeLog } from '../stroke-logs'
@@ -53,13 +53,21 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
     paint(context(), options.inkWidth())
   }
 
-  /** Shows a page: by default the one written on last while the students answer, and afterwards the first. */
+  /** The one written on last while the students answer, with whichever pen, and afterwards the first. */
+  function defaultPage(entries: StrokeEntry[]): string {
+    const entry = options.isAnswering()
+      ? entries.toSorted((one, other) => one.dt - other.dt).at(-1)
+      : entries[0]
+    return entry?.pageSerial ?? ''
+  }
+
+  /** Shows a page, by default `defaultPage`. */
   async function restoreData(wanted?: string): Promise<void> {
     const load = ++loads
     const { problemId, penSerials } = keyOf()
     const readLogs = async () =>
       problemId ? Promise.all(penSerials.map(pen => readStrokeLog(problemId, pen))) : []
-    const page = wanted ?? (await readLogs()).flat().at(options.isAnswering() ? -1 : 0)?.pageSerial ?? ''
+    const page = wanted ?? defaultPage((await readLogs()).flat())
     const saved = page && options.showsComments() ? await readComments(keyOf(page)).catch(() => []) : []
     // Read last, so that no live stroke falls between the reading and the painting.
     const logs = await readLogs()
