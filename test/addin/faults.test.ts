@@ -2,6 +2,7 @@ import { encodeFrame } from '@/shared/addin-frames'
 import { slideNumbers } from '../support/addin'
 import { crash } from '../support/crash'
 import { expect, it } from '../support/fixtures'
+import { dispatchInPage, stateInPage } from '../support/page-store'
 import { sendProblem } from '../support/problems'
 import { expectUnwritten } from '../support/secrets'
 import { waitFor } from '../support/waiting'
@@ -19,12 +20,15 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
   await addin.call('connect', {})
   await shows('addin-screening')
 
+  // It can't answer any more.
+  await dispatchInPage(inShow, 'setActivated', true)
   await addin.kill()
   await shows('noaddin')
   await addin.start()
   await addin.until(state => state.lessonId)
   await addin.press('start-show')
   await shows('addin-screening')
+  await expect.poll(() => stateInPage(inShow, 'activated')).toBe(false)
   await sendProblem(inShow, slideNumbers.singleChoice)
 
   // The slide of the open question is deleted while the client is down.

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { stateInPage } from '../support/page-store'
 import { sendProblem } from '../support/problems'
 import { useRealFocus } from '../support/real-focus'
 
@@ -108,7 +109,7 @@ it("sends by keys right after a mouse send, from a button on the slide's own pix
     await page.waitForFunction(() => !document.hasFocus())
     await press('Ctrl+Shift+Alt+F9', thenActive)
     // Until the add-in has answered, its show can take the focus once more.
-    await expect.poll(client.state).toMatchObject({ activated: false })
+    await expect.poll(() => stateInPage(client, 'activated')).toBe(false)
     await page.waitForFunction(() => document.hasFocus())
   }
 

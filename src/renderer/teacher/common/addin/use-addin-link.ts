@@ -109,6 +109,8 @@ export function useAddinLink(page: AddinPage = {}) {
   useAddinMessages({
     ...shared,
     helloexe({ curpresname }) {
+      // A request of the last link is never answered.
+      dispatch('setActivated', false)
       helloexeInit(lessonId())
       if (curpresname && !lessonId()) setFilename(curpresname)
     },
