@@ -154,6 +154,9 @@ it('ends both shows when a PDF takes their place, and does not wait for that to 
   await school.push(lessonId, { op: 'next' })
   await page.locator('.page-number').getByText('2/3').waitFor()
   await phone.getByText('2/3').waitFor()
+  // It was still starting the second show. Then the first one asks.
+  await addin.press('enter-show', { presentation: second })
+  await addin.press('end-show')
   await addin.press('freeze', { milliseconds: 0 })
   await addin.until(({ presentations }) => presentations!.every(({ show }) => !show))
   await page.waitForTimeout(500)

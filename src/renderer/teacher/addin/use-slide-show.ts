@@ -12,7 +12,14 @@ import type { OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onScopeDispose, watch, type Ref } from 'vue'
-import { activate, shows, showWinTop, type Show, type ShowPlace } from '../common/addin/messages'
+import {
+  activate,
+  hasLeftShows,
+  shows,
+  showWinTop,
+  type Show,
+  type ShowPlace,
+} from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 
@@ -125,8 +132,7 @@ export function useSlideShow(
     const show = known ?? (im ? state.lesson?.shows?.[String(presentation)] : undefined)
     // The class may have been taken to another show before this one's repeat.
     if (!im && show && show !== currentShow()) return
-    // A document of our own has taken its place, and PowerPoint has not ended it yet.
-    if (!state.visibleAddin && (state.visibleLesson || !im)) return
+    if (hasLeftShows() || (!state.visibleAddin && !im)) return
     if (presentation && slideid) {
       // The one above has ended.
       if (show && !state.visibleAddin && !isLeaving)
@@ -172,7 +178,7 @@ export function useSlideShow(
     // If the add-in doesn't name the show that ended, all count as ended, unless that has only been begun.
     if (!ended && state.addinStatus === AddinStatusMap.SCREENING) shows.clear()
     const other = currentShow()
-    if (other && !isLeaving) return returnTo(other)
+    if (other && state.visibleAddin && !isLeaving) return returnTo(other)
     const title = (state.presentationMap[id] ?? state.presentation)?.title ?? ''
     // The class may be following a document of our own by now.
     if (!state.fullscreen) dispatch('setSocketMsg', { ...message, title })
@@ -189,10 +195,11 @@ export function useSlideShow(
       hasBegun = true
       place = { left, top }
     },
-    showpresentation,
+    showpresentation: message => hasLeftShows() || showpresentation(message),
     slidenav: slideNavAddin,
     showfinished,
     blackpage() {
+      if (hasLeftShows()) return
       dispatch('setSlide', {})
       dispatch('setIsEnd', true)
     },

@@ -10,6 +10,7 @@ import type { Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { onBeforeUnmount, watch } from 'vue'
 import { closeOwnView } from '../common/addin/close-own-view'
+import { hasLeftShows } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
@@ -58,6 +59,7 @@ export function macAddinMixin() {
   }
 
   function showpresentation(message: FromMacAddin<'showpresentation'>): void {
+    if (hasLeftShows()) return
     const { pptsid, slideindex, step = -1, total = 0 } = message
     storePresentation()
     const index = getPPTSlideIndex(pptsid, slideindex - 1)
@@ -171,6 +173,7 @@ export function macAddinMixin() {
 
   function blackpage(): void {
     watchForBlackPage(false)
+    if (hasLeftShows()) return
     dispatch('setSlide', null)
     dispatch('setSlideIndex', -1)
     dispatch('setIsEnd', true)

@@ -169,5 +169,11 @@ export function leaveShows(): void {
   bridge.send(isMac ? 'mac-show-finished' : 'teacher-quit-lesson', { minimize: false })
 }
 
+/** What PowerPoint still reports of its shows is not for the class: they have not ended yet, or one even begins late. */
+export function hasLeftShows(): boolean {
+  const { state } = useStore()
+  return state.visibleLesson && !state.visibleAddin
+}
+
 /** Requests the open presentation's title; the reply is stored in `lessonTitleInfo`. */
 export const prestitle = () => useStore().dispatch('sendAddinMsg', { op: 'prestitle' })
