@@ -11,7 +11,7 @@ import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
 import { unsentAnswers, type PenAnswer } from './unsent-answers'
 
 const retryDelay = 2000
-const registrationDelay = 10_000
+const registrationDelay = 3000
 
 /** Gives each pen a recogniser and an emoji counter, and passes what they read on to the service. */
 export function useAnswerCards() {
@@ -21,7 +21,7 @@ export function useAnswerCards() {
   const recognizers = new Map<string, AnswerCardRecognizer>()
   const counters = new Map<string, EmojiCounter>()
 
-  /** The student cannot see a failure, so the answer is repeated until the service takes or refuses it. */
+  /** The student cannot see a failure, so the answer is repeated until the service takes it or the question is over. */
   async function sendAnswer(answer: PenAnswer, recognizer?: AnswerCardRecognizer): Promise<void> {
     const reply = await callService('POST', API.device.answer_lesson_problem, answer)
     if (reply.ok) {
