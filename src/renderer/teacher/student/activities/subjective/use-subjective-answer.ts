@@ -22,7 +22,7 @@ export function useSubjectiveAnswer() {
   const confirm = useOwnConfirm()
   const showFailure = useFailureToast()
   const { submitAnswer, replaceTeamAnswer, withdraw, answerTime, ...page } = studentAnswerMixin({
-    canSubmitFn,
+    canSubmitFn: canSubmitInTime,
     onRefused: () => setSendStatus(SendStatus.empty),
     onOvertaken: own => void askToReplace(own),
   })
@@ -61,9 +61,8 @@ export function useSubjectiveAnswer() {
     set(typed) {
       draft.text = typed.slice(0, maxLength)
       if (draft.sendStatus === SendStatus.closed) return
-      if (!isUploading(draft)) draft.chosenAt = undefined
       draft.cacheResult()
-      canSubmitFn()
+      canSubmitInTime()
     },
   })
 
@@ -74,6 +73,12 @@ export function useSubjectiveAnswer() {
   function canSubmitFn(): void {
     if (clock.isComplete || draft.sendStatus === SendStatus.sending) return
     setSendStatus(draft.text || draft.imageURL ? SendStatus.ready : SendStatus.empty)
+  }
+
+  /** Once the button can be pressed in time, only such a press counts. */
+  function canSubmitInTime(): void {
+    if (!isUploading(draft)) draft.chosenAt = undefined
+    canSubmitFn()
   }
 
   async function getScoreFn(): Promise<void> {
