@@ -258,6 +258,8 @@ it('keeps a language that was chosen before the sign-in, and after a sign-out no
   await signIn(client)
   await client.open('/index')
   await button('Start Lesson').waitFor()
+  // Nor does it count once the computer is one teacher's own.
+  await expect.poll(client.state).toMatchObject({ normalSet: { langHasChange: 0 } })
   await client.dispatch('setNormalSet', { shareddesktop: false })
 
   await signOut(['Log out', 'Confirm'])

@@ -114,7 +114,9 @@ export function useUserSettings() {
   async function langChangeHandle(): Promise<void> {
     const { langHasChange, lang, shareddesktop } = state.normalSet
     // On a shared computer somebody else may have picked it.
-    if (!langHasChange || shareddesktop || state.featureFlags.prepackaged) return getSettingDataInit()
+    const isShared = shareddesktop || state.featureFlags.prepackaged
+    if (isShared) dispatch('setNormalSet', { langHasChange: 0 })
+    if (isShared || !langHasChange) return getSettingDataInit()
     await postLanguage(lang)
     return getSettingDataInit({ changeLan: 1 })
   }
