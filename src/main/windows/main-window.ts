@@ -12,6 +12,7 @@ import { closeCompanion, lectureAssistantWindow } from './companion-windows'
 import { leaveDirector } from './director-windows'
 import { followDisplays } from './displays'
 import { isAnimated, isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
+import { followIdleTime } from './idle-time'
 import { isGoingAway, putAway, stayShown } from './main-window-place'
 import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlays'
 import { endFrozenPage, followsCrash, forgetCrash, recoverFromCrash } from './page-crash'
@@ -131,6 +132,10 @@ class MainWindow {
 
     const stopDisplays = followDisplays(this)
     const stopPower = this.followPower()
+    const stopIdleTime = followIdleTime({
+      isInUse: () => lumo.store.state.lesson !== null || isReplaced(),
+      onLeft: () => this.endUnseenSession(),
+    })
     let stopDevTools = () => {}
     const settled = setTimeout(() => {
       lumo.store.dispatch('setDisplays', screen.getAllDisplays())
@@ -147,6 +152,7 @@ class MainWindow {
       clearTimeout(settled)
       stopDisplays()
       stopPower()
+      stopIdleTime()
       stopDevTools()
       this.onClosed(win)
     })

@@ -3,7 +3,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Pixels } from './native-image'
 import { NewWindows } from './new-windows'
 import type { Keys } from './keyboard'
-import x11, { type Shape, type XClient, type XDisplay, type XEvent, type Xinerama } from 'x11'
+import x11, {
+  type ScreenSaver,
+  type Shape,
+  type XClient,
+  type XDisplay,
+  type XEvent,
+  type Xinerama,
+} from 'x11'
 
 const eventMask = {
   structure: 0x20000,
@@ -189,6 +196,13 @@ export class Desktop {
       this.client.QueryPointer(this.root, reply),
     )
     return { x: Math.floor(rootX / this.scale), y: Math.floor(rootY / this.scale) }
+  }
+
+  /** For how many seconds nobody has used the mouse or the keyboard. */
+  async idleTime(): Promise<number> {
+    const saver = await answer<ScreenSaver>(reply => this.client.require('screen-saver', reply))
+    const { idle } = await answer<{ idle: number }>(reply => saver.QueryInfo(this.root, reply))
+    return Math.floor(idle / 1000)
   }
 
   /** Grabs a key combination globally. Returns false if another program has grabbed it. */

@@ -117,6 +117,7 @@ declare module 'x11' {
     require(extension: 'shape', reply: Reply<Shape>): void
     require(extension: 'xtest', reply: Reply<XTest>): void
     require(extension: 'xinerama', reply: Reply<Xinerama>): void
+    require(extension: 'screen-saver', reply: Reply<ScreenSaver>): void
   }
 
   export interface Shape {
@@ -137,6 +138,11 @@ declare module 'x11' {
 
   export interface Xinerama {
     QueryScreens(reply: Reply<{ x: number; y: number; width: number; height: number }[]>): void
+  }
+
+  export interface ScreenSaver {
+    /** `idle` is in milliseconds. */
+    QueryInfo(wid: number, reply: Reply<{ idle: number }>): void
   }
 
   export interface XDisplay {
