@@ -47,11 +47,14 @@ export function useDecks(decks: OpenDeck[]) {
   const stepOfLesson = () =>
     [state.addinStatus, state.fullscreen, state.slideIndex, state.step, state.unlockproblem.length].join()
 
-  /** Resolves to false if the deck can't be loaded. What is being shown then stays. */
+  /**
+   * Resolves to false if the deck can't be loaded. What is being shown then stays. The library gives the `title`; the menu
+   * of open decks doesn't, and switches at once.
+   */
   async function openDeck(id: Id, title?: string): Promise<boolean> {
     const choice = ++choices
     const known = decks.find(({ deck }) => sameId(deck.id, id))
-    if (known?.presentation.id && current.value) {
+    if (known?.presentation.id && current.value && !title) {
       if (known !== current.value) await handleSelectedCards(known, choice)
       return true
     }
@@ -64,6 +67,7 @@ export function useDecks(decks: OpenDeck[]) {
     const isOvertaken = !visibleLoading.value && stepOfLesson() !== step
     visibleLoading.value = false
     if (!opened) return false
+    if (opened === current.value) return true
 
     if (known) decks.splice(decks.indexOf(known), 1, opened)
     else decks.push(opened)
@@ -90,7 +94,7 @@ export function useDecks(decks: OpenDeck[]) {
     return deck && resume(deck)
   }
 
-  /** It may have been edited in the library since the view was closed. On a poor line it is shown as it was. */
+  /** It may have been edited in the library since. On a poor line it is shown as it was. */
   async function refresh(known: OpenDeck): Promise<OpenDeck> {
     if (!known.presentation.id) return { ...known, presentation: presentationOf(known.deck) }
     const deck = await Promise.race([fetchDeck(known.deck.id), sleep(longestRefresh)])
