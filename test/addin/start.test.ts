@@ -113,7 +113,8 @@ it('asks on a shared computer whose lesson the show is for', async ({ inLesson: 
   await addin.press('resume-lesson')
   await dialog.locator('.buttton-normal').click()
   await expect.poll(() => addin.received('login')).toHaveLength(1)
-  expect([client.route(), (await addin.state()).userName]).toEqual(['#/login?from=addin', undefined])
+  await expect.poll(client.route).toBe('#/login?from=addin')
+  expect((await addin.state()).userName).toBeUndefined()
   expect((await school.lesson(client.lessonId)).endedAt).toBeNull()
 })
 
