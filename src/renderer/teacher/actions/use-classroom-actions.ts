@@ -2,6 +2,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
+import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { useStore } from '@/store'
 import { useSaveConfig } from '../common/save-config'
 import { useMainPage } from './use-main-page'
@@ -25,7 +26,9 @@ export function useClassroomActions() {
   function handleRollcall(): void {
     if (state.visibleMembers) dispatch('setVisibleMembers', false)
     dispatch('setVisibleRollcall', true)
-    backToMainPage()
+    // It is in front of every page, and a free exercise that the open page covers would end on the main one.
+    if (state.visibleLesson && !currentSource()) handleResetMode()
+    else backToMainPage()
   }
 
   function handleOpenPost(): void {
