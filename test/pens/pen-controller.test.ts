@@ -185,11 +185,24 @@ it('goes on with a free exercise after a crash and under the blackboard, and lea
   await client.dispatch('setPaintEventMsg', { event: 3 })
   await expect.poll(() => stateInPage(client, 'boardFull')).toBe(true)
   expect(await button('缩小', blackboardOf(client).root).count()).toBe(0)
+  await useTile(client, '课堂互动', '随机点名')
+  await button('关闭', client.page.locator('.rollcall')).click()
   await blackboardOf(client).press('关闭')
-  await button('作答情况').click()
-  const answers = client.page.locator('.answers')
-  await expect.poll(() => inkAt(answers.locator('.strokes'), [100, 100])).toEqual(['#000000'])
-  await button('退出', answers).click()
+  const answers = () => client.page.locator('.answers')
+  async function expectAnswers(): Promise<void> {
+    await button('作答情况').click()
+    await expect.poll(() => inkAt(answers().locator('.strokes'), [100, 100])).toEqual(['#000000'])
+  }
+  await expectAnswers()
+  await button('收题', answers()).click()
+  await answers().getByText('作答结束').waitFor()
+  await client.kill()
+
+  // The papers may be under discussion.
+  await client.start()
+  await enterLesson(client, penLesson.inviteCode)
+  await expectAnswers()
+  await button('退出', answers()).click()
   await button('结束练习').click()
   await expect.poll(() => bodies(client, paths.finish)).toEqual([{ problemId: exercise }])
   expect(await client.requests(paths.create)).toHaveLength(1)

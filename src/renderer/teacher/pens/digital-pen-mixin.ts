@@ -24,11 +24,17 @@ import { useAutoCollect } from './use-auto-collect'
 import { usePenUsers } from './use-pen-users'
 import { useWrittenAnswers } from './use-written-answers'
 
+/** The slide is named only while its show runs, or has been cut off. */
+export interface LastShown {
+  presentation?: Id
+  slideid?: Id
+}
+
 /**
  * The pen controller. The pens answer one problem at a time, the store's `currProblem`. While that is a short-answer
  * problem every stroke is ink; at any other time a stroke is read as a mark on the answer card.
  */
-export function digitalPenMixin(lastShown: () => Id | undefined): void {
+export function digitalPenMixin(lastShown: () => LastShown): void {
   const { state, dispatch } = useStore()
   const { onMessages, onLeave } = useLessonSession()
   const { dpPresentationSetProblem } = dpPresentationMixin()
@@ -51,7 +57,7 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
   async function lookUpProblem(id: Id) {
     const known = findProblem(id)
     if (known) return known
-    const presentation = await fetchPresentation(state.lesson?.presentation ?? lastShown())
+    const presentation = await fetchPresentation(state.lesson?.presentation ?? lastShown().presentation)
     keepIfExercise(presentation)
     return presentation?.slides.find(slide => sameId(problemIdOf(slide), id))?.problem
   }
@@ -67,8 +73,21 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
     dispatch('device/setCurrProblem', problem)
     dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: false, isLimit: limit > 0 })
     askProblemInfo(id, problem.problemType)
-    // Interrupted by a crash. The next show would collect it unseen, and its answers could not be opened any more.
-    if (exerciseOf(id)) openPage({ name: 'free-exercises-digital-pen' })
+    reopenExercise(id)
+  }
+
+  /** After a crash. The next show would collect it unseen, and its answers could not be opened any more. */
+  function reopenExercise(problemId: Id): void {
+    if (exerciseOf(problemId)) openPage({ name: 'free-exercises-digital-pen', query: { problemId } })
+  }
+
+  /** The same for one whose answers were being discussed. One that the teacher has ended is not in the list. */
+  async function reopenCollected(problemId: Id): Promise<void> {
+    const wasOnScreen =
+      sameId(problemId, lastShown().slideid) && state.unlockproblem.some(id => sameId(id, problemId))
+    if (state.presentation || exerciseOf(problemId) || !wasOnScreen) return
+    await lookUpProblem(problemId)
+    reopenExercise(problemId)
   }
 
   async function endProblem(): Promise<void> {
@@ -104,7 +123,7 @@ export function digitalPenMixin(lastShown: () => Id | undefined): void {
     extendtime: ({ prob, limit }) => void inOrder(() => startProblem(prob, limit)),
     probleminfo: ({ problemId, limit, leaveTime }) =>
       void inOrder(() => {
-        if (leaveTime <= 0) return finishProblem(problemId)
+        if (leaveTime <= 0) return finishProblem(problemId).then(() => reopenCollected(problemId))
         return currentId() ?? startProblem(problemId, limit)
       }),
     problemfinished: ({ problemId }) => void inOrder(() => finishProblem(problemId)),

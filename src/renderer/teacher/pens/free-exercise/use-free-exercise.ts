@@ -52,21 +52,21 @@ export function useFreeExercise() {
   )
 
   async function init(): Promise<void> {
-    // After a crash the pens still write to the exercise that was running.
-    const running = exerciseOf(state.device.currProblem?.id)
+    // After a crash it goes on with the exercise that was there.
+    const interrupted = exerciseOf(String(router.currentRoute.value.query['problemId']))
     await swap.resetPresentation()
     if (signal.aborted) return
     dispatch('setVisibleLesson', true)
     await dispatchShared('setFullscreen', true)
 
-    const presentationData = running ?? exercisePresentation()
-    if (running) announce('presentationcreated', running, false)
-    if (running || (await createPresentation(presentationData, { signal }))) {
+    const presentationData = interrupted ?? exercisePresentation()
+    if (interrupted) announce('presentationcreated', interrupted, false)
+    if (interrupted || (await createPresentation(presentationData, { signal }))) {
       const slide = presentationData.slides[slideIndex]!
       void changeLesson({ presentation: presentationData.id, title: presentationData.title, sid: slide.id })
       dispatch('setSlideIndex', slideIndex)
       dispatch('setSlide', slide)
-      if (running) follow(problemIdOf(slide)!)
+      if (interrupted) follow(problemIdOf(slide)!)
       else await problemUnlock(slide.id!)
     }
     loadingStatus.value = false
