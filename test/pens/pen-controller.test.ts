@@ -164,7 +164,7 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   await expect.poll(() => bodies(client, paths.finish)).toContainEqual({ problemId: last })
 })
 
-it('goes on with a free exercise after a crash and under the blackboard, and leaves it to a colleague', async ({
+it('goes on with a free exercise after a crash and under the blackboard and the roll call, and leaves it to a colleague', async ({
   rig,
   school,
 }) => {
@@ -180,14 +180,13 @@ it('goes on with a free exercise after a crash and under the blackboard, and lea
   await enterLesson(client, penLesson.inviteCode)
   expect(await penProblem(client)).toBe(exercise)
   await button('作答情况').waitFor()
-  // The desktop would be behind a small board.
   await client.dispatch('setBoardFull', false)
   await client.dispatch('setPaintEventMsg', { event: 3 })
-  await expect.poll(() => stateInPage(client, 'boardFull')).toBe(true)
-  expect(await button('缩小', blackboardOf(client).root).count()).toBe(0)
+  await blackboardOf(client).root.waitFor()
+  // It stays visible behind the small blackboard, which the roll call closes.
+  await button('作答情况').waitFor()
   await useTile(client, '课堂互动', '随机点名')
   await button('关闭', client.page.locator('.rollcall')).click()
-  await blackboardOf(client).press('关闭')
   const answers = () => client.page.locator('.answers')
   async function expectAnswers(): Promise<void> {
     await button('作答情况').click()

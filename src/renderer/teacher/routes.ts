@@ -60,11 +60,6 @@ const lessonPages = [
   route('/txmeet', 'txmeet', () => import('./tencent-meeting/lesson-txmeet.vue')),
   route('/analysisscreen/:prob', 'analysis-screen', () => import('./analysis/analysis-screen.vue')),
   route(
-    '/free-exercises-digital-pen',
-    'free-exercises-digital-pen',
-    () => import('./pens/free-exercise/free-exercises-digital-pen.vue'),
-  ),
-  route(
     '/subject-digital-pen/:problemid',
     'subject-digital-pen',
     () => import('./pens/subject/digital-pen-subject.vue'),

@@ -30,6 +30,8 @@ export interface PresentationsState {
   /** With `resume` the document is the store's presentation already, and is not created again. */
   pdfURL: { url: string; name: string; time?: number; resume?: boolean } | null
   visibleWPS: boolean
+  /** The exercise on paper that is in place of the slides. With `problemId` it goes on after a crash. */
+  freeExercise: { problemId?: Id } | null
   slide: Slide | null
   /** Counted from 0. */
   slideIndex: number
@@ -52,6 +54,7 @@ export const presentationsState = (): PresentationsState => ({
   visibleCollection: false,
   pdfURL: null,
   visibleWPS: false,
+  freeExercise: null,
   slide: null,
   slideIndex: 0,
   step: -1,
@@ -98,6 +101,7 @@ export const presentationsMutations = {
     setVisibleCollection: 'visibleCollection',
     setPdfURL: 'pdfURL',
     setVisibleWPS: 'visibleWPS',
+    setFreeExercise: 'freeExercise',
     setSlideIndex: 'slideIndex',
     setStep: 'step',
     setIsEnd: 'isEnd',

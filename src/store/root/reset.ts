@@ -9,6 +9,7 @@ const lessonKeys = [
   'message', 'routerInfo', 'deepLinks', 'scene', 'menuVisible', 'menuIndex', 'visiblePresenter',
   'focusOrder', 'activated', 'isSmallWindow', 'slide', 'slideIndex', 'exePresentation', 'presentationMap',
   'collection', 'collectionMap', 'lessonCollectionMap', 'visibleCollection', 'pdfURL', 'visibleWPS',
+  'freeExercise',
   'presentationTag', 'visibleAddin', 'currentProblemInfo', 'presentationProblemsStatus',
   'quizStatusMap', 'subjectiveAnswerType', 'danmuStatus', 'danmus', 'danmuWindowStatus',
   'rollDanmu', 'unread', 'postList', 'emoji', 'emojis', 'members', 'absence', 'signinList', 'visibleMembers',

@@ -42,10 +42,11 @@ export function currentSource(): PresentationSource | undefined {
 }
 
 /** Removes our own views, to make room for another source. Full screen and `visibleLesson` are left to the caller. */
-export function closeOwnViews({ except }: { except?: SourceKind } = {}): void {
+export function closeOwnViews({ except }: { except?: SourceKind | 'exercise' } = {}): void {
   const { state, dispatch } = useStore()
   if (except !== 'pdf' && state.pdfURL) dispatch('setPdfURL', null)
   if (except !== 'wps' && state.visibleWPS) dispatch('setVisibleWPS', false)
+  if (except !== 'exercise' && state.freeExercise) dispatch('setFreeExercise', null)
   if (except !== 'collection' && state.visibleCollection) {
     dispatch('setVisibleCollection', false)
     dispatch('setCollection', null)

@@ -2,7 +2,6 @@ import { bridge } from '@/renderer/common/bridge'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
-import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { useStore } from '@/store'
 import { useSaveConfig } from '../common/save-config'
 import { useMainPage } from './use-main-page'
@@ -15,7 +14,7 @@ export function useClassroomActions() {
   const saveConfig = useSaveConfig()
   const openPage = useOpenPage()
   const { after } = useTimers()
-  const { handleResetMode, backToMainPage } = useMainPage()
+  const { handleResetMode, backToMainPage, uncoverSlides } = useMainPage()
 
   function handleVisibleMembers(): void {
     if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
@@ -26,9 +25,7 @@ export function useClassroomActions() {
   function handleRollcall(): void {
     if (state.visibleMembers) dispatch('setVisibleMembers', false)
     dispatch('setVisibleRollcall', true)
-    // It is in front of every page, and a free exercise that the open page covers would end on the main one.
-    if (state.visibleLesson && !currentSource()) handleResetMode()
-    else backToMainPage()
+    backToMainPage()
   }
 
   function handleOpenPost(): void {
@@ -39,6 +36,11 @@ export function useClassroomActions() {
   function handleOpenBoard(type = ''): void {
     handleResetMode()
     openPage({ name: 'tboard', query: { type } })
+  }
+
+  function handleFreeExercises(): void {
+    uncoverSlides()
+    dispatch('setFreeExercise', {})
   }
 
   function handleEmojiSwitch(): void {
@@ -52,10 +54,10 @@ export function useClassroomActions() {
     handleRollcall,
     handleOpenPost,
     handleOpenBoard,
+    handleFreeExercises,
     handleEmojiSwitch,
     /** Waits for the menu to close, so that it is not in the picture. */
     handleScreenshot: () => void after(20, () => bridge.send('enable-screenshot')),
-    handleFreeExercises: () => openPage({ name: 'free-exercises-digital-pen' }),
     handleInvite: () => void requestAnimationFrame(() => dispatch('setVisibleQR', true)),
     handleOpenSetting: () =>
       void requestAnimationFrame(() => indexIpc.openSetting({ router: 'regular-set', query: slideSettings })),

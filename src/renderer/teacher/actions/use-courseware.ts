@@ -22,7 +22,7 @@ export function useCourseware() {
   const { state, dispatch } = useStore()
   const { whileInLesson } = useLessonSession()
   const renameLesson = useRenameLesson()
-  const { backToMainPage } = useMainPage()
+  const { uncoverSlides } = useMainPage()
   const { t } = useI18n()
   const toast = useToast()
   const dismissToast = useDismissToast()
@@ -88,12 +88,6 @@ export function useCourseware() {
     cancelNote()
     if (file === lastChosen) dismissToast()
     return fault
-  }
-
-  /** Pages and the roll call would stay in front of the new document. */
-  function uncoverSlides(): void {
-    if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
-    backToMainPage()
   }
 
   async function endCurrentShow(endShows: () => void): Promise<void> {

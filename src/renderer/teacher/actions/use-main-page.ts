@@ -43,5 +43,11 @@ export function useMainPage() {
     if (!isOnMainPage()) cancelBack = after(100, closePages)
   }
 
-  return { handleResetMode, backToMainPage }
+  /** Pages and the roll call would stay in front of a new document. */
+  function uncoverSlides(): void {
+    if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
+    backToMainPage()
+  }
+
+  return { handleResetMode, backToMainPage, uncoverSlides }
 }

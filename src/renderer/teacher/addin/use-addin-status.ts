@@ -34,8 +34,6 @@ export function useAddinStatus(showAddinPPT: Ref<boolean>): void {
     // A document of our own may have taken the show's place.
     if (status !== AddinStatusMap.QUIT || state.visibleLesson) return
     dispatch('setLessonStatus', LessonAllStatus.exit)
-    // A free exercise has ended the show itself.
-    if (route.name === 'free-exercises-digital-pen') return
     if (route.name !== 'teacher') void router.replace({ name: 'teacher', query: { id: lessonId.value } })
   }
 

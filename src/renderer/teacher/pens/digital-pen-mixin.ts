@@ -2,7 +2,6 @@ import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
 import { createQueue } from '@/renderer/common/queue'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { findProblem } from '@/renderer/features/problems/current-problem'
 import { askProblemInfo } from '@/renderer/features/problems/problem-calls'
 import { useProblemCountdown } from '@/renderer/features/problems/use-problem-countdown'
@@ -38,7 +37,6 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
   const { state, dispatch } = useStore()
   const { onMessages, onLeave } = useLessonSession()
   const { dpPresentationSetProblem } = dpPresentationMixin()
-  const openPage = useOpenPage()
   const users = usePenUsers()
   const cards = useAnswerCards()
   const writing = useWrittenAnswers()
@@ -78,7 +76,7 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
 
   /** After a crash. The next show would collect it unseen, and its answers could not be opened any more. */
   function reopenExercise(problemId: Id): void {
-    if (exerciseOf(problemId)) openPage({ name: 'free-exercises-digital-pen', query: { problemId } })
+    if (exerciseOf(problemId)) dispatch('setFreeExercise', { problemId })
   }
 
   /** The same for one whose answers were being discussed. One that the teacher has ended is not in the list. */

@@ -4,13 +4,13 @@ import { callService } from '@/renderer/common/call-service'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { announce, createPresentation } from '@/renderer/features/slides/presentation-calls'
-import { sameId, type Id } from '@/shared/records/id'
+import { MeetingMode } from '@/shared/constants'
+import type { Id } from '@/shared/records/id'
 import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { computed, effectScope, onBeforeUnmount, onScopeDispose, ref, watch } from 'vue'
-import { useRouter, type RouteLocation } from 'vue-router'
-import { useAddinMessages } from '../../common/addin/use-addin-messages'
+import { computed, onBeforeUnmount, ref } from 'vue'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
 import {
   exerciseOf,
@@ -20,28 +20,16 @@ import {
 import { rememberView } from './remember-view'
 import { usePresentationSwap } from './use-presentation-swap'
 
-const pageName = 'free-exercises-digital-pen'
-
-/** A running exercise that another page covers, and what it has put aside. */
-let covered:
-  | {
-      presentationId: Id | undefined
-      swap: ReturnType<typeof usePresentationSwap>
-      reopenView: ReturnType<typeof rememberView>
-    }
-  | undefined
-
-/** Runs one free exercise, from the opening of its page until that is closed. */
+/** Runs one free exercise, for as long as its view is open. */
 export function useFreeExercise() {
   const { state, dispatch } = useStore()
-  const { lessonId, onReady, onLeave } = useLessonSession()
-  const router = useRouter()
+  const { onLeave } = useLessonSession()
+  const { isInteractive } = useLessonView()
   const problems = dpPresentationMixin()
-  // Unless another show has taken its place meanwhile.
-  const resumed = sameId(covered?.presentationId, state.presentation?.id) ? covered : undefined
-  covered = undefined
-  const swap = resumed?.swap ?? usePresentationSwap()
-  const reopenView = resumed?.reopenView ?? rememberView()
+  const { resetPresentation, restorePresentation } = usePresentationSwap()
+  const reopenView = rememberView()
+  const lastTitle = state.lesson?.title
+  const lastLayout = state.meetingLayout
   const controller = new AbortController()
   const { signal } = controller
   const loadingStatus = ref(true)
@@ -53,11 +41,11 @@ export function useFreeExercise() {
 
   async function init(): Promise<void> {
     // After a crash it goes on with the exercise that was there.
-    const interrupted = exerciseOf(String(router.currentRoute.value.query['problemId']))
-    await swap.resetPresentation()
+    const interrupted = exerciseOf(state.freeExercise?.problemId)
+    await resetPresentation()
     if (signal.aborted) return
-    dispatch('setVisibleLesson', true)
     await dispatchShared('setFullscreen', true)
+    if (isInteractive.value) dispatch('setMeetingLayout', MeetingMode.ACTIVE)
 
     const presentationData = interrupted ?? exercisePresentation()
     if (interrupted) announce('presentationcreated', interrupted, false)
@@ -94,95 +82,33 @@ export function useFreeExercise() {
       await problems.dpPresentationShouti({ problem: problem.value, auto: signal.aborted })
   }
 
-  /** Resolves to whether the earlier presentation is back. Does nothing the second time. */
-  async function endExercise(): Promise<boolean> {
-    if (signal.aborted) return false
+  /** The teacher ends the exercise, as opposed to another show taking its place. */
+  async function handleClose(): Promise<void> {
+    if (signal.aborted) return
     controller.abort()
+    // A running exercise is in full screen until that is ended from outside, as when the projector is unplugged.
+    const inWindow = !loadingStatus.value && !state.fullscreen
     void shouti()
     dispatch('setFullscreen', false)
-    return swap.restorePresentation()
-  }
-
-  async function closePage(): Promise<boolean> {
-    // Whoever leaves the lesson is on the way to another page.
-    if (signal.aborted) return false
-    const ended = endExercise()
-    void router.replace({ name: 'teacher', query: { id: lessonId.value } })
-    return ended
-  }
-
-  async function showLastView(ended: Promise<boolean>, options?: { inWindow: boolean }): Promise<void> {
-    if (await ended) await reopenView(options)
+    dispatch('setFreeExercise', null)
+    if (isInteractive.value) dispatch('setMeetingLayout', lastLayout)
+    if (await restorePresentation()) await reopenView({ inWindow })
     else bridge.send('toggle-full-screen', false)
   }
 
-  /** The teacher ends the exercise, as opposed to another show taking its place. */
-  async function handleClose(): Promise<void> {
-    if (!signal.aborted) await showLastView(closePage())
+  async function collect(): Promise<void> {
+    if (signal.aborted) return
+    controller.abort()
+    await shouti()
   }
-
-  const closeIfRunning = () => loadingStatus.value || closePage()
-  watch(
-    () => state.visibleLesson,
-    isVisible => isVisible || closeIfRunning(),
-  )
-  useAddinMessages({ beginslideshow: closePage, slidenav: closeIfRunning })
-  const collectOnLeave = () =>
-    onLeave(async () => {
-      controller.abort()
-      await shouti()
-    })
-  collectOnLeave()
-
-  function resume(): void {
-    problemId.value = problemIdOf(state.presentation?.slides[slideIndex])
-    problems.dpPresentationSetSocketMsgProblemInfo(problem.value)
-    loadingStatus.value = false
-  }
-
-  /** Another page has opened over it, for example a post that the phone shows. The class goes on writing. */
-  function goOnCovered(): void {
-    const presentationId = state.presentation?.id
-    covered = { presentationId, swap, reopenView }
-    const cover = effectScope(true)
-    const onRoute = ({ name, matched }: RouteLocation): void => {
-      const isInLesson = matched.some(route => route.name === 'teacher')
-      if (isInLesson && name !== 'teacher' && name !== pageName) return
-      cover.stop()
-      if (name === pageName) return
-      covered = undefined
-      const inWindow = !state.fullscreen
-      if (isInLesson && sameId(presentationId, state.presentation?.id))
-        void showLastView(endExercise(), { inWindow })
-    }
-    cover.run(() => {
-      collectOnLeave()
-      onScopeDispose(router.afterEach(onRoute))
-    })
-  }
-
-  /** The same before the question is out. The show's end closes the other page too. */
-  async function makeRoomFor(page: string): Promise<void> {
-    await showLastView(endExercise())
-    if (router.currentRoute.value.name === 'teacher') await router.push(page)
-  }
+  onLeave(collect)
   onBeforeUnmount(() => {
-    const staysInLesson = router.currentRoute.value.matched.some(({ name }) => name === 'teacher')
-    // A running exercise is in full screen until that is ended from outside, as when the projector is unplugged.
-    if (staysInLesson && !loadingStatus.value && !state.fullscreen)
-      void endExercise().then(isBack => (isBack ? reopenView({ inWindow: true }) : undefined))
-    else if (staysInLesson && !signal.aborted && problem.value) return goOnCovered()
-    else if (staysInLesson && !signal.aborted) void makeRoomFor(router.currentRoute.value.fullPath)
-    controller.abort()
+    if (signal.aborted) return
+    // Another show has taken its place.
+    void changeLesson({ title: lastTitle })
+    void collect()
   })
-  onReady(() => {
-    if (resumed) return resume()
-    if (!router.options.history.state.forward) return init()
-    // Going back from the page that took its place must not start another exercise.
-    controller.abort()
-    void router.replace({ name: 'teacher', query: { id: lessonId.value } })
-    return undefined
-  })
+  void init()
 
   return { loadingStatus, problem, shouti, handleClose }
 }

@@ -2,6 +2,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
+import { LessonAllStatus } from '@/shared/constants'
 import { useStore } from '@/store'
 import { leaveShows } from '../../common/addin/messages'
 import { cancelTryFullscreen } from '../../common/addin/try-fullscreen-timer'
@@ -32,13 +33,13 @@ export function usePresentationSwap() {
     )
     cancelTryFullscreen()
     if (state.visibleAddin) leaveShows()
-    closeOwnViews()
-    dispatch('setVisibleLesson', false)
+    closeOwnViews({ except: 'exercise' })
+    dispatch('setVisibleLesson', true)
+    dispatch('setLessonStatus', LessonAllStatus.lessoning)
     return wasShowing
   }
 
   function reset(): void {
-    dispatch('setVisibleLesson', false)
     dispatch('setPresentation', null)
     dispatch('setSlideIndex', 0)
     dispatch('setSlide', null)
@@ -56,6 +57,8 @@ export function usePresentationSwap() {
 
   /** Returns false if there was none, or a slide show has brought its own meanwhile. */
   async function restorePresentation(): Promise<boolean> {
+    dispatch('setVisibleLesson', false)
+    dispatch('setLessonStatus', LessonAllStatus.exit)
     reset()
     const { presentation, id, title } = lastPresentation
     if (!id || !presentation?.slides.length) return changeLesson({ title }).then(() => false)

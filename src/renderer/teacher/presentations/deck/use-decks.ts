@@ -124,7 +124,7 @@ export function useDecks(decks: OpenDeck[]) {
   function closeIfEmpty(): void {
     if (current.value) return
     dispatch('setVisibleCollection', false)
-    if (!state.pdfURL && !state.visibleWPS) dispatch('setVisibleLesson', false)
+    if (!state.pdfURL && !state.visibleWPS && !state.freeExercise) dispatch('setVisibleLesson', false)
   }
 
   async function endCurrentShow(): Promise<void> {

@@ -84,7 +84,7 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
     if (sync.value) return handleClosedLesson()
     lessonScreen.setMeetingLayout(MeetingMode.DEFAULT)
     dispatch('setVisibleWPS', false)
-    if (!state.visibleCollection && !state.pdfURL) dispatch('setVisibleLesson', false)
+    if (!state.visibleCollection && !state.pdfURL && !state.freeExercise) dispatch('setVisibleLesson', false)
   }
 
   function handleClosedLesson(): void {
