@@ -205,16 +205,12 @@ it('goes on where a deck was, with its sent question, after PowerPoint was taugh
   await button('发送').click()
   await button('收题', stage(page)).waitFor()
 
-  // A colleague deletes the last slide during the show, and adds one during PowerPoint's.
-  await school.control('deck/edit', { id: 101, order: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11] })
-  await openLibrary(client)
-  await page.locator('.deck-card').getByText(physics, { exact: true }).dblclick()
-  await shows(page, '7/11')
   await addin.startShow()
-  await school.control('deck/edit', { id: 101, order: [1, 2, 0, 3, 4, 5, 6, 7, 8, 9, 10, 11] })
+  // A colleague adds a slide meanwhile.
+  await school.control('deck/edit', { id: 101, order: [1, 2, 0, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12] })
   await openLibrary(client)
   await showDeck(client, physics)
-  await shows(page, '8/12')
+  await shows(page, '8/13')
   await button('收题', stage(page)).click()
   await stage(page).getByText('作答结束').waitFor()
   expect(await presentationId(client)).toBe(deck)
@@ -228,7 +224,7 @@ it('goes on where a deck was, with its sent question, after PowerPoint was taugh
   await button('发送').click()
   await button('收题', stage(page)).waitFor()
   await client.kill()
-  await school.control('deck/edit', { id: 101, order: [1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12] })
+  await school.control('deck/edit', { id: 101, order: [1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13] })
   await client.start()
   await enterLesson(client)
   await openLibrary(client)

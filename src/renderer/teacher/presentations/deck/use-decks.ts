@@ -20,8 +20,8 @@ const resumeDelay = 500
 const longestRefresh = 3000
 
 /** Old decks get new slide ids with each reading. */
-const contentOf = ({ Slides }: LoadedDeck) =>
-  JSON.stringify(Slides, (key, value: unknown) => (key === 'SlideID' ? undefined : value))
+const contentOf = ({ Masters, Slides }: LoadedDeck) =>
+  JSON.stringify([Masters, Slides], (key, value: unknown) => (key === 'SlideID' ? undefined : value))
 const hasSameSlides = (one: LoadedDeck, other: LoadedDeck) => contentOf(one) === contentOf(other)
 
 export interface OpenDeck {
@@ -49,12 +49,13 @@ export function useDecks(decks: OpenDeck[]) {
 
   /**
    * Resolves to false if the deck can't be loaded. What is being shown then stays. The library gives the `title`; the menu
-   * of open decks doesn't, and switches at once.
+   * of open decks doesn't, and switches at once. The open deck stays as it is: an edit of it would take the class to
+   * another slide.
    */
   async function openDeck(id: Id, title?: string): Promise<boolean> {
     const choice = ++choices
     const known = decks.find(({ deck }) => sameId(deck.id, id))
-    if (known?.presentation.id && current.value && !title) {
+    if (known?.presentation.id && current.value && (!title || known === current.value)) {
       if (known !== current.value) await handleSelectedCards(known, choice)
       return true
     }
@@ -67,7 +68,6 @@ export function useDecks(decks: OpenDeck[]) {
     const isOvertaken = !visibleLoading.value && stepOfLesson() !== step
     visibleLoading.value = false
     if (!opened) return false
-    if (opened === current.value) return true
 
     if (known) decks.splice(decks.indexOf(known), 1, opened)
     else decks.push(opened)
