@@ -62,7 +62,7 @@ export function useCourseware() {
     lastChosen = file
     dismissToast()
     const shown = currentSource()
-    if (kind === 'pdf' && shown) {
+    if (kind === 'pdf' && (shown ?? state.freeExercise)) {
       const fault = await findFault(file)
       // On a slow drive that takes a while, in which the teacher may have opened something else.
       if (file !== lastChosen || (currentSource() ?? shown) !== shown) return

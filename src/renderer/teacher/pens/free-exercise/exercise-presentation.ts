@@ -3,7 +3,7 @@ import { deployment } from '@/shared/deployment'
 import { sameId, type Id } from '@/shared/records/id'
 import { problemIdOf, type Presentation, type Slide } from '@/shared/records/presentation'
 
-const title = '纸笔随堂练'
+export const title = '纸笔随堂练'
 
 /** The slide with the problem. */
 export const presentationDataSlideIndex = 1

@@ -16,6 +16,7 @@ import {
   exerciseOf,
   exercisePresentation,
   presentationDataSlideIndex as slideIndex,
+  title as exerciseTitle,
 } from './exercise-presentation'
 import { rememberView } from './remember-view'
 import { usePresentationSwap } from './use-presentation-swap'
@@ -104,8 +105,8 @@ export function useFreeExercise() {
   onLeave(collect)
   onBeforeUnmount(() => {
     if (signal.aborted) return
-    // Another show has taken its place.
-    void changeLesson({ title: lastTitle })
+    // Another show has taken its place, and may have named the lesson already.
+    if (state.lesson?.title === exerciseTitle) void changeLesson({ title: lastTitle })
     void collect()
   })
   void init()
