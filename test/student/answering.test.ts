@@ -242,7 +242,6 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   const collect = async (problemId: string) => {
     await setTimeout(1000) // the client knows the service's time to about a second
     await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId })
-    await clockOf(student).getByText('作答时间结束').waitFor()
   }
   // The answers are collected while the client asks about the empty blank.
   await teacher.sendProblem(4)
@@ -252,6 +251,7 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await button('提交答案').click()
   await page.getByText('有空格未填写').waitFor()
   await collect(half)
+  await clockOf(student).getByText('作答时间结束').waitFor()
   await button('确认').click()
   await clockOf(student).getByText('已完成').waitFor()
   expect(await answers(half)).toEqual([1, 0])
@@ -266,7 +266,7 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await page.locator('input[type=file]').setInputFiles(picture)
   await button('图片上传中').waitFor()
   await openProblem(student, half)
-  await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId: photo })
+  await collect(photo)
   await openProblem(student, photo)
   await clockOf(student).getByText('作答时间结束').waitFor()
   release()
