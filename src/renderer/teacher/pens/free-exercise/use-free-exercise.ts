@@ -16,7 +16,6 @@ import {
   exerciseOf,
   exercisePresentation,
   presentationDataSlideIndex as slideIndex,
-  title as exerciseTitle,
 } from './exercise-presentation'
 import { rememberView } from './remember-view'
 import { usePresentationSwap } from './use-presentation-swap'
@@ -27,9 +26,8 @@ export function useFreeExercise() {
   const { onLeave } = useLessonSession()
   const { isInteractive } = useLessonView()
   const problems = dpPresentationMixin()
-  const { resetPresentation, restorePresentation } = usePresentationSwap()
+  const { resetPresentation, restorePresentation, titleWithoutExercise } = usePresentationSwap()
   const reopenView = rememberView()
-  const lastTitle = state.lesson?.title
   const lastLayout = state.meetingLayout
   const controller = new AbortController()
   const { signal } = controller
@@ -105,8 +103,8 @@ export function useFreeExercise() {
   onLeave(collect)
   onBeforeUnmount(() => {
     if (signal.aborted) return
-    // Another show has taken its place, and may have named the lesson already.
-    if (state.lesson?.title === exerciseTitle) void changeLesson({ title: lastTitle })
+    // Another show has taken its place.
+    void changeLesson({ title: titleWithoutExercise() })
     void collect()
   })
   void init()

@@ -7,6 +7,7 @@ import { useStore } from '@/store'
 import { leaveShows } from '../../common/addin/messages'
 import { cancelTryFullscreen } from '../../common/addin/try-fullscreen-timer'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
+import { title as exerciseTitle } from './exercise-presentation'
 
 /** Puts aside what the class is shown when this is called, and brings its presentation back later. */
 export function usePresentationSwap() {
@@ -17,6 +18,12 @@ export function usePresentationSwap() {
     presentation: state.presentation,
     id: state.lesson?.presentation,
     title: state.lesson?.title,
+  }
+
+  /** The lesson's title without the exercise. A document that was chosen since has given it a new one. */
+  function titleWithoutExercise(): string | undefined {
+    const title = state.lesson?.title
+    return title === exerciseTitle ? lastPresentation.title : title
   }
 
   /** Never resolves once the page is gone. */
@@ -60,7 +67,8 @@ export function usePresentationSwap() {
     dispatch('setVisibleLesson', false)
     dispatch('setLessonStatus', LessonAllStatus.exit)
     reset()
-    const { presentation, id, title } = lastPresentation
+    const { presentation, id } = lastPresentation
+    const title = titleWithoutExercise()
     if (!id || !presentation?.slides.length) return changeLesson({ title }).then(() => false)
     const restored = { ...copyOfPresentation(presentation)!, id }
     const first = restored.slides[0]!
@@ -71,5 +79,5 @@ export function usePresentationSwap() {
     return true
   }
 
-  return { resetPresentation, restorePresentation }
+  return { resetPresentation, restorePresentation, titleWithoutExercise }
 }

@@ -82,8 +82,8 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
   /** Goes back to what was shown before the view opened. */
   function handleClosed(): void {
     if (sync.value) return handleClosedLesson()
-    // In full screen the row of participants would cover what is shown again.
-    if (!state.fullscreen) lessonScreen.setMeetingLayout(MeetingMode.DEFAULT)
+    // The row of participants would cover what is shown again in full screen, and an exercise in any case.
+    if (!state.fullscreen && !state.freeExercise) lessonScreen.setMeetingLayout(MeetingMode.DEFAULT)
     dispatch('setVisibleWPS', false)
     if (!state.visibleCollection && !state.pdfURL && !state.freeExercise) dispatch('setVisibleLesson', false)
   }
