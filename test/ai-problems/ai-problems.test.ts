@@ -5,6 +5,7 @@ import type { AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { crash } from '../support/crash'
 import { expect, it as base } from '../support/fixtures'
+import { clickToClose } from '../support/waiting'
 
 const path = '/v/course_meta/problem_generate'
 
@@ -198,5 +199,5 @@ it('reads PowerPoint on macOS slide by slide, and shows how far its insertion ha
   await tip.getByText('习题插入已完成').waitFor()
   await addin.send({ op: 'insertquesresult', code: 1, done: 0, total: 2, failedmsg: '演示文稿是只读的' })
   await tip.getByText('演示文稿是只读的').waitFor()
-  await Promise.all([tip.waitForEvent('close'), client.button('我知道了', tip).click()])
+  await clickToClose(client.button('我知道了', tip))
 })

@@ -2,6 +2,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
+import { clickToClose } from '../support/waiting'
 
 const teacher = '林晓燕'
 const reply = [
@@ -96,9 +97,8 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
   await client.button('停止生成', page).click()
   await expect.poll(() => replies(page).count()).toBe(2)
 
-  await client.button('关闭', page).click()
+  await clickToClose(client.button('关闭', page))
   await addin.until(state => !state.assistant.window)
-  await expect.poll(() => page.isClosed()).toBe(true)
   await school.fail('/c27/online_courseware/capability-conversation/*', { status: 500 })
   await addin.press('assistant')
   const reopened = await client.window('/assistant/')

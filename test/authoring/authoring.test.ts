@@ -6,6 +6,7 @@ import type { LibraryLevel } from '@/shared/endpoints/courseware-library'
 import { slideNumbers, type AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { clickToClose } from '../support/waiting'
 
 const onMac = { env: { LUMORA_PLATFORM: 'darwin' } }
 const documents = 'Library/Containers/com.microsoft.powerpoint/Data/Documents'
@@ -258,9 +259,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
   const cancelled = await start('upload-deck', 'A')
   await cancelled.getByText('已上传2页，共12页').waitFor()
   expect(await addin.received('UploadCollection_Slides')).toHaveLength(1)
-  const closed = cancelled.waitForEvent('close')
-  await cancelled.getByRole('button', { name: '取消' }).click()
-  await closed
+  await clickToClose(cancelled.getByRole('button', { name: '取消' }))
   await new Promise(done => setTimeout(done, 500))
   expect((await addin.received('UploadCollection_Slide')).length).toBeLessThan(12)
   expect((await listed()).collections?.length).toBe(before)
@@ -279,7 +278,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
       { title: '简谐运动', cover: expect.stringContaining(deployment.objectStorage.public) as string },
     ])
   await expect.poll(exported).toEqual([])
-  await deckPage.getByRole('button', { name: '关闭' }).click()
+  await clickToClose(deckPage.getByRole('button', { name: '关闭' }))
 
   // The web site's pages renew the session.
   await addin.press('courses')
@@ -304,9 +303,7 @@ it('puts course media and web videos on slides', async ({ rig }) => {
   await courses.getByRole('button', { name: '插入音频' }).dblclick()
   expect(await courses.locator('dd').allInnerTexts()).toContain('《大学物理》（云岭大学）')
   await expect.poll(() => calls('InsertMOOC')).toEqual([['1002', 2, '音叉 440 Hz']])
-  const closed = courses.waitForEvent('close')
-  await courses.getByRole('button', { name: '删除音频' }).click()
-  await closed
+  await clickToClose(courses.getByRole('button', { name: '删除音频' }))
   await expect.poll(() => calls('DeleteMOOC')).toEqual([['1002']])
 
   // A clip on the slide is clicked while the page still loads.

@@ -13,7 +13,7 @@ import { cameraArgs } from '../support/media'
 import { callOne } from '../support/rollcall'
 import { ended, frozen } from '../support/screenshot'
 import { cardsOf, openCard } from '../support/student'
-import { timeout } from '../support/waiting'
+import { clickToClose, timeout } from '../support/waiting'
 import { answerProblem, exchangeDanmu, lessonState, letClassIn, windowsOf, writeOnBlackboard } from './steps'
 
 it(
@@ -38,7 +38,7 @@ it(
     await assistant.keyboard.press('Enter')
     await button('插入', assistant).click()
     await addin.until(({ textBoxes }) => textBoxes.length > 0)
-    await button('关闭', assistant).click()
+    await clickToClose(button('关闭', assistant))
 
     async function startLesson() {
       await addin.press('start-lesson')

@@ -3,6 +3,7 @@ import { openHome } from '../support/sign-in'
 import { createScheme, openDirector, savedScheme } from './director'
 import { editorReady } from './editor'
 import { classroomIdOf, putOnAir } from './on-air'
+import { clickToClose } from '../support/waiting'
 
 it('saves and closes when its user signs out, but asks first on air', async ({
   signedIn: client,
@@ -22,8 +23,8 @@ it('saves and closes when its user signs out, but asks first on air', async ({
   await signOut()
   await station.getByText('结束导播后').waitFor()
   expect(await client.route()).not.toContain('login')
-  await button('确定', station).evaluate((confirm: HTMLElement) => void setTimeout(() => confirm.click()))
-  await expect.poll(() => station.isClosed() && lessonWindow.isClosed()).toBe(true)
+  await clickToClose(button('确定', station))
+  await expect.poll(() => lessonWindow.isClosed()).toBe(true)
 
   const director = await openDirector(client, scheme)
   await editorReady(director)

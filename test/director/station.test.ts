@@ -8,6 +8,7 @@ import type { School } from '../support/school'
 import { askToClose, createScheme, openDirector } from './director'
 import { editorReady } from './editor'
 import { addGuests, classroomIdOf, pressStart } from './on-air'
+import { clickToClose } from '../support/waiting'
 
 const caster = '/api/v3/live/caster'
 
@@ -99,9 +100,8 @@ it('goes on air with the last edit, switches the slide, and ends when its window
   }
   expect(await client.requests(`${caster}/end`)).toEqual([])
   await askToClose(page)
-  // The page may be gone before the click has been acknowledged.
-  await button('确定', page).evaluate((confirm: HTMLElement) => void setTimeout(() => confirm.click()))
-  await expect.poll(() => page.isClosed() && lessonWindow.isClosed()).toBe(true)
+  await clickToClose(button('确定', page))
+  await expect.poll(() => lessonWindow.isClosed()).toBe(true)
   expect((await school.lesson(lessonId)).endedAt).toBeTruthy()
 })
 
@@ -173,8 +173,7 @@ it('does not close without a word while a slow start could still take the class 
   await page.getByText('课堂可能尚未结束').waitFor()
   release()
   await expect.poll(() => client.requests(`${caster}/end`)).toHaveLength(1)
-  await client.button('重试', page).evaluate((retry: HTMLElement) => void setTimeout(() => retry.click()))
-  await expect.poll(() => page.isClosed()).toBe(true)
+  await clickToClose(client.button('重试', page))
   expect(await running()).toBe(before)
 })
 

@@ -7,6 +7,7 @@ import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, watchCaptures } from '../support/media'
 import { dispatchInPage, pageStore, stateInPage } from '../support/page-store'
 import type { Rig } from '../support/rig'
+import { clickToClose } from '../support/waiting'
 
 let opened = 0
 /** Each call opens a new window; the number tells it from the one that is closing. */
@@ -104,7 +105,7 @@ it('leads to the sign-in when the service has ended it', async ({ rig, school })
   await expect.poll(async () => (await client.requests('/api/v3/user/config')).length).toBe(2)
   await school.control('sign-out', { person: '林晓燕' })
   await check(settings, 'Anonymous').click()
-  await settings.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }).click()
+  await clickToClose(settings.getByRole('alertdialog').getByRole('button', { name: 'Confirm' }))
   await client.page.waitForURL('**/index.html#/login*')
 })
 

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 
 /**
  * The one timeout for everything a journey waits for: `expect.poll`, Playwright's actions and `waitFor`.
@@ -23,6 +23,14 @@ export async function waitFor<T>(attempt: () => T, what = String(attempt)): Prom
     await sleep(interval)
   }
   throw new Error(`Timed out waiting for ${what}`, { cause })
+}
+
+/** Clicks what closes its own window, which may be gone before the click is acknowledged. */
+export async function clickToClose(button: Locator): Promise<void> {
+  const click = button.click().catch((error: Error) => {
+    if (!error.message.includes('has been closed')) throw error
+  })
+  await Promise.all([button.page().waitForEvent('close'), click])
 }
 
 /** Pauses the clock that the page has installed. */

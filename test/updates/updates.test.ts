@@ -11,7 +11,7 @@ import { mainPage } from '../support/relaunched'
 import { beginRecordedLesson, bookFreeMeeting, playbackOf, recordingOf } from '../support/recorded-lesson'
 import type { Rig, SignInOptions } from '../support/rig'
 import { showPdf } from '../support/slides'
-import { waitFor } from '../support/waiting'
+import { clickToClose, waitFor } from '../support/waiting'
 
 beforeEach(({ skip }) =>
   skip(usesElectron, 'needs an installed client, and Electron takes only a packed one for that'),
@@ -69,7 +69,7 @@ it('has with it what it loads: typesets a formula, records a PDF lesson and upda
   // As a picture, which another typesetter makes.
   await button('插入', assistant).click()
   await expect.poll(() => timesLogged('addinmsg: inserttextbox')).toBe(1)
-  await button('关闭', assistant).click()
+  await clickToClose(button('关闭', assistant))
 
   const lesson = await beginRecordedLesson(client, title)
   await showPdf(Object.assign(client, { lessonId: lesson.id, inviteCode: lesson.inviteCode }))
