@@ -158,10 +158,9 @@ it("tests the live's camera, microphone and speaker, frees each afterwards, and 
   await expect.poll(() => level('输出等级')).toBeGreaterThan(0)
   await expect.poll(captures).toEqual([])
 
-  await button(settings, '视频画面设置').click()
+  await clickToClose(button(settings, '视频画面设置'))
   const preset = await client.window('preset')
   await preset.locator('.video-device:not([inert])').waitFor()
-  await expect.poll(() => settings.isClosed()).toBe(true)
 
   // Another window's engine, which is running already, follows a choice.
   const presetCaptures = await watchCaptures(preset)
