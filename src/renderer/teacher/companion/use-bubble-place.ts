@@ -48,7 +48,7 @@ export function useBubblePlace(options: {
       '--room': isUp
         ? `${lowest - figure.top.value}px`
         : `calc(${end - gap}px - var(--title-bar-height, 0px))`,
-      ...(isLow && width.value < 1600 && { fontSize: '18px' }),
+      ...(isLow && width.value < 1600 && { fontSize: '18px', paddingInline: '16px' }),
     }
   }
 
