@@ -8,8 +8,9 @@ import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { blackboardOf } from '../support/blackboard'
 import { chooseFile } from '../support/courseware'
+import { deadControls } from '../support/drag-regions'
 import { expect, it } from '../support/fixtures'
-import { inkAt } from '../support/ink'
+import { drawLine, inkAt } from '../support/ink'
 import { enterLesson, waitForTimeline } from '../support/lesson'
 import { stateInPage } from '../support/page-store'
 import { blot, inPenLesson, penLesson, penProblem, savedStrokes } from '../support/pens'
@@ -180,11 +181,16 @@ it('goes on with a free exercise after a crash and under the blackboard and the 
   await enterLesson(client, penLesson.inviteCode)
   expect(await penProblem(client)).toBe(exercise)
   await button('作答情况').waitFor()
-  await client.dispatch('setBoardFull', false)
   await client.dispatch('setPaintEventMsg', { event: 3 })
-  await blackboardOf(client).root.waitFor()
-  // It stays visible behind the small blackboard, which the roll call closes.
-  await button('作答情况').waitFor()
+  const board = blackboardOf(client)
+  await board.root.waitFor()
+  // The exercise's header, which moves the window, lies below the board's buttons and this stroke.
+  expect(await deadControls(client.page)).toEqual([])
+  await drawLine(client.page, [300, 20], [400, 20])
+  await expect.poll(() => inkAt(board.canvas, [350, 20])).toEqual(['#000000'])
+  await board.press('缩小')
+  // It stays in reach behind the small blackboard, which the roll call closes.
+  await button('作答情况').click({ trial: true })
   await useTile(client, '课堂互动', '随机点名')
   await button('关闭', client.page.locator('.rollcall')).click()
   const answers = () => client.page.locator('.answers')
