@@ -30,8 +30,9 @@ export function useBubblePlace(options: {
     const distance = isLeft ? 10 : 18
     const room = (isLeft ? width.value - figure.right.value : figure.left.value) - distance
     const besideBar = room - width.value / 2 - 196
-    // A meeting or a live has one on its actions bar.
-    const hasStrip = state.lesson && state.lesson.type !== LessonType['ON-CAMPUS']
+    // On the actions bar: that of a meeting, a live or a recording, also after it has broken off.
+    const hasStrip =
+      state.hasRecordingStopped || (state.lesson && state.lesson.type !== LessonType['ON-CAMPUS'])
     // Students are joining during the microphone's test. Down beside the bar it leaves their names free.
     // Elsewhere, or above a problem's button, it would lie under the menu.
     const isFree = Math.round(height.value - bottom) === 80 && !problemSpace.value
