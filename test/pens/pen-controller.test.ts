@@ -143,16 +143,32 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   await button('开始上课').click()
   await page.locator('.teacher-index.lessoning').waitFor()
   const inPdf = await lessonRecord()
+  const next = join(await rig.folder(), '光的干涉.pdf')
+  await writeFile(next, samplePdf(2))
+  const shown = await stateInPage(client, 'pdfURL.url')
+  let read = () => {}
+  const slowDrive = new Promise<void>(resolve => (read = resolve))
+  await page.route('**/chosen/**', async route => {
+    if (route.request().url() !== shown) await slowDrive
+    await route.continue()
+  })
   for (const path of [paths.create, paths.unlock]) {
     await school.fail(path, { code: 1 })
     await useTile(client, '课堂互动', '纸笔随堂练')
     await page.getByText('练习未能开始').waitFor()
+    if (path === paths.unlock) {
+      await useTile(client, '课件', '本地课件')
+      await chooseFile(client, next)
+    }
     await button('结束练习').click()
     await expectRestored('.teacher-index.lessoning .lesson-content img[src^="blob:"]', inPdf)
   }
   // The slide's problem, the exercise's, and the one that was refused.
   expect(await client.requests(paths.unlock)).toHaveLength(3)
   expect(await client.requests(paths.finish)).toHaveLength(2)
+  read()
+  await page.getByRole('complementary').getByRole('heading', { name: '光的干涉.pdf' }).waitFor()
+  await button('开始上课').click()
 
   // Nobody could collect it after the teacher has left, also if the blackboard covers it then.
   await useTile(client, '课堂互动', '纸笔随堂练')

@@ -12,7 +12,7 @@ import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { endAllShows, leaveShows } from '../common/addin/messages'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
@@ -32,6 +32,28 @@ export function useCourseware() {
   const visibleInput = refAutoReset(true, 5000)
   let isChoosing = false
   let lastChosen: ChosenFile | undefined
+  /** What the teacher has opened last, also while an exercise is in its place. */
+  let opened: unknown
+
+  function openedDocument(): unknown {
+    if (state.freeExercise) return undefined
+    // While a cloud document is being chosen, the one before is still there.
+    const ownDocument = state.collection?.id ?? state.pdfURL?.url
+    return ownDocument ?? (state.visibleAddin ? 'addin' : state.visibleWPS && 'wps')
+  }
+
+  watch(
+    openedDocument,
+    document => {
+      if (!document) return
+      opened = document
+      if (document !== 'addin' || !lastChosen || coursewareKind(lastChosen.name) === 'pdf') return
+      // An exercise that ended while PowerPoint opened the file has brought back the title from before.
+      const title = coursewareTitle(lastChosen.name)
+      if (state.lesson?.title !== title) void renameLesson(title)
+    },
+    { immediate: true },
+  )
 
   /** The explanation is shown once, before the first file. */
   function handleVisibleOpenCourseware(flag: boolean): void {
@@ -61,11 +83,13 @@ export function useCourseware() {
     visibleInput.value = false
     lastChosen = file
     dismissToast()
-    const shown = currentSource()
-    if (kind === 'pdf' && (shown ?? state.freeExercise)) {
+    const { freeExercise } = state
+    if (kind === 'pdf' && (currentSource() ?? freeExercise)) {
+      const shown = opened
       const fault = await findFault(file)
       // On a slow drive that takes a while, in which the teacher may have opened something else.
-      if (file !== lastChosen || (currentSource() ?? shown) !== shown) return
+      if (file !== lastChosen || opened !== shown || (state.freeExercise ?? freeExercise) !== freeExercise)
+        return
       if (fault) {
         visibleInput.value = true
         return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })
