@@ -168,16 +168,25 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   release()
   await expect.poll(async () => (await covers(school, client.inviteCode, first))[9]).toBeTruthy()
 
+  // Only the master was edited meanwhile, which has the footer of every slide.
+  await school.control('deck/edit', { id: 101, masters: [] })
   await openLibrary(client)
   await card(physics).dblclick()
   await shows(page, '10/12')
   await expect
     .poll(async () => (await school.received()).findLast(({ op }) => op === 'showpresentation'))
     .toMatchObject({ presentation: first, slideindex: 10 })
+  await stage(page).locator('[src*="footer"]').waitFor({ state: 'detached' })
 
-  // After a restart too, though another lesson was entered first, and a slide of the deck was deleted.
-  await client.kill()
+  // The open deck stays as it is, although a slide before the class's was deleted.
   await school.control('deck/edit', { id: 101, order: [1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12] })
+  await openLibrary(client)
+  await card(physics).dblclick()
+  await page.waitForTimeout(1500)
+  await shows(page, '10/12')
+
+  // After a restart, that slide is gone, also though another lesson was entered first.
+  await client.kill()
   await client.start()
   await enterLesson(client, 'WL3C4')
   await enterLesson(client)

@@ -1,4 +1,4 @@
-import type { DeckSlide } from '@/shared/records/collection'
+import type { DeckMaster, DeckSlide } from '@/shared/records/collection'
 import { ServiceError } from '../../core/errors'
 import type { Router } from '../../core/router'
 import { oscillation } from './decks/oscillation'
@@ -39,14 +39,17 @@ export function libraryRoutes(routes: Router): void {
     decksOf(world).push(storedDeck(id, { ...oscillation, Title: text('title'), Slides }))
     return { id }
   })
-  // Edits a deck: `order` lists its slides by number, and has a 0 for each new one.
+  // Edits a deck: `order` lists its slides by number, and has a 0 for each new one; `masters` replaces its masters.
   routes.open('POST', '/_control/deck/edit', ({ world, number, request }) => {
     const stored = decksOf(world).find(({ id }) => id === number('id'))
     if (!stored) throw new ServiceError(404, '课件不存在')
-    const { Slides } = stored.deck
-    const order = request.fields['order'] as number[]
+    const { Slides, Masters } = stored.deck
+    const { order = Slides.map((_, index) => index + 1), masters = Masters } = request.fields as {
+      order?: number[]
+      masters?: DeckMaster[]
+    }
     const edited = order.map(place => Slides[place - 1] ?? { ...Slides[0]!, SlideID: world.newId() })
-    stored.deck = { ...stored.deck, Slides: edited }
+    stored.deck = { ...stored.deck, Masters: masters, Slides: edited }
     return {}
   })
 }
