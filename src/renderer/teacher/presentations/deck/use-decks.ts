@@ -28,6 +28,8 @@ export interface OpenDeck {
   deck: LoadedDeck
   /** The upload changes it in place. It has no id until the service has created it. */
   presentation: Presentation
+  /** The service has refused to create it. */
+  isRefused?: boolean
 }
 
 /** The one of the lesson's decks that is being taught. */
@@ -55,8 +57,9 @@ export function useDecks(decks: OpenDeck[]) {
   async function openDeck(id: Id, title?: string): Promise<boolean> {
     const choice = ++choices
     const known = decks.find(({ deck }) => sameId(deck.id, id))
-    if (known?.presentation.id && current.value && (!title || known === current.value)) {
-      if (known !== current.value) await handleSelectedCards(known, choice)
+    if (known && known === current.value && !known.isRefused) return true
+    if (known?.presentation.id && current.value && !title) {
+      await handleSelectedCards(known, choice)
       return true
     }
 
@@ -96,7 +99,7 @@ export function useDecks(decks: OpenDeck[]) {
 
   /** It may have been edited in the library since. On a poor line it is shown as it was. */
   async function refresh(known: OpenDeck): Promise<OpenDeck> {
-    if (!known.presentation.id) return { ...known, presentation: presentationOf(known.deck) }
+    if (!known.presentation.id) return { deck: known.deck, presentation: presentationOf(known.deck) }
     const deck = await Promise.race([fetchDeck(known.deck.id), sleep(longestRefresh)])
     return (deck && !hasSameSlides(deck, known.deck) && (await resume(deck))) || known
   }
