@@ -5,6 +5,7 @@ import { openCloudPicker } from '../support/cloud-document'
 import { expect, it } from '../support/fixtures'
 import { enterLesson } from '../support/lesson'
 import type { Visitor } from '../support/school'
+import { startMeeting } from '../support/meeting'
 import { stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
 
@@ -180,16 +181,30 @@ it('goes on with a document that is opened again after another or a restart, wit
   expect(await inLesson.requests('/api/v3/lesson/presentation/new')).toHaveLength(2)
 })
 
-it('replaces a PDF, listens to its own page only, and goes on to a long second file', async ({
+it('replaces a PDF in a meeting, listens to its own page only, and goes on to a long second file', async ({
   inLesson,
   school,
 }) => {
   const { page, lessonId, inviteCode } = inLesson
   const student = await school.checkIn('Priya Nair', inviteCode)
+  await startMeeting(inLesson, school, 3)
+  // The participants' row belongs to the waiting room. It would cover the slides.
+  const row = page.locator('.meeting-checkin')
+  const floatingBar = page.locator('.meeting-floating')
   await showPdf(inLesson)
+  await school.push(lessonId, { op: 'endshow' })
+  await page.locator('.teacher-index.lesson-quit').waitFor()
+  const cloud = await openCloudPicker(inLesson)
+  await inLesson.button('关闭', page.locator('.lesson-wps')).click()
+  await page.locator('.lesson-wps').waitFor({ state: 'detached' })
+  await floatingBar.waitFor()
+
+  await school.push(lessonId, { op: 'tryshowpresentation' })
+  await page.locator('.teacher-index.lessoning').waitFor()
   await school.push(lessonId, { op: 'navtoslide', to: 2 })
   await page.locator('.page-number').getByText('2/').waitFor()
-  const cloud = await openCloudPicker(inLesson)
+  await useTile(inLesson, '课件', '金山文档')
+  await cloud.getByText('光的干涉.pptx').waitFor()
 
   // From the window itself and from a second frame of the same origin; `done` arrives after both.
   await page.evaluate(`new Promise(loaded => {
@@ -211,11 +226,13 @@ it('replaces a PDF, listens to its own page only, and goes on to a long second f
   await cloud.getByText('光的干涉.pptx').click()
   await page.locator('.lesson-content').waitFor({ state: 'detached' })
   await page.locator('.teacher-index.lesson-qr').waitFor()
+  await row.waitFor()
   // The class stays on the PDF's last page until the new show begins.
   await expect.poll(async () => (await school.received()).map(({ op }) => op)).toContain('showfinished')
   expect((await school.received()).findLast(({ op }) => op === 'slidenav')).toMatchObject({ to: 2 })
   await school.push(lessonId, { op: 'tryshowpresentation' })
   await page.locator('.teacher-index.lessoning').waitFor()
+  await floatingBar.waitFor()
 
   await useTile(inLesson, '课件', '金山文档')
   await cloud.getByText('期末复习.pptx').click()

@@ -34,7 +34,7 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
     status => {
       const isWaiting = status === LessonAllStatus.waiting || status === LessonAllStatus.canStartLesson
       const hasBigCode = isWaiting || (bigCodeInShow && status === LessonAllStatus.lessoning)
-      if (hasBigCode) setMeetingLayout(MeetingMode.DEFAULT)
+      if (isWaiting) setMeetingLayout(MeetingMode.DEFAULT)
       dispatch('setQRCode', hasBigCode ? QRCodeSize.BIG : QRCodeSize.SMALL)
     },
   )

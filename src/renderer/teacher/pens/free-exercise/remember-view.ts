@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { foldedLayout } from '@/renderer/features/meeting/layouts/layout-choice'
 import type { CollectionDeck } from '@/shared/records/collection'
 import { useStore } from '@/store'
 import { toRaw } from 'vue'
@@ -21,7 +22,8 @@ export function rememberView(): (options?: { inWindow?: boolean }) => Promise<vo
     // A show that goes on keeps the window as it is.
     if (!hasView || !fullscreen) bridge.send('toggle-full-screen', false)
     if (path && !hasView && !inWindow) tryFullscreen(path)
-    if (!hasView) return
+    // Nothing is left that the participants would cover, until PowerPoint's show is back.
+    if (!hasView) return dispatch('setMeetingLayout', foldedLayout(state))
     if (deck) {
       dispatch('setCollection', deck)
       dispatch('setVisibleCollection', true)

@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
+import { foldedLayout } from '@/renderer/features/meeting/layouts/layout-choice'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -82,10 +83,10 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
   /** Goes back to what was shown before the view opened. */
   function handleClosed(): void {
     if (sync.value) return handleClosedLesson()
-    // The row of participants would cover what is shown again in full screen, and an exercise in any case.
-    if (!state.fullscreen && !state.freeExercise) lessonScreen.setMeetingLayout(MeetingMode.DEFAULT)
     dispatch('setVisibleWPS', false)
-    if (!state.visibleCollection && !state.pdfURL && !state.freeExercise) dispatch('setVisibleLesson', false)
+    if (state.visibleCollection || state.pdfURL || state.freeExercise) return
+    dispatch('setVisibleLesson', false)
+    lessonScreen.setMeetingLayout(foldedLayout(state))
   }
 
   function handleClosedLesson(): void {
