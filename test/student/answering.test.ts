@@ -23,6 +23,24 @@ const picture = {
 const openProblem = (student: ClientUnderTest, id: Id) =>
   openCard(student, card => card.type === CardType.PROBLEM && card.problemID === id)
 
+async function collect(
+  { phone }: Awaited<ReturnType<typeof presentAsTeacher>>,
+  problemId: Id,
+): Promise<void> {
+  await setTimeout(1000) // the client knows the service's time to about a second
+  await phone.post('/api/v3/lesson/problem/finish', { problemId })
+}
+
+/** Adds a picture to the answer. Its upload waits until the returned function is called. */
+async function addSlowPicture({ page, button }: ClientUnderTest) {
+  let release = () => {}
+  const held = new Promise<void>(resolve => (release = resolve))
+  await page.route('**/generate_qiniu_token', route => held.then(() => route.continue()), { times: 1 })
+  await page.locator('input[type=file]').setInputFiles(picture)
+  await button('图片上传中').waitFor()
+  return release
+}
+
 const clockOf = ({ page }: ClientUnderTest) => page.getByRole('timer')
 const chosen = ({ page }: ClientUnderTest) =>
   page.locator('.exercise-page [aria-pressed=true]').allInnerTexts()
@@ -78,12 +96,9 @@ it("answers every type of problem, and the teacher's results show those answers"
   await openProblem(student, await sendProblem(teacher, slideNumbers.shortAnswer))
   await button('作答').click()
   await page.getByPlaceholder('输入文字').fill(' 秋千的回复力来自重力 ')
-  let release = () => {}
-  const held = new Promise<void>(resolve => (release = resolve))
-  await page.route('**/generate_qiniu_token', route => held.then(() => route.continue()))
-  await page.locator('input[type=file]').setInputFiles(picture)
+  const upload = await addSlowPicture(student)
   expect(await button('图片上传中').isDisabled()).toBe(true)
-  release()
+  upload()
   await button('提交答案').click()
   await page.getByText('未打分').waitFor()
   const card = teacher.page.locator('.answer-card', { hasText: '秋千的回复力来自重力' })
@@ -239,10 +254,6 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await button('已提交').waitFor()
   expect(await chosen(student)).toEqual(['B\n否'])
 
-  const collect = async (problemId: string) => {
-    await setTimeout(1000) // the client knows the service's time to about a second
-    await teacher.phone.post('/api/v3/lesson/problem/finish', { problemId })
-  }
   // The answers are collected while the client asks about the empty blank.
   await teacher.sendProblem(4)
   await openProblem(student, half)
@@ -250,29 +261,42 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await page.getByPlaceholder('输入答案').first().fill('速度')
   await button('提交答案').click()
   await page.getByText('有空格未填写').waitFor()
-  await collect(half)
+  await collect(teacher, half)
   await clockOf(student).getByText('作答时间结束').waitFor()
   await button('确认').click()
   await clockOf(student).getByText('已完成').waitFor()
   expect(await answers(half)).toEqual([1, 0])
 
   // The same while a picture uploads.
-  let release = () => {}
-  const held = new Promise<void>(resolve => (release = resolve))
-  await page.route('**/generate_qiniu_token', route => held.then(() => route.continue()))
   await teacher.sendProblem(5)
   await openProblem(student, photo)
   await button('作答').click()
-  await page.locator('input[type=file]').setInputFiles(picture)
-  await button('图片上传中').waitFor()
+  let upload = await addSlowPicture(student)
   await openProblem(student, half)
-  await collect(photo)
+  await collect(teacher, photo)
   await openProblem(student, photo)
   await clockOf(student).getByText('作答时间结束').waitFor()
-  release()
+  upload()
   await button('提交答案').waitFor()
   await button('关闭', page.locator('.side-panel > header')).click()
   await button('作答').click()
+  const deletePicture = async () => {
+    await button('删除', page.locator('.picture-tile')).click()
+    await button('删除', page.getByRole('alertdialog')).click()
+  }
+  await deletePicture()
+  await button('已结束').waitFor()
+  // Without its picture, an answer still has the words that were there in time, but gets no other picture.
+  await teacher.phone.post('/api/v3/lesson/problem/delay', { problemId: photo, limit: 1200 })
+  await button('作答').waitFor()
+  await page.getByPlaceholder('输入文字').fill('见草图')
+  upload = await addSlowPicture(student)
+  await collect(teacher, photo)
+  await clockOf(student).getByText('作答时间结束').waitFor()
+  upload()
+  await deletePicture()
+  await page.locator('.add-picture[inert]').waitFor()
+  expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
   await button('提交答案').click()
   await clockOf(student).getByText('已完成').waitFor()
   await (await openTimeline(student)).getByText('未完成').waitFor({ state: 'detached' })
@@ -353,6 +377,19 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   await openCard(student, CardType.SLIDE)
   await page.getByText('已有人提交答案').waitFor({ state: 'detached' })
   await openProblem(student, problemId)
+  await button('取消').click()
+  // A late answer can be sent as it is, also after "Cancel".
+  await button('作答').click()
+  await button('修改答案').click()
+  const upload = await addSlowPicture(student)
+  await collect(teacher, problemId)
+  await clockOf(student).getByText('作答时间结束').waitFor()
+  upload()
+  await button('提交答案').click()
+  await button('取消').click()
+  await clockOf(student).getByText('作答时间结束').waitFor()
+  expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
+  await button('提交答案').click()
   await button('提交').click()
   await button('查看详情').click()
   await page.locator('.sent', { hasText: '王梓涵' }).getByText('火箭').waitFor()

@@ -55,11 +55,9 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
   answers.onRefused((record, code) => {
     if (!sameId(record.problemId, problemID) || summary.value.isComplete) return
     clock.isComplete = false
-    onRefused()
     askForTiming()
-    if (code !== AnswerCode.overtaken) return
-    canSubmitFn()
-    onOvertaken?.(record)
+    if (code === AnswerCode.overtaken) onOvertaken?.(record)
+    else onRefused()
   })
   // The student may have looked at another card when that happened.
   onMounted(() => {

@@ -23,7 +23,10 @@ export function useSubjectiveAnswer() {
   const showFailure = useFailureToast()
   const { submitAnswer, replaceTeamAnswer, withdraw, answerTime, ...page } = studentAnswerMixin({
     canSubmitFn: canSubmitInTime,
-    onRefused: () => setSendStatus(SendStatus.empty),
+    onRefused() {
+      draft.chosenAt = undefined
+      setSendStatus(SendStatus.empty)
+    },
     onOvertaken: own => void askToReplace(own),
   })
   const { summary, problemID, oProblem, clock, area, useDraft } = page
@@ -115,6 +118,9 @@ export function useSubjectiveAnswer() {
   }
 
   async function askToReplace(own: SentAnswer): Promise<void> {
+    // After "Cancel" it can be sent as before, also a late one.
+    setSendStatus(SendStatus.empty)
+    canSubmitFn()
     const reply = await group?.getTeamResult()
     if (!reply?.ok) return void (reply && showFailure(reply))
     confirm({
@@ -142,7 +148,9 @@ export function useSubjectiveAnswer() {
     },
   )
   /** The time is over, but what was entered until then can still be sent. */
-  const isLate = computed(() => clock.timeOver && draft.chosenAt !== undefined)
+  const isLate = computed(
+    () => clock.timeOver && draft.chosenAt !== undefined && (canSend.value || isUploading(draft)),
+  )
   // The slide's button doesn't open the panel any more.
   whenever(
     () => isLate.value && Boolean(canSend.value || draft.failedPicture),
