@@ -121,6 +121,8 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   /** Starts a presentation's show, until the class has its slides. */
   async function show(presentation: number): Promise<void> {
     await addin.press('start-show', { presentation })
+    const { title } = await addin.state()
+    await client.page.getByRole('heading', { name: title, exact: true }).waitFor()
     await button('开始上课').click()
     await client.page.locator('#J_addin').waitFor()
     await expectSameSlides(client, addin, school)
@@ -141,6 +143,7 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await show(2)
   await endShow()
 
+  await addin.press('save-as', { title: '阻尼振动（周四班）' })
   await addin.press('insert-slide', { presentation: 1, to: 2 })
   await addin.press('delete-slide', { to: problem + 2 })
   await addin.press('move-slide', { from: 1, to: 4 })

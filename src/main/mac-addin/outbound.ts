@@ -12,7 +12,7 @@ import { clearLocalFiles } from './local-files'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
 import { checkSlides, setSlideUploader, uploadAsNew } from './slides'
-import { askForUpload } from './upload-failure'
+import { askForUpload, failUpload } from './upload-failure'
 
 const { macro } = powerPointScript
 
@@ -46,6 +46,9 @@ const local: Actions<ToMacAddin> = {
   },
   install: () => void install(),
   uninstall: () => powerPointScript.uninstall(),
+  // With a link the commands take their place.
+  uploadcollection: failUpload,
+  uploadpaper: failUpload,
 }
 
 const updateUser = (() => {

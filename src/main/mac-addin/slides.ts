@@ -158,10 +158,11 @@ async function setShowpresasync(text: string): Promise<void> {
 /** Presentations that were never saved all have the same few names. */
 const shownPath = (): string | undefined => (shownName.includes('/') ? shownName : undefined)
 
-function keepPath(): void {
+function keepName(): void {
   const { pageSetup } = lumo.store.state.addin
   const path = shownPath()
-  if (pageSetup && path) lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, path } })
+  if (pageSetup && path)
+    lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, title: shown?.title, path } })
 }
 
 /** The teacher may save the presentation for the first time, or under another name, while it shows. */
@@ -179,7 +180,7 @@ async function followName(): Promise<void> {
     // Another one may have been opened meanwhile.
     if (!name || others.length > 0) return
     shownName = name
-    keepPath()
+    keepName()
   }
   openNames = names
 }
@@ -193,7 +194,7 @@ function followShown(slides: MacSlide[]): void {
   const gone = slidesNow().flatMap(({ pptSlideId: id }) => (ids.some(own => sameId(own, id)) ? [] : id))
   lumo.store.dispatch('removeAddinSlides', gone)
   setPrestotal(slides.length)
-  keepPath()
+  keepName()
   slides.forEach((slide, at) => {
     const known = slidesNow().find(({ pptSlideId }) => sameId(pptSlideId, ids[at]))
     const isEdited = known?.coverLocalPath && known.coverLocalPath !== slide.coverLocalPath
