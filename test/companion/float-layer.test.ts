@@ -4,7 +4,7 @@ import { openCompanion } from '../support/companion'
 import { crash } from '../support/crash'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
-import { stateInPage } from '../support/page-store'
+import { dispatchInPage, stateInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
 
 const service = '/api/v3/ai-lesson-companion'
@@ -24,6 +24,11 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   // The menu opens towards the middle of the window.
   const menu = page.locator('.lecture-assistant-menus .panel')
   const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const wordsBox = async () => (await page.locator('.guidance-bubble').boundingBox())!
+  async function spaceAboveBar(): Promise<number> {
+    const words = await wordsBox()
+    return (await page.locator('.bar-frame .card').boundingBox())!.y - words.y - words.height
+  }
   for (const [x, y] of [
     [0.2, 0.25],
     [0.8, 0.25],
@@ -43,10 +48,14 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
     expect(box.y).toBeGreaterThanOrEqual(0)
     expect(box.y + box.height).toBeLessThanOrEqual(height)
     expect(box.y > y * height).toBe(y < 0.5)
-    const words = (await page.locator('.guidance-bubble').boundingBox())!
+    const words = await wordsBox()
     expect(words.x > box.x + box.width || words.x + words.width < box.x).toBe(true)
-    expect(words.y + words.height).toBeLessThan((await page.locator('.bar-frame .card').boundingBox())!.y)
+    expect(await spaceAboveBar()).toBeGreaterThan(0)
   }
+  await dispatchInPage(client, 'setHasRecordingStopped', true)
+  await button('继续录制').waitFor()
+  expect(await spaceAboveBar()).toBeGreaterThan(0)
+  await dispatchInPage(client, 'setHasRecordingStopped', false)
 
   // A finger does not hover.
   await page.mouse.move(0.5 * width, 0.5 * height)
