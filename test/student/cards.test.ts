@@ -159,8 +159,9 @@ it('opens a picture that comes before the first slide, then that slide, and show
 
 it('opens a red packet, joins a team in the web page, and uses the bar', async ({ rig, school }) => {
   const problem = { problemType: 1 as const, body: '1 + 1', options: [{ key: 'A', value: '2' }] }
-  const { lessonId, line, sendProblem } = await presentAsTeacher(school, [
+  const { lessonId, line, sendProblem, slideIds } = await presentAsTeacher(school, [
     { cover: '' },
+    { cover: '', problem },
     { cover: '', problem },
   ])
   const student = await rig.asStudent()
@@ -198,6 +199,11 @@ it('opens a red packet, joins a team in the web page, and uses the bar', async (
   await observer.page.locator('.lesson-danmus').waitFor()
   await sendProblem(2)
   for (const client of [student, observer]) await openCard(client, CardType.PROBLEM)
+  await page.locator('.lesson-danmus').waitFor({ state: 'detached' })
+  await button('弹幕').click()
+  await page.locator('.lesson-danmus').waitFor()
+  await sendProblem(3)
+  await openCard(student, card => 'problemID' in card && card.problemID === slideIds[2])
   await page.locator('.lesson-danmus').waitFor({ state: 'detached' })
   await button('A 2').click()
   await button('提交答案').click()

@@ -31,9 +31,13 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
     () => (isHeldBack = false),
     { flush: 'sync' },
   )
-  watch(isAnswering, () => {
-    if (isHeldBack || state.danmuWindowStatus === danmuwndStates.OPENED) showDanmuPanel(true)
-  })
+  // By the card's key, as another question may follow at once.
+  watch(
+    () => isAnswering() && openCard.value?.key,
+    () => {
+      if (isHeldBack || state.danmuWindowStatus === danmuwndStates.OPENED) showDanmuPanel(true)
+    },
+  )
 
   function setDanmustatus(isOn: boolean): void {
     if (state.danmuStatus === isOn) return
