@@ -32,26 +32,17 @@ export function useCourseware() {
   const visibleInput = refAutoReset(true, 5000)
   let isChoosing = false
   let lastChosen: ChosenFile | undefined
-  /** What the teacher has opened last, also while an exercise is in its place. */
+  /** The document that was opened last, also while an exercise is in its place. */
   let opened: unknown
 
-  function openedDocument(): unknown {
-    if (state.freeExercise) return undefined
-    // While a cloud document is being chosen, the one before is still there.
-    const ownDocument = state.collection?.id ?? state.pdfURL?.url
-    return ownDocument ?? (state.visibleAddin ? 'addin' : state.visibleWPS && 'wps')
-  }
-
   watch(
-    openedDocument,
-    document => {
-      if (!document) return
-      opened = document
-      if (document !== 'addin' || !lastChosen || coursewareKind(lastChosen.name) === 'pdf') return
-      // An exercise that ended while PowerPoint opened the file has brought back the title from before.
-      const title = coursewareTitle(lastChosen.name)
-      if (state.lesson?.title !== title) void renameLesson(title)
+    () => {
+      if (state.freeExercise) return undefined
+      // While a cloud document is being chosen, the one before is still there.
+      const ownDocument = state.collection?.id ?? state.pdfURL?.url
+      return ownDocument ?? (state.visibleAddin ? 'addin' : state.visibleWPS && 'wps')
     },
+    document => (opened = document || opened),
     { immediate: true },
   )
 

@@ -91,7 +91,8 @@ export function useFreeExercise() {
     dispatch('setFullscreen', false)
     dispatch('setFreeExercise', null)
     if (isInteractive.value) dispatch('setMeetingLayout', lastLayout)
-    if (await restorePresentation()) await reopenView({ inWindow })
+    // A deck that was chosen meanwhile may still be loading.
+    if ((await restorePresentation()) && !state.visibleCollection) await reopenView({ inWindow })
     else bridge.send('toggle-full-screen', false)
   }
 

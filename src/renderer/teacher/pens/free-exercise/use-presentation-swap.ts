@@ -1,6 +1,5 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { LessonAllStatus } from '@/shared/constants'
@@ -14,7 +13,6 @@ import { title as exerciseTitle } from './exercise-presentation'
 export function usePresentationSwap() {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
-  const renameLesson = useRenameLesson()
   const { dpPresentationAutoShouti, dpPresentationClearStatus } = dpPresentationMixin()
   const lastPresentation = {
     presentation: state.presentation,
@@ -69,11 +67,9 @@ export function usePresentationSwap() {
     dispatch('setVisibleLesson', false)
     dispatch('setLessonStatus', LessonAllStatus.exit)
     reset()
-    const { presentation, id, title = '' } = lastPresentation
-    const newTitle = titleWithoutExercise()
-    if (!id || !presentation?.slides.length) return changeLesson({ title: newTitle }).then(() => false)
-    // A PowerPoint file was chosen, and may never open.
-    if (newTitle !== title) void renameLesson(title)
+    const { presentation, id } = lastPresentation
+    const title = titleWithoutExercise()
+    if (!id || !presentation?.slides.length) return changeLesson({ title }).then(() => false)
     const restored = { ...copyOfPresentation(presentation)!, id }
     const first = restored.slides[0]!
     await changeLesson({ title, presentation: id, si: 0, sid: first.id || first.slideId })
