@@ -30,15 +30,14 @@ export function useBubblePlace(options: {
     const distance = isLeft ? 10 : 18
     const room = (isLeft ? width.value - figure.right.value : figure.left.value) - distance
     const besideBar = room - width.value / 2 - 196
-    // On the actions bar: that of a meeting, a live or a recording, also after it has broken off.
-    const hasStrip =
-      state.hasRecordingStopped || (state.lesson && state.lesson.type !== LessonType['ON-CAMPUS'])
+    const isOnline = state.lesson && state.lesson.type !== LessonType['ON-CAMPUS']
     // Students are joining during the microphone's test. Down beside the bar it leaves their names free.
     // Elsewhere, or above a problem's button, it would lie under the menu.
     const isFree = Math.round(height.value - bottom) === 80 && !problemSpace.value
-    const isLow = isTest && isFree && !hasStrip && besideBar >= 370
+    const isLow = isTest && isFree && !isOnline && besideBar >= 370
     const menu = !isMenuOpen.value || isLow ? 0 : isLeft ? 180 : 156
-    const bar = hasStrip ? 115 : 72
+    // With the strip of a meeting, a live, or a recording that has broken off.
+    const bar = isOnline || state.hasRecordingStopped ? 115 : 72
     const lowest = height.value - (isLow ? 0 : Math.max(bar, problemSpace.value)) - gap
     // The member list has buttons down there.
     const end = isLow && !state.visibleMembers ? lowest : Math.min(bottom, lowest)
