@@ -171,7 +171,8 @@ function createLessonAnswers() {
     /** An answer that waits until the student has decided whether it replaces a team mate's. */
     overtakenAnswer(problemId: Id): SentAnswer | undefined {
       const record = queuedAnswer(problemId)
-      return record && refused.get(record.problemId) === AnswerCode.overtaken ? record : undefined
+      if (!record || isUnderWay(problemId)) return undefined
+      return refused.get(record.problemId) === AnswerCode.overtaken ? record : undefined
     },
     withdraw: (problemId: Id) => queue().drop(problemId),
     /** Leaving the lesson with an unsent answer asks first. */

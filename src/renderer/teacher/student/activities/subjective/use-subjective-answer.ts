@@ -118,10 +118,11 @@ export function useSubjectiveAnswer() {
   }
 
   async function askToReplace(own: SentAnswer): Promise<void> {
+    setSendStatus(SendStatus.sending)
+    const reply = await group?.getTeamResult()
     // After "Cancel" it can be sent as before, also a late one.
     setSendStatus(SendStatus.empty)
     canSubmitFn()
-    const reply = await group?.getTeamResult()
     if (!reply?.ok) return void (reply && showFailure(reply))
     confirm({
       data: {
