@@ -8,6 +8,7 @@ import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { blackboardOf } from '../support/blackboard'
 import { chooseFile } from '../support/courseware'
+import { openLibrary } from '../support/decks'
 import { deadControls } from '../support/drag-regions'
 import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt } from '../support/ink'
@@ -169,6 +170,20 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   read()
   await page.getByRole('complementary').getByRole('heading', { name: '光的干涉.pdf' }).waitFor()
   await button('开始上课').click()
+
+  // A deck that is still loading when the exercise ends takes the place of the PDF once it is there.
+  await useTile(client, '课堂互动', '纸笔随堂练')
+  await button('作答情况').waitFor()
+  await openLibrary(client)
+  let load = () => {}
+  const loaded = new Promise<void>(resolve => (load = resolve))
+  await page.route('**/collection_info/**', route => loaded.then(() => route.continue()))
+  await page.locator('.deck-card').getByText('机械振动与简谐运动', { exact: true }).dblclick()
+  await button('结束练习').click()
+  await page.locator('.teacher-index.lessoning .lesson-content').waitFor()
+  load()
+  await button('开始上课').click()
+  await page.locator('.lesson-collection.full').waitFor()
 
   // Nobody could collect it after the teacher has left, also if the blackboard covers it then.
   await useTile(client, '课堂互动', '纸笔随堂练')

@@ -41,9 +41,14 @@ export function currentSource(): PresentationSource | undefined {
   return state.pdfURL ? sources.get('pdf') : undefined
 }
 
+let opened = 0
+/** How often something has taken the place of our own views. What comes back after an exercise doesn't count. */
+export const countOpened = () => opened
+
 /** Removes our own views, to make room for another source. Full screen and `visibleLesson` are left to the caller. */
 export function closeOwnViews({ except }: { except?: SourceKind | 'exercise' } = {}): void {
   const { state, dispatch } = useStore()
+  opened++
   if (except !== 'pdf' && state.pdfURL) dispatch('setPdfURL', null)
   if (except !== 'wps' && state.visibleWPS) dispatch('setVisibleWPS', false)
   if (except !== 'exercise' && state.freeExercise) dispatch('setFreeExercise', null)

@@ -5,14 +5,14 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
-import { closeOwnViews, currentSource } from '@/renderer/features/slides/presentation-source'
+import { closeOwnViews, countOpened, currentSource } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useDismissToast, useToast } from '@/renderer/ui/use-toast'
 import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { endAllShows, leaveShows } from '../common/addin/messages'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
@@ -32,19 +32,6 @@ export function useCourseware() {
   const visibleInput = refAutoReset(true, 5000)
   let isChoosing = false
   let lastChosen: ChosenFile | undefined
-  /** The document that was opened last, also while an exercise is in its place. */
-  let opened: unknown
-
-  watch(
-    () => {
-      if (state.freeExercise) return undefined
-      // While a cloud document is being chosen, the one before is still there.
-      const ownDocument = state.collection?.id ?? state.pdfURL?.url
-      return ownDocument ?? (state.visibleAddin ? 'addin' : state.visibleWPS && 'wps')
-    },
-    document => (opened = document || opened),
-    { immediate: true },
-  )
 
   /** The explanation is shown once, before the first file. */
   function handleVisibleOpenCourseware(flag: boolean): void {
@@ -74,13 +61,11 @@ export function useCourseware() {
     visibleInput.value = false
     lastChosen = file
     dismissToast()
-    const { freeExercise } = state
-    if (kind === 'pdf' && (currentSource() ?? freeExercise)) {
-      const shown = opened
+    if (kind === 'pdf' && (currentSource() ?? state.freeExercise)) {
+      const opened = countOpened()
       const fault = await findFault(file)
       // On a slow drive that takes a while, in which the teacher may have opened something else.
-      if (file !== lastChosen || opened !== shown || (state.freeExercise ?? freeExercise) !== freeExercise)
-        return
+      if (file !== lastChosen || countOpened() !== opened) return
       if (fault) {
         visibleInput.value = true
         return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })

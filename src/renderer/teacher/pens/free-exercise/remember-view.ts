@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { foldedLayout } from '@/renderer/features/meeting/layouts/layout-choice'
 import type { CollectionDeck } from '@/shared/records/collection'
 import { useStore } from '@/store'
@@ -13,6 +14,7 @@ import { pathOfShow } from '../../common/addin/open-presentations'
  */
 export function rememberView(): (options?: { inWindow?: boolean }) => Promise<void> {
   const { state, dispatch } = useStore()
+  const { visibleLoading } = useLessonSession()
   const { visibleAddin, fullscreen, pdfURL } = state
   const path = visibleAddin && pathOfShow()
   const deck = state.visibleCollection ? (toRaw(state.collection) as CollectionDeck | null) : null
@@ -20,8 +22,10 @@ export function rememberView(): (options?: { inWindow?: boolean }) => Promise<vo
   return async function reopenView({ inWindow = false } = {}) {
     const hasView = Boolean(deck ?? pdfURL)
     // A show that goes on keeps the window as it is.
-    if (!hasView || !fullscreen) bridge.send('toggle-full-screen', false)
-    if (path && !hasView && !inWindow) tryFullscreen(path)
+    if (!hasView || !fullscreen || inWindow) bridge.send('toggle-full-screen', false)
+    // PowerPoint's show would close the library, from which a deck may be loading by now.
+    const isDeckLoading = state.visibleCollection && visibleLoading.value
+    if (path && !hasView && !inWindow && !isDeckLoading) tryFullscreen(path)
     // Nothing is left that the participants would cover, until PowerPoint's show is back.
     if (!hasView) return dispatch('setMeetingLayout', foldedLayout(state))
     if (deck) {

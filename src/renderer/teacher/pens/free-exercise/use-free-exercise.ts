@@ -91,8 +91,7 @@ export function useFreeExercise() {
     dispatch('setFullscreen', false)
     dispatch('setFreeExercise', null)
     if (isInteractive.value) dispatch('setMeetingLayout', lastLayout)
-    // A deck that was chosen meanwhile may still be loading.
-    if ((await restorePresentation()) && !state.visibleCollection) await reopenView({ inWindow })
+    if (await restorePresentation()) await reopenView({ inWindow })
     else bridge.send('toggle-full-screen', false)
   }
 

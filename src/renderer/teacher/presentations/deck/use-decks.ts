@@ -16,6 +16,7 @@ import { leaveShows } from '../../common/addin/messages'
 import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
 
+const loadingTime = 10_000
 const resumeDelay = 500
 const longestRefresh = 3000
 
@@ -36,8 +37,13 @@ export interface OpenDeck {
 export function useDecks(decks: OpenDeck[]) {
   const { state, dispatch } = useStore()
   const { showLoading, visibleLoading } = useLessonSession()
-  // The view opens with a deck in the store when it comes back after a free exercise.
-  const current = shallowRef(decks.find(({ deck }) => sameId(deck.id, state.collection?.id)))
+  const current = shallowRef<OpenDeck>()
+  // One comes back after a free exercise, also while another is loading.
+  watch(
+    () => state.collection?.id,
+    id => (current.value ??= decks.find(({ deck }) => sameId(deck.id, id))),
+    { immediate: true },
+  )
   /** Counts the teacher's choices. A newer one, or closing the view, overtakes a deck that is still loading. */
   let choices = 0
   onScopeDispose(() => {
@@ -64,11 +70,12 @@ export function useDecks(decks: OpenDeck[]) {
     }
 
     reportClickLog('选择课件库课件')
-    showLoading(10_000)
+    showLoading(loadingTime)
+    const shownUntil = Date.now() + loadingTime
     const step = stepOfLesson()
     const opened = known ? await refresh(known) : await load(id)
     if (choice !== choices) return true
-    const isOvertaken = !visibleLoading.value && stepOfLesson() !== step
+    const isOvertaken = Date.now() > shownUntil && stepOfLesson() !== step
     visibleLoading.value = false
     if (!opened) return false
 
