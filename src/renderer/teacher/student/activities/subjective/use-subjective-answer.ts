@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -7,7 +8,7 @@ import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
 import { useIntervalFn, whenever } from '@vueuse/core'
-import { computed, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import type { SentAnswer } from '../answering/answer-queue'
 import { scoreInterval } from '../answering/score-text'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
@@ -117,13 +118,21 @@ export function useSubjectiveAnswer() {
     void submitAnswer({ content: draft.text.trim(), pics }, dt)
   }
 
+  // The page asks again when it is opened again.
+  let isOpen = true
+  onScopeDispose(() => (isOpen = false))
+
   async function askToReplace(own: SentAnswer): Promise<void> {
+    if (!group) return
     setSendStatus(SendStatus.sending)
-    const reply = await group?.getTeamResult()
+    const reply = await untilAnswered(
+      group.getTeamResult,
+      whileWanted(() => isOpen),
+    )
     // After "Cancel" it can be sent as before, also a late one.
     setSendStatus(SendStatus.empty)
     canSubmitFn()
-    if (!reply?.ok) return void (reply && showFailure(reply))
+    if (!reply.ok) return showFailure(reply)
     confirm({
       data: {
         title: t('student.teamhasanswer'),
