@@ -12,7 +12,7 @@ import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { endAllShows, leaveShows } from '../common/addin/messages'
 import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
@@ -32,6 +32,19 @@ export function useCourseware() {
   const visibleInput = refAutoReset(true, 5000)
   let isChoosing = false
   let lastChosen: ChosenFile | undefined
+  /** The document that was shown last. An exercise doesn't count, and may bring it back. */
+  let lastShown: unknown
+
+  watch(
+    () => {
+      if (state.freeExercise) return undefined
+      // While a cloud document is being chosen, the one before is still there.
+      const ownDocument = state.collection?.id ?? state.pdfURL?.url
+      return ownDocument ?? (state.visibleAddin ? 'addin' : state.visibleWPS && 'wps')
+    },
+    document => (lastShown = document || lastShown),
+    { immediate: true },
+  )
 
   /** The explanation is shown once, before the first file. */
   function handleVisibleOpenCourseware(flag: boolean): void {
@@ -62,10 +75,11 @@ export function useCourseware() {
     lastChosen = file
     dismissToast()
     if (kind === 'pdf' && (currentSource() ?? state.freeExercise)) {
-      const opened = countOpened()
+      const count = countOpened()
+      const shown = lastShown
       const fault = await findFault(file)
       // On a slow drive that takes a while, in which the teacher may have opened something else.
-      if (file !== lastChosen || countOpened() !== opened) return
+      if (file !== lastChosen || countOpened() !== count || lastShown !== shown) return
       if (fault) {
         visibleInput.value = true
         return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })

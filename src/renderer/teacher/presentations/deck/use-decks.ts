@@ -4,7 +4,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
-import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
+import { closeOwnViews, currentSource } from '@/renderer/features/slides/presentation-source'
 import { resumePresentation } from '@/renderer/features/slides/resume-presentation'
 import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
 import { LessonAllStatus } from '@/shared/constants'
@@ -52,8 +52,10 @@ export function useDecks(decks: OpenDeck[]) {
   })
 
   /** Changes with whatever the teacher shows or sends. */
-  const stepOfLesson = () =>
-    [state.addinStatus, state.fullscreen, state.slideIndex, state.step, state.unlockproblem.length].join()
+  function stepOfLesson(): string {
+    const { addinStatus, fullscreen, slideIndex, step, unlockproblem, freeExercise } = state
+    return [addinStatus, fullscreen, slideIndex, step, unlockproblem.length, Boolean(freeExercise)].join()
+  }
 
   /**
    * Resolves to false if the deck can't be loaded. What is being shown then stays. The library gives the `title`; the menu
@@ -75,7 +77,7 @@ export function useDecks(decks: OpenDeck[]) {
     const step = stepOfLesson()
     const opened = known ? await refresh(known) : await load(id)
     if (choice !== choices) return true
-    const isOvertaken = Date.now() > shownUntil && stepOfLesson() !== step
+    const isOvertaken = Date.now() > shownUntil && stepOfLesson() !== step && Boolean(currentSource())
     visibleLoading.value = false
     if (!opened) return false
 
