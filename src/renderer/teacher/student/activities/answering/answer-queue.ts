@@ -25,6 +25,8 @@ export interface Owner {
 export interface SentAnswer extends AnswerRecord {
   /** When the team answer was submitted that the student replaces. */
   replaces?: number
+  /** When a team answer was submitted that the student doesn't know of. */
+  overtakenAt?: number
   /** How often it could not be sent. */
   retry_times?: number
 }
@@ -74,7 +76,9 @@ export async function checkTeam(answer: SentAnswer, groupId: Id): Promise<number
   if (!reply.ok) return reply.reason === 'refused' ? AnswerCode.accepted : AnswerCode.failed
   const { userAnswered, user_force_temp_team: isAlone, lastResult } = reply.data
   const isSame = (lastResult?.submitTime ?? 0) === (replaces ?? 0)
-  return userAnswered || isAlone || isSame ? AnswerCode.accepted : AnswerCode.overtaken
+  if (userAnswered || isAlone || isSame) return AnswerCode.accepted
+  answer.overtakenAt = lastResult?.submitTime
+  return AnswerCode.overtaken
 }
 
 /** One user's entries for one lesson. */

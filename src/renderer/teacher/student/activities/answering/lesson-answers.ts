@@ -29,8 +29,8 @@ function createLessonAnswers() {
   const refusals = createEventHook<[record: SentAnswer, code: number]>()
   /** Answers whose first attempt has not ended. */
   const underWay = new Set<SentAnswer>()
-  /** Queued answers whose refusal the student was told of, with its code. */
-  const refused = new Map<Id, number>()
+  /** Queued answers whose refusal the student was told of. */
+  const refused = new Map<Id, SentAnswer>()
   /** Answers from before a restart that the service did not take. There may be more time for them. */
   const notTaken = new Map<string, AnswerRecord['result']>()
   let isConnected = false
@@ -110,7 +110,7 @@ function createLessonAnswers() {
         own.drop(record.problemId)
         await showStoredAnswer(record.problemId)
       } else if (code === AnswerCode.overtaken) {
-        refused.set(record.problemId, code)
+        refused.set(record.problemId, record)
       } else {
         own.takeBack(record)
       }
@@ -146,7 +146,7 @@ function createLessonAnswers() {
     if (refused.has(problemId) && code !== AnswerCode.accepted) return
     tell(code, problemId)
     if (code === AnswerCode.accepted) return markAnswered(problemId, result)
-    refused.set(problemId, code)
+    refused.set(problemId, record)
     notTaken.set(String(problemId), result)
     void refusals.trigger(record, code)
   }
@@ -170,9 +170,10 @@ function createLessonAnswers() {
       isUnderWay(problemId) || (!refused.has(problemId) && Boolean(queuedAnswer(problemId))),
     /** An answer that waits until the student has decided whether it replaces a team mate's. */
     overtakenAnswer(problemId: Id): SentAnswer | undefined {
-      const record = queuedAnswer(problemId)
-      if (!record || isUnderWay(problemId)) return undefined
-      return refused.get(record.problemId) === AnswerCode.overtaken ? record : undefined
+      const queued = queuedAnswer(problemId)
+      if (!queued || isUnderWay(problemId)) return undefined
+      const record = refused.get(queued.problemId)
+      return record?.overtakenAt ? record : undefined
     },
     withdraw: (problemId: Id) => queue().drop(problemId),
     /** Leaving the lesson with an unsent answer asks first. */

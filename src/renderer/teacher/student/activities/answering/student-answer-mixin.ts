@@ -80,10 +80,10 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
     await answers.send({ problemId: problemID, problemType, dt, result })
   }
 
-  /** Sends an overtaken answer after all. `replaces` is when the team mate's was submitted. */
-  function replaceTeamAnswer(own: SentAnswer, replaces?: number): void {
+  /** Sends an overtaken answer after all. */
+  function replaceTeamAnswer(own: SentAnswer): void {
     complete()
-    void answers.send({ ...own, replaces })
+    void answers.send({ ...own, replaces: own.overtakenAt })
   }
 
   return {

@@ -1,14 +1,12 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import { useI18n } from '@/renderer/ui/i18n'
-import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
 import { useIntervalFn, whenever } from '@vueuse/core'
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { SentAnswer } from '../answering/answer-queue'
 import { scoreInterval } from '../answering/score-text'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
@@ -21,14 +19,13 @@ export function useSubjectiveAnswer() {
   const { t } = useI18n()
   const { state, dispatch } = useStore()
   const confirm = useOwnConfirm()
-  const showFailure = useFailureToast()
   const { submitAnswer, replaceTeamAnswer, withdraw, answerTime, ...page } = studentAnswerMixin({
     canSubmitFn: canSubmitInTime,
     onRefused() {
       draft.chosenAt = undefined
       setSendStatus(SendStatus.empty)
     },
-    onOvertaken: own => void askToReplace(own),
+    onOvertaken: askToReplace,
   })
   const { summary, problemID, oProblem, clock, area, useDraft } = page
   const { groupid } = summary.value
@@ -118,21 +115,10 @@ export function useSubjectiveAnswer() {
     void submitAnswer({ content: draft.text.trim(), pics }, dt)
   }
 
-  // The page asks again when it is opened again.
-  let isOpen = true
-  onScopeDispose(() => (isOpen = false))
-
-  async function askToReplace(own: SentAnswer): Promise<void> {
-    if (!group) return
-    setSendStatus(SendStatus.sending)
-    const reply = await untilAnswered(
-      group.getTeamResult,
-      whileWanted(() => isOpen),
-    )
+  function askToReplace(own: SentAnswer): void {
     // After "Cancel" it can be sent as before, also a late one.
     setSendStatus(SendStatus.empty)
     canSubmitFn()
-    if (!reply.ok) return showFailure(reply)
     confirm({
       data: {
         title: t('student.teamhasanswer'),
@@ -143,7 +129,7 @@ export function useSubjectiveAnswer() {
       },
       confirm() {
         setSendStatus(SendStatus.sending)
-        replaceTeamAnswer(own, reply.data.lastResult?.submitTime)
+        replaceTeamAnswer(own)
       },
       cancel: () => withdraw(own.problemId),
     })

@@ -33,7 +33,6 @@ export function useTeamAnswer(problemId: Id, groupId: Id) {
   return {
     team,
     getTeamInfo,
-    getTeamResult,
     hasAnswered: computed(() => Boolean(status.value?.userAnswered)),
     forceTempTeam: computed(() => Boolean(status.value?.user_force_temp_team)),
     noTeam: computed(() => Boolean(status.value?.teamInfo && !status.value.teamInfo.teamId)),
