@@ -77,7 +77,8 @@ export function useDecks(decks: OpenDeck[]) {
     const step = stepOfLesson()
     const opened = known ? await refresh(known) : await load(id)
     if (choice !== choices) return true
-    const isOvertaken = Date.now() > shownUntil && stepOfLesson() !== step && Boolean(currentSource())
+    const hasGoneOn = state.freeExercise ?? (stepOfLesson() !== step && currentSource())
+    const isOvertaken = hasGoneOn && Date.now() > shownUntil
     visibleLoading.value = false
     if (!opened) return false
 
