@@ -83,7 +83,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
   /** Sends an overtaken answer after all. */
   function replaceTeamAnswer(own: SentAnswer): void {
     complete()
-    void answers.send({ ...own, replaces: own.overtakenAt })
+    void answers.send({ ...own, replaces: own.overtakenAt, overtakenAt: undefined })
   }
 
   return {
