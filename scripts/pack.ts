@@ -1,10 +1,10 @@
 /**
  * npm run pack: the client as it is installed, in out/pack. On Linux a folder with a program to start, which
  * needs Node and Chromium; on Windows and macOS the installers. Also the update package for installed
- * clients, with its signature.
+ * clients, and the signatures of what they install.
  */
 import { spawnSync } from 'node:child_process'
-import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { programFiles } from '../src/shared/manifest'
@@ -47,23 +47,18 @@ async function pack(): Promise<void> {
   rmSync(target, { recursive: true, force: true })
   mkdirSync(target, { recursive: true })
 
-  const archive = await packUpdate(root)
-  writeFileSync(join(target, 'app.zip'), archive)
-  writeFileSync(join(target, 'app.zip.sig'), signUpdate(archive, readFileSync(updateKeyFile(), 'utf8')))
-
+  writeFileSync(join(target, 'app.zip'), await packUpdate(root))
   if (process.platform === 'linux') installInto(join(target, 'Lumora'))
   else buildInstaller(target)
   if (process.exitCode) return
-  console.log(`\nThe packed client is in ${target}`)
-  const { LUMORA_UPDATE_KEY, CSC_LINK } = process.env
-  if (!LUMORA_UPDATE_KEY) {
-    console.log(
-      'LUMORA_UPDATE_KEY is not set: app.zip can only update clients that were packed in this checkout.',
-    )
+  const updates = readdirSync(target).filter(name => /\.exe$|^app\.zip$/.test(name))
+  for (const file of updates.map(name => join(target, name))) {
+    writeFileSync(`${file}.sig`, signUpdate(readFileSync(file), readFileSync(updateKeyFile(), 'utf8')))
   }
-  if (process.platform === 'win32' && !CSC_LINK) {
+  console.log(`\nThe packed client is in ${target}`)
+  if (!process.env['LUMORA_UPDATE_KEY']) {
     console.log(
-      'CSC_LINK is not set: the installer is unsigned, and the client will accept any update of its feed.',
+      `LUMORA_UPDATE_KEY is not set: only clients that were packed in this checkout accept ${updates.join(' and ')} as an update.`,
     )
   }
 }

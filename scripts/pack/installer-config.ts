@@ -52,8 +52,8 @@ export const installerConfig = (output: string) => ({
     verifyUpdateCodeSignature: true,
     signtoolOptions: {
       signingHashAlgorithms: ['sha256'],
-      // A client that names its publisher takes no unsigned update, and test installers are unsigned.
-      ...(process.env['CSC_LINK'] && { publisherName: maker.certificateSubject }),
+      // The updater verifies nothing for a client that names no publisher.
+      publisherName: maker.certificateSubject,
       timeStampServer: maker.timestampServers[0],
       rfc3161TimeStampServer: maker.timestampServers[1],
     },

@@ -10,10 +10,10 @@ import { readFile } from 'node:fs/promises'
 import { lumo } from '../lumo'
 import { feedAddress } from './feed'
 import type { FullUpdates, Report } from './full-updates'
+import { checkSignature } from './program-package'
 
 const onMac = process.platform === 'darwin'
 
-/** Installs only what is signed by the publisher that the installed client names. */
 export function electronUpdates(report: Report): FullUpdates {
   const { autoUpdater, CancellationToken } = updater
   autoUpdater.autoDownload = false
@@ -24,9 +24,11 @@ export function electronUpdates(report: Report): FullUpdates {
   autoUpdater.setFeedURL({ provider: 'generic', url, channel: 'latest' })
 
   autoUpdater.on('checking-for-update', () => report({ status: UpdaterStatus.CHECKING }))
-  autoUpdater.on('update-available', found =>
-    report({ status: UpdaterStatus.AVAILABLE, info: asInfo(found) }),
-  )
+  let offered = ''
+  autoUpdater.on('update-available', found => {
+    offered = new URL(found.files[0]?.url ?? '', url).href
+    report({ status: UpdaterStatus.AVAILABLE, info: asInfo(found) })
+  })
   autoUpdater.on('update-not-available', found =>
     report({ status: UpdaterStatus.NOAVAILABLE, info: asInfo(found) }),
   )
@@ -36,13 +38,6 @@ export function electronUpdates(report: Report): FullUpdates {
   autoUpdater.on('update-downloaded', found =>
     report({ status: UpdaterStatus.DOWNLOADED, info: asInfo(found) }),
   )
-  // An old installer is signed too, and the version that the feed names is not.
-  if (autoUpdater instanceof updater.NsisUpdater) {
-    const verify = autoUpdater.verifyUpdateCodeSignature
-    autoUpdater.verifyUpdateCodeSignature = async (publishers, file) =>
-      (await verify(publishers, file)) ??
-      (needsUpdate(await versionOf(file), packageManifest.version) ? null : 'the installer is not newer')
-  }
   // The promises below report the same errors; an unhandled error event would throw.
   autoUpdater.on('error', () => {})
 
@@ -50,6 +45,18 @@ export function electronUpdates(report: Report): FullUpdates {
     check: () => autoUpdater.checkForUpdates(),
     async download(signal) {
       const token = new CancellationToken()
+      const address = offered
+      if (autoUpdater instanceof updater.NsisUpdater) {
+        // The library's own check accepts every installer on computers that block PowerShell.
+        autoUpdater.verifyUpdateCodeSignature = async (_publishers, file) => {
+          const installer = await readFile(file)
+          await checkSignature(installer, address, signal)
+          // An old installer is signed too, and the version that the feed names is not.
+          return needsUpdate(versionOf(installer), packageManifest.version)
+            ? null
+            : 'the installer is not newer'
+        }
+      }
       autoUpdater.autoInstallOnAppQuit = true
       signal.addEventListener('abort', () => {
         token.cancel()
@@ -70,13 +77,12 @@ export function electronUpdates(report: Report): FullUpdates {
   }
 }
 
-/** The version of an installer for Windows, from the file itself: some schools block PowerShell. */
-async function versionOf(file: string): Promise<string> {
-  const content = await readFile(file)
-  const start = content.indexOf('VS_VERSION_INFO', 0, 'utf16le')
+/** The version of an installer for Windows. */
+function versionOf(installer: Buffer): string {
+  const start = installer.indexOf('VS_VERSION_INFO', 0, 'utf16le')
   if (start < 0) throw new Error('The installer has no version')
   // Its four numbers stand in pairs, the second of each pair first.
-  return [52, 50, 56, 54].map(offset => content.readUInt16LE(start + offset)).join('.')
+  return [52, 50, 56, 54].map(offset => installer.readUInt16LE(start + offset)).join('.')
 }
 
 const asInfo = ({ version, releaseNotes, releaseName, releaseDate }: Found): UpdateInfo => ({

@@ -4,6 +4,7 @@ import { needsUpdate } from '@/shared/needs-update'
 import { strFromU8, unzipSync } from 'fflate'
 import { createHash, verify } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
+import { promisify } from 'node:util'
 import { downloadFile, downloadText } from '../download'
 import type { Report } from './full-updates'
 import { resourcesFolder, updateKeyFile } from './installed-client'
@@ -40,7 +41,7 @@ export async function fetchProgram(address: string, options: Options): Promise<v
 }
 
 /** Throws unless the package is signed with this client's update key. The signature is beside it, as base64. */
-async function checkSignature(
+export async function checkSignature(
   archive: Uint8Array,
   packageAddress: string,
   signal: AbortSignal,
@@ -49,7 +50,8 @@ async function checkSignature(
     downloadText(signatureOf(packageAddress), signal),
     readFile(updateKeyFile(), 'utf8'),
   ])
-  if (!verify(null, archive, key, Buffer.from(signature, 'base64'))) {
+  // Off this thread: an installer is large.
+  if (!(await promisify(verify)(null, archive, key, Buffer.from(signature, 'base64')))) {
     throw new Error('the package’s signature does not verify')
   }
 }
