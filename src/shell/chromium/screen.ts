@@ -3,8 +3,7 @@ import type { EventEmitter } from 'node:events'
 import { Emitter } from './events'
 import { readFileSync, watchFile } from 'node:fs'
 import type { Desktop } from './desktop'
-
-type Found = Pick<Display, 'id' | 'bounds' | 'workArea' | 'scaleFactor'>
+import { changedMetrics, describe, displayMatching, displayNearest, type Found } from './displays'
 
 /**
  * Displays for a machine that has one screen or none: LUMORA_DISPLAYS="1920x1080+0+0 1280x720+1920+0@1.5",
@@ -28,16 +27,6 @@ function parseDisplays(text: string, usualScale = 1): Found[] {
   }
   return displays
 }
-
-const overlap = (a: Rectangle, b: Rectangle): number =>
-  Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
-  Math.max(0, Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y))
-
-const distance = ({ x, y, width, height }: Rectangle, point: Point): number =>
-  Math.hypot(
-    Math.max(x - point.x, 0, point.x - (x + width - 1)),
-    Math.max(y - point.y, 0, point.y - (y + height - 1)),
-  )
 
 class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmitter>> {
   private displays: Display[] = []
@@ -73,17 +62,11 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
   }
 
   getDisplayNearestPoint(point: Point): Display {
-    const distances = this.displays.map(({ bounds }) => distance(bounds, point))
-    return this.displays[distances.indexOf(Math.min(...distances))]!
+    return displayNearest(this.displays, point)
   }
 
-  /** The display that shows most of the rectangle, or the nearest when none shows any of it. */
   getDisplayMatching(rectangle: Rectangle): Display {
-    const shares = this.displays.map(({ bounds }) => overlap(bounds, rectangle))
-    const largest = Math.max(...shares)
-    if (largest > 0) return this.displays[shares.indexOf(largest)]!
-    const { x, y, width, height } = rectangle
-    return this.getDisplayNearestPoint({ x: x + width / 2, y: y + height / 2 })
+    return displayMatching(this.displays, rectangle)
   }
 
   /** An X screen has one scale for all its displays. */
@@ -123,24 +106,6 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
       if (!found.some(({ id }) => id === display.id)) this.emit('display-removed', {}, display)
     }
   }
-}
-
-function changedMetrics(before: Display, after: Display): string[] {
-  const metrics = ['bounds', 'workArea', 'scaleFactor'] as const
-  return metrics.filter(metric => JSON.stringify(before[metric]) !== JSON.stringify(after[metric]))
-}
-
-function describe(found: Found): Display {
-  const { width, height } = found.bounds
-  return {
-    ...found,
-    size: { width, height },
-    workAreaSize: { width: found.workArea.width, height: found.workArea.height },
-    rotation: 0,
-    internal: false,
-    label: `Display ${found.id}`,
-    touchSupport: 'unknown',
-  } as Display
 }
 
 export const screen = new ShellScreen()
