@@ -320,6 +320,33 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   expect(await chosen(student)).toEqual(['B\n否'])
 })
 
+it('counts what was pressed before the end of the lesson, though the line is back only after it', async ({
+  rig,
+  school,
+}) => {
+  const options = ['是', '否'].map((value, n) => ({ key: 'AB'[n]!, value }))
+  const slide = { cover: '', problem: { problemType: 1 as const, options, score: 100 } }
+  const teacher = await presentAsTeacher(school, [slide, slide])
+  const student = await rig.asStudent()
+  const { page, button } = student
+  await page.route(`**${answerPath}`, route => route.abort())
+  for (const [n, problemId] of teacher.slideIds.entries()) {
+    await teacher.sendProblem(n + 1)
+    await openProblem(student, problemId)
+    await button('A 是').click()
+    await button('提交答案').click()
+    await clockOf(student).getByText('提交中...').waitFor()
+  }
+  await setTimeout(1000) // the client knows the service's time to about a second
+  await teacher.phone.post('/api/v3/lesson/end')
+  // The service may refuse one all the same.
+  await school.fail('/api/v3/lesson/problem/retry', { code: 50004 })
+  await page.unroute(`**${answerPath}`)
+  await page.getByText('第1页的答案未计入').waitFor()
+  await button('已提交').waitFor()
+  expect(await stored(student, 'answer_problem')).toBe('[]')
+})
+
 it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({
   rig,
   school,

@@ -100,8 +100,8 @@ it.for([
   },
 )
 
-it('takes no answer after the time is up or the collection, until it is extended', async () => {
-  const { answer, call, line, lessonid, problemId, students } = await sent(
+it('takes no answer after the time is up, the collection or the lesson, unless it was given before', async () => {
+  const { answer, call, caller, line, lessonid, problemId, students } = await sent(
     { problemType: 1, options, answer: ['A'] },
     30,
   )
@@ -113,11 +113,19 @@ it('takes no answer after the time is up or the collection, until it is extended
 
   await call('finish')
   expect(await answer(1, ['A'])).toBe(50026)
-  const late = async (dt: number) => (await call('retry', { result: ['A'], dt }, students[1])).code
-  expect(await late(Date.now() + 1)).toBe(50026)
-  expect(await late(Date.now() - 1000)).toBe(0)
+  const late = async (student: number, dt: number) =>
+    (await call('retry', { result: ['A'], dt }, students[student])).code
+  expect(await late(1, Date.now() + 1)).toBe(50026)
+  expect(await late(1, Date.now() - 1000)).toBe(0)
   line.send({ op: 'probleminfo', lessonid, problemid: problemId, msgid: 1 })
   expect(await line.next('probleminfo')).toMatchObject({ limit: 0 })
+
+  await call('delay', { limit: -1 })
+  vi.setSystemTime(Date.now() + 5000)
+  await caller.post('/api/v3/lesson/end')
+  expect(await answer(2, ['A'])).toBe(50004)
+  expect(await late(2, Date.now())).toBe(50004)
+  expect(await late(2, Date.now() - 1000)).toBe(0)
 })
 
 it('keeps the names of an anonymous vote and the groupings from those who may not see them', async () => {

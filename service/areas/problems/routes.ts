@@ -53,11 +53,12 @@ export function sendingRoutes(routes: Router): void {
 export function answerRoutes(routes: Router): void {
   for (const path of ['answer', 'retry'] as const) {
     routes.inLesson('POST', `/api/v3/lesson/problem/${path}`, ({ world, lesson, person, request, text }) => {
-      if (lesson.endedAt) throw new ServiceError(refusal.lessonOver, '已经下课了。')
+      const { result, dt } = request.fields
+      const givenAt = path === 'retry' ? Math.min(Number(dt), Date.now()) : Date.now()
+      if (lesson.endedAt && givenAt >= lesson.endedAt)
+        throw new ServiceError(refusal.lessonOver, '已经下课了。')
       const role = roleIn(world, lesson, person)
       if (teaches(role)) throw new ServiceError(refusal.notAllowed, '老师不能作答')
-      const { result, dt } = request.fields
-      const givenAt = path === 'retry' ? Math.min(Number(dt), Date.now()) : undefined
       addAnswer(sentProblem(lesson, text('problemId')), { person, role }, result, givenAt)
     })
   }

@@ -127,6 +127,7 @@ export default {
   blankanswer: 'Answer',
   neterrorpush: 'Network unavailable, please check the system.',
   timeoutnosubmit: "Time out, you can't sumbit.",
+  notcounted: 'Your answer on page {number} did not count: it arrived after the end.',
   notallenter: 'Not all of the blanks had been filled. Are you sure to submit?',
   delpic: 'Are you sure to delete?',
   qztmzdxx: 'Please submit after clicking on the option in the question.',

@@ -126,6 +126,7 @@ export default {
   blankanswer: '填空题作答',
   neterrorpush: '当前网络不畅，请检查系统已保存并将自动重复提交',
   timeoutnosubmit: '时间已过，不能再提交啦～',
+  notcounted: '第{number}页的答案未计入：送达时作答已结束',
   notallenter: '有空格未填写，确认提交吗？',
   delpic: '确定删除图片？',
   qztmzdxx: '请在题目中点击选项后提交答案',

@@ -7,6 +7,7 @@ import { sameId, type Id } from '@/shared/records/id'
 
 export const AnswerCode = {
   accepted: 0,
+  lessonOver: 50004,
   timeOver: 50026,
   alreadyAnswered: 50028,
   failed: -1,
@@ -52,8 +53,10 @@ export async function submit(answer: SentAnswer): Promise<number> {
   const config = patience(answer)
   const reply = await callService('POST', API.student.answer_problem, record, config)
   if (reply.ok) return AnswerCode.accepted
-  if (reply.reason === 'refused' && reply.code === AnswerCode.timeOver) return submitLate(record, config)
-  if (reply.reason === 'refused' && reply.code) return reply.code
+  if (reply.reason === 'refused' && reply.code) {
+    const isLate = reply.code === AnswerCode.timeOver || reply.code === AnswerCode.lessonOver
+    return isLate ? submitLate(record, config) : reply.code
+  }
   console.error('submit:', reply.message)
   return AnswerCode.failed
 }
@@ -64,7 +67,7 @@ async function submitLate(record: AnswerRecord, config: { timeout: number }): Pr
   const stored = reply.ok
     ? await callService('GET', API.student.get_problem_answer, { problem_id: record.problemId }, config)
     : reply
-  if (!stored.ok && stored.isTemporary) return AnswerCode.failed
+  if (!stored.ok && !stored.isFinal) return AnswerCode.failed
   return stored.data?.result ? AnswerCode.accepted : AnswerCode.timeOver
 }
 

@@ -79,8 +79,14 @@ function createLessonAnswers() {
     else if (code === AnswerCode.overtaken) toast({ type: 'error', message: t('student.teamhasanswer') })
     else if (code === AnswerCode.failed)
       toast({ type: 'error', message: t('student.neterrorpush'), duration: 3000 })
-    else if (code === AnswerCode.timeOver) toast({ type: 'error', message: t('student.timeoutnosubmit') })
+    else if (code === AnswerCode.timeOver) tellNotCounted([problemId])
     else toast({ type: 'error', message: tFamily('code', code) || t('student.submitfailed', { code }) })
+  }
+
+  /** One message for all, because each replaces the one before. */
+  function tellNotCounted(problemIds: Id[]): void {
+    const number = problemIds.map(id => cardOf(id)?.pageIndex ?? '?').join(', ')
+    toast({ type: 'error', message: t('student.notcounted', { number }), duration: 10_000 })
   }
 
   /** One attempt to get a queued answer to the service. After the student has left, a refusal may mean another lesson. */
@@ -131,10 +137,14 @@ function createLessonAnswers() {
     isResending = true
     reportUnsent()
     const own = queue()
+    const notCounted: Id[] = []
     for (const record of own.waiting()) {
       if (isUnderWay(record.problemId)) continue
-      settle(record, await own.resend(record, attempt))
+      const code = await own.resend(record, attempt)
+      if (code === AnswerCode.timeOver) notCounted.push(record.problemId)
+      settle(record, code)
     }
+    if (notCounted.length > 0) tellNotCounted(notCounted)
     isResending = false
     reportUnsent()
   }
@@ -144,7 +154,7 @@ function createLessonAnswers() {
     if (code === AnswerCode.failed) return retryLater()
     if (code === AnswerCode.alreadyAnswered) return void showStoredAnswer(problemId)
     if (refused.has(problemId) && code !== AnswerCode.accepted) return
-    tell(code, problemId)
+    if (code !== AnswerCode.timeOver) tell(code, problemId)
     if (code === AnswerCode.accepted) return markAnswered(problemId, result)
     refused.set(problemId, record)
     notTaken.set(String(problemId), result)
