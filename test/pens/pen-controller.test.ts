@@ -3,6 +3,7 @@ import { networkInterfaces } from 'node:os'
 import { join } from 'node:path'
 import { samplePdf } from '../../scripts/sample-pdf'
 import { simulatedDevices } from '../../scripts/simulated-devices'
+import { tick } from '../../stand-ins/pens/recordings'
 import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
@@ -42,14 +43,17 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
 
   const choice = await sendProblem(client, slideNumbers.singleChoice)
   await penProblem(client)
+  async function expectAnswer(name: string | undefined, result: string[]): Promise<void> {
+    const { phone } = await school.checkIn(name!, penLesson.inviteCode)
+    const answer = async () =>
+      (await phone.get(`/api/v3/lesson/problem/fetch-answer?problem_id=${choice}`)).data
+    await expect.poll(answer).toMatchObject({ result })
+  }
   await school.fail(paths.answer, { status: 503 })
+  // The student works it out on paper first, also where the card has its boxes.
+  await pens('write', { pens: [1], strokes: [tick('D'), tick('SUBMIT'), tick('EMOJI_A'), strokeAt(500)] })
   await pens('mark', { pens: [1], boxes: ['SUBMIT', 'A', 'RESET', 'B', 'SUBMIT', 'EMOJI_C'] })
-  const student = await school.checkIn(penLesson.students[0]!, penLesson.inviteCode)
-  await expect
-    .poll(
-      async () => (await student.phone.get(`/api/v3/lesson/problem/fetch-answer?problem_id=${choice}`)).data,
-    )
-    .toMatchObject({ result: ['B'] })
+  await expectAnswer(penLesson.students[0], ['B'])
   await expect.poll(() => bodies(client, paths.emoji)).toMatchObject([{ device_id: 'PEN-001', emoji: 'C' }])
   // This one reaches the service only after the restart.
   await client.page.route(`**${paths.answer}`, route => route.abort())
@@ -71,6 +75,8 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
   await expect
     .poll(() => bodies(client, paths.answer))
     .toContainEqual(expect.objectContaining({ device_id: 'PEN-002', result: ['A'] }))
+  await expectAnswer(penLesson.students[1], ['A'])
+  await pens('mark', { pens: [1], boxes: ['EMOJI_D'] })
   await pens('write', { pens: [1], page: '2.7', strokes: [strokeAt(900)] })
   await expect
     .poll(() => savedStrokes(client, written))

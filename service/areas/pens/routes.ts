@@ -43,10 +43,11 @@ export function penRoutes(routes: Router): void {
   routes.teaching(
     'POST',
     '/api/v3/vote-machine/answer-lesson-problem',
-    ({ world, lesson, request, text }) => {
+    ({ world, lesson, request, text, number }) => {
       const student = ownerIn(world, lesson, text('device_id'))
       const author = { person: student, role: roleIn(world, lesson, student) }
-      addAnswer(sentProblem(lesson, text('lesson_problem_id')), author, request.fields.result)
+      const givenAt = Math.min(number('dt') ?? Infinity, Date.now())
+      addAnswer(sentProblem(lesson, text('lesson_problem_id')), author, request.fields.result, givenAt)
       // Whoever answers with a pen is in the room.
       if (!lesson.checkins.has(student.id)) lesson.checkins.set(student.id, Date.now())
     },

@@ -20,7 +20,7 @@ export interface Endpoints {
   'POST /v/dot_matrix/dot_matrix_problem': {
     request: { problem_id: Id; export_data: Record<string, string> }
   }
-  /** A choice that a student submitted with a device. `dt` is when, in milliseconds since the epoch. */
+  /** A choice that a student submitted with a device. It counts by `dt`, when that was, in milliseconds since the epoch. */
   'POST /api/v3/vote-machine/answer-lesson-problem': {
     request: { lesson_id: Id; lesson_problem_id: Id; device_id: string; result: string[]; dt: number }
   }

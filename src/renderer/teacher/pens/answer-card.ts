@@ -31,6 +31,8 @@ const isBetween = (value: number, from: number, to: number) =>
 const isInside = (point: PenPoint | undefined, [left, right, top, bottom]: Box) =>
   point !== undefined && isBetween(point.x, left, right) && isBetween(point.y, top, bottom)
 
+const allBoxes = [submitBox, resetBox, ...Object.values(optionBoxes), ...Object.values(emojiBoxes)]
+
 /** The label, if more than nine tenths of the stroke lie in the box. */
 function labelStroke<Label extends string>(stroke: Stroke, box: Box, label: Label): Label | `FALSE_${Label}` {
   return stroke.filter(point => isInside(point, box)).length / stroke.length > 0.9 ? label : `FALSE_${label}`
@@ -38,6 +40,10 @@ function labelStroke<Label extends string>(stroke: Stroke, box: Box, label: Labe
 
 const marks = (stroke: Stroke, box: Box, label: string) =>
   isInside(stroke[0], box) && labelStroke(stroke, box, label) === label
+
+export const isMark = (stroke: Stroke) => allBoxes.some(box => marks(stroke, box, 'MARK'))
+export const isOutsideBoxes = (stroke: Stroke) =>
+  !stroke.some(point => allBoxes.some(box => isInside(point, box)))
 
 /** A stroke is tested against the box in which it begins. */
 function labelInRow(stroke: Stroke, row: Record<CardLabel, Box>) {

@@ -18,10 +18,9 @@ import { exerciseOf, keepIfExercise } from './free-exercise/exercise-presentatio
 import { startPenDevice, stopPenDevice } from './pen-device'
 import { createStrokeCutter } from './stroke-cutter'
 import { saveStrokeLogs } from './stroke-logs'
-import { useAnswerCards } from './use-answer-cards'
 import { useAutoCollect } from './use-auto-collect'
 import { usePenUsers } from './use-pen-users'
-import { useWrittenAnswers } from './use-written-answers'
+import { useStrokeSorter } from './use-stroke-sorter'
 
 /** The slide is named only while its show runs, or has been cut off. */
 export interface LastShown {
@@ -30,19 +29,16 @@ export interface LastShown {
 }
 
 /**
- * The pen controller. The pens answer one problem at a time, the store's `currProblem`. While that is a short-answer
- * problem every stroke is ink; at any other time a stroke is read as a mark on the answer card.
+ * The pen controller. The pens answer one problem at a time, the store's `currProblem`: a short-answer problem on paper, any
+ * other on the answer card.
  */
 export function digitalPenMixin(lastShown: () => LastShown): void {
   const { state, dispatch } = useStore()
   const { onMessages, onLeave } = useLessonSession()
   const { dpPresentationSetProblem } = dpPresentationMixin()
   const users = usePenUsers()
-  const cards = useAnswerCards()
-  const writing = useWrittenAnswers()
-  const cutter = createStrokeCutter((penSerial, stroke) => {
-    if (!writing.record(penSerial, stroke)) cards.readMark(penSerial, stroke.coords)
-  })
+  const { sort, openAnswer, closeAnswer } = useStrokeSorter()
+  const cutter = createStrokeCutter(sort)
   /** Opening a problem takes a moment; the strokes that arrive meanwhile wait for it. */
   const inOrder = createQueue()
   const currentId = () => state.device.currProblem?.id
@@ -67,7 +63,7 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
     if (!found) return console.error('The pens cannot answer an unknown problem:', problemId)
     const id = String(problemId)
     const problem = { ...found, problemId: id, id }
-    if (problem.problemType === ProblemType.ShortAnswer) await writing.open(id)
+    if (problem.problemType === ProblemType.ShortAnswer) await openAnswer(id)
     dispatch('device/setCurrProblem', problem)
     dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: false, isLimit: limit > 0 })
     askProblemInfo(id, problem.problemType)
@@ -92,7 +88,7 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
     if (!currentId()) return
     cutter.endAll()
     dispatch('device/setCurrProblem', null)
-    await writing.close()
+    await closeAnswer()
   }
 
   async function finishProblem(problemId: Id | undefined): Promise<void> {

@@ -15,7 +15,10 @@ vi.mock(import('@/renderer/common/call-service'), async original => ({
   callService: vi.fn(),
 }))
 vi.mock('@/renderer/features/lesson/lesson-session', () => ({
-  useLessonSession: () => ({ onReady: (step: (lesson: object) => void) => step({ lessonId: 5 }) }),
+  useLessonSession: () => ({
+    onReady: (step: (lesson: object) => void) => step({ lessonId: 5 }),
+    onLeave: () => {},
+  }),
 }))
 
 const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)

@@ -4,9 +4,9 @@ import { serviceNow } from '@/renderer/common/service-time'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { sameId, type Id } from '@/shared/records/id'
-import type { CardLabel, PenPoint } from '@/shared/records/pens'
+import type { CardLabel, StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
-import { onScopeDispose, watch } from 'vue'
+import { onScopeDispose } from 'vue'
 import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
 import { unsentAnswers, type PenAnswer } from './unsent-answers'
 
@@ -16,9 +16,12 @@ const registrationDelay = 3000
 /** Gives each pen a recogniser and an emoji counter, and passes what they read on to the service. */
 export function useAnswerCards() {
   const { state } = useStore()
-  const { lessonId, onReady } = useLessonSession()
+  const { lessonId, onReady, onLeave } = useLessonSession()
   const { after } = useTimers()
+  /** By problem, pen and page: what a student has noted elsewhere is no part of the answer. */
   const recognizers = new Map<string, AnswerCardRecognizer>()
+  /** When the mark that is being read was made. */
+  let markedAt = 0
   const counters = new Map<string, EmojiCounter>()
 
   /** The student cannot see a failure, so the answer is repeated until the service takes it or the question is over. */
@@ -38,17 +41,21 @@ export function useAnswerCards() {
       after(registrationDelay, () => void (unsentAnswers.has(answer) && sendAnswer(answer, recognizer)))
     else unsentAnswers.remove(answer)
   }
-  onReady(({ lessonId }) => {
+
+  async function sendWaiting(lessonId: Id): Promise<void> {
     const answers = unsentAnswers.read().filter(({ lesson_id }) => sameId(lesson_id, lessonId))
-    answers.forEach(answer => void sendAnswer(answer))
-  })
+    await Promise.all(answers.map(answer => sendAnswer(answer)))
+  }
+  onReady(lesson => void sendWaiting(lesson.lessonId))
+  // Nobody sends them after the lesson.
+  onLeave(() => sendWaiting(lessonId.value))
 
   function createRecognizer(penSerial: string, problemId: Id): AnswerCardRecognizer {
     function submit(result: CardLabel[]): void {
       if (result.length === 0 || recognizer.isAnswered) return
       recognizer.setIsAnswered(true)
       const ids = { lesson_id: lessonId.value, lesson_problem_id: problemId, device_id: penSerial }
-      const answer = { ...ids, result, dt: serviceNow() }
+      const answer = { ...ids, result, dt: markedAt }
       unsentAnswers.add(answer)
       void sendAnswer(answer, recognizer)
     }
@@ -64,24 +71,25 @@ export function useAnswerCards() {
     if (!reply.ok) console.error('send_emoji:', reply.message)
   }
 
-  function readMark(penSerial: string, stroke: PenPoint[]): void {
-    if (!counters.has(penSerial)) {
-      counters.set(penSerial, new EmojiCounter(emoji => void sendEmoji(penSerial, emoji)))
-    }
-    counters.get(penSerial)!.handleEmoji(stroke)
-
+  /** Takes a mark for the problem that is open now. The returned function reads it, also when that problem is over. */
+  function takeMark(penSerial: string, { pageSerial, coords }: StrokeEntry): () => void {
     const problem = state.device.currProblem
-    if (!problem?.id) return
-    if (!recognizers.has(penSerial)) recognizers.set(penSerial, createRecognizer(penSerial, problem.id))
-    recognizers.get(penSerial)!.handleObjectiveProblem(stroke, problem)
+    const time = serviceNow()
+    return () => {
+      if (!counters.has(penSerial)) {
+        counters.set(penSerial, new EmojiCounter(emoji => void sendEmoji(penSerial, emoji)))
+      }
+      counters.get(penSerial)!.handleEmoji(coords)
+
+      if (!problem?.id) return
+      const key = [problem.id, penSerial, pageSerial].join()
+      if (!recognizers.has(key)) recognizers.set(key, createRecognizer(penSerial, problem.id))
+      markedAt = time
+      recognizers.get(key)!.handleObjectiveProblem(coords, problem)
+    }
   }
 
-  watch(
-    () => state.device.currProblem?.id,
-    () => recognizers.clear(),
-    { flush: 'sync' },
-  )
   onScopeDispose(() => counters.forEach(counter => counter.stop()))
 
-  return { readMark }
+  return { takeMark }
 }

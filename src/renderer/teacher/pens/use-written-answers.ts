@@ -29,14 +29,13 @@ export function useWrittenAnswers() {
     await closeStrokeLogs()
   }
 
-  /** Returns false if no short-answer problem is open. */
-  function record(penSerial: string, stroke: StrokeEntry): boolean {
-    if (!problemId) return false
+  /** Does nothing if no short-answer problem is open. */
+  function record(penSerial: string, stroke: StrokeEntry): void {
+    if (!problemId) return
     appendStroke(penSerial, stroke)
     const coordinates = JSON.stringify(stroke.coords)
     const val = { penSerial, pageSerial: stroke.pageSerial, coordinates, problemId }
     eventBus.emit('DIGITAL_PEN', { command: 'draw', val })
-    return true
   }
 
   // The page of an earlier problem gets the pictures that were saved with it, unless the map is in use.
@@ -47,5 +46,5 @@ export function useWrittenAnswers() {
     },
   })
 
-  return { open, close, record }
+  return { open, close, record, isOpen: () => problemId !== undefined }
 }
