@@ -22,12 +22,12 @@ export async function savePicture(ending: string, content: Uint8Array): Promise<
   return path
 }
 
-/** The address comes from outside, so the request carries no cookies. */
+/** The address comes from outside, so the request carries no cookies, and can't be led on into the school's network. */
 export async function fetchLimited(address: string) {
   const url = new URL(address)
   if (url.protocol !== 'https:') throw new Error('not a secure web address')
   const signal = AbortSignal.timeout(downloadTimeout)
-  const response = await net.fetch(url.href, { signal, credentials: 'omit' })
+  const response = await net.fetch(url.href, { signal, credentials: 'omit', redirect: 'error' })
   if (!response.ok) throw new Error(`HTTP status ${response.status}`)
   return { url, type: response.headers.get('content-type') ?? '', content: await readLimited(response) }
 }

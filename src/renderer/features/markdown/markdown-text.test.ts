@@ -22,6 +22,8 @@ it('loads pictures only as those of students are loaded, and leaves out what has
     `![one](${address}) ![two](data:image/svg+xml,%3Csvg/%3E)`,
     `<picture><source srcset="${address}"><img src="${address}" srcset="${address} 2x"></picture>`,
     `<video poster="${address}"></video><svg><image href="${address}"/></svg><b style="background: url(${address})">b</b>`,
+    `<b style="--a:URL(${address});background:var(--a)">c</b> <svg><path mask="url(${address}#a)"/></svg>`,
+    '<b style="color:rgb(1, 2, 3)">d</b>',
   ].join('\n\n')
   const { element } = mount(MarkdownText, { props: { text } })
   const guarded = `/foreign-picture/${encodeURIComponent(address)}`
@@ -31,4 +33,5 @@ it('loads pictures only as those of students are loaded, and leaves out what has
   ])
   expect(element.innerHTML).not.toContain(address)
   expect(element.textContent).toContain('two')
+  expect(element.innerHTML).toContain('color:rgb(1, 2, 3)')
 })
