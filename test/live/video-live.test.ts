@@ -4,7 +4,8 @@ import type { LiveState } from '../../src/store/modules/live'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { liveState, receivedTone } from '../support/live'
-import { cameraArgs, tones, watchCaptures } from '../support/media'
+import { cameraArgs, sfuState, tones, watchCaptures } from '../support/media'
+import { startMeeting } from '../support/meeting'
 import { stateInPage } from '../support/page-store'
 import {
   headlessLiveArgs,
@@ -116,6 +117,28 @@ it('says why a live is not allowed, restarts one that broke, and ends it on quit
   await expect
     .poll(() => liveState(rig.service))
     .toMatchObject({ pushes: [], lives: [{ ended: true }, { ended: true }] })
+})
+
+it('is not on air when the computer wakes from a long sleep, and a meeting goes on with the devices off', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.inLesson({ args: await headlessLiveArgs() })
+  const captures = await watchCaptures(client.page)
+  const wakeUp = () => client.launched.process.kill('SIGUSR2')
+  await startVideoLive(client, await openVideoDialog(client))
+  await expect.poll(captures).toContain('video')
+  wakeUp()
+  await client.page.getByText('电脑休眠后直播已结束').waitFor()
+  await client.button('确定').click()
+  await expect.poll(() => liveState(rig.service)).toMatchObject({ pushes: [], lives: [{ ended: true }] })
+  await expect.poll(captures).toEqual([])
+
+  await startMeeting(client, school, 3)
+  const peers = async () => (await sfuState(rig.service)).peers.map(({ sends }) => sends)
+  await expect.poll(peers).toEqual([['audio', 'video']])
+  wakeUp()
+  await expect.poll(peers).toEqual([[]])
 })
 
 it('shows the display of the lesson, also when that moves, unless the teacher has chosen another', async ({

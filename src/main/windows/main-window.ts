@@ -6,6 +6,7 @@ import { isSharedComputer, signOutIfShared } from '../cookies'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
 import { loadPage } from '../pages'
 import { followEscape } from '../shortcuts'
+import { followSleep } from '../sleep'
 import { subscribe } from '../subscribe'
 import { live, meeting, waitsToClose } from './closing'
 import { closeCompanion, lectureAssistantWindow } from './companion-windows'
@@ -39,8 +40,6 @@ const within = (room: Size, { width, height }: Size): Size => ({
 const addinReturnTime = 180_000
 /** Long enough to open another file, or PowerPoint again after a crash. */
 const nextFileTime = 30_000
-/** Long enough to carry a closed laptop to the next room. */
-const shortSleep = 180_000
 
 /** The director or an older lesson. They show the main window again when they close. */
 const isReplaced = () => Boolean(lumo.windows.director ?? lumo.windows.oldwebview)
@@ -181,29 +180,26 @@ class MainWindow {
   }
 
   private followPower(): () => void {
-    let sleepsSince = 0
-    return subscribe(powerMonitor, {
+    const stopSleep = followSleep(sleptLong => {
+      // Of a lesson that has ended meanwhile the page learns only now.
+      if (sleptLong) setTimeout(() => this.endUnseenSession(), lumo.store.state.lesson ? nextFileTime : 0)
+      if (!this.isIntray && !isReplaced()) this.show()
+      for (const each of BrowserWindow.getAllWindows()) notify(each, 'system-resumed', { sleptLong })
+    })
+    const unsubscribe = subscribe(powerMonitor, {
       // macOS waits for every program to end, and gives up if one only hides its window.
       shutdown: () => {
         lumo.willQuitApp = true
         // Another program may have called it off.
         setTimeout(() => (lumo.willQuitApp = false), 60_000)
       },
-      suspend: () => {
-        console.log('系统挂起')
-        sleepsSince = Date.now()
-      },
-      resume: () => {
-        console.log('系统恢复')
-        // Somebody else may have woken it. Of a lesson that has ended meanwhile the page learns only now.
-        if (Date.now() - sleepsSince > shortSleep)
-          setTimeout(() => this.endUnseenSession(), lumo.store.state.lesson ? nextFileTime : 0)
-        if (!this.isIntray && !isReplaced()) this.show()
-        for (const each of BrowserWindow.getAllWindows()) notify(each, 'system-resumed')
-      },
       'lock-screen': () => console.log('The system is lock screen'),
       'unlock-screen': () => console.log('The system is unlock screen'),
     })
+    return () => {
+      stopSleep()
+      unsubscribe()
+    }
   }
 
   // ── Visibility

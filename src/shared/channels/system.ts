@@ -13,8 +13,8 @@ export interface Channels {
     'copy-text': (text: string) => void
   }
   notices: {
-    /** The computer wakes up. */
-    'system-resumed': void
+    /** The computer wakes up. After more than three minutes, nothing may go on air again by itself. */
+    'system-resumed': { sleptLong: boolean }
   }
 }
 

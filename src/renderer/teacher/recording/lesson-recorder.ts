@@ -22,7 +22,7 @@ export class LessonRecorder {
   private attempt = new AbortController()
   private finished = Promise.resolve()
 
-  constructor(private readonly options: { lessonId: Id; sourceId: string }) {}
+  constructor(readonly options: { lessonId: Id; sourceId: string }) {}
 
   initRecorder(): void {
     this.attempt = new AbortController()

@@ -33,10 +33,24 @@ export function useLessonRecorder() {
   /** Tries again after the recording has given up. */
   let resume = () => {}
 
-  function giveUp(tryAgain: () => void): void {
+  function giveUp(tryAgain: () => void, message = t('teacher.RecordingBrokeOff')): void {
     resume = tryAgain
     dispatch('setHasRecordingStopped', true)
-    toast({ message: t('teacher.RecordingBrokeOff'), type: 'warning', duration: 3000 })
+    toast({ message, type: 'warning', duration: 3000 })
+  }
+
+  function recover(): void {
+    if (!lessonRecorder) return
+    writeStored('LessonRecorder', lessonRecorder.options)
+    lessonRecorder.recover()
+  }
+
+  /** Whoever has opened the computer may be at home: only a press goes on, and neither a reconnect nor a restart. */
+  function endAfterSleep(): void {
+    if (!lessonRecorder) return
+    localStorage.removeItem('LessonRecorder')
+    void lessonRecorder.stopRecorder()
+    giveUp(recover, t('teacher.RecordingEndedBySleep'))
   }
 
   async function stopRecorder(): Promise<void> {
@@ -98,13 +112,14 @@ export function useLessonRecorder() {
           ? changeLesson({ type: LessonType['ON-CAMPUS'] })
           : undefined
       case 'ERROR':
-        return giveUp(() => lessonRecorder?.recover())
+        return giveUp(recover)
     }
   }
 
   const unsubscribe = eventBus.on('TXMEET_RECORDER', message => {
     execCommandForRecorder(message).catch(error => console.error('[recorder] exception:%s', error))
   })
+  onScopeDispose(bridge.on('system-resumed', ({ sleptLong }) => sleptLong && endAfterSleep()))
   onLeave(async reason => {
     await stopRecorder()
     if (reason === 'finished') await forgetRecording()

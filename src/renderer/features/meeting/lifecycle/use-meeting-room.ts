@@ -1,7 +1,8 @@
+import { bridge } from '@/renderer/common/bridge'
 import { InteractiveStatus } from '@/shared/constants'
 import type { MeetingConfig } from '@/shared/records/meeting'
 import { useStore } from '@/store'
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { trtcEngine } from '../engine/trtc-engine'
 import { localMeetingMixin } from '../sfu/local-meeting-mixin'
 import { meetingMixin, type MeetingHooks } from './meeting-mixin'
@@ -85,6 +86,13 @@ export function useMeetingRoom(hooks: RoomHooks) {
       if (status === InteractiveStatus.END) hooks.endInteractive?.()
       if (status === InteractiveStatus.HONGUP) hooks.exitInteractive()
     },
+  )
+
+  // The connection restores itself, but whoever opens the computer may be at home.
+  onScopeDispose(
+    bridge.on('system-resumed', ({ sleptLong }) => {
+      if (sleptLong) dispatch('changeMeeting', { audio: false, video: false, screen: 0 })
+    }),
   )
 
   // Each of these can put a new share view on the page.

@@ -9,7 +9,7 @@ import { useEndLive } from './use-end-live'
 
 const callService = vi.hoisted(() => vi.fn())
 const engine = vi.hoisted(() => ({ stopPush: vi.fn(), destroy: vi.fn() }))
-vi.mock('@/renderer/common/bridge', () => ({ bridge: { send() {} } }))
+vi.mock('@/renderer/common/bridge', () => ({ bridge: { send() {}, on: () => () => {} } }))
 vi.mock('@/renderer/common/call-service', () => ({ callService }))
 vi.mock('@/renderer/features/live/engine/varizada-live', () => ({ varizadaLive: { value: engine } }))
 await connectStore(inMemoryPage(createMasterStore()).bridge)

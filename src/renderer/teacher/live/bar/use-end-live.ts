@@ -12,7 +12,7 @@ import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { StorageSerializers, useLocalStorage } from '@vueuse/core'
-import { onBeforeUnmount, watch } from 'vue'
+import { onBeforeUnmount, onScopeDispose, watch } from 'vue'
 
 function closeLiveWindows(): void {
   bridge.send('close-live-avatar')
@@ -99,6 +99,22 @@ export function useEndLive() {
     await finish(liveId)
   }
 
+  function tellInterrupted(message: string): void {
+    const data = { title: t('live.LiveInterrupted'), message, showCancel: false }
+    ask({ data: { ...data, confirmText: t('common.confirm') } })
+  }
+
+  /** Whoever has opened the computer may be at home, so nothing waits for the service, or for the line to be back. */
+  function endAfterSleep(): void {
+    const liveId = runningId()
+    // A live that is about to start would go on air too.
+    if (!liveId) return eventBus.emit('LIVE_SETTING', { command: 'CloseLive' })
+    void tellService(liveId, { retry: true })
+    void finish(liveId)
+    tellInterrupted(t('live.LiveEndedBySleep'))
+  }
+  onScopeDispose(bridge.on('system-resumed', ({ sleptLong }) => sleptLong && endAfterSleep()))
+
   const endOnce = () => void (ending ??= abortLive().finally(() => (ending = undefined)))
   eventBus.handle('LIVE_SETTING', { EndLive: endOnce, QuitLive: endOnce })
 
@@ -115,8 +131,7 @@ export function useEndLive() {
     const left = openLive.value
     if (!left || !sameId(left.lessonId, lessonId) || runningId()) return
     closeLiveWindows()
-    const texts = { title: t('live.LiveInterrupted'), message: t('live.LiveInterruptedAbnormalTip') }
-    ask({ data: { ...texts, showCancel: false, confirmText: t('common.confirm') } })
+    tellInterrupted(t('live.LiveInterruptedAbnormalTip'))
     await tellService(left.liveId, { retry: true })
   }
 
