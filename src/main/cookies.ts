@@ -36,7 +36,9 @@ export async function storeSession(): Promise<void> {
   if (!sid) return
   lumo.store.dispatch('setSid', sid.value)
   // The browser writes cookies only every half minute; a power cut before that would sign the teacher out.
-  await store().flushStore()
+  store()
+    .flushStore()
+    .catch(error => console.error('[cookies] exception:%s', error))
 }
 
 export async function clearUserLoginCookies(): Promise<void> {

@@ -195,6 +195,32 @@ it('reports a failed save, asks before leaving unsaved, and saves when the clien
   expect(JSON.stringify(await saved())).toContain('Optics')
 })
 
+it('offers the last edits of a scheme that is opened again before a slow save has arrived', async ({
+  edit,
+}) => {
+  const { page } = await edit(layouts(1004))
+  const data = (await editorState(page)).program
+  let send = () => {}
+  const isSent = new Promise<void>(resolve => (send = resolve))
+  await page.route('**/caster/update', route => isSent.then(() => route.continue()))
+  await onCanvas(page, '.ProseMirror').first().click()
+  await page.keyboard.type('Optics')
+  await page.evaluate('history.back()')
+
+  // The service answers with the slides as they were, and has the edits by the time that its answer is here.
+  await page.route('**/caster/detail*', async route => {
+    const isSaved = page.waitForResponse('**/caster/update')
+    send()
+    await isSaved
+    // The page drops what is saved now.
+    await page.waitForTimeout(500)
+    await route.fulfill({ json: { code: 0, data } })
+  })
+  await page.locator('.program-card .open').first().click()
+  await button(page, '恢复').click()
+  await onCanvas(page, '.ProseMirror').first().getByText('Optics').waitFor()
+})
+
 it('offers the edits that a lost connection and a crash have kept from the service', async ({
   signedIn: client,
   school,

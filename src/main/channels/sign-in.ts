@@ -10,7 +10,7 @@ import { answer, listen } from './answer'
 
 export function answerSignIn(): void {
   listen('signed-in', storeSession)
-  listen('login-user-info', user => {
+  answer('login-user-info', user => {
     lumo.user = { ...lumo.user, ...user }
     return storeSession()
   })

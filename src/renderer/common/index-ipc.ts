@@ -17,7 +17,7 @@ interface MaximizeCommand {
 /** The main-process calls of the main window's and the settings window's pages. */
 export const indexIpc = {
   /** The main process stores the user and reads the session cookie. */
-  sendLoginUserInfo: (user: User) => bridge.send('login-user-info', user),
+  sendLoginUserInfo: (user: User) => bridge.invoke('login-user-info', user),
   /** Gives the main window the student's layout. */
   sendJoinCourse: (lesson: LessonContext) => bridge.send('index-join-course', lesson),
   /** Gives the main window the teacher's lesson layout. */

@@ -9,7 +9,6 @@ export interface Channels {
     'main-renderer-ready': void
     /** The service has just set the session cookie. */
     'signed-in': void
-    'login-user-info': User
     'user-logout': void
     /** Closes the director, whose user has signed out. */
     'leave-director': void
@@ -17,6 +16,8 @@ export interface Channels {
     'ai-agents': AIAgents
   }
   calls: {
+    /** Resolves once the store has the session cookie, which the add-in gets along with the user. */
+    'login-user-info': (user: User) => void
     /**
      * Saves what is open in the director before its user signs out. False if that failed or a lesson is on air, about
      * which the director then asks.

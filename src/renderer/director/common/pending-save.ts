@@ -9,6 +9,9 @@ export function trackSave(save: Promise<unknown>): void {
   pending = Promise.allSettled([pending, save]).then(() => {})
 }
 
+/** Settles with the changes that are on their way now. */
+export const pendingSaves = (): Promise<unknown> => pending
+
 /** The result of a save, or undefined if it takes too long to keep the teacher waiting. */
 export async function waitBriefly<Result>(save: Promise<Result>): Promise<Result | undefined> {
   return Promise.race([save, sleep(longestWait).then(() => undefined)])

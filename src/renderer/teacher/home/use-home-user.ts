@@ -4,13 +4,12 @@ import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { session } from '@/renderer/common/session'
-import { useTimers } from '@/renderer/common/use-timers'
 import { AI_ASSISTANT_TOOLBAR_DISABLE_KEY } from '@/shared/ai-constants'
 import type { AIAgent } from '@/shared/records/ai'
 import { sameId } from '@/shared/records/id'
 import type { User } from '@/shared/records/user'
 import { useStore } from '@/store'
-import { getCurrentScope, onScopeDispose, shallowRef } from 'vue'
+import { getCurrentScope, shallowRef } from 'vue'
 import { useUserSettings } from '../common/user-settings'
 
 const retryDelays = [1000, 2000, 4000, 8000, 8000]
@@ -19,19 +18,10 @@ const retryDelays = [1000, 2000, 4000, 8000, 8000]
 export function useHomeUser() {
   const { state, dispatch } = useStore()
   const { fetchRemoteUserInfo } = useUserSettings()
-  const { after } = useTimers()
   const page = getCurrentScope()!
   const userInfo = shallowRef<User>()
 
-  // The add-in gets the session cookie along with the user, so the main process needs time to read it first.
-  // Entering a lesson publishes the user immediately.
-  let unpublished: User | undefined
-  function publish(): void {
-    if (unpublished) dispatch('setUser', unpublished)
-    unpublished = undefined
-  }
-  onScopeDispose(publish)
-
+  let hasSignedOut = false
   let hadFailure = false
   /** A short failure of the service does not lead a known teacher to the login page. */
   async function fetchPatiently(): Promise<User> {
@@ -54,12 +44,13 @@ export function useHomeUser() {
   async function fetchUserInfo(): Promise<boolean> {
     const user = await fetchPatiently()
     if (!page.active) return false
-    userInfo.value = user
     session.userId = user.id
     localStorage.setItem('user', JSON.stringify(user))
-    indexIpc.sendLoginUserInfo(user)
-    unpublished = user
-    after(1000, publish)
+    await indexIpc.sendLoginUserInfo(user)
+    if (hasSignedOut) return false
+    // What the user can open from now on finds it in the store.
+    dispatch('setUser', user)
+    userInfo.value = user
     void getAIAgents(user)
     return hadFailure
   }
@@ -71,7 +62,7 @@ export function useHomeUser() {
 
   /** Called on sign-out. */
   function forgetUser(): void {
-    unpublished = undefined
+    hasSignedOut = true
   }
 
   return { userInfo, fetchUserInfo, getAIAgents, showKnownUser, forgetUser }

@@ -12,6 +12,7 @@ import { Roles, teaches } from '@/shared/constants'
 import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
+import { until } from '@vueuse/core'
 import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesson-entry'
 
 interface Page {
@@ -35,6 +36,8 @@ export function useLessons({ showLoading, refresh }: Page) {
 
   async function classOpeningHandle(entry: LessonEntry, role: Roles, source?: CheckinSource): Promise<void> {
     showLoading(3000)
+    // After a new sign-in on a slow line the lists can be here first.
+    await until(() => state.user).toBeTruthy()
     await enterLesson(entry, role, source)
   }
 

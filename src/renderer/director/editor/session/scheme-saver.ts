@@ -5,7 +5,7 @@ import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useDebounceFn } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
-import { trackSave } from '../../common/pending-save'
+import { pendingSaves, trackSave } from '../../common/pending-save'
 import type { UnsavedCopy } from './unsaved-scheme'
 import type { WorkingSlides } from './working-slides'
 
@@ -34,7 +34,8 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
   let isOpen = true
   /** Retries that fail again are not reported again. */
   let isRetrying = false
-  let queue: Promise<unknown> = Promise.resolve()
+  /** A save of the scheme's last opening may still be under way, and must not arrive after one of this one. */
+  let queue = pendingSaves()
 
   watch(
     () => state.director.program,

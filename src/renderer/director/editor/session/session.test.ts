@@ -141,6 +141,18 @@ it('posts an unsaved edit on leaving, under its own scheme, also after a failed 
   expect(summary(state.director.slides)).toEqual(['1:A#2'])
 })
 
+it('saves a scheme that is open again only after the last save of its earlier opening', async () => {
+  const first = openScheme([1])
+  type(' first')
+  first.leave()
+  const second = openScheme([1])
+  void second.saveNow()
+  await pass(40)
+  expect(service.calls).toHaveLength(1)
+  await pass(1000)
+  expect(service.calls).toHaveLength(2)
+})
+
 it.for([
   { failure: { reason: 'timeout', isNetworkError: true }, reports: [[true]], saved: '1:A#1 typed' },
   { failure: { reason: 'refused', isNetworkError: false }, reports: [[false]], saved: '1:A#1' },

@@ -1,7 +1,7 @@
 import type { DirectorProgram, DirectorSlide } from '@/shared/records/director'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { cloneFnJSON } from '@vueuse/core'
+import { cloneFnJSON, until } from '@vueuse/core'
 import { Dexie } from 'dexie'
 
 /** Slides that the service has not got yet. */
@@ -21,18 +21,19 @@ const logError = (error: unknown) => console.error('UnsavedSchemes:', error)
 
 /** The local copy of a scheme's unsaved slides. It outlives the window and the client. Nothing here rejects. */
 export function unsavedScheme({ liveCasterId }: Pick<DirectorProgram, 'liveCasterId'>) {
-  // The sign-in may expire while the scheme is open.
-  const userId = useStore().state.user?.id ?? 0
+  const { state } = useStore()
+  // The user may not have been read yet, and is no longer in the store once the sign-in has expired.
+  const owner = until(() => state.user?.id).toBeTruthy()
 
   return {
     async keep(slides: DirectorSlide[]): Promise<void> {
-      const copy = { liveCasterId, userId, slides: cloneFnJSON(slides), savedAt: Date.now() }
-      await schemes.put(copy).catch(logError)
+      const copy = { liveCasterId, slides: cloneFnJSON(slides), savedAt: Date.now() }
+      await schemes.put({ ...copy, userId: await owner }).catch(logError)
     },
     find: async (): Promise<UnsavedScheme | undefined> =>
-      (await schemes.get([liveCasterId, userId]).catch(logError)) ?? undefined,
+      (await schemes.get([liveCasterId, await owner]).catch(logError)) ?? undefined,
     async remove(): Promise<void> {
-      await schemes.delete([liveCasterId, userId]).catch(logError)
+      await schemes.delete([liveCasterId, await owner]).catch(logError)
     },
   }
 }

@@ -12,7 +12,7 @@ import { onScopeDispose, ref } from 'vue'
 import { savesSettled } from '../../common/pending-save'
 import { cloneSlide } from '../../common/scheme'
 import { useTemplate } from '../../common/use-template'
-import { unsavedScheme } from './unsaved-scheme'
+import { unsavedScheme, type UnsavedScheme } from './unsaved-scheme'
 import type { EditorSession } from './use-editor'
 
 /** Without the ids, which the service may have issued after the slides were sent. */
@@ -27,6 +27,7 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
   const visibleLoading = ref(true)
   const hasFailed = ref(false)
   const refusal = provideRefusal(hasFailed)
+  const copy = unsavedScheme({ liveCasterId })
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
@@ -44,6 +45,8 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
     hasFailed.value = false
     visibleLoading.value = true
     await savesSettled()
+    // A save that is still on its way may arrive only after the service has answered, and then deletes the copy.
+    const finding = copy.find()
     const query = { liveCasterId }
     const reply = await callService('GET', API.director.get_program_detail, query, { timeout: 15_000 })
     visibleLoading.value = false
@@ -61,13 +64,11 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
     slides.load(program.slides)
     dispatch('director/setProgram', program)
     timers.after(1000, snapshot.initSnapshotDatabase)
-    await offerUnsaved()
+    offerUnsaved(await finding)
   }
 
   /** The client may have quit or crashed before the service had the last edits. */
-  async function offerUnsaved(): Promise<void> {
-    const copy = unsavedScheme({ liveCasterId })
-    const unsaved = await copy.find()
+  function offerUnsaved(unsaved: UnsavedScheme | undefined): void {
     if (!isOpen) return
     if (!unsaved || contentOf(unsaved.slides) === contentOf(slides.list())) return saver.keepIn(copy)
 
