@@ -9,6 +9,16 @@ import { showPdf } from '../support/slides'
 
 const [black, red] = ['#000000', '#ff3f00']
 
+/** Runs in the page. */
+async function countUnsent(): Promise<number> {
+  const result = <T>(request: IDBRequest<T>) =>
+    new Promise<T>(resolve => request.addEventListener('success', () => resolve(request.result)))
+  const database = await result(indexedDB.open('UnsentMessages'))
+  const count = await result(database.transaction('messages').objectStore('messages').count())
+  database.close()
+  return count
+}
+
 it('keeps what is written on several boards, and sends old and new strokes on a clear ground', async ({
   inLesson: client,
   school,
@@ -56,7 +66,13 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   expect(await ink()).toEqual([black, '', ''])
 
   // The first board comes back from its cover, and the second from its strokes.
+  let createNext = () => {}
+  const isNextCreated = new Promise<void>(done => (createNext = done))
+  await page.route('**/create_board_cover', route => isNextCreated.then(() => route.continue()), { times: 1 })
   await press('新建')
+  // The cover that latecomers get has this too.
+  await drawLine(page, [100, 500], [300, 500])
+  createNext()
   await shows('2/2')
   await expect.poll(() => stateInPage(client, 'boards[0].coords.length')).toBe(0)
   await press('画笔')
@@ -98,7 +114,7 @@ it('keeps what is written if another page opens before the service has created t
   school,
 }) => {
   const { page } = client
-  const { root, canvas, shows } = blackboardOf(client)
+  const { root, canvas, press, shows } = blackboardOf(client)
   const student = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
   await student.next('hello')
   let refuse = () => {}
@@ -121,12 +137,29 @@ it('keeps what is written if another page opens before the service has created t
   await shows('1/1')
   await expect.poll(() => inkAt(canvas, [300, 200])).toEqual([black])
 
+  // The lesson's socket can't reach the service when the next board is opened.
+  await page.evaluate('void (WebSocket.prototype.send = () => {})')
+  await school.control('cut', { lessonId: client.lessonId })
+  await press('新建')
+  await shows('2/2')
+  await drawLine(page, [100, 300], [500, 300])
+  // The first board and its stroke may have been lost too.
+  await expect.poll(() => page.evaluate(countUnsent)).toBe(4)
+
   await client.kill()
   await client.start()
+  const later = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
+  await later.next('hello')
   await enterLesson(client)
+  const { boardId } = (await stateInPage(client, 'boards[1]')) as { boardId: string }
+  await expect
+    .poll(() => later.messages.at(-1))
+    .toMatchObject({ op: 'touchdata', draw: { boardid: boardId } })
+  expect(later.messages.at(-2)).toMatchObject({ op: 'newboard', board: { boardid: boardId } })
   await useTile(client, '课堂互动', '板书')
   const restored = blackboardOf(client)
-  await restored.shows('1/1')
+  await restored.shows('2/2')
+  await restored.press('上一页')
   await expect.poll(() => inkAt(restored.canvas, [300, 200])).toEqual([black])
 })
 

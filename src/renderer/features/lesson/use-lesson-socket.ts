@@ -5,6 +5,7 @@ import {
   type IncomingMessage,
   type IncomingOp,
   type OutgoingMessage,
+  type OutgoingOp,
 } from '@/shared/lesson-messages'
 import { maskSecrets } from '@/shared/mask-secrets'
 import type { Id } from '@/shared/records/id'
@@ -12,6 +13,7 @@ import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { createEventHook, useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, onScopeDispose, type Ref } from 'vue'
+import type { UnsentMessage, UnsentMessages } from './unsent-messages'
 
 /**
  * The delay before each reconnect; after the last one the list starts again. A successful connection does not
@@ -32,6 +34,11 @@ export interface SocketOptions {
   heartbeat?: boolean
 }
 
+interface KeptMessage extends UnsentMessage {
+  /** 0 if this connection has not carried it yet. */
+  sentAt: number
+}
+
 type Handler<Op extends IncomingOp = IncomingOp> = (message: IncomingMessage<Op>) => void | Promise<void>
 export type MessageHandlers = { [Op in IncomingOp]?: Handler<Op> }
 
@@ -41,7 +48,7 @@ export function lessonSocketUrl(): string {
   return `${host.replace('https', 'wss')}/wsapp/`
 }
 
-/** What the class would miss for good, so it is sent once the socket is open again. */
+/** What the class would miss for good, so it is kept until the service has it. */
 const lastingOps = new Set<OutgoingMessage['op']>([
   'newboard',
   'touchdata',
@@ -62,9 +69,12 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const listeners = new Set<MessageHandlers>()
   const opened = createEventHook<void>()
   const received = createEventHook<[IncomingMessage]>()
-  const unsent: OutgoingMessage[] = []
-  /** Messages of `repeatableOps` since the service was last heard. The connection may have been dead by then. */
-  let uncertain: { message: OutgoingMessage; time: number }[] = []
+  /**
+   * Messages of `lastingOps` that the service may lack, oldest first. Those of `repeatableOps` stay until it is heard again,
+   * because the connection may have been dead when they were sent.
+   */
+  let kept: KeptMessage[] = []
+  let onDisk: UnsentMessages | undefined
   /** The service has accepted this connection's hello. Before that it takes nothing else. */
   let isAccepted = false
   let socket: WebSocket | undefined
@@ -83,7 +93,9 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
 
   function connect(): void {
     isAccepted = false
-    unsent.unshift(...uncertain.splice(0).map(({ message }) => message))
+    const uncertain = kept.filter(message => message.sentAt)
+    uncertain.forEach(message => (message.sentAt = 0))
+    onDisk?.add(uncertain)
     try {
       socket = new WebSocket(lessonSocketUrl())
     } catch (error) {
@@ -140,29 +152,58 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
   const isConnected = () => isAccepted && socket?.readyState === WebSocket.OPEN
 
   function sendMsg(message: OutgoingMessage): void {
-    if (lastingOps.has(message.op) && !isConnected()) return void unsent.push(message)
-    if (socket?.readyState !== WebSocket.OPEN) return
+    const { op } = message
     const frame = JSON.stringify(message)
+    if (!lastingOps.has(op)) return transmit(op, frame)
+    const waiting = { id: Math.max(Date.now(), (kept.at(-1)?.id ?? 0) + 1), op, frame, sentAt: 0 }
+    kept.push(waiting)
+    if (isConnected()) sendKept()
+    else onDisk?.add([waiting])
+  }
+
+  function transmit(op: OutgoingOp, frame: string): void {
+    if (socket?.readyState !== WebSocket.OPEN) return
     socket.send(frame)
-    if (repeatableOps.has(message.op)) {
-      const now = Date.now()
-      // A class can be silent for a whole lesson. Without its board a stroke is lost.
-      const isKept = (one: (typeof uncertain)[number]) =>
-        one.message.op === 'newboard' || now - one.time < 120_000
-      uncertain = [...uncertain.filter(isKept), { message, time: now }]
-    }
-    const line = message.op === 'touchdata' ? message.op : frame
+    const line = op === 'touchdata' ? op : frame
     requestIdleCallback(() => console.log('[lesson socket] sent %s', maskSecrets(line)), { timeout: 1000 })
+  }
+
+  function sendKept(): void {
+    const now = Date.now()
+    for (const message of kept) {
+      if (message.sentAt) continue
+      transmit(message.op, message.frame)
+      message.sentAt = now
+    }
+    // A class can be silent for a whole lesson. Without its board a stroke is lost.
+    forget(({ op, sentAt }) => !repeatableOps.has(op) || (op !== 'newboard' && now - sentAt > 120_000))
+  }
+
+  /** Drops those of the sent messages that need no repeat. */
+  const forget = (isDone: (message: KeptMessage) => boolean) =>
+    void (kept = kept.filter(message => !message.sentAt || !isDone(message)))
+
+  function sendWaiting(): void {
+    sendKept()
+    onDisk?.clear()
+  }
+
+  /** Sends what has waited there since the lesson was last open, and keeps there what waits from now on. */
+  async function keepOnDisk(storage: UnsentMessages): Promise<void> {
+    onDisk = storage
+    const left = await storage.read()
+    kept.unshift(...left.map(message => ({ ...message, sentAt: 0 })))
+    if (isConnected()) sendWaiting()
   }
 
   function processMessage(frame: string): void {
     const message = parseFrame(frame, lessonId.value)
     if (!message) return
-    uncertain = []
+    forget(() => true)
     // The one message that comes before that.
     if (!isAccepted && message.op !== 'detectlesson') {
       isAccepted = true
-      unsent.splice(0).forEach(sendMsg)
+      sendWaiting()
     }
     void received.trigger(message)
     const subscribers = [...listeners].filter(handlers => Object.hasOwn(handlers, message.op))
@@ -190,7 +231,16 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     }),
   )
 
-  return { initws, closews, isConnected, sendMsg, onMessages, onOpen: opened.on, onAnyMessage: received.on }
+  return {
+    initws,
+    closews,
+    isConnected,
+    keepOnDisk,
+    sendMsg,
+    onMessages,
+    onOpen: opened.on,
+    onAnyMessage: received.on,
+  }
 }
 
 /** A handler that fails does not affect the others. */

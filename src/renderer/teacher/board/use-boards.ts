@@ -121,7 +121,6 @@ export function useBoards(surface: BoardSurface) {
   function handleCreate(): void {
     // An empty last board is the one to use.
     if (!is('ready') || (boardId.value && !state.boards.at(-1)?.hasDrawn)) return
-    void takeCover()
     void createBoard()
   }
 
@@ -145,6 +144,8 @@ export function useBoards(surface: BoardSurface) {
   onMessages({ hello: createMissing })
 
   function newBoard(id: Id): void {
+    // Now that the shown board is left: the teacher may have gone on writing on it.
+    void takeCover()
     const { devwidth, devheight } = early()[0] ?? surface.size()
     const size = { devwidth, devheight }
     const now = Date.now()

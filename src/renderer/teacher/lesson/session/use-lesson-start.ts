@@ -11,6 +11,7 @@ import {
 } from '@/renderer/features/lesson/lesson-calls'
 import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
+import { unsentMessages } from '@/renderer/features/lesson/unsent-messages'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { isOldLesson } from '@/shared/endpoints/lessons'
@@ -38,6 +39,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
     if (!lesson) return
     // Socket handlers and layers read both from the store.
     await whileInLesson(Promise.all([dispatchShared('setLesson', lesson), storePeople(lesson)]))
+    void socket.keepOnDisk(unsentMessages(lesson.lessonId, host.checkin.identityId))
     socket.initws()
     document.title = lesson.title ?? ''
     host.readyLesson.value = lesson
