@@ -32,12 +32,12 @@ async function collect(
 }
 
 /** Adds a picture to the answer. Its upload waits until the returned function is called. */
-async function addSlowPicture({ page, button }: ClientUnderTest) {
+async function addSlowPicture({ page }: ClientUnderTest) {
   let release = () => {}
   const held = new Promise<void>(resolve => (release = resolve))
   await page.route('**/generate_qiniu_token', route => held.then(() => route.continue()), { times: 1 })
   await page.locator('input[type=file]').setInputFiles(picture)
-  await button('图片上传中').waitFor()
+  await page.getByText('正在上传').waitFor()
   return release
 }
 
@@ -97,9 +97,9 @@ it("answers every type of problem, and the teacher's results show those answers"
   await button('作答').click()
   await page.getByPlaceholder('输入文字').fill(' 秋千的回复力来自重力 ')
   const upload = await addSlowPicture(student)
-  expect(await button('图片上传中').isDisabled()).toBe(true)
-  upload()
   await button('提交答案').click()
+  await button('提交中...').waitFor()
+  upload()
   await page.getByText('未打分').waitFor()
   const card = teacher.page.locator('.answer-card', { hasText: '秋千的回复力来自重力' })
   const pictureWidth = () =>
@@ -267,38 +267,32 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await clockOf(student).getByText('已完成').waitFor()
   expect(await answers(half)).toEqual([1, 0])
 
-  // The same while a picture uploads.
+  // The same while a picture uploads, whatever the student looks at meanwhile.
   await teacher.sendProblem(5)
   await openProblem(student, photo)
   await button('作答').click()
-  let upload = await addSlowPicture(student)
+  await addSlowPicture(student)
+  await button('提交答案').click()
+  await clockOf(student).getByText('提交中...').waitFor()
+  expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
+  // Without the picture nothing is left to send.
+  await button('删除', page.locator('.picture-tile')).click()
+  await button('删除', page.getByRole('alertdialog')).click()
+  await page.getByPlaceholder('输入文字').fill('见草图')
+  const upload = await addSlowPicture(student)
+  await button('提交答案').click()
   await openProblem(student, half)
   await collect(teacher, photo)
+  upload()
+  await page.getByText('提交成功').waitFor()
   await openProblem(student, photo)
-  await clockOf(student).getByText('作答时间结束').waitFor()
-  upload()
-  await button('提交答案').waitFor()
-  await button('关闭', page.locator('.side-panel > header')).click()
-  await button('作答').click()
-  const deletePicture = async () => {
-    await button('删除', page.locator('.picture-tile')).click()
-    await button('删除', page.getByRole('alertdialog')).click()
-  }
-  await deletePicture()
-  await button('已结束').waitFor()
-  // Without its picture, an answer still has the words that were there in time, but gets no other picture.
-  await teacher.phone.post('/api/v3/lesson/problem/delay', { problemId: photo, limit: 1200 })
-  await button('作答').waitFor()
-  await page.getByPlaceholder('输入文字').fill('见草图')
-  upload = await addSlowPicture(student)
-  await collect(teacher, photo)
-  await clockOf(student).getByText('作答时间结束').waitFor()
-  upload()
-  await deletePicture()
-  await page.locator('.add-picture[inert]').waitFor()
-  expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
-  await button('提交答案').click()
   await clockOf(student).getByText('已完成').waitFor()
+  expect((await student.requests('/api/v3/lesson/problem/retry')).at(-1)).toMatchObject({
+    body: {
+      problemId: photo,
+      result: { content: '见草图', pics: [{ pic: expect.stringContaining('http') }] },
+    },
+  })
   await (await openTimeline(student)).getByText('未完成').waitFor({ state: 'detached' })
 
   // An answer that arrives only after a restart is too late, and then there is more time.
@@ -403,20 +397,18 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   teacher.show(2)
   await openCard(student, CardType.SLIDE)
   await page.getByText('已有人提交答案').waitFor({ state: 'detached' })
+  await page.evaluate(() => window.close())
+  await page.getByText('您有答案尚未提交成功').waitFor()
+  await button('取消').click()
   await openProblem(student, problemId)
   await button('取消').click()
-  // A late answer can be sent as it is, also after "Cancel".
+  // After "Cancel" it can be sent again, and is asked about also if its picture comes after the end.
   await button('作答').click()
   await button('修改答案').click()
   const upload = await addSlowPicture(student)
+  await button('提交答案').click()
   await collect(teacher, problemId)
-  await clockOf(student).getByText('作答时间结束').waitFor()
   upload()
-  await button('提交答案').click()
-  await button('取消').click()
-  await clockOf(student).getByText('作答时间结束').waitFor()
-  expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)
-  await button('提交答案').click()
   await button('提交').click()
   await button('查看详情').click()
   await page.locator('.sent', { hasText: '王梓涵' }).getByText('火箭').waitFor()

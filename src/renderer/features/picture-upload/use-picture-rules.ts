@@ -29,7 +29,10 @@ export function usePictureRules(limit = usualLimit) {
   }
 
   /** Repeats an attempt that throws. After the last failure it tells the user and returns undefined. */
-  async function retryUpload<Result>(attempt: () => Promise<Result>): Promise<Result | undefined> {
+  async function retryUpload<Result>(
+    attempt: () => Promise<Result>,
+    failure: () => PlainKey = () => 'student.networkerror',
+  ): Promise<Result | undefined> {
     for (;;) {
       try {
         return await attempt()
@@ -40,7 +43,7 @@ export function usePictureRules(limit = usualLimit) {
       await sleep(retryStep * ++retryTimes)
     }
     retryTimes = 0
-    toast({ type: 'error', message: t('student.networkerror'), duration: 3000 })
+    toast({ type: 'error', message: t(failure()), duration: 3000 })
     return undefined
   }
 

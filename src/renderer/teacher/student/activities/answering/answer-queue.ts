@@ -12,6 +12,8 @@ export const AnswerCode = {
   alreadyAnswered: 50028,
   failed: -1,
   overtaken: -2,
+  /** Its only content was a picture, which the student has removed while it was uploading. */
+  emptied: -3,
 } as const
 
 /** The codes after which an answer is not sent again by itself. */
@@ -31,6 +33,9 @@ export interface SentAnswer extends AnswerRecord {
   /** How often it could not be sent. */
   retry_times?: number
 }
+
+/** A short answer is complete once its picture is uploaded. It resolves to undefined if there is nothing left to send. */
+export type PendingResult = AnswerRecord['result'] | Promise<AnswerRecord['result'] | undefined>
 
 type QueuedAnswer = SentAnswer & Owner & { retry_times: number }
 

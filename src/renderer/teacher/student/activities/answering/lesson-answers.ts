@@ -12,7 +12,14 @@ import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { createEventHook, createInjectionState, useEventListener, whenever } from '@vueuse/core'
 import { useStudentLesson } from '../../student-lesson'
-import { AnswerCode, answerQueue, checkTeam, submit, type SentAnswer } from './answer-queue'
+import {
+  AnswerCode,
+  answerQueue,
+  checkTeam,
+  submit,
+  type PendingResult,
+  type SentAnswer,
+} from './answer-queue'
 
 const retryDelay = 5000
 
@@ -28,7 +35,7 @@ function createLessonAnswers() {
   const drafts = new Map<string, unknown>()
   const refusals = createEventHook<[record: SentAnswer, code: number]>()
   /** Answers whose first attempt has not ended. */
-  const underWay = new Set<SentAnswer>()
+  const underWay = new Set<Pick<SentAnswer, 'problemId'>>()
   /** Queued answers whose refusal the student was told of. */
   const refused = new Map<Id, SentAnswer>()
   /** Answers from before a restart that the service did not take. There may be more time for them. */
@@ -44,10 +51,19 @@ function createLessonAnswers() {
       .find(record => sameId(record.problemId, problemId))
 
   const isUnderWay = (problemId: Id) => [...underWay].some(record => sameId(record.problemId, problemId))
+  /** Also one that waits for the student's decision. */
   const hasUnsent = () =>
+    underWay.size > 0 ||
     queue()
       .waiting()
-      .some(({ problemId }) => isUnderWay(problemId) || !refused.has(problemId))
+      .some(({ problemId }) => !refused.has(problemId) || overtakenAnswer(problemId))
+  /** An answer that waits until the student has decided whether it replaces a team mate's. */
+  function overtakenAnswer(problemId: Id): SentAnswer | undefined {
+    const queued = queuedAnswer(problemId)
+    if (!queued || isUnderWay(problemId)) return undefined
+    const record = refused.get(queued.problemId)
+    return record?.overtakenAt ? record : undefined
+  }
   const reportUnsent = () => bridge.send('answers-unsent', hasUnsent())
 
   const cardOf = (problemId: Id) =>
@@ -71,6 +87,7 @@ function createLessonAnswers() {
   }
 
   function tell(code: number, problemId: Id): void {
+    if (code === AnswerCode.emptied) return
     // The question's own page asks what to do.
     if (code === AnswerCode.overtaken && cardOf(problemId)?.key === openCard.value?.key) return
     if (code === AnswerCode.accepted) toast({ type: 'success', message: t('student.sendsuccess') })
@@ -96,14 +113,19 @@ function createLessonAnswers() {
     return obstacle || whileInLesson(submit(record))
   }
 
-  /** Sends an answer and tells the student how it went. It is in the queue before the first call is made. */
-  async function send(record: SentAnswer): Promise<void> {
+  /**
+   * Sends an answer and tells the student how it went. It is under way from now on, also while its picture uploads, and in
+   * the queue before the first call is made.
+   */
+  async function send(answer: Omit<SentAnswer, 'result'>, pending: PendingResult): Promise<void> {
     const own = queue() // an expired sign-in clears the user before the call returns
-    own.saveAnswer(record)
-    underWay.add(record)
+    underWay.add(answer)
     reportUnsent()
-    const code = await attempt(record)
-    underWay.delete(record)
+    const result = await pending
+    const record = { ...answer, result: result ?? [] }
+    if (result) own.saveAnswer(record)
+    const code = result ? await attempt(record) : AnswerCode.emptied
+    underWay.delete(answer)
     tell(code, record.problemId)
     if (code === AnswerCode.failed) {
       refused.delete(record.problemId)
@@ -178,14 +200,11 @@ function createLessonAnswers() {
     /** An answer that did not arrive is still being sent. */
     isWaiting: (problemId: Id): boolean =>
       isUnderWay(problemId) || (!refused.has(problemId) && Boolean(queuedAnswer(problemId))),
-    /** An answer that waits until the student has decided whether it replaces a team mate's. */
-    overtakenAnswer(problemId: Id): SentAnswer | undefined {
-      const queued = queuedAnswer(problemId)
-      if (!queued || isUnderWay(problemId)) return undefined
-      const record = refused.get(queued.problemId)
-      return record?.overtakenAt ? record : undefined
+    overtakenAnswer,
+    withdraw(problemId: Id): void {
+      queue().drop(problemId)
+      reportUnsent()
     },
-    withdraw: (problemId: Id) => queue().drop(problemId),
     /** Leaving the lesson with an unsent answer asks first. */
     leaveAfterAsking(leave: () => void): void {
       if (!hasUnsent()) return leave()

@@ -9,7 +9,7 @@ import { whenever } from '@vueuse/core'
 import { computed, onMounted } from 'vue'
 import { useStudentLesson } from '../../student-lesson'
 import { useCard } from '../../use-card'
-import { AnswerCode, type SentAnswer } from './answer-queue'
+import { AnswerCode, type PendingResult, type SentAnswer } from './answer-queue'
 import { useLessonAnswers } from './lesson-answers'
 import { useAnswerClock } from './use-answer-clock'
 
@@ -69,7 +69,7 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
    * Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. An answer
    * about which the student was asked first has the `dt` of its press.
    */
-  async function submitAnswer(result: AnswerRecord['result'], dt = answerTime()): Promise<void> {
+  async function submitAnswer(result: PendingResult, dt = answerTime()): Promise<void> {
     const problemType = oProblem.value?.problemType
     if (!problemID || !problemType) return onRefused()
     if (!dt) {
@@ -77,13 +77,13 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
       return onRefused()
     }
     complete()
-    await answers.send({ problemId: problemID, problemType, dt, result })
+    await answers.send({ problemId: problemID, problemType, dt }, result)
   }
 
   /** Sends an overtaken answer after all. */
   function replaceTeamAnswer(own: SentAnswer): void {
     complete()
-    void answers.send({ ...own, replaces: own.overtakenAt, overtakenAt: undefined })
+    void answers.send({ ...own, replaces: own.overtakenAt, overtakenAt: undefined }, own.result)
   }
 
   return {

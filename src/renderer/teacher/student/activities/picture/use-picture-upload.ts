@@ -1,4 +1,6 @@
+import { sleep } from '@/renderer/common/common-utils'
 import { qiniuUploader, uploadPicture } from '@/renderer/common/qiniu-uploader'
+import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { usePictureRules } from '@/renderer/features/picture-upload/use-picture-rules'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
@@ -11,7 +13,7 @@ export interface PictureHost {
   text: string
   /** A picture is uploading or uploaded, or its upload has failed. */
   hasImage: boolean
-  /** The picture could not be uploaded. The student sends it again or removes it; until then, nothing is sent. */
+  /** The picture could not be uploaded. Nothing is sent without it, unless the student removes it. */
   failedPicture?: File
   /** Both empty until the upload completes. */
   imageURL: string
@@ -23,6 +25,8 @@ export interface PictureHost {
 
 /** There is a picture that is not uploaded yet. */
 export const isUploading = (host: PictureHost) => host.hasImage && !host.imageURL
+
+const retryDelay = 5000
 
 /** The file whose upload each host waits for. A picture that was removed meanwhile must not come back. */
 const awaited = new WeakMap<PictureHost, File>()
@@ -54,6 +58,7 @@ export function usePictureUpload(currentHost: () => PictureHost) {
   const { t } = useI18n()
   const confirm = useOwnConfirm()
   const { check, retryUpload } = usePictureRules()
+  const { whileInLesson } = useLessonSession()
 
   async function handleChooseImageChange(event: Event): Promise<void> {
     const input = event.target as HTMLInputElement
@@ -77,7 +82,16 @@ export function usePictureUpload(currentHost: () => PictureHost) {
 
   async function attach(host: PictureHost, file: File): Promise<void> {
     awaitPicture(host, file)
-    const url = await retryUpload(async () => (awaited.get(host) === file ? uploadImage(file) : ''))
+    const upload = async () => (awaited.get(host) === file ? uploadImage(file) : '')
+    const isSubmitted = () => host.sendStatus === SendStatus.sending
+    let url = await retryUpload(upload, () =>
+      isSubmitted() ? 'student.neterrorpush' : 'student.networkerror',
+    )
+    // As the rest of a submitted answer, its picture waits for the network.
+    while (url === undefined && isSubmitted()) {
+      await whileInLesson(sleep(retryDelay))
+      url = await upload().catch(() => undefined)
+    }
     if (awaited.get(host) !== file) return
     if (url) {
       Object.assign(host, { hasImage: true, imageURL: url, imageThumbURL: `${url}?imageView2/2/w/568` })

@@ -24,8 +24,6 @@ export function createSubjectiveDraft(problemId: Id | undefined, userId?: Id) {
     imageURL: '',
     imageThumbURL: '',
     sendStatus: SendStatus.empty as SendStatus,
-    /** When the picture was chosen, if the time ran out during its upload. */
-    chosenAt: undefined as number | undefined,
     /** The content is a team mate's answer, which the student has not changed. It is not saved. */
     isBorrowed: false,
 

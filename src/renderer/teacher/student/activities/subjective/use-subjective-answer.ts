@@ -5,26 +5,23 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
-import { useIntervalFn, whenever } from '@vueuse/core'
+import { until, useIntervalFn, whenever } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import type { SentAnswer } from '../answering/answer-queue'
 import { scoreInterval } from '../answering/score-text'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
-import { isUploading, SendStatus } from '../picture/use-picture-upload'
+import { isUploading, SendStatus, usePictureUpload } from '../picture/use-picture-upload'
 import { createSubjectiveDraft, maxLength } from './subjective-draft'
 import { useTeamAnswer } from './use-team-answer'
 
 /** The state of the subjective problem's page: the draft, the team, sending, and the answer that was sent. */
 export function useSubjectiveAnswer() {
   const { t } = useI18n()
-  const { state, dispatch } = useStore()
+  const { state } = useStore()
   const confirm = useOwnConfirm()
   const { submitAnswer, replaceTeamAnswer, withdraw, answerTime, ...page } = studentAnswerMixin({
-    canSubmitFn: canSubmitInTime,
-    onRefused() {
-      draft.chosenAt = undefined
-      setSendStatus(SendStatus.empty)
-    },
+    canSubmitFn,
+    onRefused: () => setSendStatus(SendStatus.empty),
     onOvertaken: askToReplace,
   })
   const { summary, problemID, oProblem, clock, area, useDraft } = page
@@ -45,6 +42,8 @@ export function useSubjectiveAnswer() {
     return created
   })
 
+  const { uploadAgain } = usePictureUpload(() => draft)
+
   /** The submitted answer, while it shows in place of the input. */
   const result = computed(() => {
     const own = summary.value.isComplete
@@ -63,24 +62,20 @@ export function useSubjectiveAnswer() {
       draft.text = typed.slice(0, maxLength)
       if (draft.sendStatus === SendStatus.closed) return
       draft.cacheResult()
-      canSubmitInTime()
+      canSubmitFn()
     },
   })
 
+  /** After the lesson, only what was submitted before is still being sent. */
   function setSendStatus(status: SendStatus): void {
-    draft.sendStatus = state.lessonStatus ? SendStatus.closed : status
+    draft.sendStatus = state.lessonStatus && status !== SendStatus.sending ? SendStatus.closed : status
   }
 
   function canSubmitFn(): void {
     if (clock.isComplete || draft.sendStatus === SendStatus.sending) return
-    setSendStatus(draft.text || draft.imageURL ? SendStatus.ready : SendStatus.empty)
+    setSendStatus(draft.text || draft.hasImage ? SendStatus.ready : SendStatus.empty)
   }
-
-  /** Once the button can be pressed in time, only such a press counts. */
-  function canSubmitInTime(): void {
-    if (!isUploading(draft)) draft.chosenAt = undefined
-    canSubmitFn()
-  }
+  watch(() => draft.hasImage, canSubmitFn)
 
   async function getScoreFn(): Promise<void> {
     const known = oProblem.value?.getScore
@@ -103,20 +98,25 @@ export function useSubjectiveAnswer() {
     canSubmitFn()
   }
 
-  const canSend = computed(
-    () => draft.sendStatus === SendStatus.ready && !isUploading(draft) && !(group && isGuestStudent.value),
-  )
+  const canSend = computed(() => draft.sendStatus === SendStatus.ready && !(group && isGuestStudent.value))
+
+  /** Resolves once the picture is uploaded or removed. */
+  async function completeAnswer(): Promise<ShortAnswerResult | undefined> {
+    const { text } = draft
+    await until(() => isUploading(draft)).toBe(false)
+    if (!text && !draft.imageURL) return undefined
+    return { content: text.trim(), pics: [{ pic: draft.imageURL, thumb: draft.imageThumbURL }] }
+  }
 
   /** `dt` is when the answer was given. The time may be over by now. */
   function sendSubjective(dt?: number): void {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
-    const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
-    void submitAnswer({ content: draft.text.trim(), pics }, dt)
+    uploadAgain()
+    void submitAnswer(completeAnswer(), dt)
   }
 
   function askToReplace(own: SentAnswer): void {
-    // After "Cancel" it can be sent as before, also a late one.
     setSendStatus(SendStatus.empty)
     canSubmitFn()
     confirm({
@@ -135,27 +135,9 @@ export function useSubjectiveAnswer() {
     })
   }
 
-  // Nothing can be sent while a picture uploads, so an answer that was complete in time may be sent after that.
-  watch(
-    () => isUploading(draft),
-    uploading => {
-      if (uploading) draft.chosenAt = answerTime()
-      else if (!clock.timeOver) draft.chosenAt = undefined
-    },
-  )
-  /** The time is over, but what was entered until then can still be sent. */
-  const isLate = computed(
-    () => clock.timeOver && draft.chosenAt !== undefined && (canSend.value || isUploading(draft)),
-  )
-  // The slide's button doesn't open the panel any more.
-  whenever(
-    () => isLate.value && Boolean(canSend.value || draft.failedPicture),
-    () => dispatch('student/setRightType', 'subject'),
-  )
-
   function handleSend(): void {
     if (!canSend.value) return
-    const pressedAt = answerTime() ?? draft.chosenAt
+    const pressedAt = answerTime()
     if (!group?.noTeam.value && !group?.forceTempTeam.value) return sendSubjective(pressedAt)
     confirm({
       data: {
@@ -187,7 +169,7 @@ export function useSubjectiveAnswer() {
   )
   whenever(
     () => state.lessonStatus,
-    () => setSendStatus(SendStatus.closed),
+    () => setSendStatus(draft.sendStatus),
   )
 
   return {
@@ -204,7 +186,6 @@ export function useSubjectiveAnswer() {
     isReview,
     totalScore: computed(() => oProblem.value?.score ?? 0),
     canSend,
-    isLate,
     handleedit,
     handleSend,
   }
