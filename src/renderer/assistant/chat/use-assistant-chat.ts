@@ -38,16 +38,9 @@ export function useAssistantChat(title: string | undefined) {
     if (!isSaved && message.feedback === feedback) message.feedback = before
   }
 
-  function setCurrentConversation({ id }: Conversation): void {
-    if (streaming.value) stream.stop()
-    currentConversationId.value = id
-    void conversation.fetchChatHistoryMsg(id)
-    msgList.value = []
-  }
-
   function deleteConversation(deleted: Conversation): void {
     if (streaming.value && sameId(deleted.id, currentConversationId.value)) stream.stop()
-    void conversation.deleteConversation(deleted, msgList)
+    void messages.whileOpening(conversation.deleteConversation(deleted, msgList))
   }
 
   // The history panel and the command centre read these.
@@ -68,7 +61,7 @@ export function useAssistantChat(title: string | undefined) {
     Regenerate: ({ id }) => messages.handleRegenerate(id),
     Feedback: feedback => void setFeedback(feedback),
     LoadPrevPage: () => void conversation.getPrevChatMessages(storedCount()),
-    ChangeConversation: setCurrentConversation,
+    ChangeConversation: chosen => void messages.setCurrentConversation(chosen),
     DeleteConversation: deleteConversation,
   })
 

@@ -122,10 +122,16 @@ export function useAgentConversation({
     conversations.value = reply.data.results
 
     const conversation = conversations.value.find(({ name }) => name === String(title))
-    if (!conversation) return createConversation()
-    await fetchChatHistoryMsg(conversation.id)
-    // The teacher may have chosen another one from the history meanwhile.
-    if (selection === current) currentConversationId.value ??= conversation.id
+    return conversation ? selectConversation(conversation.id) : createConversation()
+  }
+
+  /** It is the current one once its history is there, or a question asked meanwhile would come with that again. */
+  async function selectConversation(id: Id): Promise<void> {
+    currentConversationId.value = null
+    const history = fetchChatHistoryMsg(id)
+    const current = reading
+    await history
+    if (reading === current) currentConversationId.value = id
   }
 
   async function findCapability({ id }: AIAgent): Promise<AgentCapability | undefined> {
@@ -136,6 +142,7 @@ export function useAgentConversation({
 
   async function createConversation(): Promise<void> {
     const current = selection
+    const history = reading
     const reply = await callService('POST', API.create_agent_capability_conversation, {
       capability_id: capability.value.id,
       name: String(title),
@@ -146,7 +153,8 @@ export function useAgentConversation({
     const index = conversations.value.findIndex(({ id }) => sameId(id, reply.data.id))
     if (index < 0) conversations.value.unshift(reply.data)
     else conversations.value[index] = reply.data
-    currentConversationId.value ??= reply.data.id
+    // The teacher may have chosen another one meanwhile.
+    if (reading === history) currentConversationId.value = reply.data.id
   }
 
   /** Pages are counted from 1, the newest. */
@@ -185,11 +193,10 @@ export function useAgentConversation({
     conversations.value = conversations.value.filter(conversation => !sameId(conversation.id, id))
     if (!sameId(currentConversationId.value, id)) return
     const next = conversations.value[0]
-    currentConversationId.value = next?.id ?? null
+    currentConversationId.value = null
     chatHistory.value = emptyHistory()
-    if (next) void fetchChatHistoryMsg(next.id)
-    else void createConversation()
     msgList.value = []
+    await (next ? selectConversation(next.id) : createConversation())
   }
 
   /** Sends the message's rating. Resolves to whether the service has it. */
@@ -239,6 +246,7 @@ export function useAgentConversation({
     historyState,
     initAssistant,
     selectAgent,
+    selectConversation,
     fetchChatHistoryMsg,
     getPrevChatMessages,
     deleteConversation,

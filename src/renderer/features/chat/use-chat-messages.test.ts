@@ -63,6 +63,27 @@ it('opens the conversation with the next question if that failed before', async 
   close()
 })
 
+it('answers each question that was asked while a conversation opened, after its history', async () => {
+  Element.prototype.scrollIntoView = () => {}
+  vi.spyOn(request, 'get').mockResolvedValue({
+    success: true,
+    data: { results: [{ id: 3, user_id: 1, content: '旧' }] },
+  })
+  const stream = vi.spyOn(request, 'stream').mockResolvedValue(undefined as never)
+  const { sendMsg, setCurrentConversation, chat, close } = openChat()
+  void setCurrentConversation({ id: 8, name: 'b' } as never)
+  sendMsg({ prompt: '一' })
+  sendMsg({ prompt: '二' })
+  await vi.waitFor(() => expect(chat.msgList.value).toHaveLength(5))
+  const failure = toasts[0]
+  expect(chat.msgList.value.map(({ content }) => content)).toEqual(['旧', '一', failure, '二', failure])
+  expect(stream.mock.calls.map(([, message]) => message)).toMatchObject([
+    { conversationId: 8, messageInfo: { content: '一' } },
+    { conversationId: 8, messageInfo: { content: '二' } },
+  ])
+  close()
+})
+
 it('shows each message once when older ones are loaded after new questions', async () => {
   Element.prototype.scrollIntoView = () => {}
   const { chat, conversation, close } = openChat()

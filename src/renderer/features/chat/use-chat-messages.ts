@@ -3,7 +3,7 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { MessageRole } from '@/shared/ai-constants'
 import type { SendMessageRequest } from '@/shared/endpoints/ai-agents'
-import type { AIAgent, ChatMessage } from '@/shared/records/ai'
+import type { AIAgent, ChatMessage, Conversation } from '@/shared/records/ai'
 import { sameId, type Id } from '@/shared/records/id'
 import { nextTick, watch } from 'vue'
 import type { useAgentConversation } from './use-agent-conversation'
@@ -22,6 +22,7 @@ export function useChatMessages(
     chatHistory,
     fetchChatHistoryMsg,
     selectAgent,
+    selectConversation,
   }: ReturnType<typeof useAgentConversation>,
   { msgList, streaming, streamingError, send, regenerate, stop }: ReturnType<typeof useStreamChat>,
   {
@@ -32,19 +33,19 @@ export function useChatMessages(
   const { t } = useI18n()
   const toast = useToast()
 
-  /** A question from before the conversation existed. It is shown already, and sent once there is one. */
-  let early: { request: SendMessageRequest; shownAs: Id } | undefined
+  /** Questions from before the conversation was open. They are shown already, and sent one after the other. */
+  let early: { request: SendMessageRequest; shownAs: Id }[] = []
   let openings = 0
 
   async function whileOpening(opening: Promise<void>): Promise<void> {
     openings++
     await opening
     openings--
-    if (!early || openings > 0 || currentConversationId.value) return
+    if (early.length === 0 || openings > 0 || currentConversationId.value) return
     const message = t('AI.ServeErrorTip')
     streamingError.value = message
     toast({ type: 'error', message })
-    early = undefined // still in view, so that it can be copied
+    early = [] // still in view, so that they can be copied
   }
 
   const openConversation = () => whileOpening(selectFirstAgent())
@@ -58,22 +59,22 @@ export function useChatMessages(
   function sendMsg(question: Question): void {
     if (!question.prompt) return
     const request = requestOf(question)
-    if (request.conversationId) return send(request)
+    if (request.conversationId && early.length === 0) return send(request)
     // The conversation could not be opened: try again.
-    if (openings === 0) void reload()
+    if (openings === 0 && !request.conversationId) void reload()
     streamingError.value = ''
     const { content, template_id } = request.messageInfo
     const shownAs = ulid()
     const templateId = Number(template_id) || 0
     msgList.value.push({ id: shownAs, role: MessageRole.USER, content, templateId, dt: Date.now() })
-    early = { request, shownAs }
+    early.push({ request, shownAs })
   }
 
-  watch(currentConversationId, conversationId => {
-    if (!conversationId || !early) return
-    msgList.value.splice(indexOf(early.shownAs), 1)
-    send({ ...early.request, conversationId })
-    early = undefined
+  watch([currentConversationId, streaming], ([conversationId, isStreaming]) => {
+    const next = conversationId && !isStreaming && early.shift()
+    if (!next) return
+    msgList.value.splice(indexOf(next.shownAs), 1)
+    send({ ...next.request, conversationId })
   })
 
   const indexOf = (id: Id | undefined) => msgList.value.findIndex(message => sameId(message.id, id))
@@ -88,12 +89,14 @@ export function useChatMessages(
     msgList.value.splice(index, 1)
   }
 
-  function changeAgent(agent: AIAgent): Promise<void> {
-    early = undefined
+  function change(open: () => Promise<void>): Promise<void> {
+    early = []
     if (streaming.value) stop()
     msgList.value = []
-    return whileOpening(selectAgent(agent))
+    return whileOpening(open())
   }
+  const changeAgent = (agent: AIAgent) => change(() => selectAgent(agent))
+  const setCurrentConversation = ({ id }: Conversation) => change(() => selectConversation(id))
 
   /**
    * Puts a page of the history in front and keeps in view what was there. Pages are counted from the newest message,
@@ -114,5 +117,14 @@ export function useChatMessages(
     records => records.length > 0 && void appendMessages(records),
   )
 
-  return { indexOf, openConversation, reload, sendMsg, handleRegenerate, changeAgent }
+  return {
+    indexOf,
+    whileOpening,
+    openConversation,
+    reload,
+    sendMsg,
+    handleRegenerate,
+    changeAgent,
+    setCurrentConversation,
+  }
 }
