@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
+import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
+import { enterLesson } from '../support/lesson'
 import { callOne } from '../support/rollcall'
 import type { School } from '../support/school'
 
@@ -52,10 +54,33 @@ it('shows the pick of the service in every form', async ({
   await button('最小化', page.locator('.rollcall')).click()
   await expectPick()
   await expect.poll(() => page.locator('.picked-list li').count()).toBe(4)
-  await button('关闭', page.locator('.rollcall')).click()
-  await expect.poll(() => frames(school, 'in', 'closemask')).toMatchObject([{ type: 'call' }])
   expect(await frames(school, 'in', 'callwokeup')).toHaveLength(1)
   expect(await frames(school, 'in', 'callpaused')).toHaveLength(4)
+})
+
+it('leaves the phones however it is closed, also after a crash', async ({ rig, inLesson }) => {
+  const phone = await rig.phone('王梓涵', { join: inLesson.inviteCode })
+  const onPhone = phone.locator('.rollcall')
+  const { page, button } = inLesson
+  async function call(): Promise<void> {
+    await useTile(inLesson, '课堂互动', '随机点名')
+    await onPhone.waitFor()
+  }
+  await call()
+  await button('关闭', page.locator('.rollcall')).click()
+  await onPhone.waitFor({ state: 'detached' })
+
+  // A page takes its place.
+  await call()
+  await inLesson.open('/contributions')
+  await onPhone.waitFor({ state: 'detached' })
+
+  await inLesson.open('/teacher')
+  await call()
+  await inLesson.kill()
+  await inLesson.start()
+  await enterLesson(inLesson)
+  await onPhone.waitFor({ state: 'detached' })
 })
 
 it('follows the remote and the phone, and shows names as plain text', async ({ inLesson, school }) => {

@@ -22,7 +22,7 @@ interface Options {
 /** One opening of the roll call. The client only shuffles faces: the service picks the student. */
 export function useRollcallProtocol({ currentList, onRolling, onPick }: Options) {
   const { state, dispatch } = useStore()
-  const { whileInLesson, send } = useLessonSession()
+  const { whileInLesson, send, onLeave } = useLessonSession()
   const { isInteractive } = useLessonView()
   const devices = useAnswerDevices()
   const selectedUsers = shallowRef<RollcallPick[]>([])
@@ -73,17 +73,23 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
 
   const toggle = useThrottleFn(() => (isRolling.value ? stop() : start()), 500, false)
 
-  function close(): void {
-    if (isClosed) return
+  /** However it goes: the phones show it until then. */
+  function announceEnd(): void {
+    if (!isClosed) send('closemask', { type: 'call' })
     isClosed = true
-    send('closemask', { type: 'call' })
+  }
+
+  function close(): void {
+    announceEnd()
     dispatch('setVisibleRollcall', false)
   }
 
   whenever(isRolling, beginRolling)
   whenever(() => state.rollcallSelected, applyPick)
+  // Afterwards the socket is closed.
+  onLeave(announceEnd)
   onScopeDispose(() => {
-    isClosed = true
+    announceEnd()
     dispatch('setRollcallStatus', RollcallStatus.init)
   })
 
