@@ -2,6 +2,7 @@ import { deployment } from '@/shared/deployment'
 import type { Reservation } from '@/shared/records/reservation'
 import type { Page } from 'playwright-core'
 import { expect, it } from '../support/fixtures'
+import { seededLesson } from '../support/lesson'
 import { confirmServer, openHome, signIn } from '../support/sign-in'
 
 const card = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text })
@@ -27,6 +28,41 @@ it('ends the lesson of the card and no other', async ({ rig, school }) => {
   await end()
   await expect.poll(() => school.runningLessons()).toEqual(before.filter(title => title !== '第三讲 热力学'))
   await expect.poll(() => card(page, '夜校班').count()).toBe(0)
+})
+
+it('asks before it ends a lesson that a colleague presents, also for PowerPoint', async ({ rig, school }) => {
+  const client = await rig.signedIn({ as: seededLesson.teacher })
+  const { page, button, route } = client
+  const dialog = page.getByRole('alertdialog')
+  const { title } = await school.lesson(seededLesson.inviteCode)
+  const colleague = await school.checkIn(seededLesson.colleague, seededLesson.inviteCode)
+  await colleague.connect('addin')
+
+  await card(page, '物理实验班').first().hover()
+  await card(page, '物理实验班').first().getByRole('button', { name: '更多' }).click()
+  await button('结束授课').click()
+  await dialog.getByText('赵敏老师正在授课').waitFor()
+  await dialog.getByRole('button', { name: '取消' }).click()
+
+  // A new lesson in the class would end it too.
+  await button('开启授课').click()
+  await page.getByRole('combobox', { name: '课程', exact: true }).click()
+  await page.keyboard.type('大学物理')
+  await page.keyboard.press('Enter')
+  await button('开启授课', page.getByRole('dialog')).click()
+  await dialog.getByText('赵敏老师正在您于[大学物理-物理实验班]中开启的课堂授课').waitFor()
+  await dialog.getByRole('button', { name: '进入课堂' }).click()
+  await expect.poll(route).toMatch('#/student')
+  await client.open('/index')
+
+  const addin = await rig.addin(client)
+  await page.evaluate(`localStorage.setItem('TaughtLesson', ${JSON.stringify(colleague.lessonId)})`)
+  await addin.send({ op: 'endlesson' })
+  await dialog.getByText('赵敏老师正在授课').waitFor()
+  expect(await school.runningLessons()).toContain(title)
+  await dialog.getByRole('button', { name: '结束授课' }).click()
+  await expect.poll(() => school.runningLessons()).not.toContain(title)
+  expect(route()).toBe('#/index')
 })
 
 it('a scheduled lesson starts when it is due, with a question before, and not long before', async ({

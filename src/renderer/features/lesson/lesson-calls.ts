@@ -27,9 +27,9 @@ export function onlyEntry(lessonId?: Id): { signal: AbortSignal } {
   return { signal: entering.signal }
 }
 
-/** `source` tells the service where the user comes from; 10 is the teacher's lesson page. */
-export const checkin = (lessonId: Id, source: number) =>
-  callService('POST', API.index.lesson_checkin, { lessonId, source }, onlyEntry(lessonId))
+/** `source` tells the service where the user comes from; 10 is the teacher's lesson page. For `config` see below. */
+export const checkin = (lessonId: Id, source: number, config: object = onlyEntry(lessonId)) =>
+  callService('POST', API.index.lesson_checkin, { lessonId, source }, config)
 
 /**
  * Checks in with a lesson's or a classroom's code, and joins the class if necessary. With a `config` of its own it

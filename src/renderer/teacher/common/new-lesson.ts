@@ -5,10 +5,11 @@ import { isEntered, onlyEntry } from '@/renderer/features/lesson/lesson-calls'
 import { useI18n } from '@/renderer/ui/i18n'
 import type { DialogData } from '@/renderer/ui/use-lumo-confirm'
 import type { NewLesson } from '@/shared/endpoints/lessons'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 import type { LessonEntry } from './lesson-entry'
+import { presentingColleague } from './lesson-presenter'
 
 /**
  * Creates a lesson, which the window's token then refers to. If another one has been entered meanwhile or `isWanted`
@@ -38,12 +39,28 @@ export async function addLesson(
   return reply
 }
 
+interface RunningLesson extends OnLessonClassroom {
+  /** The colleague who presents a lesson that the user has opened. */
+  presenter?: string
+}
+
+/** The lesson that runs in the class. It counts as a colleague's if one presents it now. */
+export async function findRunningLesson(
+  lessons: OnLessonClassroom[],
+  classroomId: Id,
+): Promise<RunningLesson | undefined> {
+  const lesson = lessons.find(one => sameId(one.classroomId, classroomId))
+  const presenter = lesson?.openTeacher && (await presentingColleague(lesson.lessonId))
+  return presenter ? { ...lesson, openTeacher: false, presenter } : lesson
+}
+
 /**
  * The dialog shown when the class already has a running lesson: enter that one, or start a new one? With a second
  * lesson, a colleague's class would be in two.
  */
-export function resumeQuestion({ courseName, classroomName, openTeacher }: OnLessonClassroom): DialogData {
+export function resumeQuestion({ presenter, openTeacher, ...lesson }: RunningLesson): DialogData {
   const { t } = useI18n()
+  const { courseName, classroomName } = lesson
   const place = { courseName, classroomName }
   const texts = openTeacher
     ? {
@@ -53,7 +70,9 @@ export function resumeQuestion({ courseName, classroomName, openTeacher }: OnLes
         cancelClass: 'index-confirm-end-lesson-button',
       }
     : {
-        message: t('index.colleagueteaches', place),
+        message: presenter
+          ? t('index.colleaguepresents', { ...place, name: presenter })
+          : t('index.colleagueteaches', place),
         confirmText: t('index.enterclass'),
         cancelText: t('index.kaishouke'),
       }

@@ -1,4 +1,5 @@
 import { API } from '@/renderer/common/api'
+import { bridge } from '@/renderer/common/bridge'
 import { callService, unwrap } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { checkin } from '@/renderer/features/lesson/lesson-calls'
@@ -14,6 +15,7 @@ import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 import { until } from '@vueuse/core'
 import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesson-entry'
+import { presentingColleague } from '../common/lesson-presenter'
 
 interface Page {
   /** Shows the loading overlay for at most this long; returns a function that hides it. */
@@ -98,12 +100,19 @@ export function useLessons({ showLoading, refresh }: Page) {
     return openTeacher && !clone
   }
 
-  function endCurrentLesson(entry: OnLessonClassroom): void {
+  /** Asks first; at the add-in's request only if a colleague would lose the class. */
+  async function endCurrentLesson(entry: OnLessonClassroom, isForAddin = false): Promise<void> {
     if (!mayEnd(entry)) return
+    const hideLoading = showLoading(10_000)
+    const isCurrent = Number(entry.version) === currentVersion
+    const name = isCurrent && (await presentingColleague(entry.lessonId))
+    hideLoading()
+    if (isForAddin && !name) return endAndRefresh(entry)
+    if (isForAddin) bridge.send('show-main-window')
     confirm({
       data: {
         title: t('index.isendclass'),
-        message: t('index.endclasstips'),
+        message: name ? t('index.endscolleague', { name }) : t('index.endclasstips'),
         confirmText: t('index.endclass'),
         cancelText: t('common.cancel'),
         showCancel: true,
@@ -152,10 +161,8 @@ export function useLessons({ showLoading, refresh }: Page) {
     enterCheckedIn,
     classOpeningHandle,
     endCurrentLesson,
-    /** At the add-in's request, so without a question. */
-    endLesson: async (entry?: OnLessonClassroom) => {
-      if (!entry) warn(t('teacher.endlessonfail'))
-      else if (mayEnd(entry)) await endAndRefresh(entry)
-    },
+    /** At the add-in's request. */
+    endLesson: async (entry?: OnLessonClassroom) =>
+      entry ? endCurrentLesson(entry, true) : warn(t('teacher.endlessonfail')),
   }
 }

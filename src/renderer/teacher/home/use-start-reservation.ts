@@ -6,12 +6,12 @@ import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
 import { Roles } from '@/shared/constants'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import type { Reservation } from '@/shared/records/reservation'
 import { getCurrentScope, ref } from 'vue'
 import type { LessonEntry } from '../common/lesson-entry'
 import { fetchRunningLessons } from '../common/lesson-lists'
-import { addLesson, resumedEntry, resumeQuestion } from '../common/new-lesson'
+import { addLesson, findRunningLesson, resumedEntry, resumeQuestion } from '../common/new-lesson'
 
 const minute = 60_000
 
@@ -86,7 +86,7 @@ export function useStartReservation({ enter, edit, reload }: List) {
 
     const lessons = await runningLessons
     if (!Array.isArray(lessons)) return showFailure(lessons)
-    const running = lessons.find(({ classroomId }) => sameId(classroomId, course.classroomId))
+    const running = await findRunningLesson(lessons, course.classroomId)
     if (!running) return confirm(course)
     openDialog({
       data: resumeQuestion(running),

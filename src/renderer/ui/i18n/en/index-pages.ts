@@ -11,6 +11,8 @@ export default {
   lessonteach: 'Teach',
   isendclass: 'Are you sure to end this lesson?',
   endclasstips: 'Students need to scan the code again to join a new lesson.',
+  endscolleague:
+    '{name} is teaching this lesson now. Ending it closes the class for {name} and the students.',
   goodm: 'Good morning！',
   goodam: 'Good morning!',
   goodpm: 'Good afternoon！',
@@ -141,6 +143,8 @@ export default {
   norecover: 'End',
   nowcourseclassendtips:
     'Lesson in [{courseName}-{classroomName}] not yet completed. Do you want to resume teaching？',
+  colleaguepresents:
+    '{name} is teaching your lesson in [{courseName}-{classroomName}] now. Starting another one ends it. Join it?',
   colleagueteaches:
     'Another teacher is teaching [{courseName}-{classroomName}]. Do you want to join that lesson?',
 

@@ -11,6 +11,7 @@ export default {
   lessonteach: '教',
   isendclass: '确定要结束授课吗？',
   endclasstips: '结束授课后，下次授课时学生需再次扫码进入课堂。',
+  endscolleague: '{name}老师正在授课。结束后，{name}老师和学生都将离开课堂。',
   goodm: '早上好！',
   goodam: '上午好！',
   goodpm: '下午好！',
@@ -139,6 +140,8 @@ export default {
   restart: '恢复',
   norecover: '不恢复',
   nowcourseclassendtips: '您在[{courseName}-{classroomName}]中开启的授课还未结束，是否恢复授课？',
+  colleaguepresents:
+    '{name}老师正在您于[{courseName}-{classroomName}]中开启的课堂授课。开启新的授课会结束该课堂。是否进入课堂？',
   colleagueteaches: '其他老师正在[{courseName}-{classroomName}]中授课，是否进入课堂？',
 
   // Creating courses and classes, auditors

@@ -1,0 +1,33 @@
+import { checkin } from '@/renderer/features/lesson/lesson-calls'
+import { lessonSocketUrl, parseFrame } from '@/renderer/features/lesson/use-lesson-socket'
+import { isOldLesson } from '@/shared/endpoints/lessons'
+import type { IncomingMessage, OutgoingMessage } from '@/shared/lesson-messages'
+import { sameId, type Id } from '@/shared/records/id'
+import { CheckinSource } from './lesson-entry'
+
+const answerTimeout = 3000
+
+/** Undefined if the service doesn't answer in time. */
+function detectLesson(lessonid: Id): Promise<IncomingMessage<'detectlesson'> | undefined> {
+  const question: OutgoingMessage<'detectlesson'> = { op: 'detectlesson', lessonid }
+  const socket = new WebSocket(lessonSocketUrl())
+  return new Promise<IncomingMessage<'detectlesson'> | undefined>(resolve => {
+    socket.onopen = () => socket.send(JSON.stringify(question))
+    socket.onmessage = ({ data }) => {
+      const message = parseFrame(data, lessonid)
+      if (message?.op === 'detectlesson') resolve(message)
+    }
+    socket.onclose = () => resolve(undefined)
+    setTimeout(resolve, answerTimeout)
+  }).finally(() => socket.close())
+}
+
+/** The name of the colleague who presents a lesson of the user's now, such as a substitute. */
+export async function presentingColleague(lessonId: Id): Promise<string | undefined> {
+  const presenter = await detectLesson(lessonId)
+  if (!presenter?.addinuid) return undefined
+  // The answer names an identity, which only a check-in tells. The window's token stays as it is.
+  const { data: own } = await checkin(lessonId, CheckinSource.TEACHING, { takeToken() {} })
+  const isOwn = own && !isOldLesson(own) && sameId(own.identityId, presenter.addinuid)
+  return isOwn ? undefined : presenter.addinname
+}
