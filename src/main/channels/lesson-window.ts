@@ -27,7 +27,7 @@ export function answerLessonWindow(): void {
   listen('closed-open-lesson', goHomeMinimized)
   listen('closed-login-win', () => {
     goHomeMinimized()
-    main.win?.setAlwaysOnTop(false, 'pop-up-menu')
+    main.setOnTop(false)
   })
   listen('index-start-course', () => {
     main.router('teacher')

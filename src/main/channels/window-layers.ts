@@ -9,7 +9,7 @@ export function answerWindowLayers(): void {
   listen('set-always-top', ({ alwaysOnTop }) => {
     const { win } = lumo.main
     if (!win) return
-    win.setAlwaysOnTop(alwaysOnTop, 'pop-up-menu')
+    lumo.main.setOnTop(alwaysOnTop)
     win.setMinimizable(!alwaysOnTop)
     win.setMovable(!alwaysOnTop)
     if (!alwaysOnTop) return
@@ -24,13 +24,11 @@ export function answerWindowLayers(): void {
       if (isMac()) win.show()
       win.focus()
     } else {
-      win.setAlwaysOnTop(true, 'pop-up-menu')
+      lumo.main.setOnTop(true)
       win.showInactive()
     }
     raiseOverlays()
   })
 
-  listen('set-ignore-mouse-events', ({ ignore, forward = false }, sender) => {
-    letMouseThrough(sender, ignore, forward)
-  })
+  listen('set-ignore-mouse-events', ({ ignore }, sender) => letMouseThrough(sender, ignore))
 }

@@ -8,7 +8,7 @@ import { isFullScreen } from './full-screen'
 import type { MainWindow } from './main-window'
 import { isScreening } from './slide-show'
 import { placeOverlays } from './overlays'
-import { placeWindow } from './window-module'
+import { mainDisplay, placeWindow } from './window-module'
 import { movedInto } from './within-area'
 
 /** Updates the main window and the store when displays change. Returns a function that unsubscribes. */
@@ -23,24 +23,28 @@ export function followDisplays(main: MainWindow): () => void {
     whenSettled(storeDisplays)
   }
 
-  const displayOfMain = () => main.win && screen.getDisplayMatching(main.win.getBounds()).id
-  /** The system may take the window away from a display before it reports that one as gone. */
-  let restedOn = displayOfMain()
+  /** The page knows this one. */
+  let told = (main.displayId = mainDisplay().id)
   let resting: NodeJS.Timeout | undefined
+  /** The system may take the window away from a display before it reports that one as gone. */
   function onRested(): void {
     resting = undefined
-    const before = restedOn
-    restedOn = displayOfMain()
-    if (restedOn !== before) main.send('display-changed')
+    if (!main.win?.isMinimized()) main.displayId = mainDisplay().id
+    if (main.displayId === told) return
+    told = main.displayId!
+    main.send('display-changed')
   }
   const onMoved = () => {
     clearTimeout(resting)
     resting = setTimeout(onRested, 500)
   }
   main.win?.on('move', onMoved)
+  const unsubscribe = lumo.store.subscribe(({ type, payload }) => {
+    if (type === 'setFullscreen' && payload) onRested()
+  })
 
   function onRemoved(_event: unknown, { id }: Display): void {
-    const heldMain = id === restedOn
+    const heldMain = id === main.displayId
     if (heldMain) endSlideShow(main)
     whenSettled(() => {
       if (heldMain) main.moveToPrimaryDisplay()
@@ -51,26 +55,10 @@ export function followDisplays(main: MainWindow): () => void {
     })
   }
 
-  /** The resolution changed during a show of our own, so the size to return to may be too large. */
-  let changedInFullScreen = false
-  const unsubscribe = lumo.store.subscribe(({ type, payload }) => {
-    if (type !== 'setFullscreen') return
-    if (payload) onRested()
-    if (payload || !changedInFullScreen) return
-    changedInFullScreen = false
-    whenSettled(() => keepLessonOnDisplay(main))
-  })
-
-  function onChanged(_event: unknown, { id, bounds }: Display, metrics: string[]): void {
-    if (!main.win) return
+  /** When a laptop's lid is opened, the projector changes its place, and the window's old one is on the laptop. */
+  function onChanged(_event: unknown, { id }: Display, metrics: string[]): void {
     if (metrics.includes('bounds')) whenSettled(placeOverlays)
-    if (!isScreening()) {
-      if (!metrics.includes('bounds')) return
-      changedInFullScreen ||= isFullScreen(main.win)
-      return keepLessonOnDisplay(main)
-    }
-    // When a laptop's lid is opened, the projector changes its place, and the window's old one is on the laptop.
-    if (id === (resting ? displayOfMain() : restedOn)) main.setBounds(bounds)
+    if (id === main.displayId) main.place()
   }
 
   const stop = subscribe(screen, {
@@ -86,31 +74,12 @@ export function followDisplays(main: MainWindow): () => void {
   }
 }
 
-/**
- * The actions bar is at the window's bottom edge, which a lower resolution would put out of reach. A window that the
- * teacher can't resize grows again with its display.
- */
-function keepLessonOnDisplay(main: MainWindow): void {
-  const { win } = main
-  if (!win || !lumo.store.state.lesson || win.isMinimized()) return
-  const own = win.getBounds()
-  const { bounds, workArea } = screen.getDisplayMatching(own)
-  if (isFullScreen(win)) {
-    // macOS resizes a full-screen window itself.
-    if (!isMac()) main.setBounds(bounds)
-    return
-  }
-  const isOutside =
-    own.x + own.width > bounds.x + bounds.width || own.y + own.height > bounds.y + bounds.height
-  if (isOutside || !win.isResizable()) main.setBounds(workArea)
-}
-
 /** The floating camera, the companion and others that the teacher may have moved. */
 function bringSideWindowsBack(): void {
   const { main, danmulive, laser, ...others } = lumo.windows
   for (const win of Object.values(others)) {
     // The system moves it itself, and it reaches over the work area.
-    if (win.isMaximized()) continue
+    if (win.isMaximized() || (isMac() && isFullScreen(win))) continue
     const own = win.getBounds()
     const { bounds, workArea } = screen.getDisplayMatching(own)
     placeWindow(win, isFullScreen(win) ? bounds : movedInto(workArea, own))

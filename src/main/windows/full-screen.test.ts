@@ -6,21 +6,18 @@ import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 afterEach(() => vi.unstubAllEnvs())
 
 it.skipIf(process.platform === 'darwin')(
-  'enters and leaves full screen once, although the window is locked and denies it',
+  'enters and leaves full screen once, although the window denies it',
   () => {
-    let resizable = false
     const changes: boolean[] = []
     const win = {
       isFullScreen: () => false,
-      isResizable: () => resizable,
-      setResizable: (flag: boolean) => void (resizable = flag),
-      setFullScreen: (flag: boolean) => void (resizable && changes.push(flag)),
+      setFullScreen: (flag: boolean) => void changes.push(flag),
     } as BrowserWindow
 
     for (const flag of [false, true, true]) setFullScreen(win, flag)
     expect(isFullScreen(win)).toBe(true)
     setFullScreen(win, false)
-    expect({ changes, resizable }).toEqual({ changes: [true, false], resizable: false })
+    expect(changes).toEqual([true, false])
   },
 )
 

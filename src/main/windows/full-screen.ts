@@ -54,11 +54,7 @@ export function setFullScreen(win: BrowserWindow | undefined, flag: boolean): vo
   if (flag === fullScreenWindows.has(win)) return
   if (flag) fullScreenWindows.add(win)
   else fullScreenWindows.delete(win)
-  // A window that is not resizable may refuse to change its size.
-  const resizable = win.isResizable()
-  if (!resizable) win.setResizable(true)
   win.setFullScreen(flag)
-  if (!resizable) win.setResizable(false)
 }
 
 /**

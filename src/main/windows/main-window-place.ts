@@ -46,6 +46,16 @@ export function coverMacSlideShow(): void {
   })
 }
 
+/** Places a window that may cover such a show. macOS would take the new place for the one to return to. */
+export function keepCovering(win: BrowserWindow, place: () => void): void {
+  if (!win.isSimpleFullScreen()) return place()
+  win.setSimpleFullScreen(false)
+  place()
+  win.setSimpleFullScreen(true)
+  // It has taken back the level too.
+  lumo.main.setOnTop()
+}
+
 /** Without a presentation behind it, the window stays: the teacher would face an empty desktop. */
 export function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}): void {
   const { win } = lumo.main
@@ -56,7 +66,7 @@ export function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}
   if (!goesAway) wanted = undefined
   setFullScreen(win, false)
   win.setSimpleFullScreen(false)
-  win.setAlwaysOnTop(false)
+  lumo.main.setOnTop(false)
   if (!hasCovered) return minimizes && !goesAway ? lumo.main.minimize() : undefined
 
   // macOS forgets a minimised window's place unless it has just been in simple full screen.
@@ -71,7 +81,7 @@ export function endMacSlideShow({ minimize = true }: { minimize?: boolean } = {}
       if (wanted !== own) return
       wanted = undefined
       if (minimizes) win.minimize()
-      win.setAlwaysOnTop(false)
+      lumo.main.setOnTop(false)
     })
   }, 20)
 }

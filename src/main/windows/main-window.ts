@@ -1,6 +1,14 @@
 import { isMac } from '@/shared/platform'
 import type { Notices, PayloadOf } from '@/shared/channels'
-import { app, BrowserWindow, powerMonitor, powerSaveBlocker, screen, type Rectangle } from '@/shell'
+import {
+  app,
+  BrowserWindow,
+  powerMonitor,
+  powerSaveBlocker,
+  screen,
+  type Display,
+  type Rectangle,
+} from '@/shell'
 import { notify } from '../channels/answer'
 import { isSharedComputer, signOutIfShared } from '../cookies'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
@@ -12,14 +20,14 @@ import { live, meeting, waitsToClose } from './closing'
 import { closeCompanion, lectureAssistantWindow } from './companion-windows'
 import { leaveDirector } from './director-windows'
 import { followDisplays } from './displays'
-import { isAnimated, isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
+import { isFullScreen, setFullScreen } from './full-screen'
 import { followIdleTime } from './idle-time'
-import { isGoingAway, putAway, stayShown } from './main-window-place'
+import { isGoingAway, keepCovering, putAway, stayShown } from './main-window-place'
 import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlays'
 import { endFrozenPage, followsCrash, forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
-import { isScreening } from './slide-show'
-import { offerDevTools, openWindow, placeWindow } from './window-module'
+import { centredIn, isWithin } from './within-area'
+import { mainDisplay, offerDevTools, openWindow, placeWindow, whenPlaceable } from './window-module'
 
 /** The page's route decides the window's size. */
 export type RouteMode = 'index' | 'login' | 'classOpening' | 'teacher' | 'student'
@@ -46,12 +54,22 @@ const isReplaced = () => Boolean(lumo.windows.director ?? lumo.windows.oldwebvie
 
 const fillsScreen = (mode: RouteMode) => mode === 'teacher' || mode === 'student'
 
+/** What the window takes of its display. A size is where it begins: then the user may change it. */
+type Extent = 'work area' | Size
+
+const extents: Record<RouteMode, Extent> = {
+  ...{ index: homeSize, login: homeSize, classOpening: { width: 560, height: 630 } },
+  ...{ teacher: 'work area', student: 'work area' },
+}
+
 /** The window that lives as long as the client. Without it, its operations do nothing. */
 class MainWindow {
   from: LaunchSource
   win: BrowserWindow | undefined
   isFullScreen = false
   mode: RouteMode = 'index'
+  /** The display on which the window belongs. The system may have taken it elsewhere. */
+  displayId: number | undefined
   /** Hidden on purpose: only the add-in needs the client just now. */
   isIntray = false
   /** Off while the system's updater ends the client: an earlier quit would cancel the restart. */
@@ -60,8 +78,12 @@ class MainWindow {
   hasUnsentAnswers = false
   private closeTimer: NodeJS.Timeout | undefined
   private awakeId: number | undefined
-  /** The id of the display from which a slide show has taken the window. */
-  private ownDisplay: number | undefined
+  private isOnTop = false
+  private extent: Extent = homeSize
+  /** Where the user has put the window since then. */
+  private usersBounds: Rectangle | undefined
+  /** The display from which a slide show has taken the window. */
+  private ownDisplayId: number | undefined
 
   /** The page starts loading once `prepared` has resolved. */
   create({ from, prepared }: { from?: LaunchSource; prepared?: Promise<unknown> } = {}): void {
@@ -119,9 +141,18 @@ class MainWindow {
     })
     win.on('focus', () => raiseOverlay('danmulive', 100))
     win.on('minimize', () => this.send('main-minimized', true))
-    win.on('restore', () => this.send('main-minimized', false))
-    // Windows tells no more than that of a window which has left full screen meanwhile.
-    win.on('focus', () => this.send('main-minimized', false))
+    win.on('restore', () => {
+      this.send('main-minimized', false)
+      // macOS brings back the level from before minimising.
+      if (isMac()) this.setOnTop()
+    })
+
+    // On macOS the first also comes when we place the window ourselves.
+    const keepBounds = () => {
+      if (!isFullScreen(win) && !win.isSimpleFullScreen()) this.usersBounds = win.getBounds()
+    }
+    win.on('moved', keepBounds)
+    win.on('resized', keepBounds)
 
     let moved: NodeJS.Timeout | undefined
     win.on('move', () => {
@@ -164,7 +195,7 @@ class MainWindow {
     lumo.store.dispatch('setReportLog', { startupTime, appReadyTime, appShowTime })
     setTimeout(() => (lumo.isReady = true), 10_000)
     if (this.from !== 'addin') win.show()
-    else if (!win.isVisible()) {
+    else if (!win.isVisible() && !win.isMinimized()) {
       this.isIntray = true
       // It may have gone again already.
       if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
@@ -226,12 +257,19 @@ class MainWindow {
     this.win?.showInactive()
   }
 
+  /** Above other programs, such as a slide show, or no longer. Without an argument as it was last. */
+  setOnTop(isOnTop = this.isOnTop): void {
+    this.isOnTop = isOnTop
+    this.win?.setAlwaysOnTop(isOnTop, 'pop-up-menu')
+  }
+
   hide(): void {
     putAway(this.win, win => win.hide())
   }
 
+  /** A hidden window stays hidden: Windows would put it into the task bar, from where it comes back without "show". */
   minimize(): void {
-    putAway(this.win, win => win.minimize())
+    if (this.win?.isVisible()) putAway(this.win, win => win.minimize())
   }
 
   isShown(): boolean {
@@ -250,7 +288,7 @@ class MainWindow {
 
   close({ alwaysOnTop }: { alwaysOnTop?: boolean } = {}): void {
     this.win?.close()
-    if (alwaysOnTop !== undefined) this.win?.setAlwaysOnTop(alwaysOnTop, 'pop-up-menu')
+    if (alwaysOnTop !== undefined) this.setOnTop(alwaysOnTop)
   }
 
   /** Closing only hides the window while the add-in needs the client. */
@@ -351,33 +389,21 @@ class MainWindow {
     const { win } = this
     if (!win) return
     this.mode = mode
-    // Windows ignores the new size of a minimised window, and never tells that one is restored which has left full
-    // screen meanwhile.
-    const isMinimized = !isMac() && win.isMinimized()
-    if (isMinimized) win.once('restore', () => this.mode === mode && this.router(mode))
     // The last page can be left while one of its documents fills the screen.
-    if (mode !== 'teacher' && !isMinimized) {
+    if (mode !== 'teacher') {
       this.leaveFullScreen(win)
-      this.returnToOwnDisplay(win)
+      this.displayId = this.ownDisplayId ?? this.displayId
+      this.ownDisplayId = undefined
     }
     win.setResizable(!fillsScreen(mode) || isMac())
     this.keepAwake(fillsScreen(mode))
-    // A show may have begun before the window was told of its lesson.
-    if (mode === 'teacher') return isFullScreen(win) ? undefined : this.resize(this.getMainWorkArea())
-    if (mode === 'login') {
-      this.resize(homeSize)
-      return win.center()
-    }
-    if (mode === 'student') this.setSize(this.getMainWorkArea())
-    if (mode === 'classOpening') this.setSize({ width: 560, height: 630 })
     if (mode === 'index') {
-      this.setSize(homeSize, true)
       // A lesson or a sign-in that the add-in asked for has held it in place, above all programs.
-      win.setAlwaysOnTop(false)
+      this.setOnTop(false)
       win.setMinimizable(true)
       if (!win.isMovable()) win.setMovable(true)
     }
-    win.center()
+    this.take(extents[mode], mode === 'index')
   }
 
   /** A class can look at one page for a long time while nobody touches the computer. */
@@ -389,106 +415,82 @@ class MainWindow {
     }
   }
 
-  /** Resizes and centres the window, unless it has that size already. */
-  resize(size: Size = homeSize): void {
-    const [width, height] = this.win?.getSize() ?? []
-    const allowed = this.allowed(size)
-    if (width === allowed.width && height === allowed.height) return
-    const { x, y, ...area } = this.getMainWorkArea()
-    // In one step: the window would be seen to grow over the display's edge, and to jump back.
-    this.setBounds({
-      x: x + Math.round((area.width - allowed.width) / 2),
-      y: y + Math.round((area.height - allowed.height) / 2),
-      ...allowed,
+  private take(extent: Extent, animate = false): void {
+    this.extent = extent
+    this.usersBounds = undefined
+    this.place(animate)
+  }
+
+  /** Puts the window where its page, a show, the user and the displays want it, as soon as the system lets it. */
+  place(animate = false): void {
+    const { win } = this
+    if (!win) return
+    whenPlaceable(win, () => {
+      if (!isMac()) setFullScreen(win, this.isFullScreen)
+      const bounds = this.wantedBounds(win)
+      const { width, height } = within(bounds, minimumSize)
+      win.setMinimumSize(width, height)
+      keepCovering(win, () => placeWindow(win, bounds, animate))
     })
   }
 
-  /** Some systems enforce the minimum size only when the user resizes. */
-  private allowed({ width, height }: Size): Size {
-    return within(this.getMainWorkArea(), {
-      width: Math.max(width, minimumSize.width),
-      height: Math.max(height, minimumSize.height),
-    })
+  private wantedBounds(win: BrowserWindow): Rectangle {
+    const { bounds, workArea } = this.display
+    if (isFullScreen(win)) return bounds
+    if (this.usersBounds && isWithin(bounds, this.usersBounds)) return this.usersBounds
+    if (this.extent === 'work area') return workArea
+    const width = Math.max(this.extent.width, minimumSize.width)
+    const height = Math.max(this.extent.height, minimumSize.height)
+    return centredIn(workArea, within(workArea, { width, height }))
   }
 
-  private setSize(size: Size, animate = false): void {
-    const { width, height } = this.allowed(size)
-    this.setMinimum({ width, height })
-    this.win?.setSize(width, height, animate)
-  }
-
-  private setMinimum(room: Size): void {
-    const { width, height } = within(room, minimumSize)
-    this.win?.setMinimumSize(width, height)
-  }
-
-  setNormal(): void {
-    if (this.win) this.leaveFullScreen(this.win)
-    this.setSize(this.getMainWorkArea())
-    this.center()
-  }
-
-  toggleMaximize(maximized: boolean): void {
-    this.win?.setResizable(!maximized)
-    if (maximized) return this.setNormal()
-    this.setSize(homeSize, true)
-    this.center()
-  }
-
-  setBounds(bounds: Rectangle): void {
-    this.setMinimum(bounds)
-    if (this.win) placeWindow(this.win, bounds)
-  }
-
-  /** A slide show takes the window to its display until the lesson is left. */
-  leaveOwnDisplay(): void {
-    this.ownDisplay ??= this.win && screen.getDisplayMatching(this.win.getBounds()).id
-  }
-
-  private returnToOwnDisplay(win: BrowserWindow): void {
-    // On macOS it still leaves full screen, and this is called again.
-    if (isAnimated(win)) return
-    const own = screen.getAllDisplays().find(({ id }) => id === this.ownDisplay)
-    this.ownDisplay = undefined
-    if (own && own.id !== screen.getDisplayMatching(win.getBounds()).id)
-      this.setBounds({ ...own.workArea, ...within(own.workArea, homeSize) })
+  private get display(): Display {
+    return screen.getAllDisplays().find(({ id }) => id === this.displayId) ?? mainDisplay()
   }
 
   /** The display that held the window is gone. */
   moveToPrimaryDisplay(): void {
-    const { win } = this
-    if (!win) return
-    const { bounds, workArea } = screen.getPrimaryDisplay()
-    const coversShow = isScreening()
-    const fillsArea = fillsScreen(this.mode) || !win.isResizable()
-    // From full screen the window would return to the display that is gone.
-    this.setFullScreen(false)
-    outOfFullScreen(win, () => {
-      if (coversShow) this.setBounds(bounds)
-      else if (fillsArea) this.setBounds(workArea)
-      else {
-        this.setBounds({ ...workArea, ...within(workArea, win.getBounds()) })
-        win.center()
-      }
-    })
-    // On macOS it covers the show without a space of its own.
-    if (coversShow && !isMac()) this.setFullScreen(true)
+    this.displayId = screen.getPrimaryDisplay().id
+    this.place()
+  }
+
+  /** The show takes the window to its display until the lesson is left. */
+  coverShowOn({ id }: Display): void {
+    this.ownDisplayId ??= this.display.id
+    this.displayId = id
+    this.isFullScreen = true
+    this.place()
+  }
+
+  /** Resizes and centres the window, unless it has that size already. */
+  resize(size: Size = homeSize): void {
+    const [width, height] = this.win?.getSize() ?? []
+    if (width === size.width && height === size.height) return
+    this.take(size)
+  }
+
+  setNormal(extent: Extent = 'work area'): void {
+    if (this.win) this.leaveFullScreen(this.win)
+    this.take(extent, extent !== 'work area')
+  }
+
+  toggleMaximize(maximized: boolean): void {
+    this.win?.setResizable(!maximized)
+    this.setNormal(maximized ? 'work area' : homeSize)
   }
 
   setFullScreen(flag: boolean): void {
     const { win } = this
     if (!win) return
     if (flag) stayShown()
-    setFullScreen(win, flag)
     this.isFullScreen = flag
-    if (isMac()) bringOverlaysToWorkspace()
+    if (!isMac()) return this.place()
+    setFullScreen(win, flag)
+    bringOverlaysToWorkspace()
   }
 
   private leaveFullScreen(win: BrowserWindow): void {
-    if (isFullScreen(win)) this.setFullScreen(false)
-    // There the window takes no other size before the animation has ended.
-    const { mode } = this
-    if (isAnimated(win)) outOfFullScreen(win, () => this.mode === mode && this.router(mode))
+    if (this.isFullScreen || isFullScreen(win)) this.setFullScreen(false)
   }
 
   /** Full screen sometimes leaves the window smaller than its display. */
@@ -496,20 +498,14 @@ class MainWindow {
     const { win } = this
     if (!win) return
     const { width, height } = win.getBounds()
-    const { bounds } = screen.getDisplayMatching(win.getBounds())
+    const { bounds } = this.display
     console.log('checkWinFullscreen tBounds:', bounds)
     if (width === bounds.width || height === bounds.height) return
     setTimeout(() => {
-      this.setBounds(bounds)
+      this.place()
       placeOverlays()
       console.log('checkWinFullscreen resize')
     }, 1000)
-  }
-
-  /** Without the task bar and the like, on the display that holds the window. */
-  getMainWorkArea(): Rectangle {
-    const display = this.win ? screen.getDisplayMatching(this.win.getBounds()) : screen.getPrimaryDisplay()
-    return display.workArea
   }
 }
 

@@ -1,13 +1,41 @@
-import type { BrowserWindow } from '@/shell'
+import { screen, type BrowserWindow } from '@/shell'
+import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { doubleClickTime } from '../pages'
 
+/** In milliseconds. A control that the mouse has just reached must take the click. */
+const pointerInterval = 20
+
 let keeping: NodeJS.Timeout | undefined
+let following: NodeJS.Timeout | undefined
+
+function apply(win: BrowserWindow, ignore: boolean): void {
+  win.setIgnoreMouseEvents(ignore, { forward: ignore })
+  clearInterval(following)
+  if (ignore) following = followPointer(win)
+}
+
+/**
+ * Tells the page where the mouse is. Electron forwards the moves, but on Windows not to a page that has been loaded again
+ * (electron#49982), nor while a program with administrator rights is in front.
+ */
+function followPointer(win: BrowserWindow): NodeJS.Timeout {
+  let told = ''
+  return setInterval(() => {
+    if (win.isDestroyed()) return clearInterval(following)
+    const { x, y } = screen.getCursorScreenPoint()
+    const place = `${x} ${y}`
+    if (place === told) return
+    told = place
+    const origin = win.getContentBounds()
+    notify(win, 'mouse-move-point', { clientX: x - origin.x, clientY: y - origin.y })
+  }, pointerInterval)
+}
 
 /** Lets the mouse through a window to what is below it, such as the slide show, or takes it back. */
-export function letMouseThrough(win: BrowserWindow, ignore: boolean, forward: boolean): void {
+export function letMouseThrough(win: BrowserWindow, ignore: boolean): void {
   lumo.isPenetrate = ignore
-  if (!keeping) win.setIgnoreMouseEvents(ignore, { forward })
+  if (!keeping) apply(win, ignore)
 }
 
 /**
@@ -17,10 +45,10 @@ export function letMouseThrough(win: BrowserWindow, ignore: boolean, forward: bo
 export function keepSecondClick(): void {
   const { win } = lumo.main
   if (!win) return
-  win.setIgnoreMouseEvents(false)
+  apply(win, false)
   clearTimeout(keeping)
   keeping = setTimeout(() => {
     keeping = undefined
-    if (!win.isDestroyed()) win.setIgnoreMouseEvents(lumo.isPenetrate, { forward: lumo.isPenetrate })
+    if (!win.isDestroyed()) apply(win, lumo.isPenetrate)
   }, doubleClickTime)
 }

@@ -8,6 +8,7 @@ import { lumo } from '../lumo'
 import { loadPage } from '../pages'
 import { relaunchAfterQuit } from '../relaunch'
 import { followEscape } from '../shortcuts'
+import { letMouseThrough } from './mouse-through'
 
 /**
  * The main window's page has crashed. If the window was visible, the client relaunches; a hidden page
@@ -66,9 +67,8 @@ async function relaunch(): Promise<void> {
 function reload(win: BrowserWindow): void {
   if (win.isDestroyed()) return
   followEscape(false)
-  lumo.isPenetrate = false
   lumo.main.hasUnsentAnswers = false
-  win.setIgnoreMouseEvents(false)
+  letMouseThrough(win, false)
   // What froze the page must not open again by itself.
   if (frozen.delete(win)) void loadPage(win, { page: 'teacher' })
   else win.webContents.reload()

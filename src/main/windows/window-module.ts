@@ -13,6 +13,7 @@ import { join } from 'node:path'
 import { notify } from '../channels/answer'
 import { lumo, type WindowKey } from '../lumo'
 import { loadPage, webPreferences, type PageAddress } from '../pages'
+import { isAnimated, isFullScreen } from './full-screen'
 import { nativeHandle } from './native-handle'
 import { addOverlay, overFullScreen } from './overlays'
 
@@ -78,13 +79,34 @@ export function mainDisplay(): Display {
   return main ? screen.getDisplayMatching(main.getBounds()) : screen.getPrimaryDisplay()
 }
 
-/**
- * Windows scales the size that a window has just been given if the window comes to a display with another scale by it
- * (electron#10862). The second time it is there already.
- */
-export function placeWindow(win: BrowserWindow, bounds: Rectangle): void {
-  win.setBounds(bounds)
-  win.setBounds(bounds)
+/** What waits until a window can be placed again. Only the last one counts. */
+const placings = new WeakMap<BrowserWindow, () => void>()
+
+/** Windows ignores the place and size of a minimised window for good, and macOS those of one in full screen. */
+export function whenPlaceable(win: BrowserWindow, place: () => void): void {
+  if (isMac() ? !isFullScreen(win) && !isAnimated(win) : !win.isMinimized()) {
+    placings.delete(win)
+    return place()
+  }
+  const isFirst = !placings.has(win)
+  placings.set(win, place)
+  const retry = () => {
+    const last = placings.get(win)
+    placings.delete(win)
+    if (last && !win.isDestroyed()) whenPlaceable(win, last)
+  }
+  // Later than whoever else follows these events.
+  if (isFirst && isMac()) win.once('leave-full-screen', () => setImmediate(retry))
+  else if (isFirst) win.once('restore', retry)
+}
+
+export function placeWindow(win: BrowserWindow, bounds: Rectangle, animate = false): void {
+  whenPlaceable(win, () => {
+    // Windows scales the size that a window has just been given if the window comes to a display with another scale by
+    // it (electron#10862). The second time it is there already.
+    win.setBounds(bounds, animate)
+    win.setBounds(bounds, animate)
+  })
 }
 
 /** A window with what all windows have in common. Its key is free again when it has closed. */

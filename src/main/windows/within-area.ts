@@ -14,3 +14,13 @@ export function movedInto(area: Rectangle, bounds: Rectangle): Rectangle {
     height,
   }
 }
+
+export const centredIn = (
+  area: Rectangle,
+  { width, height }: Pick<Rectangle, 'width' | 'height'>,
+): Rectangle => ({
+  x: area.x + Math.round((area.width - width) / 2),
+  y: area.y + Math.round((area.height - height) / 2),
+  width,
+  height,
+})

@@ -3,7 +3,11 @@ export interface Channels {
   sends: {
     'set-always-top': { alwaysOnTop: boolean }
     'toggle-win-focus': { focus: boolean }
-    /** Makes the sending window click-through; with `forward` its page still gets pointer moves. */
-    'set-ignore-mouse-events': { ignore: boolean; forward?: boolean }
+    /** Makes the sending window click-through. */
+    'set-ignore-mouse-events': { ignore: boolean }
+  }
+  notices: {
+    /** The mouse has moved while clicks go through the window, and the page may get no event of it. */
+    'mouse-move-point': { clientX: number; clientY: number }
   }
 }

@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { askForPage } from './dialog'
 import { shellEvents, preventable, retire } from './events'
@@ -47,6 +47,7 @@ export class ShellBrowserWindow extends WindowGeometry {
   private destroyed = false
   private pointer = { x: 0, y: 0 }
   private forwarding?: NodeJS.Timeout
+  private pages = 0
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super(options)
@@ -55,6 +56,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.transparent = options.transparent ?? false
     this.parent = findWindow(win => win.id === options.parent?.id) ?? undefined
     this.readyWhenPainted()
+    this.webContents.on('did-navigate', () => this.pages++)
     this.webContents.on('unresponsive', () => this.emit('unresponsive'))
     this.webContents.on('responsive', () => this.emit('responsive'))
     openWindows.add(this)
@@ -105,8 +107,9 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   // ── Visibility
 
+  /** As in Electron, false for a minimised window. */
   isVisible(): boolean {
-    return this.visible
+    return this.visible && !this.minimized
   }
 
   show(): void {
@@ -117,16 +120,18 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.appear(false)
   }
 
+  /** As in Electron on Windows, it also restores the window, and each call is told. */
   private appear(withFocus: boolean): void {
-    const hidden = !this.visible
+    const isNews = !this.visible || !isMac()
+    if (this.minimized) this.restore()
     this.visible = true
     this.frame.show(withFocus)
-    if (hidden) this.emit('show')
+    if (isNews) this.emit('show')
     this.keepLevels()
   }
 
   hide(): void {
-    if (!this.visible) return
+    if (!this.visible && isMac()) return
     // As on macOS, which brings it back.
     if (this.isAnimated) this.once('leave-full-screen', () => this.show())
     this.visible = false
@@ -156,7 +161,7 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   /** As in Electron on macOS, it has no effect in full screen and on the way there and back. */
   minimize(): void {
-    if (platformProfile() === 'darwin' && (this.isFullScreen() || this.isAnimated)) return
+    if (isMac() && (this.isFullScreen() || this.isAnimated)) return
     if (this.visible && !this.minimized) this.afterMinimizing = 'stay'
     this.frame.minimize()
   }
@@ -237,7 +242,8 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   private forwardPointer(): void {
     const { x, y } = screen.getCursorScreenPoint()
-    if (x === this.pointer.x && y === this.pointer.y) return
+    // As in Electron on Windows, a page that has been loaded again hears of no moves (electron#49982).
+    if ((this.pages > 1 && !isMac()) || (x === this.pointer.x && y === this.pointer.y)) return
     this.pointer = { x, y }
     const bounds = this.getContentBounds()
     this.webContents.showPointer(x - bounds.x, y - bounds.y)

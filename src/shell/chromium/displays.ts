@@ -27,7 +27,24 @@ export function displayMatching(displays: readonly Display[], rectangle: Rectang
   return displayNearest(displays, { x: x + width / 2, y: y + height / 2 })
 }
 
-export function changedMetrics(before: Display, after: Display): string[] {
+type DisplayEvent = [name: string, event: object, display: Display, changedMetrics?: string[]]
+
+/** In Electron's order. It emits each in a turn of its own, when `getAllDisplays` has the new state already. */
+export function displayEvents(before: readonly Display[], after: readonly Display[]): DisplayEvent[] {
+  // The program has just started.
+  if (before.length === 0) return []
+  const removed = before.filter(({ id }) => !after.some(display => display.id === id))
+  const events: DisplayEvent[] = removed.map(display => ['display-removed', {}, display])
+  for (const display of after) {
+    const earlier = before.find(({ id }) => id === display.id)
+    const metrics = earlier && changedMetrics(earlier, display)
+    if (!metrics) events.push(['display-added', {}, display])
+    else if (metrics.length > 0) events.push(['display-metrics-changed', {}, display, metrics])
+  }
+  return events
+}
+
+function changedMetrics(before: Display, after: Display): string[] {
   const metrics = ['bounds', 'workArea', 'scaleFactor'] as const
   return metrics.filter(metric => JSON.stringify(before[metric]) !== JSON.stringify(after[metric]))
 }

@@ -3,7 +3,7 @@ import type { EventEmitter } from 'node:events'
 import { Emitter } from './events'
 import { readFileSync, watchFile } from 'node:fs'
 import type { Desktop } from './desktop'
-import { changedMetrics, describe, displayMatching, displayNearest, type Found } from './displays'
+import { describe, displayEvents, displayMatching, displayNearest, type Found } from './displays'
 
 /**
  * Displays for a machine that has one screen or none: LUMORA_DISPLAYS="1920x1080+0+0 1280x720+1920+0@1.5",
@@ -96,15 +96,7 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
     if (found.length === 0) return // a file that is just being written
     const before = this.displays
     this.displays = found.map(describe)
-    for (const display of this.displays) {
-      const earlier = before.find(({ id }) => id === display.id)
-      const changed = earlier ? changedMetrics(earlier, display) : []
-      if (!earlier && before.length > 0) this.emit('display-added', {}, display)
-      if (changed.length > 0) this.emit('display-metrics-changed', {}, display, changed)
-    }
-    for (const display of before) {
-      if (!found.some(({ id }) => id === display.id)) this.emit('display-removed', {}, display)
-    }
+    for (const event of displayEvents(before, this.displays)) setImmediate(() => this.emit(...event))
   }
 }
 

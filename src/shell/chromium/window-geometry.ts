@@ -1,4 +1,4 @@
-import { platformProfile } from '@/shared/platform'
+import { isMac } from '@/shared/platform'
 import type { BrowserWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
 import type { EventEmitter } from 'node:events'
 import { Emitter } from './events'
@@ -54,7 +54,7 @@ export abstract class WindowGeometry
       maximize: options.maximizable ?? true,
       fullScreen: options.fullscreenable ?? true,
     }
-    this.hidesFullScreen = options.transparent === true && platformProfile() === 'win32'
+    this.hidesFullScreen = options.transparent === true && !isMac()
     const { desktop } = runtime()
     const frameOptions = { decorated: options.frame !== false, focusable: options.focusable ?? true }
     this.frame = desktop ? new X11Frame(desktop, frameOptions, this) : new HeadlessFrame(this)
@@ -62,6 +62,7 @@ export abstract class WindowGeometry
   }
 
   abstract isDestroyed(): boolean
+  abstract isMinimized(): boolean
   abstract onFocus(focused: boolean): void
   abstract onMinimized(minimized: boolean): void
   abstract onCloseRequest(): void
@@ -76,7 +77,9 @@ export abstract class WindowGeometry
     return this.frame.contentOf(this.bounds)
   }
 
+  /** As in Electron on Windows, a minimised window ignores it for good. */
   setBounds(bounds: Partial<Rectangle>): void {
+    if (!isMac() && this.isMinimized()) return
     const whole = this.scaledByMove({ ...this.bounds, ...bounds })
     this.place({
       x: Math.round(whole.x),
@@ -92,7 +95,7 @@ export abstract class WindowGeometry
    */
   private scaledByMove(bounds: Rectangle): Rectangle {
     const scaleAt = (place: Rectangle) => screen.getDisplayMatching(place).scaleFactor
-    const factor = platformProfile() === 'win32' ? scaleAt(bounds) / scaleAt(this.bounds) : 1
+    const factor = isMac() ? 1 : scaleAt(bounds) / scaleAt(this.bounds)
     return { ...bounds, width: bounds.width * factor, height: bounds.height * factor }
   }
 
@@ -126,16 +129,25 @@ export abstract class WindowGeometry
   onBounds(bounds: Rectangle): void {
     if (this.isDestroyed()) return
     const before = this.told
+    const isOurs = isSame(this.bounds, bounds)
     this.bounds = this.told = bounds
-    if (before.width !== bounds.width || before.height !== bounds.height) this.tell('resize', 'resized')
-    if (before.x !== bounds.x || before.y !== bounds.y) this.tell('move', 'moved')
+    if (before.width !== bounds.width || before.height !== bounds.height)
+      this.tell('resize', 'resized', isOurs)
+    if (before.x !== bounds.x || before.y !== bounds.y) this.tell('move', 'moved', isOurs && !isMac())
   }
 
-  private tell(during: string, after: string): void {
+  /** As in Electron, the second event is about what the user does, except for "moved" on macOS. */
+  private tell(during: string, after: string, isOurs: boolean): void {
     this.emit(during)
-    clearTimeout(this.resting.get(after))
-    const rested = setTimeout(() => this.emit(after), restTime)
-    this.resting.set(after, rested)
+    if (!isOurs) this.tellRested(after)
+  }
+
+  private tellRested(event: string): void {
+    clearTimeout(this.resting.get(event))
+    this.resting.set(
+      event,
+      setTimeout(() => this.emit(event), restTime),
+    )
   }
 
   // ── Limits
@@ -212,10 +224,9 @@ export abstract class WindowGeometry
     return this.animation !== undefined
   }
 
-  /** As in Electron on Windows, a window that is not resizable refuses. */
   setFullScreen(fullScreen: boolean): void {
-    if (platformProfile() === 'darwin') this.animate(fullScreen)
-    else if (this.allowed.resize || platformProfile() !== 'win32') this.changeFullScreen(fullScreen)
+    if (isMac()) this.animate(fullScreen)
+    else this.changeFullScreen(fullScreen)
   }
 
   /** As in Electron on macOS, a change during the animation of another one comes after it. */
@@ -265,7 +276,10 @@ export abstract class WindowGeometry
     }
     if (!this.dragFrom) return
     const { pointer, window } = this.dragFrom
-    if (phase === 'end') this.dragFrom = undefined
+    if (phase === 'end') {
+      this.dragFrom = undefined
+      this.tellRested('moved')
+    }
     this.place({ ...this.bounds, x: window.x + x - pointer[0], y: window.y + y - pointer[1] })
   }
 
@@ -279,3 +293,6 @@ export abstract class WindowGeometry
     for (const timer of this.resting.values()) clearTimeout(timer)
   }
 }
+
+const isSame = (a: Rectangle, b: Rectangle): boolean =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height

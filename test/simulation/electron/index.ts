@@ -6,7 +6,7 @@
  * - `shell`: what `@/shell` exports. Replace that module by it. `BrowserWindow` has some more to look at:
  *   `takesClicks()`, `getsMouseMoves()`, `layer`, on macOS `leavesBlackScreen`
  * - `windowsFromTop()`: the windows that can be seen
- * - the user: `use`, `press`, `drag`, `minimize`, `close`, `openFromTaskBar`, `leaveForOtherProgram`, `secondStart`
+ * - the user: `use`, `moveMouse`, `press`, `drag`, `minimize`, `close`, `openFromTaskBar`, `leaveForOtherProgram`, `secondStart`
  * - the system: `addDisplay`, `removeDisplay`, `changeDisplay`, `lock`, `unlock`, `sleep`, `resume`, `shutDown`
  * - `app.start()` once the main process's code has run, and `app.kill()` for a power cut
  *
@@ -15,7 +15,7 @@
  * Without it pages are silent. `onEnd` tells that the process is over. Crashes and videos in full screen are on the
  * window: `win.webContents.crash()`, `hang()`, `win.setHtmlFullScreen(true)`.
  */
-import type { BrowserWindowConstructorOptions, Rectangle } from 'electron'
+import type { BrowserWindowConstructorOptions, Point, Rectangle } from 'electron'
 import { preventable } from '@/shell/chromium/events'
 import { PlayedApp, type AppOptions } from './app'
 import type { Clock } from './clock'
@@ -123,6 +123,10 @@ export function createElectron(options: ElectronOptions) {
     // ── The user
 
     use: () => powerMonitor.use(),
+    moveMouse(to: Point): void {
+      powerMonitor.use()
+      screen.cursor = to
+    },
     /** Returns whether the program has taken the key. */
     press(accelerator: string): boolean {
       powerMonitor.use()

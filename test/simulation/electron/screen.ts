@@ -1,4 +1,4 @@
-import { changedMetrics, describe, displayMatching, displayNearest } from '@/shell/chromium/displays'
+import { describe, displayEvents, displayMatching, displayNearest } from '@/shell/chromium/displays'
 import { Emitter } from '@/shell/chromium/events'
 import type { Display, Point, Rectangle } from 'electron'
 import type { Clock } from './clock'
@@ -77,22 +77,11 @@ export class PlayedScreen extends Emitter {
     }
   }
 
-  /**
-   * All displays as they are from now on. First those that have gone are reported, then those that are new or have
-   * changed, each in a turn of its own, when `getAllDisplays` has the new state already.
-   */
+  /** All displays as they are from now on. */
   change(specs: DisplaySpec[]): void {
     const before = this.displays
     this.displays = specs.map(each => this.complete(each))
-    const tell = (event: string, display: Display, metrics?: string[]) =>
-      this.clock.setImmediate(() => this.emit(event, {}, display, metrics))
-    for (const display of before)
-      if (!this.displays.some(({ id }) => id === display.id)) tell('display-removed', display)
-    for (const display of this.displays) {
-      const earlier = before.find(({ id }) => id === display.id)
-      const metrics = earlier && changedMetrics(earlier, display)
-      if (!metrics) tell('display-added', display)
-      else if (metrics.length > 0) tell('display-metrics-changed', display, metrics)
-    }
+    for (const event of displayEvents(before, this.displays))
+      this.clock.setImmediate(() => this.emit(...event))
   }
 }

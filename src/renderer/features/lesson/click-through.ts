@@ -70,8 +70,7 @@ export function useClickThrough(
     const ignore = Boolean(target) && target === area.value && !isGuarded.value
     if (ignore === isPenetrate.value) return
     isPenetrate.value = ignore
-    // The page still gets pointer moves, so it can tell when the pointer reaches a control.
-    bridge.send('set-ignore-mouse-events', { ignore, forward: ignore })
+    bridge.send('set-ignore-mouse-events', { ignore })
     console.log(ignore ? '事件穿透:' : '禁止事件穿透', label)
   }
 
@@ -86,6 +85,8 @@ export function useClickThrough(
     ['pointerover', 'pointermove', 'pointerup'],
     event => event.pointerType === 'mouse' && event.buttons === 0 && setPointer(event, 'pointer'),
   )
+  // Meanwhile the page must still notice that the mouse has reached a control.
+  onScopeDispose(bridge.on('mouse-move-point', point => isPenetrate.value && setPointer(point, 'pointer')))
   // A mouse that rests sends no event when something opens under it. To look there lays the page out, which is too slow
   // for each of a class's reactions and comments.
   let frame = 0

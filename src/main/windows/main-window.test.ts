@@ -1,0 +1,135 @@
+import { AddinStatusMap } from '@/shared/constants'
+import { afterEach, expect, it, vi } from 'vitest'
+import { startWindows, type StartedWindows } from '../../../test/support/main-process'
+import { AddinLink } from '../lumo'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+const laptop = { id: 1, bounds: { x: 0, y: 0, width: 1536, height: 864 }, scaleFactor: 1.25 }
+const projector = { id: 2, bounds: { x: 1536, y: 0, width: 1920, height: 1080 }, scaleFactor: 1 }
+/** Above the task bar. */
+const laptopArea = { ...laptop.bounds, height: 816 }
+const smallArea = { x: 0, y: 25, width: 1280, height: 695 }
+
+/** PowerPoint's show begins on the projector, as on a shared computer, where the teacher first confirms the account. */
+async function beginShow({ send, pass, lumo }: StartedWindows): Promise<void> {
+  await send('move-external-screen', { left: 1920, top: 0 })
+  await send('set-always-top', { alwaysOnTop: true })
+  await pass(100)
+  await send('teacher-main-show')
+  lumo.store.dispatch('setAddinStatus', AddinStatusMap.SCREENING)
+  await pass(2000)
+}
+
+async function endShow({ send, pass, lumo }: StartedWindows): Promise<void> {
+  lumo.store.dispatch('setAddinStatus', AddinStatusMap.QUIT)
+  await send('set-always-top', { alwaysOnTop: false })
+  await send('teacher-quit-lesson', { minimize: true })
+  await pass(1000)
+}
+
+it('covers a show on the projector, however often it was minimised, and fits the laptop again without it', async () => {
+  const client = await startWindows({ displays: [laptop, projector] })
+  const { electron, win, pass, send } = client
+  await send('index-start-course')
+  electron.minimize(win)
+  for (const show of ['first', 'second']) {
+    await beginShow(client)
+    expect(win.getBounds(), show).toEqual(projector.bounds)
+    await endShow(client)
+    expect(win.isMinimized(), show).toBe(true)
+  }
+  electron.removeDisplay(projector.id)
+  await pass(2000)
+  electron.openFromTaskBar(win)
+  expect(win.getBounds()).toEqual(laptopArea)
+
+  // The cable is loose.
+  electron.addDisplay(projector)
+  await pass(2000)
+  await beginShow(client)
+  electron.removeDisplay(projector.id)
+  await pass(2000)
+  expect(win.getBounds()).toEqual(laptop.bounds)
+  await endShow(client)
+  electron.openFromTaskBar(win)
+  expect(win.getBounds()).toEqual(laptopArea)
+  await send('teacher-end-lesson')
+  expect(win.getBounds()).toMatchObject({ width: 1040, height: 640 })
+})
+
+it('returns from full screen to where the user has put it', async () => {
+  const { electron, win, pass, send } = await startWindows({ displays: [laptop, projector] })
+  await send('index-start-course')
+  await send('toggle-maximize', false)
+  const place = { x: 1800, y: 200, width: 1200, height: 700 }
+  electron.drag(win, place)
+  await pass(1000)
+  await send('toggle-full-screen', true)
+  expect(win.getBounds()).toEqual(projector.bounds)
+  await send('toggle-full-screen', false)
+  expect(win.getBounds()).toEqual(place)
+})
+
+it('tells the page where the mouse is while clicks go through it, also after that was loaded again', async () => {
+  const { electron, win, pass, send, received } = await startWindows({ displays: [laptop] })
+  win.webContents.reload()
+  await pass(1000)
+  await send('index-start-course')
+  await send('set-ignore-mouse-events', { ignore: true })
+  electron.moveMouse({ x: 100, y: 50 })
+  await pass(100)
+  expect(received).toContainEqual({ channel: 'mouse-move-point', message: { clientX: 100, clientY: 50 } })
+})
+
+it('does not get into the task bar while it is hidden', async () => {
+  const { electron, lumo, win, send } = await startWindows()
+  lumo.addin = AddinLink.LINKED
+  electron.close(win)
+  await send('win-minimize')
+  expect([win.isVisible(), win.isMinimized()]).toEqual([false, false])
+})
+
+it('a shutdown waits until the director has saved', async () => {
+  const { electron, lumo, pass, send, received } = await startWindows()
+  await send('open-director')
+  await pass(1000)
+  lumo.addin = AddinLink.LINKED
+  electron.shutDown()
+  await pass(100)
+  expect(received).toContainEqual({ channel: 'director-save-before-quit' })
+  expect(electron.app.hasEnded()).toBe(false)
+  const [director] = electron.windowsFromTop()
+  await send('director-saved', true, director)
+  await pass(5000)
+  expect(electron.app.hasEnded()).toBe(true)
+})
+
+it('on macOS it is above each show, and fits its display afterwards, whatever that has become', async () => {
+  const client = await startWindows({ system: 'darwin', displays: [laptop] })
+  const { electron, lumo, win, pass, send } = client
+  lumo.macAddin = { isLinked: () => true } as typeof lumo.macAddin
+  await send('index-start-course')
+  const small = { ...laptop.bounds, width: 1280, height: 720 }
+  for (const bounds of [laptop.bounds, small]) {
+    await send('mac-main-show')
+    await send('set-always-top', { alwaysOnTop: true })
+    lumo.store.dispatch('setAddinStatus', AddinStatusMap.SCREENING)
+    await pass(1000)
+    electron.changeDisplay(laptop.id, { bounds })
+    await pass(2000)
+    expect([win.getBounds(), win.isAlwaysOnTop()]).toEqual([bounds, true])
+    lumo.store.dispatch('setAddinStatus', AddinStatusMap.QUIT)
+    await send('set-always-top', { alwaysOnTop: false })
+    await send('mac-show-finished', { minimize: true })
+    await pass(1000)
+    expect(win.isMinimized()).toBe(true)
+  }
+  electron.openFromTaskBar(win)
+  await pass(1000)
+  expect([win.getBounds(), win.isAlwaysOnTop()]).toEqual([smallArea, false])
+})
