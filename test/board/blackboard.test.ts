@@ -4,7 +4,8 @@ import { blackboardOf } from '../support/blackboard'
 import { expect, it } from '../support/fixtures'
 import { drawLine, inkAt, inkInPicture } from '../support/ink'
 import { stateInPage } from '../support/page-store'
-import { enterLesson } from '../support/lesson'
+import { enterLesson, seededLesson } from '../support/lesson'
+import { openHome } from '../support/sign-in'
 import { showPdf } from '../support/slides'
 
 const [black, red] = ['#000000', '#ff3f00']
@@ -161,6 +162,16 @@ it('keeps what is written if another page opens before the service has created t
   await restored.shows('2/2')
   await restored.press('上一页')
   await expect.poll(() => inkAt(restored.canvas, [300, 200])).toEqual([black])
+
+  // A substitute at the same computer begins with a board of their own.
+  await restored.press('关闭')
+  await later.next('boardclose')
+  await client.open('/login')
+  await openHome(client, seededLesson.colleague)
+  await client.open(`/teacher?id=${client.lessonId}`)
+  await useTile(client, '课堂互动', '板书')
+  await blackboardOf(client).shows('1/1')
+  await expect.poll(() => later.messages.filter(({ op }) => op === 'newboard')).toHaveLength(3)
 })
 
 it('follows a light-sensing board: its buttons turn slides and open boards, its touches write', async ({

@@ -25,6 +25,8 @@ export interface BoardStroke {
 export interface BoardRecord {
   lessonId: Id
   boardId: Id
+  /** The teacher's. Older clients have stored boards without it. */
+  identityId?: Id
   devwidth: number
   devheight: number
   coords: BoardStroke[]

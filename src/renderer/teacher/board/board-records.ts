@@ -24,9 +24,13 @@ export function addBoard(record: BoardRecord): void {
   saveBoard(record)
 }
 
-/** Brings back the lesson's boards from before a restart. */
-export async function restoreBoards(lessonId: Id): Promise<void> {
-  const stored = await readBoards(lessonId)
+/** Tells a teacher's boards in a lesson from others. A colleague may have used this computer for the same lesson. */
+export const isOwn = (lessonId: Id, teacher: Id | undefined) => (board: BoardRecord) =>
+  sameId(board.lessonId, lessonId) && (!board.identityId || sameId(board.identityId, teacher))
+
+/** Brings back the teacher's boards from before a restart. */
+export async function restoreBoards(lessonId: Id, teacher: Id | undefined): Promise<void> {
+  const stored = (await readBoards(lessonId)).filter(isOwn(lessonId, teacher))
   const { state, dispatch } = useStore()
   const missing = stored.filter(({ boardId }) => !findBoard(boardId))
   if (missing.length > 0) dispatch('setBoards', [...missing.map(board => markRaw(board)), ...state.boards])

@@ -17,7 +17,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { computed, onBeforeUnmount, ref } from 'vue'
 import type { SizedStroke, WrittenStroke } from './board-input'
-import { addBoard, addStroke, clearBoard, findBoard, updateCover } from './board-records'
+import { addBoard, addStroke, clearBoard, findBoard, isOwn, updateCover } from './board-records'
 import type { BoardSurface } from './use-board-surface'
 
 /**
@@ -29,7 +29,7 @@ type Phase = 'opening' | 'ready' | 'creating' | 'sending' | 'closed'
 /** The lesson's boards: which one is shown, and what the class is told about them. */
 export function useBoards(surface: BoardSurface) {
   const { state, dispatch } = useStore()
-  const { lessonId, onLeave, onMessages, send, untilAnswered, whileInLesson } = useLessonSession()
+  const { checkin, lessonId, onLeave, onMessages, send, untilAnswered, whileInLesson } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
   const showFailure = useFailureToast()
@@ -51,10 +51,7 @@ export function useBoards(surface: BoardSurface) {
 
   /** Shows the board that was shown last, or with `requireToCreate` an empty one. */
   function open(requireToCreate: boolean): void {
-    dispatch(
-      'setBoards',
-      state.boards.filter(board => sameId(board.lessonId, lessonId.value)),
-    )
+    dispatch('setBoards', state.boards.filter(isOwn(lessonId.value, checkin.identityId)))
     const last = state.boards.at(-1)
     if (!last) return void createBoard()
     const current = findBoard(state.lesson?.boardId) ?? last
@@ -155,6 +152,7 @@ export function useBoards(surface: BoardSurface) {
     const record = {
       lessonId: lessonid,
       boardId: id,
+      identityId: checkin.identityId,
       ...size,
       coords: [],
       cover: '',
