@@ -4,8 +4,8 @@ import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { stateInPage } from '../support/page-store'
 
-/** Only the first of them checks in. */
-const numbers = { 王梓涵: '20241006', 李沐阳: '20241007' }
+/** Only the first of them checks in, and the last is in another class. */
+const numbers = { 王梓涵: '20241006', 李沐阳: '20241007', 陌生人: '99999999' }
 
 it('a race on the answer devices is won by the first student who presses, with or without a phone', async ({
   rig,
@@ -27,7 +27,8 @@ it('a race on the answer devices is won by the first student who presses, with o
   await useTile(client, '课堂互动', '抢答')
   await page.locator('.rush .start').click()
   await page.getByText('抢答中').waitFor()
-  await expect.poll(() => press('李沐阳')).toBe(200)
+  await expect.poll(() => press('陌生人')).toBe(200)
+  await press('李沐阳')
   await press('王梓涵')
   await page.locator('.rush .banner').getByText('李沐阳').waitFor()
 
