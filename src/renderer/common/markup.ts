@@ -18,24 +18,20 @@ export const isHtml = (text: string): boolean => html.test(text)
 const bareAttributes =
   'allowfullscreen|async|autoplay|checked|controls|defer|disabled|download|hidden|loop|muted|nowrap|open|reversed|selected'
 const attribute = `(?:[a-z_:][\\w:.-]*\\s*=\\s*(?:"[^"]*"|'[^']*'|[^\\s"'=<>\`]+)|${bareAttributes})`
-const tagNamed = (name: string) => `</?(${name})(?:\\s+${attribute})*\\s*/?>`
-const tagHere = new RegExp(tagNamed('[a-z][a-z\\d-]*'), 'iy')
+const tagHere = new RegExp(`</?([a-z][a-z\\d-]*)(?:\\s+${attribute})*\\s*/?>`, 'iy')
 const knownTags = new Set(htmlTags.split(' '))
 
 /**
- * The tag at this place of a paragraph. A single letter may be a variable and an unknown name a placeholder, as in "a<b>c",
- * "List<String>" and "Dear <Name>", so these need their other half, which may still come while the text is growing.
+ * The tag at this place of a paragraph. One without attributes may be a comparison, a placeholder or the name of a tag, as in
+ * "a<b>c", "Dear <Name>" and "<div> is a block", so it needs its other half, which may still come while the text is growing.
  */
 export function tagAt(text: string, at: number, isGrowing = false): string | undefined {
   tagHere.lastIndex = at
   const [found, name = ''] = tagHere.exec(text) ?? []
-  if (!found || /=|\/>$/.test(found) || (name.length > 1 && knownTags.has(name.toLowerCase()))) return found
-  const hasOtherHalf = found.startsWith('</')
-    ? new RegExp(`<${name}[\\s>]`, 'i').test(text.slice(0, at))
-    : new RegExp(`</${name}\\s*>`, 'i').test(text.slice(at))
-  const mayCome = isGrowing && !found.startsWith('</') && !/\w/.test(text[at - 1] ?? '')
-  return hasOtherHalf || mayCome ? found : undefined
+  if (!found || /=|\/>$|^<[bh]r>/i.test(found)) return found
+  const isKnown = name.length > 1 && knownTags.has(name.toLowerCase())
+  if (found.startsWith('</'))
+    return isKnown || new RegExp(`<${name}[\\s>]`, 'i').test(text.slice(0, at)) ? found : undefined
+  const mayCome = isGrowing && (isKnown || !/\w/.test(text[at - 1] ?? ''))
+  return mayCome || new RegExp(`(?<!\`)</${name}\\s*>`, 'i').test(text.slice(at)) ? found : undefined
 }
-
-/** Others are placeholders, such as "<Name>". */
-export const knownTag = new RegExp(tagNamed(`center|font|think|${htmlTags.replaceAll(' ', '|')}`), 'gi')

@@ -13,8 +13,6 @@ export function formulas(markdown: MarkdownIt): void {
     const { src, pos, env } = state
     const formula = formulaAt(src, pos, env?.['isGrowing'] === true)
     if (!formula) return false
-    // Without a command it may be a price or a variable.
-    if (formula.isUnfinished && !formula.isDisplay && !src.includes('\\', pos)) return false
     closingMarks.lastIndex = formula.end
     const [marks] = closingMarks.exec(src)!
     if (!silent) {
@@ -59,7 +57,8 @@ export function formulas(markdown: MarkdownIt): void {
       const first = state.tokens.length
       const from = bMarks[startLine]!
       const rows = src.slice(from).split(/\n\s*\n/, 1)[0]!
-      state.src = src.slice(0, from) + hideBars(rows) + src.slice(from + rows.length)
+      const hidden = rows.replace(/.+/g, row => (barsIn(row) > barsIn(secondLine) ? hideBars(row) : row))
+      state.src = src.slice(0, from) + hidden + src.slice(from + rows.length)
       const isTable = table(state, startLine, endLine, silent)
       state.src = src
       for (const token of state.tokens.slice(first)) token.content = token.content.replaceAll(bar, '|')
@@ -112,6 +111,9 @@ function* findFormulas(text: string, isGrowing = false): Generator<{ start: numb
     if (formula) marks.lastIndex = formula.end
   }
 }
+
+/** The lines between cells. Only a row that has too many holds some that belong to a formula or to code. */
+const barsIn = (row: string): number => row.match(/(?<!\\)\|(?!\s*$)/g)?.length ?? 0
 
 function hideBars(rows: string): string {
   const hide = (text: string) => text.replace(/(?<!\\)\|/g, bar)

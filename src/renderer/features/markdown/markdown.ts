@@ -25,11 +25,13 @@ message.renderer.rules['fence'] = (tokens, index) => {
   return codeCard(content, info.trim().split(/\s+/, 1)[0]!, message.utils.escapeHtml)
 }
 
+/** `isGrowing`: more text will follow. */
+export const parseMessage = (text: string, isGrowing = false): Token[] => message.parse(text, { isGrowing })
+
 /** Whether a mark that was put around a text's words shows, and changes no formula, price, tag, code or emphasis. */
 export function showsMark(text: string, marked: string, openingTag: string): boolean {
   const marksIn = (source: string) =>
-    message
-      .parse(source, { isGrowing: true })
+    parseMessage(source, true)
       .flatMap(({ children }) => children ?? [])
       .filter(({ type, nesting }) => nesting || type === 'formula' || type === 'html_inline')
       .map(({ type, content }) => `${content || type}\n`)

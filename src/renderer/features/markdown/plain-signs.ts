@@ -1,8 +1,8 @@
 import { tagAt } from '@/renderer/common/markup'
 import type { MarkdownIt, StateBlock } from 'markdown-it'
 
-/** What follows the brackets of "[Cu(NH3)4](OH)2", which are no link. */
-const noAddress = /\([^)./#:]*\)/y
+/** What follows the brackets of "[Cu(NH3)4](OH)2" and "[H+](mol/L)", which are no link. */
+const noAddress = /\((?!\/)[^).#:]*\)/y
 
 /** Signs that would be markup elsewhere stay as they are: "a<b and c>d", "List<String>", "2*3*4". */
 export function plainSigns(markdown: MarkdownIt): void {
@@ -71,10 +71,14 @@ function exceptIf(
   ruler.at(name, (state, line, ...rest) => !isException(state, line) && rule(state, line, ...rest), { alt })
 }
 
+/** Alone on their line, these may have their other half in another paragraph. */
+const wrapper = /^<\/?(?:blockquote|center|details|div|[ou]l|section|table)>\s*?(?:\n|$|<)/i
+
 /** Whether the line begins with a complete pair of angle brackets that is no tag. */
-function beginsWithText({ src, bMarks, tShift, env }: StateBlock, line: number): boolean {
+function beginsWithText({ src, bMarks, tShift, env, level }: StateBlock, line: number): boolean {
   const start = bMarks[line]! + tShift[line]!
   if (!/^<\/?[a-z][^<>]*>/i.test(src.slice(start, start + 1000))) return false
   const [paragraph = '', ...others] = src.slice(start).split(/\n\s*\n/, 2)
+  if (level === 0 && wrapper.test(paragraph)) return false
   return !tagAt(paragraph, 0, env?.['isGrowing'] === true && others.length === 0)
 }

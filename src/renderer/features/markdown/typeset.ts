@@ -24,7 +24,7 @@ export function inEnvironment(tex: string): string {
 const corrected = (tex: string) =>
   tex
     .replace(/(\\(?:begin|end)\{(?:equation|align|alignat|gather))\}/g, '$1*}')
-    .replace(/(?<=\d)%/g, '\\%')
+    .replace(/(?<!\\)%/g, '\\%')
     .replace(/\\(?:label|require)\s*\{[^{}]*\}/g, '')
 
 /** Chemistry is one group, which no line can break; in a text a long reaction would end at the edge. */

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { SpeechFormulaFilter } from './speech-formula-filter'
 import { SpeechTextChunker } from './speech-text-chunker'
@@ -19,43 +20,41 @@ it.for([
   ['\\begin{bmatrix}1&2\\end{bmatrix}', '此矩阵'],
   ['\\begin{vmatrix}1&2\\end{vmatrix}', '此行列式'],
 ] as const)('reads $%s$ as "%s"', ([formula, spoken]) => {
-  expect(new SpeechFormulaFilter().exec(`$ ${formula} $`)).toBe(spoken)
-})
-
-it('holds an incomplete formula back, and a pause stands in for it', () => {
-  const filter = new SpeechFormulaFilter()
-  expect(filter.exec('设 $x')).toBe('设 ')
-  expect(filter.exec('^2')).toMatch(/^[。！，？；：、]$/)
-  expect(filter.exec('$，则')).toBe('x的2次方，则')
-  expect(filter.exec('完')).toBe('完')
+  expect(new SpeechFormulaFilter().exec(`$ ${formula} $`).trim()).toBe(spoken)
 })
 
 it.for([
   ['因此\\[x\\]得证', '因此x得证'],
   ['即\\begin{equation}x\\end{equation}。', '即此式。'],
-  ['如下```js\nlet a = `${b}`\n```所示', '如下所示'],
-  ['如下~~~\n$c$\n~~~\n所示~', '如下\n所示~'],
-  ['宽 $3 cm by 4 cm$，卖 $5 for each of them', '宽 此式，卖 $5 for each of them'],
+  ['如下\n```js\nlet a = `${b}`\n```\n所示', '如下所示'],
+  ['如下\n~~~\n$c$\n~~~\n所示~', '如下所示~'],
+  ['价格\n|笔|本($)|\n|-|-|\n|$x$|`a`|\n都对', '价格笔本($)xa都对'],
+  ['宽 $3 cm$，卖 $5 for each of them', '宽 此式，卖 $5 for each of them'],
   ['从 $5-$6 rose to $7 and $8', '从 $5-$6 rose to $7 and $8'],
+  ['步骤：\n1. 审题\n2. **列式**\n- [ ] 检查 1.5 米', '步骤1. 审题2. 列式[ ] 检查 1.5 米'],
   ['看![图](https://a/b.png)吧', '看吧'],
   ['见[网站](https://a/b)，区间[0,1)上', '见网站，区间[0,1)上'],
   ['这台电脑售价 $999。它适合$x$课堂。', '这台电脑售价 $999。它适合x课堂。'],
-  ['变量 `$PATH` 保存了 $HOME 等路径', '变量 $PATH 保存了 HOME 等路径'],
+  ['变量 `$PATH` 保存了 $HOME 等路径', '变量 $PATH 保存了 $HOME 等路径'],
   ['H<sub>2</sub>O<br>若 a<b', 'H2O若 a<b'],
-  ['一个 \\$ 和 `没有结束', '一个 $ 和 没有结束'],
-])('reads %j as %j, whole or in pieces', ([text, spoken]) => {
-  expect(new SpeechFormulaFilter().exec(text!, true)).toBe(spoken)
-  const filter = new SpeechFormulaFilter()
-  const pauses = /[。！，？；：、]/g
-  const pieces = [...text!].map(sign => filter.exec(sign)).join('') + filter.exec('', true)
-  expect(pieces.replace(pauses, '')).toBe(spoken!.replace(pauses, ''))
+  ['一个 \\$ 和 `没有结束', '一个 $ 和 `没有结束'],
+])('reads %j as %j, wherever it is cut', ([text, spoken]) => {
+  const pauses = /[。！，？；：、\s]/g
+  for (let length = 1; length <= text!.length; length++) {
+    const chunker = new SpeechTextChunker()
+    let said = ''
+    for (let at = 0; at < text!.length; at += length)
+      said += chunker.run(text!.slice(at, at + length), false) ?? ''
+    said += chunker.run('', true)
+    expect(said.replace(pauses, '')).toBe(spoken!.replace(pauses, ''))
+  }
 })
 
 it('gathers pieces until they are long enough and end outside a formula', () => {
   const chunker = new SpeechTextChunker()
   expect(chunker.run('函数的极限', false)).toBeUndefined()
-  expect(chunker.run('描述了函数值的变化趋势，设$', false)).toBeUndefined()
-  expect(chunker.run('x$为', false)).toBe('函数的极限描述了函数值的变化趋势，设$x$为')
-  expect(chunker.run('完', false)).toBeUndefined()
-  expect(chunker.run('', true)).toBe('完')
+  expect(chunker.run('描述了函数值的变化趋势，设$x', false)).toBe('函数的极限描述了函数值的变化趋势，设')
+  expect(chunker.run('^2$为底', false)).toBeUndefined()
+  expect(chunker.run('', true)).toBe('x的2次方为底\n')
+  expect(chunker.run('```\nlet a = 1\nlet b = 2\n', false)).toMatch(/^[。！，？；：、]$/)
 })

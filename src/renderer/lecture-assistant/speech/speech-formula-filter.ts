@@ -1,4 +1,4 @@
-import { formulaAt } from '@/renderer/features/markdown/formula-at'
+import { plainText } from '@/renderer/features/markdown/plain-text'
 
 const commandWords: Record<string, string> = {
   times: '乘',
@@ -42,72 +42,15 @@ const spokenForms: [RegExp, string | ((all: string, name: string) => string)][] 
   [/\|/g, '，'],
 ]
 
-/** Keeps the synthesis busy while a formula is incomplete. */
-function keepSocketAlive(): string {
-  const pauses = '。！，？；：、'
-  return pauses[Math.floor(Math.random() * pauses.length)]!
-}
-
 /** Said for a formula that has no short spoken form. */
 const longFormula = '此式'
 
-/** Other blocks. What the first group matches is read. */
-const blocks = [
-  /```[^]*?```|~~~[^]*?~~~/y,
-  /`([^`\n]+)`/y,
-  /!\[[^\]\n]*\]\([^)\n]*\)/y,
-  /\[([^\]\n]*)\]\([^)\n]*[./#:][^)\n]*\)/y,
-  /<\/?(?:br|su[bp])\s*\/?>/iy,
-  // The line under a table's head.
-  /\|(?:\s*:?-+:?\s*\|)+/y,
-]
-/** The same for marks that begin no block. Code without an end is code all the same. */
-const singleMarks = [/(?:```|~~~)[^]*/y, /\\([^])/y, /(\$(?=\d)|!?\[|[!<|~])/y, /[^]/y]
-const mark = /```|~~~|[`$\\<|]|!?\[|!$|~~?$/g
-/** The beginning of a block that may end in the next piece. */
-const unfinished =
-  /^(?:!$|\|[\s:|-]*$|<\/?[a-z]{0,3}\s?\/?$|```|~~~|~~?$|(?:`|!?\[[^\]\n]{0,40}(?:\](?:\(|$)|$)).*$)/
-
-function read(text: string, at: number, patterns: RegExp[]): { spoken: string; end: number } | undefined {
-  for (const pattern of patterns) {
-    pattern.lastIndex = at
-    const found = pattern.exec(text)
-    if (found) return { spoken: found[1] ?? '', end: pattern.lastIndex }
-  }
-  return undefined
-}
-
-/**
- * Replaces formulas, code, pictures and links by what a voice can read. The text comes in pieces; an incomplete block
- * waits.
- */
+/** Replaces formulas, code, pictures and links by what a voice can read. */
 export class SpeechFormulaFilter {
-  private pending = ''
-
-  /** Returns what can be spoken now. At the end of the text this is all of it, without the marks of open blocks. */
-  exec(piece: string, isEnd = false): string {
-    const wasPending = this.pending !== ''
-    const text = this.pending + piece
-    let spoken = ''
-    let at = 0
-    this.pending = ''
-    while (at < text.length) {
-      mark.lastIndex = at
-      const next = mark.exec(text)?.index ?? text.length
-      spoken += text.slice(at, next)
-      if (next === text.length) break
-      const formula = formulaAt(text, next, !isEnd)
-      const block = formula ? { spoken: this.speak(formula.tex), end: formula.end } : read(text, next, blocks)
-      if (formula?.isUnfinished || (!block && !isEnd && unfinished.test(text.slice(next)))) {
-        this.pending = text.slice(next)
-        break
-      }
-      const part = block ?? read(text, next, singleMarks)!
-      spoken += part.spoken
-      at = part.end
-    }
-    // Between the cells of a table.
-    return !spoken && wasPending && this.pending ? keepSocketAlive() : spoken.replaceAll('|', '，')
+  /** `isGrowing`: more text will follow. */
+  exec(text: string, isGrowing = false): string {
+    const spoken = plainText(text, tex => this.speak(tex), isGrowing)
+    return isGrowing ? spoken.trimEnd() : spoken
   }
 
   private speak(inside: string): string {
@@ -123,10 +66,5 @@ export class SpeechFormulaFilter {
   transKatex(inside: string): string {
     const spoken = spokenForms.reduce((text, [form, words]) => text.replace(form, words as string), inside)
     return spoken === inside ? longFormula : spoken
-  }
-
-  /** Forgets an incomplete block. */
-  reset(): void {
-    this.pending = ''
   }
 }

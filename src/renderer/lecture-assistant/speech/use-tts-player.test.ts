@@ -61,7 +61,7 @@ it('reads the same wherever a reply is cut', async () => {
   const text =
     '# C# 9\n\n* **kwargs\n* 差为 10 - 3 = 7，**积**为2*3*4，且 x > 5。\n    * 用Py**Pandas**，[Cu(NH3)4](OH)2\n> *Homo sapiens*(智人)有 n*(n-1) 个，即 =$A2*$B$1\n"*Who is it?*" pho**to**graphy，*p<0.05，**p<0.01，***p<0.001\n像<u>&emsp;</u>的裙'
   const spoken =
-    'C# 9 **kwargs 差为 10 - 3 = 7，积为2*3*4，且 x > 5。用PyPandas，[Cu(NH3)4](OH)2Homo sapiens(智人)有 n*(n-1) 个，即 =A2*B$1"Who is it?" photography，*p<0.05，**p<0.01，***p<0.001像的裙'
+    'C# 9 **kwargs 差为 10 - 3 = 7，积为2*3*4，且 x > 5。用PyPandas，[Cu(NH3)4](OH)2Homo sapiens(智人)有 n*(n-1) 个，即 =$A2*$B$1"Who is it?" photography，*p<0.05，**p<0.01，***p<0.001像的裙'
   for (let length = 1; length < 30; length++) {
     const { initTTS, execTTSTask } = scope.run(useTTSPlayer)!
     void initTTS({ container })

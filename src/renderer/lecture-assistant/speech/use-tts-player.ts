@@ -6,12 +6,10 @@ import type { Id } from '@/shared/records/id'
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { withoutMarkdown } from '@/renderer/features/markdown/without-markdown'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { removeZeroWidth } from '@/renderer/features/companion/highlight-spoken'
 import { FlowingSpeechSynthesizerClient } from './flowing-speech-synthesizer-client'
-import { SpeechFormulaFilter } from './speech-formula-filter'
 import { SpeechTextChunker } from './speech-text-chunker'
 import { StreamedAudio } from './streamed-audio'
 
@@ -50,12 +48,10 @@ export function useTTSPlayer() {
 
   let texts: string[] = []
   const chunker = new SpeechTextChunker()
-  const filter = new SpeechFormulaFilter()
 
   function forgetText(): void {
     texts = []
     chunker.reset()
-    filter.reset()
   }
 
   /** Speaks a piece of a text. The text ends when `streaming` is false; then the piece may be empty. */
@@ -68,10 +64,8 @@ export function useTTSPlayer() {
       dropSynthesis()
       void initTTS()
     }
-    const before = chunker.line
-    const run = chunker.run(removeZeroWidth(text), !streaming)
-    if (run !== undefined) {
-      const spoken = filter.exec(withoutMarkdown(run, before), !streaming)
+    const spoken = chunker.run(removeZeroWidth(text), !streaming)
+    if (spoken) {
       const pieces = spoken.length < maxPieceLength ? [spoken] : spoken.split(/\r?\n/)
       texts.push(...pieces.filter(piece => piece.trim()).map(trimmed))
     }

@@ -1,0 +1,30 @@
+import type { Token } from 'markdown-it'
+import type { Formula } from './formula-at'
+import { parseMessage } from './markdown'
+
+/**
+ * What a message says, without its markup and its blocks of code. `isGrowing`: more text will follow, so it ends before an
+ * unfinished formula.
+ */
+export function plainText(
+  message: string,
+  sayFormula: (tex: string, markup: string) => string,
+  isGrowing = false,
+): string {
+  const textOf = ({ type, content, children, markup, info, meta }: Token): string => {
+    if (type === 'inline') return children!.map(textOf).join('')
+    if (type === 'formula')
+      return (meta!['formula'] as Formula).isUnfinished ? '' : sayFormula(content, markup) + info
+    if (type === 'text') return content.replace(/^\|[\s:|]*-[\s:|-]*$/, '').replace(/\s*\|\s*/g, '，')
+    if (type === 'code_inline') return content
+    if (type === 'html_block') return content.replace(/<[^>]*>/g, '')
+    if (type === 'list_item_open') return info && `${info}${markup} `
+    if (type === 'tr_open' || /^t[hd]_close$/.test(type)) return '，'
+    return /^(?:paragraph|heading|tr)_close$|break$/.test(type) ? '\n' : ''
+  }
+  return parseMessage(message, isGrowing).map(textOf).join('')
+}
+
+/** Strips markdown syntax for text-to-speech. */
+export const stripMarkdown = (text: string | undefined): string =>
+  plainText(text ?? '', (_tex, markup) => markup).trim()
