@@ -37,18 +37,25 @@ async function buildTarget(target: BuildTarget): Promise<void> {
   writeFileSync(stampFile(target), stamp)
 }
 
-/** Builds the targets whose sources have changed into `out`. `product` leaves out the developer pages. */
+/** Builds the targets whose sources have changed. */
+export async function buildIfChanged(targets: BuildTarget[], force = false): Promise<void> {
+  const outdated = targets.filter(target => force || !isCurrent(target))
+  if (outdated.length > 0) console.log(`Building ${outdated.map(target => target.name).join(', ')} …`)
+  await Promise.all(outdated.map(buildTarget))
+}
+
+/** Builds the client and the stand-ins into `out`. `product` leaves out the developer pages. */
 export async function buildAll({
   force = false,
   product = false,
   skip = [] as string[],
 } = {}): Promise<void> {
   publishUpdateKey()
-  const outdated = buildTargets({ developer: !product }).filter(
-    target => !skip.includes(target.name) && (force || !isCurrent(target)),
+  const targets = buildTargets({ developer: !product })
+  await buildIfChanged(
+    targets.filter(target => !skip.includes(target.name)),
+    force,
   )
-  if (outdated.length > 0) console.log(`Building ${outdated.map(target => target.name).join(', ')} …`)
-  await Promise.all(outdated.map(buildTarget))
 }
 
 // `npm run build` builds the product; `--if-changed` builds what journeys and `npm start` run.

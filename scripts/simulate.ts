@@ -1,0 +1,82 @@
+/**
+ * npm run simulate: plays random lessons in virtual time until it is stopped, on all cores.
+ * --lessons N ends after N of them, --seed S plays the lesson of that seed alone, --area X (repeatable) only lets the
+ * people of these areas act.
+ */
+import { fork, type ChildProcess } from 'node:child_process'
+import { availableParallelism, freemem } from 'node:os'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import type { AreaName } from '../test/simulation/areas'
+import { buildPrograms } from '../test/simulation/programs/programs'
+import type { Played, Task } from '../test/simulation/story/player'
+
+const { values } = parseArgs({
+  options: {
+    lessons: { type: 'string' },
+    minutes: { type: 'string' },
+    seed: { type: 'string' },
+    area: { type: 'string', multiple: true },
+    players: { type: 'string' },
+  },
+})
+
+/** What a player may use, in MB. One that has more is replaced by a new one. */
+const memoryLimit = 1500
+const players =
+  Number(values.players) ||
+  Math.max(1, Math.min(availableParallelism(), Math.floor(freemem() / 1e6 / memoryLimit)))
+const lessons = values.seed ? 1 : Number(values.lessons ?? Infinity)
+const deadline = values.minutes ? Date.now() + Number(values.minutes) * 60_000 : Infinity
+const areas = (values.area ?? []) as AreaName[]
+
+let nextSeed = Number(values.seed ?? Math.floor(Math.random() * 1e9))
+const first = nextSeed
+let played = 0
+let failed = 0
+const startedAt = Date.now()
+
+const hasNext = () => nextSeed - first < lessons && Date.now() < deadline
+
+function report(): void {
+  const perMinute = Math.round((played * 60_000) / (Date.now() - startedAt))
+  const line = `${played} lessons, ${failed} failed, ${perMinute} a minute`
+  if (process.stdout.isTTY) process.stdout.write(`\r${line} `)
+}
+
+function startPlayer(): ChildProcess {
+  return fork(join(import.meta.dirname, '../test/simulation/story/player.ts'), {
+    execArgv: ['--import', 'tsx', `--max-old-space-size=${memoryLimit}`, '--no-warnings'],
+    env: { ...process.env, TZ: 'Asia/Shanghai' },
+  })
+}
+
+async function keepPlaying(): Promise<void> {
+  let player = startPlayer()
+  while (hasNext()) {
+    const seed = nextSeed++
+    player.send({ seed, areas } satisfies Task)
+    const result = await new Promise<Played | undefined>(resolve => {
+      player.once('message', message => resolve(message as Played))
+      player.once('exit', () => resolve(undefined))
+    })
+    played++
+    const story = result ? result.failure?.story : 'The player has ended.'
+    if (story) {
+      failed++
+      console.log(`\n── Lesson ${seed}. To play it again: npm run simulate -- --seed ${seed}\n${story}\n`)
+    }
+    report()
+    if (!result || result.memory > memoryLimit) {
+      player.kill()
+      player = startPlayer()
+    }
+  }
+  player.kill()
+}
+
+await buildPrograms()
+console.log(`${players} players with up to ${memoryLimit} MB each, from seed ${first}`)
+await Promise.all(Array.from({ length: Math.min(players, lessons) }, keepPlaying))
+console.log(`\n${played} lessons, ${failed} failed`)
+process.exit(failed > 0 ? 1 : 0)

@@ -1,0 +1,9 @@
+import type { Area } from '../story/area'
+import { answers } from './answers'
+import { mishaps } from './mishaps'
+import { shown } from './shown'
+
+/** Who may do what in a lesson, and what must be true. An area is a file of this folder and a line here. */
+export const areas = { mishaps, shown, answers } satisfies Record<string, Area>
+
+export type AreaName = keyof typeof areas

@@ -1,0 +1,144 @@
+/** What the pages use of a browser and jsdom lacks. Nothing has a size here, and nothing is drawn or heard. */
+import type { DOMWindow } from 'jsdom'
+import { isVisible } from '../people/sight'
+import type { Timers } from '../world/timers'
+
+const nothing = () => {}
+
+class Observer {
+  observe = nothing
+  unobserve = nothing
+  disconnect = nothing
+  takeRecords = () => []
+}
+
+/** Anything can be read from it, called and set, without effect. */
+const silent: unknown = new Proxy(function () {}, {
+  get: (_target, name) => (name === Symbol.toPrimitive ? () => 0 : name === 'then' ? undefined : silent),
+  set: () => true,
+  apply: () => silent,
+  construct: () => silent as object,
+})
+
+export function addMissing(window: DOMWindow, timers: Timers): void {
+  const { Element, HTMLElement, HTMLDialogElement, HTMLMediaElement, HTMLCanvasElement, Event } = window
+  const animation = () => {
+    const ended = Object.assign(new window.EventTarget(), {
+      ...{ onfinish: null as (() => void) | null, currentTime: 0, playState: 'running' },
+      ...{ play: nothing, pause: nothing, cancel: nothing, finish: nothing, reverse: nothing },
+      finished: new Promise<void>(nothing),
+    })
+    return ended
+  }
+  Object.assign(Element.prototype, {
+    scrollIntoView: nothing,
+    scrollTo: nothing,
+    scrollBy: nothing,
+    setPointerCapture: nothing,
+    releasePointerCapture: nothing,
+    hasPointerCapture: () => false,
+    getAnimations: () => [],
+    checkVisibility(this: Element) {
+      return isVisible(this)
+    },
+    animate: (_frames: unknown, options: number | { duration?: number }) => {
+      const running = animation()
+      const duration = typeof options === 'number' ? options : (options?.duration ?? 0)
+      if (Number.isFinite(duration))
+        running.finished = new Promise<void>(resolve => {
+          timers.setTimeout(() => {
+            running.onfinish?.()
+            running.dispatchEvent(new Event('finish'))
+            resolve()
+          }, duration)
+        })
+      return running
+    },
+  })
+  Object.assign(HTMLElement.prototype, { showPopover: nothing, hidePopover: nothing, togglePopover: nothing })
+  Object.assign(HTMLDialogElement.prototype, {
+    show(this: HTMLDialogElement) {
+      this.open = true
+    },
+    showModal(this: HTMLDialogElement) {
+      this.open = true
+    },
+    close(this: HTMLDialogElement) {
+      if (!this.open) return
+      this.open = false
+      timers.setTimeout(() => this.dispatchEvent(new Event('close')))
+    },
+  })
+  Object.assign(HTMLMediaElement.prototype, {
+    load: nothing,
+    pause: nothing,
+    play: () => Promise.resolve(),
+    canPlayType: () => 'probably',
+  })
+  Object.assign(HTMLCanvasElement.prototype, {
+    getContext: () => silent,
+    toDataURL: () => 'data:image/png;base64,',
+    toBlob: (use: (blob: Blob) => void) =>
+      timers.setTimeout(() => use(new window.Blob(['picture'], { type: 'image/png' }))),
+  })
+  window.document.elementFromPoint = () => window.document.body
+  const size = { width: 1536, height: 864 }
+  for (const kind of ['offset', 'client', 'scroll'])
+    Object.defineProperties(HTMLElement.prototype, {
+      [`${kind}Width`]: { get: () => size.width },
+      [`${kind}Height`]: { get: () => size.height },
+    })
+  Element.prototype.getBoundingClientRect = () =>
+    ({ x: 0, y: 0, left: 0, top: 0, right: size.width, bottom: size.height, ...size }) as DOMRect
+  Object.assign(window, {
+    ResizeObserver: Observer,
+    IntersectionObserver: Observer,
+    PerformanceObserver: Observer,
+    matchMedia: (media: string) =>
+      Object.assign(new window.EventTarget(), {
+        media,
+        matches: false,
+        addListener: nothing,
+        removeListener: nothing,
+      }),
+    scrollTo: nothing,
+    requestAnimationFrame: (action: (now: number) => void) =>
+      timers.setTimeout(() => action(window.performance.now()), 16),
+    cancelAnimationFrame: timers.clear,
+    requestIdleCallback: (action: (deadline: object) => void) =>
+      timers.setTimeout(() => action({ didTimeout: false, timeRemaining: () => 10 }), 1),
+    cancelIdleCallback: timers.clear,
+    createImageBitmap: async () => ({ width: 1, height: 1, close: nothing }),
+    OffscreenCanvas: class {
+      getContext = () => null
+    },
+    BroadcastChannel: class extends window.EventTarget {
+      postMessage = nothing
+      close = nothing
+    },
+    Worker: class extends window.EventTarget {
+      postMessage = nothing
+      terminate = nothing
+    },
+  })
+  const { URL } = window
+  URL.createObjectURL ??= () => 'blob:lumora/1'
+  URL.revokeObjectURL ??= nothing
+  Object.defineProperties(window.navigator, {
+    clipboard: { value: { writeText: async () => {}, readText: async () => '' } },
+    mediaDevices: {
+      value: Object.assign(new window.EventTarget(), {
+        enumerateDevices: async () => [],
+        getUserMedia: () => Promise.reject(new window.DOMException('no device', 'NotFoundError')),
+      }),
+    },
+    onLine: { get: () => true, configurable: true },
+  })
+  Object.defineProperty(window.document, 'fonts', {
+    value: Object.assign(new window.EventTarget(), {
+      ready: Promise.resolve(),
+      load: async () => [],
+      add: nothing,
+    }),
+  })
+}

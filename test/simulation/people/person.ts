@@ -1,0 +1,94 @@
+import type { Computer } from '../world/computer'
+import { isVisible, visibleText } from './sight'
+
+type Name = string | RegExp
+
+const controls = 'button, a[href], input, [role=button], [role=tab], [role=option]'
+
+const keyCodes = { Enter: 13, Escape: 27, ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40 }
+
+/** Somebody at a computer: sees its main window, and uses it with mouse and keyboard. */
+export class Person {
+  constructor(
+    readonly name: string,
+    readonly computer: Computer,
+  ) {}
+
+  private get document(): Document {
+    return this.computer.page.window.document
+  }
+
+  /** What can be read in the window. */
+  get sees(): string {
+    return visibleText(this.document.body)
+  }
+
+  /** The route of the page, such as "/teacher". */
+  get route(): string {
+    return this.computer.page.window.location.hash.slice(1).replace(/\?.*/, '')
+  }
+
+  /** Something that can be seen, by its text or label. */
+  find<E extends HTMLElement = HTMLElement>(selector: string, name?: Name, within?: Element): E | undefined {
+    return [...(within ?? this.document).querySelectorAll<E>(selector)].find(
+      element => isVisible(element) && (name === undefined || matches(nameOf(element), name)),
+    )
+  }
+
+  /** A control that can be pressed. */
+  control(name: Name, within?: Element): HTMLElement | undefined {
+    const found = this.find(controls, name, within)
+    return found?.matches(':disabled, [aria-disabled=true]') ? undefined : found
+  }
+
+  press(name: Name, within?: Element): void {
+    const control = this.control(name, within)
+    if (!control) throw new Error(`${this.name} sees no “${name}” in: ${this.sees}`)
+    this.click(control)
+  }
+
+  click(element: Element): void {
+    const { PointerEvent = undefined, MouseEvent } = this.computer.page.window
+    const options = { bubbles: true, cancelable: true, composed: true, button: 0, detail: 1 }
+    const fire = (type: string) => {
+      const Kind = type.startsWith('pointer') && PointerEvent ? PointerEvent : MouseEvent
+      return element.dispatchEvent(new Kind(type, options))
+    }
+    for (const type of ['pointerover', 'mouseover', 'pointerdown']) fire(type)
+    if (fire('mousedown')) {
+      const focusable = element.closest<HTMLElement>('button, a[href], input, textarea, select, [tabindex]')
+      if (focusable) focusable.focus()
+      else (this.document.activeElement as HTMLElement | null)?.blur()
+    }
+    for (const type of ['pointerup', 'mouseup', 'click']) fire(type)
+  }
+
+  doubleClick(element: Element): void {
+    this.click(element)
+    this.click(element)
+    element.dispatchEvent(
+      new this.computer.page.window.MouseEvent('dblclick', { bubbles: true, cancelable: true }),
+    )
+  }
+
+  key(key: keyof typeof keyCodes): void {
+    const { KeyboardEvent } = this.computer.page.window
+    const target = this.document.activeElement ?? this.document.body
+    for (const type of ['keydown', 'keyup'])
+      target.dispatchEvent(
+        new KeyboardEvent(type, { key, code: key, keyCode: keyCodes[key], bubbles: true, cancelable: true }),
+      )
+  }
+
+  type(text: string, field: HTMLInputElement | HTMLTextAreaElement): void {
+    field.focus()
+    field.value = text
+    for (const type of ['input', 'change'])
+      field.dispatchEvent(new this.computer.page.window.Event(type, { bubbles: true }))
+  }
+}
+
+const nameOf = (element: Element): string =>
+  element.getAttribute('aria-label') ?? (visibleText(element) || (element as HTMLElement).title)
+
+const matches = (text: string, name: Name) => (typeof name === 'string' ? text === name : name.test(text))

@@ -1,0 +1,24 @@
+/** What a person sees of a page, as far as that can be told without styles. */
+
+const isHidden = (element: Element): boolean => {
+  const { style, hidden, localName } = element as HTMLElement
+  if (hidden || style?.display === 'none' || style?.visibility === 'hidden') return true
+  return (
+    (localName === 'dialog' && !element.hasAttribute('open')) ||
+    /^(script|style|template|svg)$/.test(localName)
+  )
+}
+
+export function isVisible(element: Element | null): boolean {
+  if (!element?.isConnected) return false
+  for (let each: Element | null = element; each; each = each.parentElement) if (isHidden(each)) return false
+  return true
+}
+
+export function visibleText(element: Element): string {
+  if (isHidden(element)) return ''
+  const parts = [...element.childNodes].map(node =>
+    node.nodeType === 3 ? node.textContent! : node.nodeType === 1 ? visibleText(node as Element) : '',
+  )
+  return parts.join(' ').replace(/\s+/g, ' ').trim()
+}

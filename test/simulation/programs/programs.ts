@@ -1,0 +1,123 @@
+/** The client's and the service's own code, each built into one file, which every computer of a story runs for itself. */
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { Script } from 'node:vm'
+import type { Plugin } from 'vite'
+import { buildIfChanged } from '../../../scripts/build'
+import { nodeConfig, pagesConfig, type BuildTarget } from '../../../vite.config'
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '../../..')
+const folder = join(root, '.cache/simulation')
+
+/** The pages whose code is played. Windows with another page stay empty. */
+export const pageNames = ['teacher'] as const
+export type PlayedPage = (typeof pageNames)[number]
+
+/** Nobody sees the pages. */
+const noStylesPlugin: Plugin = {
+  name: 'no-styles',
+  enforce: 'pre',
+  load: { filter: { id: /\.s?css(\?.*)?$/ }, handler: () => '' },
+}
+
+const playedModules = readdirSync(join(root, 'test/simulation/played'), { recursive: true, encoding: 'utf8' })
+
+/** Modules that only make pictures, or read them, are replaced by those of the same path in `played`. */
+const playedPlugin: Plugin = {
+  name: 'played-modules',
+  enforce: 'pre',
+  load: {
+    filter: {
+      id: new RegExp(`/src/renderer/(${playedModules.filter(file => file.endsWith('.ts')).join('|')})$`),
+    },
+    handler: id =>
+      readFileSync(id.replace(join(root, 'src/renderer'), join(root, 'test/simulation/played')), 'utf8'),
+  },
+}
+
+/** The main process gets its shell from the computer on which it runs. */
+const shellPlugin: Plugin = {
+  name: 'played-shell',
+  enforce: 'pre',
+  resolveId: {
+    filter: { id: /^(@|.*\/src)\/shell$/ },
+    handler: () => ({ id: '@/shell', external: true }),
+  },
+}
+
+function pageTarget(page: PlayedPage): BuildTarget {
+  const { plugins = [], build, ...config } = pagesConfig()
+  const isNeeded = (plugin: unknown) => !['content-policy', 'copy'].includes((plugin as Plugin)?.name)
+  return {
+    name: `simulation-${page}`,
+    sources: ['src/renderer', 'src/store', 'test/simulation/programs', 'test/simulation/played'],
+    config: {
+      ...config,
+      plugins: [noStylesPlugin, playedPlugin, ...plugins.filter(isNeeded)],
+      build: {
+        ...build,
+        outDir: join(folder, page),
+        target: 'node20',
+        minify: false,
+        rolldownOptions: {
+          checks: { bundlerTimings: false },
+          input: join(root, `src/renderer/${page}/main.ts`),
+          output: { format: 'es', codeSplitting: false, entryFileNames: 'program.js' },
+        },
+      },
+    },
+  }
+}
+
+function nodeTarget(name: string, entry: string, sources: string[], external: string[] = []): BuildTarget {
+  const config = nodeConfig(entry, join(folder, name), 'cjs', [shellPlugin])
+  const options = config.build!.rolldownOptions!
+  options.external = [...(options.external as string[]), ...external]
+  options.output = { format: 'cjs', entryFileNames: 'program.js', codeSplitting: false }
+  config.build!.sourcemap = false
+  return { name: `simulation-${name}`, sources, config }
+}
+
+const targets: BuildTarget[] = [
+  ...pageNames.map(pageTarget),
+  nodeTarget('main', 'src/main/main.ts', ['src/main', 'src/store']),
+  nodeTarget('preload', 'src/preload/preload.ts', ['src/preload']),
+  nodeTarget(
+    'service',
+    'test/simulation/programs/service.ts',
+    ['service', 'test/simulation/programs'],
+    ['ws'],
+  ),
+]
+
+export const buildPrograms = (): Promise<void> => buildIfChanged(targets)
+
+/** Runs it. What it exports is undefined for a page. */
+export type Program = (globals: Record<string, unknown>) => Promise<unknown>
+
+const loaded = new Map<string, Program>()
+
+/** `globals` hides Node's own from the program; `names` lists them all. */
+export function loadProgram(
+  name: PlayedPage | 'main' | 'preload' | 'service',
+  names: readonly string[],
+): Program {
+  let program = loaded.get(name)
+  if (!program) loaded.set(name, (program = compile(join(folder, name, 'program.js'), names)))
+  return program
+}
+
+function compile(file: string, names: readonly string[]): Program {
+  const code = readFileSync(file, 'utf8').replaceAll('import.meta', 'importMeta')
+  const used = names.filter(name => new RegExp(`\\b${name}\\b`).test(code))
+  // The inner function may declare the same names again.
+  const source = `(({ ${used.join(', ')} }) => (async () => {${code}\n})())`
+  const cacheFile = `${file}.cache`
+  const cachedData = existsSync(cacheFile) ? readFileSync(cacheFile) : undefined
+  const script = new Script(source, { filename: file, cachedData })
+  const run = script.runInThisContext() as Program
+  if (cachedData && !script.cachedDataRejected) return run
+  // Once it has run, the cache holds the functions that were needed.
+  return globals => run(globals).finally(() => writeFileSync(cacheFile, script.createCachedData()))
+}

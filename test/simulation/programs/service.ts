@@ -1,0 +1,6 @@
+/** What the stories use of the service: the whole of it, and its records, against which rules hold what people see. */
+export { Service } from '../../../service/service'
+export * as lessons from '../../../service/areas/lessons/lessons'
+export * as presentations from '../../../service/areas/presentations/presentations'
+export * as problems from '../../../service/areas/problems/problems'
+export * as show from '../../../service/areas/presentations/show'

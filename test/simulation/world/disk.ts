@@ -1,0 +1,64 @@
+import * as fs from 'node:fs'
+import * as promises from 'node:fs/promises'
+import { Readable, Writable } from 'node:stream'
+
+type Anything = (...args: never[]) => unknown
+
+const synchronous = fs as unknown as Record<string, Anything | undefined>
+
+/** What needs threads on a real computer happens at once here, so that it always comes in the same order. */
+const promised = Object.fromEntries(
+  Object.keys(promises).map(name => {
+    const act = synchronous[`${name}Sync`]
+    return [name, act ? async (...args: never[]) => act(...args) : promises[name as keyof typeof promises]]
+  }),
+)
+
+async function open(path: string, flags?: string, mode?: number) {
+  const file = fs.openSync(path, flags ?? 'r', mode)
+  return {
+    fd: file,
+    writeFile: async (content: string | Buffer) => fs.writeFileSync(file, content),
+    write: async (content: Buffer, ...place: number[]) => ({
+      bytesWritten: fs.writeSync(file, content, ...place),
+    }),
+    read: async (into: Buffer, ...place: [number, number, number]) => ({
+      bytesRead: fs.readSync(file, into, ...place),
+    }),
+    stat: async () => fs.fstatSync(file),
+    truncate: async (length?: number) => fs.ftruncateSync(file, length),
+    sync: async () => {},
+    close: async () => fs.closeSync(file),
+  }
+}
+
+function createReadStream(path: string, { start = 0, end = Infinity } = {}): Readable {
+  return Readable.from(
+    (function* () {
+      yield fs.readFileSync(path).subarray(start, end + 1)
+    })(),
+  )
+}
+
+function createWriteStream(path: string): Writable {
+  let file: number | undefined
+  return new Writable({
+    write(piece: Buffer, _encoding, done) {
+      file ??= fs.openSync(path, 'w')
+      fs.writeSync(file, piece)
+      done()
+    },
+    final(done) {
+      fs.closeSync(file ?? fs.openSync(path, 'w'))
+      done()
+    },
+  })
+}
+
+const filePromises = { ...promised, open }
+
+/** Node's modules for files. The files are real ones, in a folder of the story. */
+export const diskModules = {
+  'node:fs': { ...fs, fsyncSync() {}, createReadStream, createWriteStream, promises: filePromises },
+  'node:fs/promises': filePromises,
+}

@@ -1,0 +1,128 @@
+import type { Chance } from './chance'
+import type { Clock } from './clock'
+import type { HttpReply, HttpRequest, ReplyListener, School } from './school'
+import type { SocketEnd } from './sockets'
+
+/**
+ * - slow: everything takes seconds
+ * - refusing: no connection is possible, and open ones break off
+ * - dead: nothing arrives, and nobody is told
+ * - one-way: what the service sends is lost
+ */
+export const lineStates = ['good', 'slow', 'refusing', 'dead', 'one-way'] as const
+export type LineState = (typeof lineStates)[number]
+
+export interface CallListener extends ReplyListener {
+  /** There is no connection. */
+  onFail(): void
+}
+
+/** A computer's connection to the service. */
+export class Line {
+  private current: LineState = 'good'
+  private readonly sockets = new Set<SocketEnd>()
+  /** When the newest message of each socket arrives, so that none overtakes another. */
+  private readonly arrivals = new WeakMap<object, number>()
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly chance: Chance,
+    private readonly school: School,
+  ) {}
+
+  get state(): LineState {
+    return this.current
+  }
+
+  become(state: LineState): void {
+    this.current = state
+    if (state === 'refusing') for (const socket of this.sockets) this.clock.after(0, () => socket.lose())
+  }
+
+  /** The open sockets break without a word, as when the router gets a new address. New ones work. */
+  breakSockets(): void {
+    for (const socket of this.sockets) this.broken.add(socket)
+  }
+  private readonly broken = new WeakSet<SocketEnd>()
+
+  private delay(): number {
+    return this.current === 'slow' ? this.chance.between(800, 6000) : this.chance.between(5, 40)
+  }
+
+  /** Returns what ends the call. */
+  call(request: HttpRequest, listener: CallListener): () => void {
+    const { clock, school } = this
+    let hangUp = () => {}
+    let hasEnded = false
+    const end = () => {
+      hasEnded = true
+      hangUp()
+    }
+    if (this.current === 'refusing') {
+      clock.after(2, () => hasEnded || listener.onFail())
+      return end
+    }
+    let arrival = 0
+    const back = (action: () => void) => {
+      arrival = Math.max(arrival, clock.now() + this.delay())
+      clock.after(arrival - clock.now(), () => {
+        if (!hasEnded && this.current !== 'dead' && this.current !== 'one-way') action()
+      })
+    }
+    clock.after(this.delay(), () => {
+      if (hasEnded || this.current === 'dead') return
+      if (this.current === 'refusing') return listener.onFail()
+      hangUp = school.answer(request, {
+        onHead: reply => back(() => listener.onHead(dated(reply, clock.now()))),
+        onData: piece => back(() => listener.onData(piece)),
+        onEnd: isWhole => back(() => (isWhole ? listener.onEnd(true) : listener.onFail())),
+      })
+    })
+    return end
+  }
+
+  /** Calls back with the near end of a socket, or with nothing if there is no connection. */
+  connect(url: string, headers: Record<string, string>, onResult: (socket?: SocketEnd) => void): void {
+    const { clock } = this
+    if (this.current === 'refusing') return void clock.after(2, () => onResult())
+    let near: SocketEnd | undefined
+    const carry = (isBack: boolean) => {
+      const direction = {}
+      return (deliver: () => void) => {
+        const arrival = Math.max(this.arrivals.get(direction) ?? 0, clock.now() + this.delay())
+        this.arrivals.set(direction, arrival)
+        clock.after(arrival - clock.now(), () => this.deliver(near, isBack, deliver))
+      }
+    }
+    clock.after(this.delay(), () => {
+      if (this.current === 'dead') return
+      if (this.current === 'refusing') return onResult()
+      void this.school.connect(url, headers, carry(false), carry(true)).then(socket => {
+        near = socket
+        clock.after(this.delay(), () => {
+          if (socket && this.current !== 'dead' && this.current !== 'one-way') {
+            this.sockets.add(socket)
+            socket.once('close', () => this.sockets.delete(socket))
+            onResult(socket)
+          } else if (!socket) onResult()
+        })
+      })
+    })
+  }
+
+  /** What is under way while the line is dead arrives once it is back, if that isn't long. */
+  private deliver(socket: SocketEnd | undefined, isBack: boolean, action: () => void, waited = 0): void {
+    if (socket && this.broken.has(socket)) return
+    const isHeld = this.current === 'dead' || (this.current === 'one-way' && isBack)
+    if (!isHeld) return action()
+    const pause = 1000
+    if (waited < 60_000) this.clock.after(pause, () => this.deliver(socket, isBack, action, waited + pause))
+    else if (socket) this.broken.add(socket)
+  }
+}
+
+/** Node adds the date itself. */
+const dated = (reply: HttpReply, now: number): HttpReply => ({
+  ...reply,
+  headers: { date: new Date(now).toUTCString(), ...reply.headers },
+})

@@ -1,0 +1,124 @@
+/** What Node gives the programs of a story: its own modules, but with the story's time, chance, disk and network. */
+import * as crypto from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import { createRequire } from 'node:module'
+import { PassThrough } from 'node:stream'
+import * as timersPromises from 'node:timers/promises'
+import { promisify } from 'node:util'
+import type { Chance } from './chance'
+import type { Clock } from './clock'
+import { diskModules } from './disk'
+import { Timers } from './timers'
+
+const realRequire = createRequire(import.meta.url)
+
+/** No other program can be started. */
+const fail = () => {
+  const child = Object.assign(new EventEmitter(), {
+    ...{
+      stdin: new PassThrough(),
+      stdout: new PassThrough(),
+      stderr: new PassThrough(),
+      kill() {},
+      unref() {},
+    },
+  })
+  const error = Object.assign(new Error('spawn ENOENT'), { code: 'ENOENT' })
+  process.nextTick(() => child.listenerCount('error') > 0 && child.emit('error', error))
+  return child
+}
+const execFile = Object.assign(
+  (...args: unknown[]) => {
+    const child = fail()
+    const done = args.at(-1)
+    if (typeof done === 'function') child.on('error', done as () => void)
+    return child
+  },
+  {
+    [promisify.custom]: () => {
+      const child = fail()
+      return Object.assign(new Promise((_, reject) => child.on('error', reject)), { child })
+    },
+  },
+)
+const childProcess = { spawn: fail, execFile, exec: execFile, fork: fail }
+
+/** `Date` with the time of a clock. */
+export function dateOf(now: () => number): DateConstructor {
+  return new Proxy(Date, {
+    construct: (target, args, newTarget) =>
+      Reflect.construct(target, args.length ? args : [now()], newTarget),
+    apply: () => new Date(now()).toString(),
+    get: (target, name, receiver) => (name === 'now' ? now : Reflect.get(target, name, receiver)),
+  })
+}
+
+/** `Math` with chance from the seed. */
+export const mathOf = (chance: Chance): Math =>
+  Object.create(Math, { random: { value: chance.random } }) as Math
+
+class NodeTimer {
+  constructor(private readonly id: number) {}
+  readonly unref = () => this
+  readonly ref = () => this
+  readonly [Symbol.toPrimitive] = () => this.id
+}
+
+export interface NodeOptions {
+  clock: Clock
+  chance: Chance
+  console: Console
+  /** In place of Node's own. */
+  modules?: Record<string, unknown>
+  globals?: Record<string, unknown>
+}
+
+/** The names of the globals that `nodeGlobals` provides. */
+export const nodeNames = [
+  ...['require', 'module', 'exports', 'importMeta', '__filename', '__dirname'],
+  ...['setTimeout', 'setInterval', 'setImmediate', 'clearTimeout', 'clearInterval', 'clearImmediate'],
+  ...['Date', 'Math', 'performance', 'console', 'process', 'fetch'],
+]
+
+/** `end` stops all that the program has started. */
+export function nodeGlobals({ clock, chance, console, modules = {}, globals = {} }: NodeOptions) {
+  const timers = new Timers(clock, error => console.error('Uncaught:', error))
+  const timer = (id: number) => new NodeTimer(id)
+  const sleep = (milliseconds?: number, value?: unknown, { signal }: { signal?: AbortSignal } = {}) =>
+    new Promise((resolve, reject) => {
+      if (signal?.aborted) return reject(signal.reason)
+      const id = timers.setTimeout(() => resolve(value), milliseconds)
+      signal?.addEventListener('abort', () => (timers.clear(id), reject(signal.reason)))
+    })
+  const own: Record<string, unknown> = {
+    'node:timers/promises': { ...timersPromises, setTimeout: sleep, setImmediate: () => sleep(0) },
+    ...diskModules,
+    'node:child_process': childProcess,
+    'node:crypto': {
+      ...crypto,
+      randomBytes: chance.bytes,
+      randomUUID: chance.uuid,
+      randomInt: (...range: number[]) => {
+        const [min, max] = range.length > 1 ? range : [0, range[0]]
+        return min! + chance.below(max! - min!)
+      },
+    },
+  }
+  const programModule = { exports: {} as Record<string, unknown> }
+  const require = Object.assign(
+    (name: string) => modules[name] ?? own[name] ?? own[`node:${name}`] ?? realRequire(name),
+    { resolve: realRequire.resolve },
+  )
+  const all: Record<string, unknown> = {
+    ...{ require, module: programModule, exports: programModule.exports },
+    ...{ importMeta: { url: import.meta.url }, __filename: '/program.js', __dirname: '/' },
+    setTimeout: (...args: Parameters<Timers['setTimeout']>) => timer(timers.setTimeout(...args)),
+    setInterval: (...args: Parameters<Timers['setInterval']>) => timer(timers.setInterval(...args)),
+    setImmediate: (action: () => void, ...args: unknown[]) => timer(timers.setTimeout(action, 0, ...args)),
+    ...{ clearTimeout: timers.clear, clearInterval: timers.clear, clearImmediate: timers.clear },
+    ...{ Date: dateOf(clock.now), Math: mathOf(chance), console, process, fetch },
+    performance: { now: () => clock.now() - clock.start, mark() {}, measure() {}, timeOrigin: clock.start },
+    ...globals,
+  }
+  return { globals: all, timers, exports: () => programModule.exports }
+}
