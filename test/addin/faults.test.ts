@@ -31,7 +31,8 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
   await expect.poll(() => stateInPage(inShow, 'activated')).toBe(false)
   await sendProblem(inShow, slideNumbers.singleChoice)
 
-  // The slide of the open question is deleted while the client is down.
+  // The slide of the open question is deleted while the client is down, and the service fails for a moment.
+  await school.fail('/api/v3/classroom/on-lesson', { status: 502, times: 3 })
   await inShow.kill()
   await addin.press('delete-slide')
   await inShow.reattach()

@@ -27,10 +27,13 @@ export function useHomeLists() {
   /** Ignore a reply that is older than the list shown. */
   let asked = 0
 
-  async function loadLists(): Promise<void> {
+  /** Resolves to whether the running lessons could be read. */
+  async function loadLists(): Promise<boolean> {
     const turn = ++asked
+    let isRead = false
     await Promise.all([
       fetchAllOnLessonClassrooms((kind, found) => {
+        if (kind === 'current') isRead = found !== undefined
         if (turn === asked) lessons[kind] = found ?? lessons[kind]
       }),
       fetchReservationList().then(found => {
@@ -38,6 +41,7 @@ export function useHomeLists() {
       }),
     ])
     if (turn === asked) hasFailed.value = !(lessons.current && lessons.older && appointList.value)
+    return isRead
   }
 
   /** The lesson that the add-in resumes or ends: the teacher's own, and of several the one taught last. */
