@@ -265,6 +265,7 @@ it('leads to the login page when the session has expired, where the next user fi
 
 it('keeps a language that was chosen before the sign-in, and after a sign-out nobody is signed in', async ({
   signedIn: client,
+  school,
 }) => {
   const { page, button, route } = client
   const dialog = page.getByRole('alertdialog')
@@ -299,6 +300,15 @@ it('keeps a language that was chosen before the sign-in, and after a sign-out no
   await client.dispatch('setNormalSet', { shareddesktop: false })
 
   await signOut(['Log out', 'Confirm'])
+  // What the service refuses is not for the next user's account.
+  await choose('简体中文')
+  await school.fail('/api/v3/user/update-language', { code: 50005 })
+  await signIn(client)
+  await client.open('/index')
+  await expect.poll(client.state).toMatchObject({ normalSet: { langHasChange: 1 } })
+  await signOut(['退出', '确认'])
+  await expect.poll(client.state).toMatchObject({ normalSet: { langHasChange: 0 } })
+
   await client.restart()
   await expect.poll(route).toMatch('#/login')
 })

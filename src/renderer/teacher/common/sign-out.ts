@@ -30,6 +30,8 @@ export function forgetSignIn(): void {
   session.Authorization = ''
   dispatch('setAuth', '')
   dispatch('setSid', '')
+  // A language that could not be saved is not for the next user's account.
+  dispatch('setNormalSet', { langHasChange: 0 })
 }
 
 export function goLoginPage(router: Router): void {
