@@ -27,9 +27,9 @@ async function coloursIn(file: string): Promise<string[]> {
   )
 }
 
-async function newRecordingIn(folder: string, known?: string): Promise<string> {
+async function newRecordingIn(folder: string, ...known: string[]): Promise<string> {
   const files = async () => (await readdir(folder)).map(name => join(folder, name))
-  return waitFor(async () => (await files()).find(file => file.endsWith('.webm') && file !== known))
+  return waitFor(async () => (await files()).find(file => file.endsWith('.webm') && !known.includes(file)))
 }
 
 it('records to MP4 through a pause and a failed transcoding, and loses nothing when it is killed', async ({
@@ -52,17 +52,26 @@ it('records to MP4 through a pause and a failed transcoding, and loses nothing w
   await press(station, '确定')
   await lessonWindow.getByText('视频转码失败').waitFor()
   await rmdir(mp4)
-  await press(lessonWindow, '点击重试')
+
+  // Another recording leaves it to be retried.
+  await press(station, '开始录制')
+  await lessonWindow.getByText('视频转码失败').waitFor({ state: 'detached' })
+  const second = await newRecordingIn(location, webm)
+  await expect.poll(() => coloursIn(second)).toContain('blue')
+  await press(station, '结束')
+  await press(station, '确定')
   await lessonWindow.getByText('视频转码成功').waitFor()
+  await press(lessonWindow, '点击重试')
+  await expect.poll(() => lessonWindow.getByText('视频转码成功').count()).toBe(2)
   expect(await streamsIn(mp4)).toEqual(['aac', expect.stringMatching('h264')])
   expect(await coloursIn(mp4)).toEqual(expect.arrayContaining(['red', 'blue']))
 
   await press(station, '开始录制')
-  await lessonWindow.getByText('视频转码成功').waitFor({ state: 'detached' })
-  const second = await newRecordingIn(location, webm)
-  await expect.poll(() => coloursIn(second)).toContain('blue')
+  await expect.poll(() => lessonWindow.getByText('视频转码成功').count()).toBe(0)
+  const third = await newRecordingIn(location, webm, second)
+  await expect.poll(() => coloursIn(third)).toContain('blue')
   await client.kill()
-  expect(await coloursIn(second)).toContain('blue')
+  expect(await coloursIn(third)).toContain('blue')
 })
 
 it('pushes live to the class, comes back after a broken push, and finishes its files when the windows close', async ({

@@ -29,11 +29,10 @@ function recordingFolder(): string {
 }
 
 export function answerDirectorRecorder(): void {
-  const recordings = new Recordings(transcoding =>
-    lumo.store.dispatch('director/setSetting', { transcoding }),
-  )
-  const { transcoding } = lumo.store.state.director.setting
-  if (transcoding) void recordings.resume(transcoding)
+  const recordings = new Recordings(changes => lumo.store.dispatch('director/setSetting', changes))
+  const { transcoding, transcodings } = lumo.store.state.director.setting
+  // Earlier versions stored only the last one.
+  void recordings.resume(transcodings.length > 0 || !transcoding ? transcodings : [transcoding])
   const running = new Map<number, { recording: Recording; subscriptions: (() => void)[] }>()
   let lastId = 0
   /** Since the station's last start command. */
@@ -75,11 +74,13 @@ export function answerDirectorRecorder(): void {
   })
   listen('start-record-lesson', () => {
     lastRecording = undefined
+    recordings.forgetDone()
     directorLessonWindow.sendWhenReady('start-record-lesson')
   })
-  const endRecording = () => {
+  const endRecording = async () => {
     directorLessonWindow.sendWhenReady('end-record-lesson')
-    return lastRecording?.outcome() ?? 'nothing recorded'
+    const outcome = await lastRecording?.outcome()
+    return recordings.hasUnsaved ? 'not saved' : (outcome ?? 'nothing recorded')
   }
   answer('end-record-lesson', endRecording, 'nothing recorded')
   listen('director-recording-piece', ({ recordingId, bytes }) =>

@@ -22,6 +22,7 @@ const clip = execFileSync(
 )
 let root: string
 let reports: Transcoding[]
+let listed: Transcoding[]
 let recordings: Recordings
 
 beforeEach(() => {
@@ -29,7 +30,10 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   root = mkdtempSync(join(tmpdir(), 'lumora-')).replaceAll('\\', '/')
   reports = []
-  recordings = new Recordings(report => reports.push(report))
+  recordings = new Recordings(({ transcoding, transcodings }) => {
+    if (transcoding) reports.push(transcoding)
+    if (transcodings) listed = transcodings
+  })
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -79,11 +83,21 @@ it('keeps what it cannot write, and saves all of it on a retry', async () => {
   writeFileSync(folder, '')
   await record(folder).end()
   const originFilePath = `${folder}/a_202612211830.webm`
-  expect(reports.at(-1)).toEqual({ status: 3, path: `${folder}/a_202612211830.mp4`, originFilePath })
+  const failed = { status: 3, path: `${folder}/a_202612211830.mp4`, originFilePath, isUnsaved: true }
+  expect(listed).toEqual([failed])
 
+  // The next recording leaves it in the list.
   rmSync(folder)
+  recordings.forgetDone()
+  await record(folder).end()
+  expect(listed).toEqual([failed, { status: 2, path: `${folder}/a_202612211830(2).mp4` }])
+  expect(recordings.hasUnsaved).toBe(true)
+
   await recordings.retry(originFilePath)
-  expect(reports.at(-1)?.status).toBe(2)
+  expect(listed.map(({ status }) => status)).toEqual([2, 2])
+  expect(recordings.hasUnsaved).toBe(false)
+  recordings.forgetDone()
+  expect(listed).toEqual([])
   expect(readFileSync(originFilePath).equals(clip)).toBe(true)
 })
 
@@ -136,10 +150,10 @@ it('reports a push whose network takes nothing for ten seconds, and that it goes
 
 it('finishes after a restart what the exit has interrupted', async () => {
   const path = `${root}/a.mp4`
-  await recordings.resume({ status: 1, path })
+  await recordings.resume([{ status: 1, path }])
   writeFileSync(`${root}/a.webm`, clip)
-  await recordings.resume({ status: 1, path })
-  await recordings.resume({ status: 1, path })
+  await recordings.resume([{ status: 1, path }])
+  await recordings.resume([{ status: 1, path }])
   expect(reports.map(({ status }) => status)).toEqual([1, 2])
   expect(readdirSync(root)).toEqual(['a.mp4', 'a.webm'])
 })

@@ -1,5 +1,5 @@
 import { TranscodingStatus } from '@/shared/director-constants'
-import type { RecordDisk, RecordingOutcome, Transcoding } from '@/shared/records/director'
+import type { DirectorSetting, RecordDisk, RecordingOutcome, Transcoding } from '@/shared/records/director'
 import { existsSync } from 'node:fs'
 import { rename, rm, stat, statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -37,20 +37,42 @@ export interface Recording {
   outcome: () => Promise<RecordingOutcome>
 }
 
+interface Entry {
+  file: RecordingFile
+  /** From its end on. */
+  transcoding?: Transcoding
+}
+
 /** The director's recordings of this run of the client, each from its first piece to its MP4 file. */
 export class Recordings {
-  private readonly paths = new Set<string>()
-  private readonly failed = new Map<string, RecordingFile>()
+  /** By path. Those that are not done outlast the next recordings, so that the teacher can still save them. */
+  private readonly list = new Map<string, Entry>()
 
-  constructor(private readonly report: (transcoding: Transcoding) => void) {}
+  constructor(private readonly report: (changes: Partial<DirectorSetting>) => void) {}
+
+  /** Some pieces of an ended recording are still in memory only. */
+  get hasUnsaved(): boolean {
+    return [...this.list.values()].some(({ file, transcoding }) => transcoding && !file.isWhole)
+  }
+
+  /** Before a new recording. */
+  forgetDone(): void {
+    for (const [path, { transcoding }] of this.list)
+      if (transcoding?.status === TranscodingStatus.SUCCEEDED) this.list.delete(path)
+    this.report({ transcodings: this.transcodings() })
+  }
+
+  private transcodings(): Transcoding[] {
+    return [...this.list.values()].flatMap(({ transcoding }) => transcoding ?? [])
+  }
 
   /** Throws if the address is not an RTMP address. */
   begin({ folder, title, startTime, rtmpUrl, onPushFailed, onPushStalled, onDisk }: NewRecording): Recording {
-    const path = getFilePath(folder, recordingName(title, startTime), taken => this.paths.has(taken))
+    const path = getFilePath(folder, recordingName(title, startTime), taken => this.list.has(taken))
     const push: Ffmpeg | undefined = rtmpUrl ? startWebmPush(rtmpUrl) : undefined
     void push?.ended.then(reason => reason === 'stopped' || onPushFailed())
-    this.paths.add(path)
     const file = new RecordingFile(path)
+    this.list.set(path, { file })
     let readTime = Date.now()
     let isStalled = false
     let unread = 0
@@ -94,26 +116,33 @@ export class Recordings {
     }
   }
 
-  /** Transcodes the last recording again, if that has failed or the client's exit has interrupted it. */
-  async resume({ status, path }: Transcoding): Promise<void> {
-    const recorded = path.replace(/\.mp4$/, '.webm')
-    // ffmpeg ends before the client does, which can count as a failure.
-    const isOpen = status === TranscodingStatus.TRANSCODING || status === TranscodingStatus.FAIL
-    if (!isOpen || existsSync(path) || !existsSync(recorded)) return
-    this.paths.add(recorded)
-    await this.transcode(new RecordingFile(recorded))
+  /** Transcodes again what has failed in the client's last run, or was interrupted by its exit. */
+  async resume(transcodings: Transcoding[]): Promise<void> {
+    this.report({ transcodings: [] })
+    const resumed = transcodings.map(({ status, path }) => {
+      const recorded = path.replace(/\.mp4$/, '.webm')
+      // ffmpeg ends before the client does, which can count as a failure.
+      const isOpen = status === TranscodingStatus.TRANSCODING || status === TranscodingStatus.FAIL
+      if (!isOpen || existsSync(path) || !existsSync(recorded)) return undefined
+      return this.transcode(new RecordingFile(recorded))
+    })
+    await Promise.all(resumed)
   }
 
   /** Rejects for any path but that of a recording whose transcoding has failed. */
   async retry(filePath: string): Promise<void> {
-    const file = this.failed.get(filePath)
-    if (!file) throw new Error('not a recording that waits for its transcoding')
-    this.failed.delete(filePath)
-    await this.transcode(file)
+    const entry = this.list.get(filePath)
+    if (entry?.transcoding?.status !== TranscodingStatus.FAIL)
+      throw new Error('not a recording that waits for its transcoding')
+    await this.transcode(entry.file)
   }
 
   private async transcode(file: RecordingFile): Promise<void> {
     const originFilePath = file.path
+    const report = (transcoding: Transcoding) => {
+      this.list.set(originFilePath, { file, transcoding })
+      this.report({ transcoding, transcodings: this.transcodings() })
+    }
     const path = mp4PathOf(originFilePath)
     // If the client exits meanwhile, no MP4 is left that can't be played.
     const unfinishedPath = `${path}.part`
@@ -132,7 +161,7 @@ export class Recordings {
     ]
     console.log('originFilePath:', originFilePath, 'mp4FilePath:', path)
     console.log(`[${String(new Date())}] 转码开始 !`, 'commandLine: ffmpeg', args.join(' '))
-    this.report({ status: TranscodingStatus.TRANSCODING, path })
+    report({ status: TranscodingStatus.TRANSCODING, path })
     try {
       await file.saveMedia()
       await runFfmpeg(args)
@@ -140,17 +169,17 @@ export class Recordings {
     } catch (error) {
       console.error('error: %s', (error as Error).message)
       await rm(unfinishedPath, { force: true }).catch(() => {})
-      this.failed.set(originFilePath, file)
       const needed = Math.max(file.size, (await stat(originFilePath).catch(() => undefined))?.size ?? 0)
       const isDiskFull = (await freeSpace(originFilePath).catch(() => Infinity)) < needed
-      return this.report({
+      return report({
         status: TranscodingStatus.FAIL,
         path,
         originFilePath,
         ...(isDiskFull && { isDiskFull }),
+        ...(!file.isWhole && { isUnsaved: true }),
       })
     }
     console.log(`[${String(new Date())}] 转码完成 !`)
-    this.report({ status: TranscodingStatus.SUCCEEDED, path })
+    report({ status: TranscodingStatus.SUCCEEDED, path })
   }
 }

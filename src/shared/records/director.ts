@@ -143,7 +143,10 @@ export interface DirectorSetting {
   enableExternalDisplay: boolean
   /** Folder of the recordings; the desktop while empty. */
   location: string
+  /** The last one to change. */
   transcoding: Transcoding | null
+  /** Of all recordings that have ended and are not done, and those that were done since the last one began. */
+  transcodings: Transcoding[]
 }
 
 export interface Transcoding {
@@ -154,6 +157,8 @@ export interface Transcoding {
   originFilePath?: string
   /** Why it failed. */
   isDiskFull?: boolean
+  /** The end of the recording is still in memory only. */
+  isUnsaved?: boolean
 }
 
 /** Whether the disk takes a running recording: `low` while there is hardly room for it and its MP4 copy. */

@@ -80,6 +80,7 @@ export const directorState = (): DirectorState => ({
     enableExternalDisplay: true,
     location: '',
     transcoding: null,
+    transcodings: [],
   },
   snapshot: { snapshotCursor: -1, snapshotLength: 0 },
   richtextAttrs: null,

@@ -57,7 +57,7 @@ beforeEach(() => {
   dispatch('director/setSetting', { mode: RecordMode.LIVE })
   dispatch('director/setRecordSourceActive', true)
   scope = effectScope()
-  scope.run(() => useRecordCommands({ isReady: Promise.resolve(true), onStart() {} }))
+  scope.run(() => useRecordCommands(Promise.resolve(true)))
 })
 afterEach(() => {
   scope.stop()

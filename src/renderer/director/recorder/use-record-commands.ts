@@ -10,14 +10,11 @@ import { usePushAddress } from './use-push-address'
 
 const reportInterval = 5000
 
-interface Hooks {
-  /** Whether the window has got into the lesson. A command that comes earlier waits for it. */
-  isReady: Promise<boolean>
-  onStart: () => void
-}
-
-/** Carries out the station's record commands in their order, and tells the station whether the capture is alive. */
-export function useRecordCommands({ isReady, onStart }: Hooks): void {
+/**
+ * Carries out the station's record commands in their order, and tells the station whether the capture is alive.
+ * `isReady` is whether the window has got into the lesson. A command that comes earlier waits for it.
+ */
+export function useRecordCommands(isReady: Promise<boolean>): void {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
@@ -33,7 +30,6 @@ export function useRecordCommands({ isReady, onStart }: Hooks): void {
   report()
 
   async function startRecord(signal: AbortSignal): Promise<void> {
-    onStart()
     const isLive = state.director.setting.mode === RecordMode.LIVE
     if (isLive && recorder.recordStatus === RecordStatus.OPEN) return
     reports.resume()
