@@ -75,6 +75,9 @@ it('shows names only if the setting says so, and later answers, until the slide 
 
   const { phone } = await rig.school.checkIn('Priya Nair', inviteCode)
   const result = { content: '迟到的答案', pics: [] }
+  // A call on a connection that has died gets no reply for over a minute.
+  await page.route('**/api/v3/lesson/problem/subj-list?*', () => {}, { times: 1 })
+  await page.waitForRequest('**/api/v3/lesson/problem/subj-list?*')
   await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
   await page.getByText('迟到的答案').click()
   await page.locator('.subjective-detail').waitFor()

@@ -28,7 +28,9 @@ export function useQuizStatistics(quizId: string) {
 
   async function getPaperResult(): Promise<void> {
     isReading = true
-    const { data } = await callService('GET', API.teacher.quiz_statistics, { quiz_id: quizId })
+    const query = { quiz_id: quizId }
+    // The next reading waits for this one, whose connection may have died.
+    const { data } = await callService('GET', API.teacher.quiz_statistics, query, { timeout: 10_000 })
     isReading = false
     // A late reply from before the end must not replace the final result.
     if (!data || (statistics.value?.quizFinished && !data.quizFinished)) return

@@ -18,6 +18,8 @@ export interface AnswerEntry {
 
 const size = 20
 const refreshInterval = 3000
+/** A call on a connection that has died must not hold up the next ones for long. */
+const config = { timeout: 10_000 }
 
 function entriesOf(page: AnswerPage): AnswerEntry[] {
   if ('groupInfo' in page && page.groupInfo) {
@@ -51,7 +53,7 @@ export function useAnswerList(problemId: Id) {
 
   async function fetchAfter(last?: AnswerEntry): Promise<AnswerEntry[] | undefined> {
     const query = { problem_id: problemId, last_index: last?.index ?? -1, size }
-    const reply = await callService('GET', API.problem.problem_subj_list, query)
+    const reply = await callService('GET', API.problem.problem_subj_list, query, config)
     if (reply.ok) return entriesOf(reply.data)
     console.error('problem_subj_list:', reply.message)
     return undefined

@@ -86,9 +86,12 @@ it.for([
 })
 
 it.for([30, -1])('learns of an extension that it missed from the next report (limit %i)', limit => {
+  report(20, 60)
   report(-5, 60)
-  expect(onMoreTime).not.toHaveBeenCalled()
+  expect(onMoreTime).toHaveBeenCalledOnce()
   report(limit, limit)
   expect(clock).toMatchObject({ limit, timeOver: false })
-  expect(onMoreTime).toHaveBeenCalledOnce()
+  // At once, not from the next second on.
+  if (limit > 0) expect(clock.sLeaveTime).toBe('00:30')
+  expect(onMoreTime).toHaveBeenCalledTimes(2)
 })

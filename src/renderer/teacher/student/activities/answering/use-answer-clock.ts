@@ -28,7 +28,7 @@ export function useAnswerClock(
 ) {
   const { t } = useI18n()
   const { after } = useTimers()
-  /** Seconds left at the last tick. */
+  /** Seconds left at the last tick or report. */
   const leaveTime = ref<number>()
   /** Seconds added by the last extension. */
   const extension = ref(0)
@@ -65,6 +65,7 @@ export function useAnswerClock(
     if (clock.timeOver) return
     // By the wall clock, because ticks are skipped while the computer sleeps.
     const deadline = Date.now() + seconds * 1000
+    const update = () => (leaveTime.value = Math.max(0, Math.ceil((deadline - Date.now()) / 1000)))
     function awaitTick(): void {
       // On the full second, so that the last tick is not late.
       const wait = (deadline - Date.now()) % 1000 || 1000
@@ -73,10 +74,10 @@ export function useAnswerClock(
     function tick(due: number): void {
       // The computer's clock was set, or it has slept.
       if (Math.abs(Date.now() - due) > 5000) askForTiming()
-      leaveTime.value = Math.max(0, Math.ceil((deadline - Date.now()) / 1000))
-      if (leaveTime.value === 0) setTiming(0)
+      if (update() === 0) setTiming(0)
       else awaitTick()
     }
+    update()
     awaitTick()
   }
 
@@ -101,7 +102,6 @@ export function useAnswerClock(
     clock.hasNewExtendTime = true
     cancelNotice()
     cancelNotice = after(noticeDuration, () => (clock.hasNewExtendTime = false))
-    leaveTime.value = undefined
     if (extend === -1 || limit === -1) return liftLimit()
     setProblemStatus({ limit, leaveTime: limit - (now - dt) / 1000, dt })
   }
