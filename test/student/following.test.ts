@@ -70,10 +70,48 @@ it('gives a late student the history, follows the teacher, and leads back from a
   await expect.poll(client.route).toContain('/student/exercise/6')
   show(3)
   await expect.poll(client.route).toContain('/student/ppt/9')
+  const board = await phone.post<{ boardId: string }>('/api/v3/lesson/share/create_board_cover')
+  const { boardId: boardid } = board.data
+  line.send({ op: 'newboard', boardid, devwidth: 960, devheight: 540 })
+  await expect.poll(client.route).toContain('/student/board/10')
+  line.send({ op: 'boardclose', boardid })
+  await expect.poll(client.route).toContain('/student/ppt/9')
   await phone.post('/api/v3/lesson/end')
   await timeline.getByText('下课啦！').waitFor()
   await client.button('关闭', page.locator('.student-index > :first-child')).click()
   await expect.poll(client.route).toContain('/index')
+})
+
+it('announces questions, papers and groupings until they are opened or over, whatever the teacher shows since', async ({
+  rig,
+  school,
+}) => {
+  const { show, sendProblem, line, phone, lessonId } = await presentAsTeacher(school, [...slides, slides[3]!])
+  for (const n of [1, 2]) {
+    show(n)
+    await line.next('slidenav')
+  }
+  const client = await rig.asStudent()
+  const notice = client.page.locator('.mag-box').getByRole('button')
+  await (await openTimeline(client)).getByRole('button', { name: '第1页' }).click()
+
+  await sendProblem(4)
+  await sendProblem(5)
+  const { data } = await phone.get<{ paper: { paperId: number }[] }>('/api/v3/lesson/quiz/list')
+  const quiz = await phone.post<{ quizId: number }>('/api/v3/lesson/quiz/publish', data.paper[0])
+  await school.control('group', { lessonId, cat: 'free' })
+  show(3)
+  await expect.poll(() => pagesOf(client)).toContain(3)
+  await notice.getByText('老师发起了自由分组').waitFor()
+  await school.control('group/cancel', { lessonId })
+  await notice.getByText('共').waitFor()
+  await phone.post('/api/v3/lesson/quiz/finish', quiz.data)
+  for (const page of [5, 4]) {
+    await notice.getByText('Hi，你有新的课堂习题').click()
+    const index = (await cardsOf(client)).findIndex(card => 'pageIndex' in card && card.pageIndex === page)
+    await expect.poll(client.route).toContain(`/student/exercise/${index}`)
+  }
+  await client.button('回到当前页').waitFor()
 })
 
 it('takes a late student along through the earlier questions to which the teacher returns', async ({

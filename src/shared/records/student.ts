@@ -33,6 +33,8 @@ interface Card {
   event?: TimelineEntry
   /** The student has finished it. */
   isComplete?: boolean
+  /** It asks something of the student, who has not opened it yet. */
+  isUnseen?: boolean
 }
 
 /** A picture with the size of what it shows. */

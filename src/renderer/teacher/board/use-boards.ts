@@ -55,10 +55,10 @@ export function useBoards(surface: BoardSurface) {
     const last = state.boards.at(-1)
     if (!last) return void createBoard()
     const current = findBoard(state.lesson?.boardId) ?? last
-    if (!requireToCreate) return show(current)
+    if (!requireToCreate) return showAgain(current)
     after(350, async () => {
       if (last.hasDrawn) await createBoard()
-      if (!boardId.value && !is('closed')) show(last.hasDrawn ? current : last)
+      if (!boardId.value && !is('closed')) showAgain(last.hasDrawn ? current : last)
     })
   }
 
@@ -74,6 +74,12 @@ export function useBoards(surface: BoardSurface) {
       paintStroke(surface.context(), stroke)
       sendStroke(record.boardId, stroke)
     }
+  }
+
+  /** The class has gone back to its slide since. */
+  function showAgain(record: BoardRecord): void {
+    show(record)
+    tell('boardnav')
   }
 
   function sendCoords(written: WrittenStroke): void {

@@ -59,6 +59,7 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
   watch([selected, () => state.student.slideIndex], ([card]) => {
     handleViewDetail(card)
     if (!card) return
+    if (card.isUnseen) dispatch('student/updateCard', { key: card.key, changes: { isUnseen: false } })
     if (state.student.cannotbeclosedMsg === card) dispatch('student/setCannotbeclosedMsg', null)
     if (state.student.canbeclosedMsg === card) dispatch('student/setCanbeclosedMsg', null)
   })

@@ -1,6 +1,7 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { Id } from '@/shared/records/id'
+import { CardType } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
 import { useStudentLesson } from '../student-lesson'
@@ -98,6 +99,8 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
           // An open card stays, because its student may be answering. Only whoever watches the slides follows.
         } else if (card && card !== before) {
           dispatch('student/setActivityNum', state.student.activityNum + 1)
+          if (card.type === CardType.PROBLEM)
+            dispatch('student/updateCard', { key: card.key, changes: { isUnseen: true } })
           dispatch('student/setCannotbeclosedMsg', card)
         }
         dispatch('student/setHasPPT', true)
@@ -123,13 +126,18 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
       inOrder(() => timeline.cancelGroup(message.groupid))
     },
     newboard: ({ board }) => push(board, { type: 'board', action: 'new' }),
+    boardnav: ({ board }) => push(board, { type: 'board', action: 'nav' }),
+    boardclose: () => inOrder(timeline.closeBoard),
     boardclear: ({ board }) => push(board, { type: 'board', action: 'clear' }),
     touchdata: ({ draw }) => push(draw, { type: 'draw' }),
 
     turnondanmu: addMessage,
     turnoffdanmu: addMessage,
     showfinished: addMessage,
-    quizfinished: addMessage,
+    quizfinished(message) {
+      addMessage(message)
+      inOrder(() => timeline.finishPaper(message.quizid))
+    },
     callpaused: addMessage,
     startinteractive: message => void (message.lessonid && addMessage(message)),
     endinteractive: message => void (message.lessonid && addMessage(message)),

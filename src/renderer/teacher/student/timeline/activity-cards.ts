@@ -1,5 +1,5 @@
 import type { Id } from '@/shared/records/id'
-import { CardType, type TimelineCard } from '@/shared/records/student'
+import { CardType } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
 import type { StudentLesson } from '../student-lesson'
@@ -14,9 +14,8 @@ export function activityCards(
 ) {
   const { state, dispatch } = useStore()
 
-  function announceToStudents(card: TimelineCard, origin: Origin): void {
-    if (origin === 'live' && !state.student.observerMode) dispatch('student/setCannotbeclosedMsg', card)
-  }
+  /** Observers take part in no grouping or review. */
+  const isForStudents = (origin: Origin) => origin === 'live' && !state.student.observerMode
 
   function addPaper(event: TimelineEntry<'quiz'>, origin: Origin): void {
     const { quiz, title, total, dt } = event
@@ -33,8 +32,15 @@ export function activityCards(
       isComplete: quizMap.has(String(quiz)) || Boolean(existing?.isComplete),
     }
     if (existing) list.update(existing, fields)
-    const card = existing ?? list.append(quiz, { type: CardType.QUIZ, ...fields })
-    if (origin === 'live') dispatch('student/setCannotbeclosedMsg', card)
+    const isUnseen = origin === 'live'
+    const card = existing ?? list.append(quiz, { type: CardType.QUIZ, ...fields, isUnseen })
+    if (isUnseen) dispatch('student/setCannotbeclosedMsg', card)
+  }
+
+  /** The teacher has collected it. */
+  function finishPaper(quiz: Id): void {
+    const card = list.find(CardType.QUIZ, quiz)
+    if (card) list.update(card, { isUnseen: false })
   }
 
   function launchGroup(event: TimelineEntry<'group'>, origin: Origin): void {
@@ -46,6 +52,7 @@ export function activityCards(
     if (origin === 'replay' && list.find(CardType.GROUP, groupid)) return finishGroup(groupid, teamid)
 
     const joinPage = cat === 'free' ? `/team/join/${encodeURIComponent(groupid)}` : ''
+    const isUnseen = isForStudents(origin)
     const card = list.append(groupid, {
       type: CardType.GROUP,
       groupid,
@@ -56,6 +63,7 @@ export function activityCards(
       event,
       href: teamid ? teamPage(teamid) : joinPage,
       isComplete: Boolean(teamid),
+      isUnseen,
     })
     groupMap.set(String(groupid), {
       deleted: false,
@@ -64,7 +72,7 @@ export function activityCards(
       group_type: cat === 'free' ? 1 : 0,
       team_id: teamid,
     })
-    announceToStudents(card, origin)
+    if (isUnseen) dispatch('student/setCannotbeclosedMsg', card)
   }
 
   function cancelGroup(groupid: Id): void {
@@ -92,9 +100,11 @@ export function activityCards(
     }
     // The presentation may not have been readable before.
     if (origin === 'replay' && existing) return list.update(existing, fields)
-    const card = list.append(reviewid, { type: CardType.REVIEW, reviewid, prob, time: dt, event, ...fields })
-    announceToStudents(card, origin)
+    const isUnseen = isForStudents(origin)
+    const place = { reviewid, prob, time: dt, event }
+    const card = list.append(reviewid, { type: CardType.REVIEW, ...place, ...fields, isUnseen })
+    if (isUnseen) dispatch('student/setCannotbeclosedMsg', card)
   }
 
-  return { addPaper, launchGroup, cancelGroup, finishGroup, launchReview }
+  return { addPaper, finishPaper, launchGroup, cancelGroup, finishGroup, launchReview }
 }

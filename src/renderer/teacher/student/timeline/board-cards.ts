@@ -1,5 +1,5 @@
 import type { Id } from '@/shared/records/id'
-import { CardType, type BoardEntry } from '@/shared/records/student'
+import { CardType, findCard, type BoardEntry, type TimelineCard } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
 import type { StudentLesson } from '../student-lesson'
@@ -20,9 +20,15 @@ export const newBoard = ({
 
 /** The builder of blackboard cards. Strokes, clears and autosaves change only the board's entry. */
 export function boardCards(list: CardList, { boardMap }: StudentLesson) {
-  const { dispatch } = useStore()
+  const { state, dispatch } = useStore()
   /** The board opened last. */
   let boardInfo: BoardEntry | undefined
+  /** What the class was shown before the boards. */
+  let covered: TimelineCard | undefined
+
+  function coverSlide(): void {
+    if (list.showing.value?.type !== CardType.BOARD) covered = list.showing.value
+  }
 
   function change(boardid: Id | undefined, changes: (entry: BoardEntry) => Partial<BoardEntry>): boolean {
     const entry = boardMap.get(String(boardid))
@@ -37,6 +43,7 @@ export function boardCards(list: CardList, { boardMap }: StudentLesson) {
     const existing = list.find(CardType.BOARD, boardid)
     // The marks may not have been readable before. The teacher's client tells of a board again if it lost its connection.
     if (existing) return list.update(existing, { doubt, emphasis })
+    coverSlide()
     const size = { devwidth, devheight, rate: devwidth / devheight }
     const card = list.append(boardid, {
       type: CardType.BOARD,
@@ -48,6 +55,21 @@ export function boardCards(list: CardList, { boardMap }: StudentLesson) {
       event,
     })
     if (origin === 'live') dispatch('student/setCannotbeclosedMsg', card)
+  }
+
+  /** The teacher has turned to an earlier board, or opened it again. */
+  function returnToBoard({ boardid }: TimelineEntry<'board'>, origin: Origin): void {
+    const card = list.find(CardType.BOARD, boardid)
+    if (!card || origin === 'replay') return
+    coverSlide()
+    list.showing.value = card
+    if (origin === 'live') dispatch('student/setCannotbeclosedMsg', card)
+  }
+
+  function closeBoard(): void {
+    const board = list.showing.value
+    if (board?.type === CardType.BOARD)
+      list.showAgain((covered && findCard(state.student.cards, covered.key)) ?? board)
   }
 
   function setBoardline(stroke: TimelineEntry<'draw'>, origin: Origin): void {
@@ -68,5 +90,5 @@ export function boardCards(list: CardList, { boardMap }: StudentLesson) {
     if (origin !== 'replay') change(boardid, () => ({ url, lines: [] }))
   }
 
-  return { setBoardInfo, setBoardline, clearBoard, setBoardCover }
+  return { setBoardInfo, returnToBoard, closeBoard, setBoardline, clearBoard, setBoardCover }
 }

@@ -63,6 +63,13 @@ export function createCardList() {
     return card
   }
 
+  /** The teacher has returned to a card. Whoever watches the class screen follows, but it is not announced as a new one. */
+  function showAgain(card: TimelineCard): void {
+    showing.value = card
+    dispatch('student/setCannotbeclosedMsg', card)
+    dispatch('student/setCannotbeclosedMsg', null)
+  }
+
   function remove({ key }: TimelineCard): void {
     dispatch('student/removeCard', key)
     if (showing.value?.key === key) showing.value = state.student.cards.findLast(isShowable)
@@ -74,6 +81,7 @@ export function createCardList() {
     find: <Type extends CardType>(type: Type, subject: Id) => cardsOf(type, subject)[0],
     append,
     insert,
+    showAgain,
     remove,
     update: <Card extends TimelineCard>({ key }: Card, changes: CardChanges<Card>) =>
       dispatch('student/updateCard', { key, changes }),

@@ -112,11 +112,8 @@ export function slideCards(
     if (origin === 'replay' || list.showing.value?.key === question.key) return
     hideAnimationMask()
     turnedAt = dt
-    list.showing.value = question
-    if (origin !== 'live') return
-    announce(question, undefined)
-    // It is no new one.
-    dispatch('student/setCannotbeclosedMsg', null)
+    if (origin === 'live') list.showAgain(question)
+    else list.showing.value = question
   }
 
   function hideAnimationMask(): void {
@@ -237,6 +234,7 @@ export function slideCards(
         problemType,
         pageURL: answeringPages[problemType ?? 0] ?? '/student/exercise/',
         isComplete: Boolean(result),
+        isUnseen: origin === 'live',
         ...content,
       })
     }

@@ -67,6 +67,7 @@ export function studentTimelineMixin(lesson: StudentLesson) {
         return boards.setBoardline(entry, origin)
       case 'board':
         if (entry.action === 'new') boards.setBoardInfo(entry, origin)
+        if (entry.action === 'nav') boards.returnToBoard(entry, origin)
         if (entry.action === 'clear') boards.clearBoard(entry, origin)
         if (entry.action === 'autosave') boards.setBoardCover(entry, origin)
     }
@@ -105,8 +106,10 @@ export function studentTimelineMixin(lesson: StudentLesson) {
     return unseen.filter(entry => !(entry.type === 'board' && entry.action === 'autosave' && past.has(entry)))
   }
 
-  const { cancelGroup, finishGroup } = activities
-  return { showing: list.showing, announce, addEntry, setTimeline, cancelGroup, finishGroup }
+  const { finishPaper, cancelGroup, finishGroup } = activities
+  const { closeBoard } = boards
+  const { showing } = list
+  return { showing, announce, addEntry, setTimeline, closeBoard, finishPaper, cancelGroup, finishGroup }
 }
 
 export type StudentTimeline = ReturnType<typeof studentTimelineMixin>

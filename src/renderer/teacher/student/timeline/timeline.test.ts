@@ -40,7 +40,7 @@ const slide = (n: number, step = -1, total = 0) => at({ type: 'slide', pres: 9, 
 const problem = () => at({ type: 'problem', pres: '9', sid: '3', si: 3, prob: '3', limit: 60 })
 const event = (title: string) => at({ type: 'event', title })
 const group = (groupid = 7) => at({ type: 'group', groupid, cat: 'free' })
-const board = (action: 'new' | 'clear' | 'autosave') =>
+const board = (action: 'new' | 'nav' | 'clear' | 'autosave') =>
   at({ type: 'board', action, boardid: 8, url: 'saved.png' })
 const stroke = () => at({ type: 'draw', boardid: 8, action: 'write', color: 'red', coords: [] })
 const push = (...entries: TimelineEntry[]) => entries.forEach(entry => timeline.addEntry(entry))
@@ -103,6 +103,23 @@ it('shows a cleared board empty, also after an autosave', () => {
   expect(lesson.boardMap.get('8')).toMatchObject({ url: 'saved.png', lines: [{}] })
   push(board('clear'))
   expect(lesson.boardMap.get('8')).toMatchObject({ url: undefined, lines: [] })
+})
+
+it('returns to what the class was shown before the boards, once they are closed', () => {
+  push(slide(1), slide(2), problem(), slide(2), board('new'))
+  timeline.closeBoard()
+  expect(timeline.showing.value).toMatchObject({ type: CardType.SLIDE, pageIndex: 2 })
+  expect(student.cannotbeclosedMsg).toBeNull()
+
+  push(slide(3), board('nav'))
+  expect(student.cannotbeclosedMsg).toMatchObject({ type: CardType.BOARD })
+  timeline.closeBoard()
+  expect(timeline.showing.value).toMatchObject({ type: CardType.PROBLEM })
+
+  // The teacher has turned on meanwhile.
+  push(board('nav'), slide(1))
+  timeline.closeBoard()
+  expect(timeline.showing.value).toMatchObject({ type: CardType.SLIDE, pageIndex: 1 })
 })
 
 it('adds no card for a problem’s slide, reports a failed one, and announces a late picture with the replay', () => {
