@@ -94,6 +94,19 @@ it('does not get into the task bar while it is hidden', async () => {
   expect([win.isVisible(), win.isMinimized()]).toEqual([false, false])
 })
 
+it('on macOS it leaves the background also if another program covers it, and ends no lesson with PowerPoint', async () => {
+  const { electron, lumo, main, win, pass, send } = await startWindows({ system: 'darwin' })
+  lumo.addin = AddinLink.LINKED
+  electron.close(win)
+  electron.cover(win)
+  main.show()
+  await send('index-start-course')
+  lumo.addin = AddinLink.CLOSING
+  main.waitCloseApp()
+  await pass(600_000)
+  expect(electron.app.hasEnded()).toBe(false)
+})
+
 it('a shutdown waits until the director has saved', async () => {
   const { electron, lumo, pass, send, received } = await startWindows()
   await send('open-director')

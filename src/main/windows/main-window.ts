@@ -27,7 +27,14 @@ import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlay
 import { endFrozenPage, followsCrash, forgetCrash, recoverFromCrash } from './page-crash'
 import { nativeHandle } from './native-handle'
 import { centredIn, isWithin } from './within-area'
-import { mainDisplay, offerDevTools, openWindow, placeWindow, whenPlaceable } from './window-module'
+import {
+  mainDisplay,
+  offerDevTools,
+  openWindow,
+  placeWindow,
+  waitsForPlace,
+  whenPlaceable,
+} from './window-module'
 
 /** The page's route decides the window's size. */
 export type RouteMode = 'index' | 'login' | 'classOpening' | 'teacher' | 'student'
@@ -126,13 +133,7 @@ class MainWindow {
     win.once('ready-to-show', onReady)
     // Electron omits that for a window that is shown before its first paint, as the add-in's requests can do.
     win.webContents.once('did-finish-load', () => setTimeout(onReady, 500))
-    win.on('show', () => {
-      forgetCrash()
-      this.isIntray = false
-      this.keepAwake(fillsScreen(this.mode))
-      this.clearWaitCloseApp()
-      followEscape()
-    })
+    win.on('show', () => this.leaveBackground())
     win.on('close', event => {
       if (this.staysInBackground()) putAway(win, () => this.enterBackground(win))
       else if (this.asksFirst()) this.askToClose()
@@ -147,9 +148,10 @@ class MainWindow {
       if (isMac()) this.setOnTop()
     })
 
-    // On macOS the first also comes when we place the window ourselves.
+    // On macOS the first also comes when we or the system place the window.
     const keepBounds = () => {
-      if (!isFullScreen(win) && !win.isSimpleFullScreen()) this.usersBounds = win.getBounds()
+      if (isFullScreen(win) || win.isSimpleFullScreen() || waitsForPlace(win)) return
+      this.usersBounds = win.getBounds()
     }
     win.on('moved', keepBounds)
     win.on('resized', keepBounds)
@@ -235,15 +237,24 @@ class MainWindow {
 
   // ── Visibility
 
+  /** The "show" event is not enough: macOS sends it only once the window can be seen, and not while another covers it. */
+  private leaveBackground(): void {
+    forgetCrash()
+    this.isIntray = false
+    this.keepAwake(fillsScreen(this.mode))
+    this.clearWaitCloseApp()
+    followEscape()
+  }
+
   /** `refresh` has the home page load its courses again. */
   show(refresh = false): void {
     const { win } = this
     if (!win) return this.create()
     stayShown()
-    this.clearWaitCloseApp()
     if (win.isMinimized()) win.restore()
-    // On Windows that also shows a hidden window, but without the event that brings it out of the background.
+    // On Windows that also shows a hidden window, but without the event for which others wait.
     if (this.isIntray || !win.isVisible()) win.show()
+    this.leaveBackground()
     if (!win.isFocused()) win.focus()
     // It has the focus after another window has closed, and can still be behind another program's.
     else win.moveTop()
@@ -252,9 +263,12 @@ class MainWindow {
 
   /** For when something else should keep the focus, such as a slide show. */
   showInactive(): void {
+    const { win } = this
+    if (!win) return
     stayShown()
-    if (this.win?.isMinimized()) this.win.restore()
-    this.win?.showInactive()
+    if (win.isMinimized()) win.restore()
+    win.showInactive()
+    this.leaveBackground()
   }
 
   /** Above other programs, such as a slide show, or no longer. Without an argument as it was last. */

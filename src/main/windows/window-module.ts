@@ -82,6 +82,8 @@ export function mainDisplay(): Display {
 /** What waits until a window can be placed again. Only the last one counts. */
 const placings = new WeakMap<BrowserWindow, () => void>()
 
+export const waitsForPlace = (win: BrowserWindow): boolean => placings.has(win)
+
 /** Windows ignores the place and size of a minimised window for good, and macOS those of one in full screen. */
 export function whenPlaceable(win: BrowserWindow, place: () => void): void {
   if (isMac() ? !isFullScreen(win) && !isAnimated(win) : !win.isMinimized()) {

@@ -6,7 +6,8 @@
  * - `shell`: what `@/shell` exports. Replace that module by it. `BrowserWindow` has some more to look at:
  *   `takesClicks()`, `getsMouseMoves()`, `layer`, on macOS `leavesBlackScreen`
  * - `windowsFromTop()`: the windows that can be seen
- * - the user: `use`, `moveMouse`, `press`, `drag`, `minimize`, `close`, `openFromTaskBar`, `leaveForOtherProgram`, `secondStart`
+ * - the user: `use`, `moveMouse`, `press`, `drag`, `minimize`, `close`, `openFromTaskBar`, `leaveForOtherProgram`,
+ *   `cover`, `secondStart`
  * - the system: `addDisplay`, `removeDisplay`, `changeDisplay`, `lock`, `unlock`, `sleep`, `resume`, `shutDown`
  * - `app.start()` once the main process's code has run, and `app.kill()` for a power cut
  *
@@ -96,6 +97,7 @@ export function createElectron(options: ElectronOptions) {
     const moveWindows = () => {
       for (const { win, display } of held)
         if (gone.includes(display) && !win.isDestroyed()) win.moveAway(screen.getPrimaryDisplay().workArea)
+      for (const win of windows) if (win instanceof MacWindow) win.fillDisplay()
     }
     // Windows has moved them before Electron reports the display as gone.
     if (isMac) clock.setTimeout(moveWindows, moveTime)
@@ -145,6 +147,8 @@ export function createElectron(options: ElectronOptions) {
       giveFocus(computer, undefined)
       computer.isBehindAdministrator = isAdministrator
     },
+    /** Another program's window covers it wholly, or no longer does. */
+    cover: (win: PlayedWindow, covered = true) => win instanceof MacWindow && win.cover(covered),
     /** The user, or the presentation program, starts the client once more. */
     secondStart: (argv: string[] = []) => void app.emit('second-instance', {}, argv, '/'),
 

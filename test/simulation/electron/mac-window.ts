@@ -243,6 +243,11 @@ export class MacWindow extends PlayedWindow {
     this.emit('resized')
   }
 
+  /** The system keeps a full-screen window as large as its display. */
+  fillDisplay(): void {
+    if (this.fullScreen) this.arrive(this.computer.screen.getDisplayMatching(this.bounds).bounds)
+  }
+
   override moveAway({ x, y }: Rectangle): void {
     this.arrive({ ...this.bounds, x, y })
   }
