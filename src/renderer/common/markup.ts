@@ -22,13 +22,13 @@ const tagHere = new RegExp(`</?([a-z][a-z\\d-]*)(?:\\s+${attribute})*\\s*/?>`, '
 const knownTags = new Set(htmlTags.split(' '))
 
 /**
- * The tag at this place of a paragraph. One without attributes may be a comparison, a placeholder or the name of a tag, as in
- * "a<b>c", "Dear <Name>" and "<div> is a block", so it needs its other half, which may still come while the text is growing.
+ * The tag at this place of a paragraph. It may be a comparison, a placeholder or the name of a tag, as in "a<b>c",
+ * "Dear <Name>" and "<div> is a block", so it needs its other half, which may still come while the text is growing.
  */
 export function tagAt(text: string, at: number, isGrowing = false): string | undefined {
   tagHere.lastIndex = at
   const [found, name = ''] = tagHere.exec(text) ?? []
-  if (!found || /=|\/>$|^<[bh]r>/i.test(found)) return found
+  if (!found || /\/>$|^<(?:[bh]r\b|(?:img|source)\s)/i.test(found)) return found
   const isKnown = name.length > 1 && knownTags.has(name.toLowerCase())
   if (found.startsWith('</'))
     return isKnown || new RegExp(`<${name}[\\s>]`, 'i').test(text.slice(0, at)) ? found : undefined

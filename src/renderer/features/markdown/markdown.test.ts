@@ -30,6 +30,14 @@ it.for([
   ['costs $50, so **$x=1$**, or $5 ($x$ each)', 'costs $50, so {x=1}, or $5 ({x} each)'],
   ['$3 cm$ has $x$, $5/$n$ or $5-$n$', '{3 cm} has {x}, $5/{n} or $5-{n}'],
   ['a ($) = b ($), $ in `$x`, `$y` and $n$th', 'a ($) = b ($), $ in $x, $y and {n}th'],
+  [
+    '$5元$、$x 轴$、$3 : 4$、$sin x$，得 $[ 0, 1 ]$ 或 $x=2。$',
+    '{5元}、{x 轴}、{3 : 4}、{sin x}，得 {[ 0, 1 ]} 或 {x=2。}',
+  ],
+  [
+    '$\\text{5 sq. m}$, $ \\pi$, $5/$\\pi$, 5 in US$ or $y$',
+    '{\\text{5 sq. m}}, {\\pi}, $5/{\\pi}, 5 in US$ or {y}',
+  ],
   ['|a ($)|b ($)|\n|-|-|\n|$P(A|B)$|$x$|', 'a ($)\nb ($)\n\n\n\n\n{P(A|B)}\n{x}'],
   ['比为 $3：4$，$x$ 取 $0，1$。售价 $5，$x$ 为数量', '比为 {3：4}，{x} 取 {0，1}。售价 $5，{x} 为数量'],
   ['$PATH and $x$, $5 or $-y$, a $$ b', '$PATH and {x}, $5 or {-y}, a $$ b'],
@@ -131,7 +139,10 @@ describe('a message', () => {
     ['见[^1]。\n\n[^1]: 注\n\n[æ]: cat', '见[^1]。\n[^1]: 注\n[æ]: cat'],
     ['|a|b|c|\n|-|-|-|\n|`||`|或|`a | b`|', 'a\nb\nc\n||\n或\na | b'],
     ['<div align="center">\n\n<b>a</b>\n\n</div>\n<!-- b -->', 'a'],
-    ['- <style> 写样式\n- <div>：块\n- [H+](mol/L)', '<style> 写样式\n<div>：块\n[H+](mol/L)'],
+    [
+      '- <style> 写样式\n- <a href="b">：链接\n- [H+](mol/L)',
+      '<style> 写样式\n<a href="b">：链接\n[H+](mol/L)',
+    ],
   ])('tells from markup what is none: %j', ([text, shown]) => {
     const html = renderMarkdown(text!)
     expect(textOf(html)!.trim().replace(/\n+/g, '\n')).toBe(shown)

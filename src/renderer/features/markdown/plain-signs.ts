@@ -72,7 +72,7 @@ function exceptIf(
 }
 
 /** Alone on their line, these may have their other half in another paragraph. */
-const wrapper = /^<\/?(?:blockquote|center|details|div|[ou]l|section|table)>\s*?(?:\n|$|<)/i
+const wrapper = /^<\/?(?:blockquote|center|details|div|[ou]l|p|section|table)(?:\s[^<>]*)?>\s*?(?:\n|$|<)/i
 
 /** Whether the line begins with a complete pair of angle brackets that is no tag. */
 function beginsWithText({ src, bMarks, tShift, env, level }: StateBlock, line: number): boolean {

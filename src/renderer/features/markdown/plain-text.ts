@@ -15,7 +15,11 @@ export function plainText(
     if (type === 'inline') return children!.map(textOf).join('')
     if (type === 'formula')
       return (meta!['formula'] as Formula).isUnfinished ? '' : sayFormula(content, markup) + info
-    if (type === 'text') return content.replace(/^\|[\s:|]*-[\s:|-]*$/, '').replace(/\s*\|\s*/g, '，')
+    if (type === 'text')
+      return content
+        .replace(/^\|[\s:|]*-[\s:|-]*$/, '')
+        .replace(/\s*\|\s*/g, '，')
+        .replace(/_{2,}/g, ' ')
     if (type === 'code_inline') return content
     if (type === 'html_block') return content.replace(/<[^>]*>/g, '')
     if (type === 'list_item_open') return info && `${info}${markup} `
