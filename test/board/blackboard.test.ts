@@ -169,9 +169,23 @@ it('keeps what is written if another page opens before the service has created t
   await client.open('/login')
   await openHome(client, seededLesson.colleague)
   await client.open(`/teacher?id=${client.lessonId}`)
+  let create = () => {}
+  const isCreated = new Promise<void>(done => (create = done))
+  await client.page.route('**/create_board_cover', route => isCreated.then(() => route.continue()))
   await useTile(client, '课堂互动', '板书')
-  await blackboardOf(client).shows('1/1')
-  await expect.poll(() => later.messages.filter(({ op }) => op === 'newboard')).toHaveLength(3)
+  const own = blackboardOf(client)
+  await own.root.waitFor()
+  await client.page.mouse.move(100, 200)
+  await client.page.mouse.down()
+  await client.page.mouse.move(300, 200)
+  create()
+  await own.shows('1/1')
+  // The stroke goes on.
+  await client.page.mouse.move(500, 200)
+  await client.page.mouse.up()
+  await expect.poll(() => later.messages.at(-1)?.op).toBe('touchdata')
+  expect(await inkAt(own.canvas, [200, 200], [400, 200])).toEqual([black, black])
+  expect(later.messages.filter(({ op }) => op === 'newboard')).toHaveLength(3)
 })
 
 it('follows a light-sensing board: its buttons turn slides and open boards, its touches write', async ({

@@ -109,9 +109,11 @@ export function useBoards(surface: BoardSurface) {
 
   /** Skipped while the canvas lacks some of the board: its record still has everything. */
   async function takeCover(): Promise<void> {
+    // A stroke that is begun before there is a board goes on when it comes.
+    if (!boardId.value) return
     surface.finishStrokes()
     const canvas = surface.completeCanvas()
-    if (!boardId.value || !canvas) return
+    if (!canvas) return
     hasDrawn = false
     await updateCover(boardId.value, canvas)
   }
