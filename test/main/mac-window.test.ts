@@ -20,12 +20,12 @@ it('on macOS the main window ends up where it was last asked to go, however long
   await client.send('toggle-full-screen', false)
   await client.send('toggle-full-screen', true)
   await sleep(2000)
-  expect(await fillsScreen()).toBe(true)
+  await expect.poll(fillsScreen).toBe(true)
 
   await client.send('win-close', {})
   await client.send('show-main-win')
   await sleep(2000)
-  expect(await isSeen()).toBe(true)
+  await expect.poll(isSeen).toBe(true)
 
   await client.send('toggle-full-screen', true)
   await client.send('win-minimize')
@@ -35,7 +35,7 @@ it('on macOS the main window ends up where it was last asked to go, however long
   await client.send('toggle-full-screen', false)
   await client.send('mac-main-show')
   await sleep(2000)
-  expect(await fillsScreen()).toBe(true)
+  await expect.poll(fillsScreen).toBe(true)
   await client.send('mac-show-finished', { minimize: false })
   await expect.poll(fillsScreen).toBe(false)
 
