@@ -154,6 +154,9 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     onStarted?.()
     dispatch('live/setEnableLive', false)
     endAttempt()
+    // Perhaps only because the last live ended so.
+    if (!microphone.enable || !microphone.canEnable)
+      toast({ message: t('live.StartedMuted'), type: 'warning', duration: 5000 })
     if (isSaved) return
     const data = {
       message: t('live.HidePlaybackNotSaved'),

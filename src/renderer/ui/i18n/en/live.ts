@@ -99,6 +99,7 @@ export default {
     'Network anomaly detected, live streaming has been interrupted. Please check your network connection and restart the live stream after ensuring the network is functioning properly.',
   LiveInterruptedTip:
     'High CPU load caused live streaming interruption.You can close unnecessary programs or reduce the stream quality before restarting the live stream.',
+  StartedMuted: 'Your microphone is off, so students can’t hear you',
   LiveEndedBySleep: 'The live has ended because the computer was asleep. To continue, start it again.',
   LiveInterruptedAbnormalTip:
     'Device abnormal , the live has been interrupted , please restart the live stream.',
