@@ -31,6 +31,8 @@ export type PushStreamError = ValueOf<typeof PushStreamError>
 
 /** The code of the engine's "error" event for a camera that gives no picture. The engine no longer tries it then. */
 export const cameraError = 1
+/** The same for the screen. */
+export const screenError = 3
 
 export const ResourceType = { kWatermarkType: 1, kContentType: 2, kCameraType: 3 } as const
 export type ResourceType = ValueOf<typeof ResourceType>

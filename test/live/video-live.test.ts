@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import type { LiveState } from '../../src/store/modules/live'
@@ -89,6 +91,7 @@ it('says why a live is not allowed, restarts one that broke, and ends it on quit
   await page.getByText('网络连接失败，请确认网络正常后，重新开启直播').waitFor()
 
   await startVideoLive(client, await openVideoDialog(client))
+  await page.getByRole('button', { name: '麦克风', pressed: true }).click()
   await school.control('live/refuse', { on: true })
   await school.control('cut-pushes')
   await page.getByText('检测到网络异常，直播已中断').waitFor()
@@ -100,7 +103,7 @@ it('says why a live is not allowed, restarts one that broke, and ends it on quit
   const dialog = await readyVideoDialog(client)
   await dialog.getByText('不直播仅回放').click()
   await button('确定', dialog).click()
-  await startVideoLive(client, dialog)
+  await Promise.all([page.getByText('学生听不到您的声音').waitFor(), startVideoLive(client, dialog)])
   await expect
     .poll(() => liveState(rig.service))
     .toMatchObject({
@@ -146,10 +149,11 @@ it('shows the display of the lesson, also when that moves, unless the teacher ha
 }) => {
   await rig.screen('3840x720')
   // As on Windows computers where Electron doesn't tell which screen is which display.
-  const env = {
-    LUMORA_DISPLAYS: '1:1280x720+0+0 2:1280x720+1280+0 3:1280x720+2560+0',
-    LUMORA_SCREEN_CAPTURE: 'unnamed',
-  }
+  const displays = join(await rig.folder(), 'displays')
+  const connect = (...ids: number[]) =>
+    writeFile(displays, ids.map(id => `${id}:1280x720+${1280 * (id - 1)}+0`).join(' '))
+  await connect(1, 2, 3)
+  const env = { LUMORA_DISPLAYS: displays, LUMORA_SCREEN_CAPTURE: 'unnamed' }
   const client = await rig.inLesson({ args: await cameraArgs('red'), env })
   const { page, button } = client
   const addin = await rig.addin(client)
@@ -170,6 +174,17 @@ it('shows the display of the lesson, also when that moves, unless the teacher ha
   await page.waitForTimeout(1500)
   expect(await captured()).toBe('screen:1:0')
 
+  // No other display takes the place of a chosen one that is gone.
+  await button('桌面3').click()
+  await expect.poll(screen).toMatchObject({ captureId: 'screen:3:0', isChosen: true })
+  await connect(1, 2)
+  await expect.poll(screen).toMatchObject({ enable: false })
+  await connect(1, 2, 3)
+  await button('桌面3').waitFor()
+  await page.locator('button[aria-pressed=false]', { hasText: '桌面录制' }).click()
+  await expect.poll(screen).toMatchObject({ enable: true, captureId: 'screen:3:0' })
+
+  await button('桌面录制').last().click()
   await button('桌面2').click()
   await expect.poll(screen).toMatchObject({ isChosen: false })
   await addin.press('use-display', { display: 2 })

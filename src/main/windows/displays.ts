@@ -23,20 +23,21 @@ export function followDisplays(main: MainWindow): () => void {
     whenSettled(storeDisplays)
   }
 
-  /** The page knows this one. */
-  let told = (main.displayId = mainDisplay().id)
+  main.displayId = mainDisplay().id
   let resting: NodeJS.Timeout | undefined
   /** The system may take the window away from a display before it reports that one as gone. */
   function onRested(): void {
     resting = undefined
     if (!main.win?.isMinimized()) main.displayId = mainDisplay().id
-    if (main.displayId === told) return
-    told = main.displayId!
-    main.send('display-changed')
   }
-  const onMoved = () => {
+  /** The page knows this one. */
+  let told = main.displayId
+  function onMoved(): void {
     clearTimeout(resting)
     resting = setTimeout(onRested, 500)
+    const { id } = mainDisplay()
+    // At once: a live still shows the display that the window has left, and what it has covered there.
+    if (id !== told) main.send('display-changed', (told = id))
   }
   main.win?.on('move', onMoved)
   const unsubscribe = lumo.store.subscribe(({ type, payload }) => {

@@ -67,6 +67,8 @@ export interface LiveDevice {
 
 export interface LiveDisplay {
   captureId: Id
+  /** The shell's id of the display. */
+  displayId?: string
   windowName?: string
   appName?: string
   name?: string

@@ -9,6 +9,7 @@ import {
   MediaDeviceType,
   PreviewType,
   PushStreamState,
+  screenError,
   type CaptureRecord,
   type EncoderConfig,
   type EngineDevice,
@@ -42,8 +43,8 @@ const { kPreviewTypeCameraOnly: cameraOnly, kPreviewTypeMixedVideo: mixedVideo }
 const errors = {
   camera: [cameraError, 'live.ErrorVideoDevice'],
   microphone: [2, 'live.ErrorMicrophoneDevice'],
-  screen: [3, 'live.ErrorScreenCapture'],
-  screenPermission: [3, 'meeting.nopermissiontoshare'],
+  screen: [screenError, 'live.ErrorScreenCapture'],
+  screenPermission: [screenError, 'meeting.nopermissiontoshare'],
   system: [4, 'live.ErrorSystemAudio'],
   speaker: [5, 'live.ErrorSpeaker'],
   picture: [6, 'live.ErrorPicture'],

@@ -6,52 +6,67 @@ import { toLiveDevice } from '@/renderer/features/live/engine/live-device'
 import { rtcEngine, varizadaLive, type VarizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { changeSource, isLiving, liveConfig } from '@/renderer/features/live/source-config'
 import { i18n } from '@/renderer/ui/i18n'
-import { MediaDeviceState, MediaDeviceType, type CaptureRecord } from '@/shared/live-engine'
-import type { LiveDevice } from '@/shared/records/live'
+import { MediaDeviceState, MediaDeviceType, screenError, type CaptureRecord } from '@/shared/live-engine'
+import type { LiveDevice, LiveDisplay } from '@/shared/records/live'
 import { useStore } from '@/store'
 import type { LiveConfig } from '@/store/modules/live'
 
-export function listDisplays(): Promise<CaptureRecord[]> {
+const toLiveDisplay = (
+  { capture_id, display_id, window_name, app_name }: CaptureRecord,
+  index: number,
+): LiveDisplay => ({
+  captureId: capture_id,
+  displayId: display_id,
+  windowName: window_name,
+  appName: app_name,
+  name: `${i18n.t('live.Desktop')}${index + 1}`,
+})
+
+/** Lists the displays, also for the menu. */
+export function listDisplays(): Promise<LiveDisplay[]> {
   return new Promise(resolve => {
     if (!rtcEngine.value) return resolve([])
-    rtcEngine.value.getScreenDisplaysInfo((success, displays) => resolve(success ? displays : []))
+    rtcEngine.value.getScreenDisplaysInfo((success, records) => {
+      const displays = success ? records.map(toLiveDisplay) : []
+      if (displays.length) useStore().dispatch('live/setDisplays', displays)
+      resolve(displays)
+    })
   })
 }
 
+const displayOf = (displays: LiveDisplay[], id?: number) =>
+  displays.find(({ displayId }) => displayId === String(id))
+
 /** The display with this window. Undefined while the window is minimised. */
-function currentDisplay(displays: CaptureRecord[]): CaptureRecord | undefined {
-  const id = String(ownDisplay(useStore().state.displays)?.id)
-  return displays.find(({ display_id }) => display_id === id)
-}
+const currentDisplay = (displays: LiveDisplay[]) =>
+  displayOf(displays, ownDisplay(useStore().state.displays)?.id)
 
 /** The display that shows the lesson. Another may hold the teacher's notes. */
-export const lessonDisplay = (displays: CaptureRecord[]) => currentDisplay(displays) ?? displays[0]
+export const lessonDisplay = (displays: LiveDisplay[]) => currentDisplay(displays) ?? displays[0]
 
-const storeDisplays = (displays: CaptureRecord[]) =>
-  useStore().dispatch(
-    'live/setDisplays',
-    displays.map(({ capture_id, window_name, app_name }, index) => ({
-      captureId: capture_id,
-      windowName: window_name,
-      appName: app_name,
-      name: `${i18n.t('live.Desktop')}${index + 1}`,
-    })),
-  )
-
-/** The displays have changed, or the lesson has moved to another. The live shows it there unless the teacher has chosen. */
-export async function refreshDisplays(): Promise<void> {
-  const displays = await listDisplays()
-  if (!displays.length) return
-  const isThere = (id: unknown) => displays.some(({ capture_id }) => capture_id === id)
+/** The live shows the lesson's display unless the teacher has chosen another. */
+function followLesson(display?: LiveDisplay): void {
   const { captureId, enable, isChosen } = liveConfig().screen
-  const isGone = useStore().state.live.displays?.some(
-    display => display.captureId === captureId && !isThere(captureId),
-  )
-  storeDisplays(displays)
-  const next = isGone ? lessonDisplay(displays) : isChosen ? undefined : currentDisplay(displays)
-  if (!next || next.capture_id === captureId) return
-  if (enable) varizadaLive.value?.setScreenShare(next.capture_id)
-  changeSource('screen', { captureId: next.capture_id, isChosen: false })
+  if (!display || isChosen || display.captureId === captureId) return
+  // The class sees the last picture until there is one of the new display.
+  if (enable) varizadaLive.value?.setScreenShare(display.captureId)
+  changeSource('screen', { captureId: display.captureId })
+}
+
+/** The displays have changed, or the lesson has moved to the one with the id `lessonOn`. */
+export async function refreshDisplays(lessonOn?: number): Promise<void> {
+  const before = useStore().state.live.displays
+  // Until the new list is there, the class would see what the lesson has covered.
+  followLesson(displayOf(before, lessonOn))
+  const displays = await listDisplays()
+  const { captureId, enable, isChosen } = liveConfig().screen
+  const isIn = (list: LiveDisplay[]) => list.some(display => display.captureId === captureId)
+  const isGone = displays.length > 0 && isIn(before) && !isIn(displays)
+  if (!isGone) return followLesson(currentDisplay(displays))
+  if (!isChosen) return followLesson(lessonDisplay(displays))
+  // No other may take its place, as it could show what the class must not see.
+  const val = { errCode: screenError, errMsg: i18n.t('live.ErrorScreenCapture') }
+  if (enable) eventBus.emit('LIVE_SETTING', { command: 'LiveError', val })
 }
 
 /** Lists the displays and starts capturing the lesson's. Returns the settings that are then in force. */
@@ -64,10 +79,9 @@ export async function initScreenRecord(
   if (!shown) return { ...screen, enable: false }
   const wantsSound = bridge.platform === 'win32' || screen.enableSystemAudio
   const enableSystemAudio = wantsSound && engine.getRtcEngine()?.enableAudioInternalRecording() === 0
-  if (screen.enable) engine.setScreenShare(shown.capture_id)
-  storeDisplays(displays)
+  if (screen.enable) engine.setScreenShare(shown.captureId)
   // An id that was stored earlier may name a display or a window that is gone.
-  return { ...screen, enableSystemAudio, captureId: shown.capture_id, isChosen: false }
+  return { ...screen, enableSystemAudio, captureId: shown.captureId, isChosen: false }
 }
 
 /** Lists the cameras, chooses one and switches it on if it is enabled. Returns the settings in force. */

@@ -125,7 +125,7 @@ export function useSources(isLesson: boolean) {
   }
 
   async function captureScreen(): Promise<void> {
-    const captureId = liveConfig().screen.captureId ?? lessonDisplay(await listDisplays())?.capture_id
+    const captureId = liveConfig().screen.captureId ?? lessonDisplay(await listDisplays())?.captureId
     if (captureId === undefined) enableScreen(false)
     else if (liveConfig().screen.enable) changeScreen(captureId)
   }
@@ -146,10 +146,9 @@ export function useSources(isLesson: boolean) {
   }
 
   /** The lesson's display is no choice: if the lesson moves, the capture follows. */
-  async function chooseScreen(captureId: Id): Promise<void> {
+  function chooseScreen(captureId: Id): void {
+    changeSource('screen', { isChosen: captureId !== lessonDisplay(state.live.displays)?.captureId })
     changeScreen(captureId)
-    const shown = lessonDisplay(await listDisplays())
-    changeSource('screen', { isChosen: captureId !== shown?.capture_id })
   }
 
   function enableMicrophone(enable: boolean, living?: boolean): void {

@@ -37,10 +37,13 @@ export function varizadaLiveMixin(host: LiveHost) {
   }
   watch(() => state.live.currSlide, debouncePreview)
 
-  function onDisplaysChange(): void {
-    if (state.live.liveParams.streamType !== LiveMediaType.AUDIO) void refreshDisplays()
+  function onDisplaysChange(lessonOn?: number): void {
+    if (state.live.liveParams.streamType !== LiveMediaType.AUDIO) void refreshDisplays(lessonOn)
   }
-  watch(() => state.displays, onDisplaysChange)
+  watch(
+    () => state.displays,
+    () => onDisplaysChange(),
+  )
   onScopeDispose(bridge.on('display-changed', onDisplaysChange))
 
   /** Takes the window's engine, or creates it. An engine that comes after the view has gone is destroyed. */
