@@ -20,7 +20,8 @@ export async function enterLesson(
   const { id: lessonId, classroom } = await school.lesson(inviteCode)
   await client.open('/index')
   await client.page.getByRole('listitem').filter({ hasText: classroom }).first().click()
-  await client.page.getByText(inviteCode).first().waitFor()
+  // What was on the projector before a restart may cover it at once.
+  await client.page.getByText(inviteCode).first().waitFor({ state: 'attached' })
   await waitFor(async () => (await school.connected(lessonId, 'addin')).length > 0, 'the lesson socket')
   // The last thing that the page adds to the lesson's record. It would overwrite what a journey writes there.
   const isComplete = `${pageStore}.then(({ state: { classroom, university } }) =>
