@@ -31,7 +31,7 @@ const paths = {
 const bodies = async (client: ClientUnderTest, path: string) =>
   (await client.requests(path)).map(({ body }) => body)
 
-type Shown = { presentation: string; title: string }
+type Shown = { presentation: string; title: string; si: number }
 
 const strokeAt = (x: number) => [{ x, y: 500 }]
 
@@ -104,11 +104,11 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   const lessonRecord = async () => (await client.state())['lesson'] as Shown
   await addin.startShow()
   const open = await sendProblem(client, slideNumbers.singleChoice)
-  async function expectRestored(show: string, { presentation, title }: Shown): Promise<void> {
+  async function expectRestored(show: string, { presentation, title, si }: Shown): Promise<void> {
     await page.locator('.free-exercises').waitFor({ state: 'detached' })
     await page.locator(show).waitFor()
     await expect.poll(() => stateInPage(client, 'presentation?.id ?? null')).toBe(presentation)
-    await expect.poll(lessonRecord).toMatchObject({ presentation, title })
+    await expect.poll(lessonRecord).toMatchObject({ presentation, title, si })
   }
   const inAddin = await lessonRecord()
 
@@ -149,6 +149,8 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   await rm(file)
   await button('开始上课').click()
   await page.locator('.teacher-index.lessoning').waitFor()
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(lessonRecord).toMatchObject({ si: 2 })
   const inPdf = await lessonRecord()
   const next = join(await rig.folder(), '光的干涉.pdf')
   await writeFile(next, samplePdf(2))

@@ -2,6 +2,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
+import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
 import { LessonAllStatus } from '@/shared/constants'
 import { useStore } from '@/store'
 import { leaveShows } from '../../common/addin/messages'
@@ -71,11 +72,13 @@ export function usePresentationSwap() {
     const title = titleWithoutExercise()
     if (!id || !presentation?.slides.length) return changeLesson({ title }).then(() => false)
     const restored = { ...copyOfPresentation(presentation)!, id }
-    const first = restored.slides[0]!
-    await changeLesson({ title, presentation: id, si: 0, sid: first.id || first.slideId })
+    const index = lastPlaceIn(restored)
+    const slide = restored.slides[index]!
+    await changeLesson({ title, presentation: id, si: index + 1, sid: slide.id || slide.slideId })
     if (state.presentation || !state.lesson) return false
     announce('presentationcreated', restored, false)
-    dispatch('setSlide', first)
+    dispatch('setSlideIndex', index)
+    dispatch('setSlide', slide)
     return true
   }
 
