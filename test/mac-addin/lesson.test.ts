@@ -7,6 +7,7 @@ import type { Presentation } from '@/shared/records/presentation'
 
 import { slideNumbers, type AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
+import { openLibrary, showDeck } from '../support/decks'
 import { expect, it } from '../support/fixtures'
 import { expectUnwritten } from '../support/secrets'
 import { enterLesson, seededLesson, type Lesson } from '../support/lesson'
@@ -47,12 +48,17 @@ async function expectSameSlides(
     const shown = await classPictures(client, school)
     return [shown.map(picture => own.indexOf(picture) + 1), own.map((_, n) => n + 1)]
   }
-  await expect
-    .poll(async () => {
-      const [shown, all] = await numbers()
-      return shown.join() === all.join() || shown
-    })
-    .toBe(true)
+  const isSame = async () => {
+    const [shown, all] = await numbers()
+    return shown.join() === all.join() || shown
+  }
+  // PowerPoint is asked about one slide after the other, which takes a busy machine longer than any single step.
+  const countCalls = async () => (await addin.received()).filter(({ op }) => op !== 'Xintiao').length
+  let calls: number
+  do {
+    calls = await countCalls()
+    await expect.poll(async () => (await countCalls()) > calls || isSame()).toBe(true)
+  } while ((await isSame()) !== true)
 }
 
 it('keeps each picture on its own slide, whatever is edited when', async ({ rig, school }) => {
@@ -65,11 +71,14 @@ it('keeps each picture on its own slide, whatever is edited when', async ({ rig,
   await addin.press('delete-slide', { to: 1 })
   await addin.press('insert-slide', { to: 3 })
   await addin.press('move-slide', { from: 9, to: 2 })
-  await client.button('开始上课').click()
-  await expectSameSlides(client, addin, school)
+  await client.button('开始上课').click({ trial: true })
 
+  // The teacher turns the slide in the same moment in which the show is entered.
   const problem = 6
+  await addin.press('freeze', { milliseconds: 500 })
+  await addin.press('enter-show')
   await addin.press('go-to', { to: problem })
+  await expectSameSlides(client, addin, school)
   await client.button('发送题目').click()
   await client.button('发送', client.page.getByRole('dialog')).click()
   await client.button('收题').waitFor()
@@ -170,6 +179,9 @@ it('keeps presentations apart whose slides have the same ids, and takes up one t
   await addin.press('move-slide', { from: 2, to: 3 })
   await client.start()
   await enterLesson(client)
+  // Its slides have the same numbers.
+  await openLibrary(client)
+  await showDeck(client, '机械振动与简谐运动')
   await show(1)
   await expect.poll(lesson).toMatchObject({ si: problem + 1 })
   await button('收题').waitFor()

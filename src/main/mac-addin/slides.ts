@@ -4,7 +4,7 @@
  * sign of a change until the new order is known, its pictures are ignored, and asked for again afterwards.
  */
 import type { FromMacAddin } from '@/shared/addin-messages'
-import { AddinStatusMap, LessonAllStatus, SlideStatus } from '@/shared/constants'
+import { AddinStatusMap, SlideStatus } from '@/shared/constants'
 import {
   numberSlides,
   type AddinSlide,
@@ -138,20 +138,15 @@ async function setShowpresasync(text: string): Promise<void> {
   const exported = slides.find(slide => slide.coverLocalPath)
   if (!exported || !store.state.lesson?.presentation) return uploadAsNew()
 
-  // Before the messages: for a presentation that the lesson page does not know, it goes back to waiting.
-  store.dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
-
   // Other presentations have slides with the same ids, but not the same pictures.
   const isShown = (list: AddinSlide[]) =>
     list.some(
       ({ coverLocalPath: path }) => path && slides.some(({ coverLocalPath }) => coverLocalPath === path),
     )
-  if (!isShown(slidesNow())) {
-    const { pptSlideId = slides.indexOf(exported) + 1, coverLocalPath } = exported
-    setList([...lists.values()].find(list => isShown(list.slides)) ?? { slides: [] })
-    toWindows({ op: 'switchpresentation', pptSlideId, coverLocalPath, title })
-  }
+  if (!isShown(slidesNow())) setList([...lists.values()].find(list => isShown(list.slides)) ?? { slides: [] })
   if (slidesNow().length > 0) followShown(slides)
+  const { pptSlideId = slides.indexOf(exported) + 1, coverLocalPath } = exported
+  toWindows({ op: 'switchpresentation', pptSlideId, coverLocalPath, title })
   creationTimer = setTimeout(() => toWindows({ op: 'presentationupdated' }), 5000)
 }
 
@@ -302,9 +297,10 @@ function checkCurrSlideCover(to: number): void {
   setTimeout(() => toWindows({ op: 'presentationupdated' }), 3000)
 }
 
-/** The lesson's pictures on this computer. */
+/** The lesson's pictures on this computer, which are about to be deleted. The next lesson has them exported anew. */
 export function takePictures(): string[] {
   const paths = [...pictures, ...slidesNow().map(({ coverLocalPath }) => coverLocalPath ?? '')]
+  setList({ slides: [] })
   pictures.clear()
   lists.clear()
   return [...new Set(paths)].filter(Boolean)

@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
@@ -37,6 +38,8 @@ export function macAddinMixin() {
   let cancelFirstSlide = () => {}
   let hasCoveredShow = false
   let finishing = 0
+  /** The first turn of a slide may come before the show's status is back from the main process. */
+  let entered = Promise.resolve()
   let isLeaving = false
   onLeave(() => void (isLeaving = true))
 
@@ -68,7 +71,7 @@ export function macAddinMixin() {
     tellShow()
     dispatch('setIsEnd', false)
     dispatch('setLessonStatus', LessonAllStatus.lessoning)
-    dispatch('setAddinStatus', AddinStatusMap.SCREENING)
+    entered = dispatchShared('setAddinStatus', AddinStatusMap.SCREENING)
 
     cancelSettling()
     cancelFirstSlide()
@@ -102,7 +105,8 @@ export function macAddinMixin() {
 
   /** Returns the slide, or undefined if the list does not have it yet. */
   function setShownSlide(index: number, pptsid: Id | undefined): Slide | undefined {
-    const slide = index < 0 ? undefined : state.presentation?.slides[index]
+    // Until the service knows it, the lesson's presentation is the one before.
+    const slide = index < 0 || !currentDeck() ? undefined : state.presentation?.slides[index]
     shownPPTsid = pptsid
     unknowPPTsid = slide?.id ? undefined : pptsid
     dispatch('setSlide', (slide as Slide | undefined) ?? null)
@@ -205,7 +209,8 @@ export function macAddinMixin() {
   useMacAddinMessages({
     beginslideshow,
     showpresentation,
-    slidenav(message) {
+    async slidenav(message) {
+      await entered
       if (state.addinStatus === AddinStatusMap.SCREENING) slideNavMacAddin(message)
     },
     blackpage,

@@ -145,8 +145,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
     }
     // The service still has the pictures from before the restart.
     await keepIds(presentation.slides, isResumed ? sent.map(slide => ({ ...slide, key: '' })) : sent)
-    if (state.lessonStatus === LessonAllStatus.waiting)
-      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+    allowStart()
     await changePresForMac()
     checkHasUpdateSlides()
   }
@@ -213,16 +212,19 @@ export function useMacPresentation(onSlideKnown: () => void) {
     () => openDeck() && followChange(),
   )
 
-  /** A presentation that was shown earlier in this lesson is back. */
+  /** Earlier, the question button would send one of the presentation before. */
+  function allowStart(): void {
+    if (state.lessonStatus === LessonAllStatus.waiting)
+      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
+  }
+
+  /** PowerPoint has exported the presentation before. This page may have been opened since, or belong to a later lesson. */
   async function switchPresentation(): Promise<void> {
     const deck = currentDeck()
-    // This page has not shown it.
-    if (!deck) {
-      // Until then the question button would send one of the presentation before.
-      if (state.addinStatus !== AddinStatusMap.SCREENING) dispatch('setLessonStatus', LessonAllStatus.waiting)
-      return dispatch('sendMacAddinMsg', { op: 'newpresentation' })
-    }
+    if (!deck)
+      return shownDeck() ? createPresentation() : dispatch('sendMacAddinMsg', { op: 'newpresentation' })
     storePresentation()
+    allowStart()
     await changeLesson({ presentation: deck.id })
   }
 
@@ -250,7 +252,9 @@ export function useMacPresentation(onSlideKnown: () => void) {
       currentDeck()
         ? inTurn('updatePresentation', updatePresentation)
         : inTurn('createPresentation', createPresentation),
-    switchpresentation: () => inTurn('switchPresentation', switchPresentation),
+    // One that the lesson has can be started at once, however long the calls before it take.
+    switchpresentation: () =>
+      currentDeck() ? switchPresentation() : inTurn('switchPresentation', switchPresentation),
     delete: ({ slides }) => deleteSlidesForMac(slides),
     presadd: followChange,
     presupdate: updateSlidesForMac,
