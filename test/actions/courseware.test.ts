@@ -5,6 +5,7 @@ import { samplePdf } from '../../scripts/sample-pdf'
 import { useTile } from '../support/actions-bar'
 import { chooseFile } from '../support/courseware'
 import { expect, it } from '../support/fixtures'
+import { showPdf } from '../support/slides'
 
 it('explains the first time, opens a PDF, and starts its show by keys', async ({
   inLesson: client,
@@ -83,4 +84,36 @@ it('refuses other files without ending the show, and hands a presentation to its
   // The PDF library's worker complains that it was ended while it opened a file.
   const errors = client.pageErrors.splice(0).map(({ message }) => message)
   expect(errors.filter(message => message !== 'Worker was terminated')).toEqual([])
+})
+
+it('leaves alone what the teacher shows while a chosen file is still opening', async ({ rig }) => {
+  await rig.fakeProgram('xdg-open')
+  const client = await rig.inShow()
+  const { page, addin } = client
+  const folder = await rig.folder()
+  const [pdf, slides] = [join(folder, '机械振动.pdf'), join(folder, 'Lecture.pptx')]
+  await writeFile(pdf, samplePdf(2))
+  await writeFile(slides, 'PK')
+  await client.dispatch('setHasOpenedCourseware', true)
+
+  let read = () => {}
+  const slowDrive = new Promise<void>(resolve => (read = resolve))
+  await page.route('**/chosen/**', route => slowDrive.then(() => route.continue()))
+  await useTile(client, '课件', '本地课件')
+  await chooseFile(client, pdf)
+  await page.getByText('正在加载，请稍候').waitFor()
+  await addin.startShow(2)
+  read()
+  // The next file can be chosen after five seconds.
+  await page.waitForTimeout(5000)
+  expect(await addin.received('endshow')).toEqual([])
+
+  await useTile(client, '课件', '本地课件')
+  await chooseFile(client, slides)
+  await addin.until(({ presentations }) => presentations!.every(({ show }) => !show))
+  await showPdf(client)
+  const asked = await addin.received('tryfullscreen')
+  await addin.send({ op: 'presentationopened', path: slides, name: 'Lecture.pptx' })
+  await page.waitForTimeout(1000)
+  expect(await addin.received('tryfullscreen')).toEqual(asked)
 })

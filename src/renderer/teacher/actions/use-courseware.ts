@@ -5,16 +5,16 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
-import { closeOwnViews, countOpened, currentSource } from '@/renderer/features/slides/presentation-source'
+import { closeOwnViews, currentSource, wantToShow } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useDismissToast, useToast } from '@/renderer/ui/use-toast'
 import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { endAllShows, leaveShows } from '../common/addin/messages'
-import { cancelTryFullscreen, scheduleTryFullscreen } from '../common/addin/try-fullscreen-timer'
+import { cancelTryFullscreen, showOnceOpen } from '../common/addin/try-fullscreen-timer'
 import { useMainPage } from './use-main-page'
 
 /** Opens a local file, the courseware library or a cloud presentation. */
@@ -31,20 +31,6 @@ export function useCourseware() {
   /** False while the file that was chosen last has time to open. */
   const visibleInput = refAutoReset(true, 5000)
   let isChoosing = false
-  let lastChosen: ChosenFile | undefined
-  /** The document that was shown last. An exercise doesn't count, and may bring it back. */
-  let lastShown: unknown
-
-  watch(
-    () => {
-      if (state.freeExercise) return undefined
-      // While a cloud document is being chosen, the one before is still there.
-      const ownDocument = state.collection?.id ?? state.pdfURL?.url
-      return ownDocument ?? (state.visibleAddin ? 'addin' : state.visibleWPS && 'wps')
-    },
-    document => (lastShown = document || lastShown),
-    { immediate: true },
-  )
 
   /** The explanation is shown once, before the first file. */
   function handleVisibleOpenCourseware(flag: boolean): void {
@@ -72,14 +58,12 @@ export function useCourseware() {
       return toast({ message: t('teacher.fileunreadable'), type: 'warning', duration: 3000 })
 
     visibleInput.value = false
-    lastChosen = file
+    const signal = wantToShow()
     dismissToast()
     if (kind === 'pdf' && (currentSource() ?? state.freeExercise)) {
-      const count = countOpened()
-      const shown = lastShown
-      const fault = await findFault(file)
-      // On a slow drive that takes a while, in which the teacher may have opened something else.
-      if (file !== lastChosen || countOpened() !== count || lastShown !== shown) return
+      const fault = await findFault(file, signal)
+      // On a slow drive that takes a while, in which the teacher may have shown something else.
+      if (signal.aborted) return
       if (fault) {
         visibleInput.value = true
         return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })
@@ -93,14 +77,17 @@ export function useCourseware() {
   }
 
   /** The running show stays until the file is known to open. On a slow drive, a note says that it is being read. */
-  async function findFault(file: ChosenFile) {
-    const cancelNote = after(1000, () => {
-      if (file === lastChosen) toast({ message: t('common.loadingwait'), duration: 0 })
-    })
+  async function findFault({ url }: ChosenFile, signal: AbortSignal) {
+    const cancelNote = after(1000, () => toast({ message: t('common.loadingwait'), duration: 0 }))
+    function dismissNote(): void {
+      cancelNote()
+      dismissToast()
+    }
+    signal.addEventListener('abort', dismissNote)
     const { findPdfFault } = await import('@/renderer/features/slides/pdf-document')
-    const fault = await whileInLesson(findPdfFault(file.url!))
-    cancelNote()
-    if (file === lastChosen) dismissToast()
+    const fault = await whileInLesson(findPdfFault(url!))
+    signal.removeEventListener('abort', dismissNote)
+    if (!signal.aborted) dismissNote()
     return fault
   }
 
@@ -123,7 +110,7 @@ export function useCourseware() {
     bridge.send('teacher-open-ppt', { name, path })
     const opened = { name, path, openTime: Date.now(), from: 'exe' }
     dispatch('changeOpenPresentations', { currPath: path, closed: path, opened })
-    scheduleTryFullscreen(path)
+    showOnceOpen(path)
   }
 
   function handleOpenCollections(): void {

@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { dropWanted } from '@/renderer/features/slides/presentation-source'
 import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
 import { watch } from 'vue'
@@ -14,6 +15,7 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
   }
 
   async function handleFullscreen(): Promise<void> {
+    if (!state.fullscreen) dropWanted()
     await bridge.invoke('teacher-lesson-fullscreen')
     dispatch('setFullscreen', true)
   }

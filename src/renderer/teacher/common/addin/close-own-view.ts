@@ -1,9 +1,17 @@
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
-import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
+import { closeOwnViews, dropWanted } from '@/renderer/features/slides/presentation-source'
 import { useStore } from '@/store'
 import { nextTick } from 'vue'
+import { tryFullscreen } from './messages'
 
 let closing: Promise<void> | undefined
+let isReturning = false
+
+/** The show comes back that something else has interrupted. What the teacher has chosen since still takes its place. */
+export function returnToShow(path: string): void {
+  isReturning = true
+  tryFullscreen(path)
+}
 
 /** The add-in's slide show takes the place of a document that the client shows itself. */
 export const closeOwnView = (): Promise<void> => (closing = close().finally(() => (closing = undefined)))
@@ -12,6 +20,8 @@ export const closeOwnView = (): Promise<void> => (closing = close().finally(() =
 export const ownViewClosed = () => closing
 
 async function close(): Promise<void> {
+  if (!isReturning) dropWanted()
+  isReturning = false
   const { state, dispatch } = useStore()
   if (!state.visibleLesson && !state.pdfURL && !state.visibleWPS && !state.visibleCollection) return
   if (state.fullscreen) await dispatchShared('setFullscreen', false)

@@ -9,7 +9,7 @@ import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { replyHello, tryFullscreen } from './messages'
 import { changeOpenPresentations, whenChanged } from './open-presentations'
-import { cancelTryFullscreen, scheduleTryFullscreen } from './try-fullscreen-timer'
+import { cancelTryFullscreen, isOvertaken, scheduleTryFullscreen } from './try-fullscreen-timer'
 import { useMacAddinMessages, type MacAddinHandlers } from './use-addin-messages'
 
 /** A file that the client has just opened itself is shown within this time. */
@@ -61,13 +61,13 @@ export function macAddinHelloMixin(
     const { currPath, list } = state.allPresentation
     const last = list.at(-1)
     if (path && currPath.includes(fileNameOf(path))) {
-      scheduleTryFullscreen(path, 3000)
       const known = list.find(file => file.path === currPath)
+      if (!isOvertaken(known)) scheduleTryFullscreen(path, 3000)
       if (known) void changeOpenPresentations({ opened: { ...known, from: undefined } })
     } else if (path) {
       const opened = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
       void changeOpenPresentations({ currPath: path, opened })
-    } else if (last?.from === 'exe' && Date.now() - last.openTime < openingTime) {
+    } else if (last?.from === 'exe' && !isOvertaken(last) && Date.now() - last.openTime < openingTime) {
       tryFullscreen(last.path)
     }
     if (name && !lessonId()) setFilename(name)

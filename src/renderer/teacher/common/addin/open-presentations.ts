@@ -5,7 +5,7 @@ import { coursewareTitle } from '@/shared/courseware-file'
 import type { OpenPresentationsChange } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { tryFullscreen } from './messages'
-import { cancelTryFullscreen, scheduleTryFullscreen } from './try-fullscreen-timer'
+import { cancelTryFullscreen, isOvertaken, scheduleTryFullscreen } from './try-fullscreen-timer'
 
 const retryDelay = 5000
 
@@ -36,11 +36,14 @@ export async function presentationOpened({
   cancelTryFullscreen()
   if (!path) {
     const last = list.at(-1)
-    if (last?.from === 'exe' && Date.now() - last.openTime < retryDelay) tryFullscreen(last.path)
+    if (last?.from === 'exe' && !isOvertaken(last) && Date.now() - last.openTime < retryDelay)
+      tryFullscreen(last.path)
   } else if (path === currPath) {
-    tryFullscreen(path)
-    // A program that is still loading the file ignores the first request.
-    scheduleTryFullscreen(path, retryDelay)
+    if (!isOvertaken(known)) {
+      tryFullscreen(path)
+      // A program that is still loading the file ignores the first request.
+      scheduleTryFullscreen(path, retryDelay)
+    }
     if (known) void changeOpenPresentations({ opened: { ...known, from: undefined } })
   } else {
     const opened = known ?? { name, path, openTime: Date.now() }

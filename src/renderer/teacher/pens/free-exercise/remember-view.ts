@@ -5,7 +5,7 @@ import { foldedLayout } from '@/renderer/features/meeting/layouts/layout-choice'
 import type { CollectionDeck } from '@/shared/records/collection'
 import { useStore } from '@/store'
 import { toRaw } from 'vue'
-import { tryFullscreen } from '../../common/addin/messages'
+import { returnToShow } from '../../common/addin/close-own-view'
 import { pathOfShow } from '../../common/addin/open-presentations'
 
 /**
@@ -25,7 +25,7 @@ export function rememberView(): (options?: { inWindow?: boolean }) => Promise<vo
     if (!hasView || !fullscreen || inWindow) bridge.send('toggle-full-screen', false)
     // PowerPoint's show would close the library, from which a deck may be loading by now.
     const isDeckLoading = state.visibleCollection && visibleLoading.value
-    if (path && !hasView && !inWindow && !isDeckLoading) tryFullscreen(path)
+    if (path && !hasView && !inWindow && !isDeckLoading) returnToShow(path)
     // Nothing is left that the participants would cover, until PowerPoint's show is back.
     if (!hasView) return dispatch('setMeetingLayout', foldedLayout(state))
     if (deck) {

@@ -4,7 +4,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
-import { closeOwnViews, currentSource } from '@/renderer/features/slides/presentation-source'
+import { closeOwnViews, currentSource, wantToShow } from '@/renderer/features/slides/presentation-source'
 import { resumePresentation } from '@/renderer/features/slides/resume-presentation'
 import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
 import { LessonAllStatus } from '@/shared/constants'
@@ -64,6 +64,7 @@ export function useDecks(decks: OpenDeck[]) {
    */
   async function openDeck(id: Id, title?: string): Promise<boolean> {
     const choice = ++choices
+    const signal = wantToShow()
     const known = decks.find(({ deck }) => sameId(deck.id, id))
     if (known && known === current.value && !known.isRefused) return true
     if (known?.presentation.id && current.value && !title) {
@@ -78,13 +79,13 @@ export function useDecks(decks: OpenDeck[]) {
     const opened = known ? await refresh(known) : await load(id)
     if (choice !== choices) return true
     const hasGoneOn = state.freeExercise ?? (stepOfLesson() !== step && currentSource())
-    const isOvertaken = hasGoneOn && Date.now() > shownUntil
+    const isOvertaken = signal.aborted || (hasGoneOn && Date.now() > shownUntil)
     visibleLoading.value = false
     if (!opened) return false
 
     if (known) decks.splice(decks.indexOf(known), 1, opened)
     else decks.push(opened)
-    // The teacher has waited in vain and gone on. Chosen again, the deck is there at once.
+    // The teacher has gone on to something else. Chosen again, the deck is there at once.
     if (isOvertaken) {
       closeIfEmpty()
       return true
