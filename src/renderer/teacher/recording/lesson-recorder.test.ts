@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { LessonRecorder } from './lesson-recorder'
 
 type Notice = 'recorder-failed' | 'recorder-progress'
-const { invoke, listeners } = vi.hoisted(() => ({
+const { invoke, captureLesson, listeners } = vi.hoisted(() => ({
   invoke: vi.fn(),
+  captureLesson: vi.fn(async () => ({ microphone: { getTracks: () => [] }, close() {} })),
   listeners: new Map<string, (notice: { pushId: number; reason?: 'failed' }) => void>(),
 }))
 vi.mock('@/renderer/common/bridge', () => ({
@@ -15,9 +16,7 @@ vi.mock('@/renderer/common/bridge', () => ({
     },
   },
 }))
-vi.mock('./capture', () => ({
-  captureLesson: async () => ({ microphone: { getTracks: () => [] }, close() {} }),
-}))
+vi.mock('./capture', () => ({ captureLesson }))
 vi.mock('@/renderer/features/recording/record-webm', () => ({ recordWebm: () => ({ async stop() {} }) }))
 
 beforeEach(() => vi.useFakeTimers())
@@ -59,4 +58,23 @@ it('gives up after five restarts without success, and leaves a recording alone t
   recorder.recover()
   await vi.advanceTimersByTimeAsync(23_000)
   expect(begun()).toBe(17)
+})
+
+it('starts anew if a restart can’t capture the screen, or if nothing arrives', async () => {
+  invoke.mockClear()
+  const recorder = new LessonRecorder({ lessonId: 1, sourceId: 'screen:1' })
+  recorder.initRecorder()
+  await restart()
+  notify('recorder-progress')
+  captureLesson.mockRejectedValueOnce(new Error('Could not start video source'))
+  notify('recorder-failed')
+  await restart()
+  expect(begun()).toBe(1)
+  await restart()
+  expect(begun()).toBe(2)
+  await vi.advanceTimersByTimeAsync(18_000)
+  expect(begun()).toBe(3)
+  notify('recorder-progress')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(begun()).toBe(3)
 })

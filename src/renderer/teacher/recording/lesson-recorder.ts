@@ -9,6 +9,8 @@ const restartDelay = 3000
 const maxRestarts = { failed: 5, 'not-started': 3 }
 /** After a cut of the network, ffmpeg's connection may go on by itself. */
 const recoveryTimeout = 20_000
+/** ffmpeg needs five seconds to examine the stream, and would wait for ever for a receiver that doesn't answer. */
+const arrivalTimeout = 15_000
 
 /**
  * Records one screen for the lesson's playback, and reports on the bus topic `TXMEET_RECORDER`. The main process
@@ -31,7 +33,10 @@ export class LessonRecorder {
       .then(() => this.run(signal))
       .catch(error => {
         console.error('[initRecorder] exception:%s', error)
-        if (!signal.aborted) this.giveUp()
+        if (signal.aborted) return
+        // What has been captured before can be captured again. Otherwise the teacher has to know at once.
+        if (this.rePushTimes > 0) this.retry('not-started')
+        else this.giveUp()
       })
   }
 
@@ -72,6 +77,11 @@ export class LessonRecorder {
     this.attempt.abort()
   }
 
+  private retry(reason: keyof typeof maxRestarts): void {
+    if (this.rePushTimes < maxRestarts[reason]) this.rePushStream()
+    else this.giveUp()
+  }
+
   private giveUp(): void {
     this.endAttempt()
     eventBus.emit('TXMEET_RECORDER', { command: 'ERROR', val: { sourceId: this.options.sourceId } })
@@ -89,9 +99,7 @@ export class LessonRecorder {
     if (!capture.microphone) void this.replaceMicrophone(signal)
     let pushId: number | null = null
     const onFailure = (reason: keyof typeof maxRestarts) => {
-      if (signal.aborted) return
-      if (this.rePushTimes < maxRestarts[reason]) this.rePushStream()
-      else this.giveUp()
+      if (!signal.aborted) this.retry(reason)
     }
     let hasArrived = false
     const onProgress = () => {
@@ -109,6 +117,10 @@ export class LessonRecorder {
       if (signal.aborted) return
       pushId = await bridge.invoke('recorder-begin', { lessonId })
       if (pushId === null) return this.giveUp()
+      if (!signal.aborted) {
+        clearTimeout(this.rePushTimer)
+        this.rePushTimer = setTimeout(() => onFailure('failed'), arrivalTimeout)
+      }
       const push = { pushId }
       const { stop } = recordWebm(capture.stream, {
         onPiece: bytes => bridge.send('recorder-piece', { ...push, bytes }),
