@@ -33,7 +33,7 @@ it.for([
   ['从 $5-$6 rose to $7 and $8', '从 $5-$6 rose to $7 and $8'],
   ['步骤：\n1. 审题\n2. **列式**\n- [ ] 检查 1.5 米', '步骤1. 审题2. 列式[ ] 检查 1.5 米'],
   ['看![图](https://a/b.png)吧', '看吧'],
-  ['He ____ (go) to school', 'He   (go) to school'],
+  ['Use the right tense: he ____ (go) to school', 'Use the right tense: he (go) to school'],
   ['见[网站](https://a/b)，区间[0,1)上', '见网站，区间[0,1)上'],
   ['这台电脑售价 $999。它适合$x$课堂。', '这台电脑售价 $999。它适合x课堂。'],
   ['变量 `$PATH` 保存了 $HOME 等路径', '变量 $PATH 保存了 $HOME 等路径'],

@@ -9,7 +9,7 @@ const maxHeld = 200
 const possibleEnds = [
   ...['x**', '*x**', ' x*"', 'x~~', '~x~~'],
   ...['x`', '=1$', ' =1 $', '1'],
-  ...[')', '](https://a.example)', '(https://a.example)', '>', ';', '-|', '\n\nx'],
+  ...[')', '](https://a.example)', '(https://a.example)', '>', ';', '_', '-|', '\n\nx'],
 ]
 
 function commonStart(one: string, other: string): string {
