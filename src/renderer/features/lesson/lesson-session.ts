@@ -79,12 +79,13 @@ export function useLessonSession(): LessonSession {
 }
 
 /** For a lesson page: provides the session, and returns it with the controls that only the page has. */
-export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lessonId'> = {}) {
+export function provideLessonSession(id: Id, options: Pick<SocketOptions, 'heartbeat'> = {}) {
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const lessonId = ref(id)
   const checkin = reactive<Partial<LessonCheckin>>({})
-  const socket = useLessonSocket({ ...options, lessonId })
+  const isTakenOver = ref(false)
+  const socket = useLessonSocket({ ...options, lessonId, isTakenOver })
   /** Set by the page once it has read the lesson with the lesson's own token. */
   const readyLesson = shallowRef<Lesson>()
   const leaveSteps = createSteps<LeaveReason>('onLeave')
@@ -105,7 +106,6 @@ export function provideLessonSession(id: Id, options: Omit<SocketOptions, 'lesso
     })
 
   const isMe = (other: Id | undefined) => sameId(other, checkin.identityId) || sameId(other, state.user?.id)
-  const isTakenOver = ref(false)
 
   const session: LessonSession = {
     lessonId,

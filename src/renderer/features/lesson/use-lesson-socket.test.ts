@@ -6,7 +6,7 @@ import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { ref } from 'vue'
+import { nextTick, ref } from 'vue'
 import { useLessonSocket } from './use-lesson-socket'
 
 const wakeUp = vi.hoisted(() => new EventTarget())
@@ -39,9 +39,10 @@ await connectStore(inMemoryPage(createMasterStore()).bridge)
 const { dispatch } = useStore()
 
 const signin = vi.fn()
+const isTakenOver = ref(false)
 const page = mount({
   setup() {
-    const { initws, onMessages } = useLessonSocket({ lessonId: ref(5) })
+    const { initws, onMessages } = useLessonSocket({ lessonId: ref(5), isTakenOver })
     onMessages({
       signin() {
         throw new Error('no picture')
@@ -109,6 +110,22 @@ it('sends again what the class would miss since the service was last heard, if t
   dispatch('setSocketMsg', clear(7))
   socket.onmessage({ data: '{"op":"hello"}' })
   expect(socket.sent).toEqual([board, clear(5), remark, clear(7)])
+})
+
+it('keeps what the class has not got yet out of the slides of a colleague who has taken over', async () => {
+  window.dispatchEvent(new Event('online'))
+  const socket = FakeSocket.last
+  socket.readyState = FakeSocket.OPEN
+  socket.onmessage({ data: '{"op":"hello"}' })
+  socket.sent = []
+  isTakenOver.value = true
+  await nextTick()
+  dispatch('setSocketMsg', clear(8))
+  socket.onmessage({ data: '{"op":"hello"}' })
+  expect(socket.sent).toEqual([])
+  isTakenOver.value = false
+  await nextTick()
+  expect(socket.sent).toEqual([clear(8)])
 })
 
 it('asks for a small message after a silence, and replaces the socket if none comes, later on a slow line', () => {

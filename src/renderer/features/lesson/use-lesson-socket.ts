@@ -12,7 +12,7 @@ import type { Id } from '@/shared/records/id'
 import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { createEventHook, useEventListener } from '@vueuse/core'
-import { onBeforeUnmount, onScopeDispose, type Ref } from 'vue'
+import { onBeforeUnmount, onScopeDispose, watch, type Ref } from 'vue'
 import type { UnsentMessage, UnsentMessages } from './unsent-messages'
 
 /**
@@ -32,6 +32,8 @@ export interface SocketOptions {
   lessonId: Readonly<Ref<Id>>
   /** Sends "xintiao" every minute. */
   heartbeat?: boolean
+  /** A colleague presents: what the class has not got yet must not appear among their slides. */
+  isTakenOver?: Readonly<Ref<boolean>>
 }
 
 interface KeptMessage extends UnsentMessage {
@@ -64,7 +66,7 @@ const repeatableOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', '
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, only messages of
  * `lastingOps` are kept; all others are lost. Incoming messages are validated here, so handlers can trust their types.
  */
-export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
+export function useLessonSocket({ lessonId, heartbeat, isTakenOver }: SocketOptions) {
   const store = useStore()
   const listeners = new Set<MessageHandlers>()
   const opened = createEventHook<void>()
@@ -150,6 +152,7 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
 
   /** Otherwise the service does not get what is sent now. */
   const isConnected = () => isAccepted && socket?.readyState === WebSocket.OPEN
+  const mustWait = () => !isConnected() || isTakenOver?.value
 
   function sendMsg(message: OutgoingMessage): void {
     const { op } = message
@@ -157,8 +160,8 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     if (!lastingOps.has(op)) return transmit(op, frame)
     const waiting = { id: Math.max(Date.now(), (kept.at(-1)?.id ?? 0) + 1), op, frame, sentAt: 0 }
     kept.push(waiting)
-    if (isConnected()) sendKept()
-    else onDisk?.add([waiting])
+    if (mustWait()) onDisk?.add([waiting])
+    else sendKept()
   }
 
   function transmit(op: OutgoingOp, frame: string): void {
@@ -184,16 +187,19 @@ export function useLessonSocket({ lessonId, heartbeat }: SocketOptions) {
     void (kept = kept.filter(message => !message.sentAt || !isDone(message)))
 
   function sendWaiting(): void {
+    if (mustWait()) return
     sendKept()
     onDisk?.clear()
   }
+
+  watch(() => isTakenOver?.value, sendWaiting)
 
   /** Sends what has waited there since the lesson was last open, and keeps there what waits from now on. */
   async function keepOnDisk(storage: UnsentMessages): Promise<void> {
     onDisk = storage
     const left = await storage.read()
     kept.unshift(...left.map(message => ({ ...message, sentAt: 0 })))
-    if (isConnected()) sendWaiting()
+    sendWaiting()
   }
 
   function processMessage(frame: string): void {
