@@ -25,7 +25,8 @@ const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge
 
 it.for([
   { name: 'taken', reply: { ok: true }, left: 0 },
-  { name: 'refused', reply: new CallFailure('refused', { code: 50028 }), left: 0 },
+  { name: 'refused', reply: new CallFailure('refused', { code: 50026 }), left: 0 },
+  { name: 'answered already', reply: new CallFailure('refused', { code: 50028 }), isOpen: true, left: 0 },
   { name: 'not registered yet', reply: new CallFailure('refused', { code: 50027 }), isOpen: true, left: 1 },
   { name: 'no connection', reply: new CallFailure('unreachable'), left: 1 },
   { name: 'signed out', reply: new CallFailure('signed-out'), left: 1 },

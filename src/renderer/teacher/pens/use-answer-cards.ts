@@ -12,6 +12,8 @@ import { unsentAnswers, type PenAnswer } from './unsent-answers'
 
 const retryDelay = 2000
 const registrationDelay = 3000
+/** The service's code for a student who has answered on a phone, or whose answer arrived although the reply was lost. */
+const alreadyAnswered = 50028
 
 /** Gives each pen a recogniser and an emoji counter, and passes what they read on to the service. */
 export function useAnswerCards() {
@@ -37,7 +39,7 @@ export function useAnswerCards() {
     if (!reply.isFinal) return
     recognizer?.setIsAnswered(false)
     // A spare pen is often registered only after the student has answered with it.
-    if (sameId(state.device.currProblem?.id, answer.lesson_problem_id))
+    if (reply.code !== alreadyAnswered && sameId(state.device.currProblem?.id, answer.lesson_problem_id))
       after(registrationDelay, () => void (unsentAnswers.has(answer) && sendAnswer(answer, recognizer)))
     else unsentAnswers.remove(answer)
   }
