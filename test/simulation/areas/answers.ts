@@ -20,7 +20,7 @@ export const answers: Area = {
     action({
       says: limit => `the teacher sends the question (${limit})`,
       choice: fc.constantFrom('不限时', '30 秒', '1 分钟'),
-      weight: 60,
+      weight: 150,
       can: ({ teacher }) => teacher.control('发送题目'),
       async does({ teacher, world }, limit) {
         teacher.press('发送题目')
@@ -33,21 +33,21 @@ export const answers: Area = {
     }),
     action({
       says: 'the teacher collects the answers',
-      weight: 12,
+      weight: 30,
       can: ({ teacher }) => teacher.control('收题'),
       does: ({ teacher }) => teacher.press('收题'),
     }),
     action({
       says: ([n, option], { students }) => `${students[n]!.name} presses ${option}`,
       choice: fc.tuple(fc.nat({ max: 1 }), fc.constantFrom(...options)),
-      weight: 60,
+      weight: 150,
       can: ({ students }, [n, option]) => students[n]!.control(option),
       does: ({ students }, [n, option]) => students[n]!.press(option),
     }),
     action({
       says: (n, { students }) => `${students[n]!.name} sends ${chosen(students[n]!)}`,
       choice: fc.nat({ max: 1 }),
-      weight: 60,
+      weight: 150,
       can: ({ students }, n) => chosen(students[n]!) && students[n]!.control('提交答案'),
       does(lesson, n) {
         const student = lesson.students[n]!

@@ -1,6 +1,6 @@
 /** What the pages use of a browser and jsdom lacks. Nothing has a size here, and nothing is drawn or heard. */
 import type { DOMWindow } from 'jsdom'
-import { isVisible } from '../people/sight'
+import { isVisible, modalMark } from '../people/sight'
 import type { Timers } from '../world/timers'
 
 const nothing = () => {}
@@ -62,13 +62,21 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     },
     showModal(this: HTMLDialogElement) {
       this.open = true
+      this.setAttribute(modalMark, '')
     },
     close(this: HTMLDialogElement) {
       if (!this.open) return
       this.open = false
+      this.removeAttribute(modalMark)
       timers.setTimeout(() => this.dispatchEvent(new Event('close')))
     },
+    requestClose(this: HTMLDialogElement) {
+      if (this.open && this.dispatchEvent(new Event('cancel', { cancelable: true }))) this.close()
+    },
   })
+  const { document } = window
+  const find = document.querySelector.bind(document)
+  document.querySelector = (selector: string) => find(selector.replace(':modal', `[${modalMark}]`))
   Object.assign(HTMLMediaElement.prototype, {
     load: nothing,
     pause: nothing,

@@ -6,7 +6,7 @@ import type { Clock } from '../world/clock'
 import { fetchOver, type Network } from '../world/network'
 import { dateOf, mathOf, nodeGlobals, nodeNames } from '../world/node'
 import { loadProgram, pageNames } from '../programs/programs'
-import { Timers } from '../world/timers'
+import { Timers, type Wakefulness } from '../world/timers'
 import { addMissing } from './missing'
 import { loadPictures } from './pictures'
 import { requestClasses } from './requests'
@@ -14,7 +14,8 @@ import { requestClasses } from './requests'
 export interface PageOptions {
   clock: Clock
   chance: Chance
-  network: Network
+  network: Network & { end(): void }
+  wakefulness: Wakefulness
   storage: Map<string, string>
   indexedDB: IDBFactory
   console: Console
@@ -26,6 +27,8 @@ export class PlayedPage implements Page {
   readonly windowId: number
   private readonly timers: Timers
   private readonly listeners = new Map<string, Set<(event: object, ...args: unknown[]) => void>>()
+  /** jsdom keeps each of them, with its page, until it is disconnected. */
+  private readonly observers: MutationObserver[] = []
   hasEnded = false
 
   /** Undefined for a page whose code isn't played. */
@@ -45,7 +48,7 @@ export class PlayedPage implements Page {
     const { window } = new JSDOM('<!doctype html><div id="app"></div>', { url: host.url, virtualConsole })
     this.window = window
     this.windowId = host.windowId
-    this.timers = new Timers(clock, error => this.report(error))
+    this.timers = new Timers(clock, error => this.report(error), options.wakefulness)
     const { setTimeout, setInterval, clear } = this.timers
     Object.assign(window, {
       ...{ setTimeout, setInterval, clearTimeout: clear, clearInterval: clear, console },
@@ -72,6 +75,14 @@ export class PlayedPage implements Page {
     Object.assign(window, requestClasses(window, options.network, setTimeout as never))
     Object.assign(window, { fetch: fetchOver(options.network, host.url) })
     loadPictures(window, options.network)
+    const { observers } = this
+    class MutationObserver extends window.MutationObserver {
+      constructor(callback: MutationCallback) {
+        super(callback)
+        observers.push(this)
+      }
+    }
+    Object.assign(window, { MutationObserver })
     void this.run(name)
   }
 
@@ -112,7 +123,9 @@ export class PlayedPage implements Page {
   end(): void {
     this.hasEnded = true
     this.timers.end()
+    this.options.network.end()
     this.listeners.clear()
+    for (const observer of this.observers) observer.disconnect()
   }
 }
 

@@ -1,5 +1,5 @@
 import type { Computer } from '../world/computer'
-import { isVisible, visibleText } from './sight'
+import { isVisible, modalMark, visibleText } from './sight'
 
 type Name = string | RegExp
 
@@ -14,29 +14,38 @@ export class Person {
     readonly computer: Computer,
   ) {}
 
-  private get document(): Document {
-    return this.computer.page.window.document
+  private get window() {
+    return this.computer.isAsleep ? undefined : this.computer.page?.window
+  }
+
+  private get document(): Document | undefined {
+    return this.window?.document
   }
 
   /** What can be read in the window. */
   get sees(): string {
-    return visibleText(this.document.body)
+    return this.document ? visibleText(this.document.body) : ''
   }
 
   /** The route of the page, such as "/teacher". */
   get route(): string {
-    return this.computer.page.window.location.hash.slice(1).replace(/\?.*/, '')
+    return (this.window?.location.hash.slice(1) ?? '').replace(/\?.*/, '')
   }
 
   /** Something that can be seen, by its text or label. */
   find<E extends HTMLElement = HTMLElement>(selector: string, name?: Name, within?: Element): E | undefined {
-    return [...(within ?? this.document).querySelectorAll<E>(selector)].find(
+    return [...((within ?? this.document)?.querySelectorAll<E>(selector) ?? [])].find(
       element => isVisible(element) && (name === undefined || matches(nameOf(element), name)),
     )
   }
 
+  /** The dialog that keeps the mouse from everything else. The newest is on top. */
+  get modal(): Element | undefined {
+    return [...(this.document?.querySelectorAll(`[${modalMark}]`) ?? [])].at(-1)
+  }
+
   /** A control that can be pressed. */
-  control(name: Name, within?: Element): HTMLElement | undefined {
+  control(name: Name, within: Element | undefined = this.modal): HTMLElement | undefined {
     const found = this.find(controls, name, within)
     return found?.matches(':disabled, [aria-disabled=true]') ? undefined : found
   }
@@ -48,7 +57,7 @@ export class Person {
   }
 
   click(element: Element): void {
-    const { PointerEvent = undefined, MouseEvent } = this.computer.page.window
+    const { PointerEvent = undefined, MouseEvent } = element.ownerDocument.defaultView!
     const options = { bubbles: true, cancelable: true, composed: true, button: 0, detail: 1 }
     const fire = (type: string) => {
       const Kind = type.startsWith('pointer') && PointerEvent ? PointerEvent : MouseEvent
@@ -58,7 +67,7 @@ export class Person {
     if (fire('mousedown')) {
       const focusable = element.closest<HTMLElement>('button, a[href], input, textarea, select, [tabindex]')
       if (focusable) focusable.focus()
-      else (this.document.activeElement as HTMLElement | null)?.blur()
+      else (element.ownerDocument.activeElement as HTMLElement | null)?.blur()
     }
     for (const type of ['pointerup', 'mouseup', 'click']) fire(type)
   }
@@ -67,13 +76,14 @@ export class Person {
     this.click(element)
     this.click(element)
     element.dispatchEvent(
-      new this.computer.page.window.MouseEvent('dblclick', { bubbles: true, cancelable: true }),
+      new element.ownerDocument.defaultView!.MouseEvent('dblclick', { bubbles: true, cancelable: true }),
     )
   }
 
   key(key: keyof typeof keyCodes): void {
-    const { KeyboardEvent } = this.computer.page.window
-    const target = this.document.activeElement ?? this.document.body
+    if (!this.window) return
+    const { KeyboardEvent, document } = this.window
+    const target = document.activeElement ?? document.body
     for (const type of ['keydown', 'keyup'])
       target.dispatchEvent(
         new KeyboardEvent(type, { key, code: key, keyCode: keyCodes[key], bubbles: true, cancelable: true }),
@@ -84,7 +94,7 @@ export class Person {
     field.focus()
     field.value = text
     for (const type of ['input', 'change'])
-      field.dispatchEvent(new this.computer.page.window.Event(type, { bubbles: true }))
+      field.dispatchEvent(new field.ownerDocument.defaultView!.Event(type, { bubbles: true }))
   }
 }
 

@@ -1,5 +1,8 @@
 /** What a person sees of a page, as far as that can be told without styles. */
 
+/** An attribute of the dialogs that keep the mouse and the keyboard from everything else. */
+export const modalMark = 'data-played-modal'
+
 const isHidden = (element: Element): boolean => {
   const { style, hidden, localName } = element as HTMLElement
   if (hidden || style?.display === 'none' || style?.visibility === 'hidden') return true

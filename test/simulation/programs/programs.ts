@@ -89,6 +89,7 @@ const targets: BuildTarget[] = [
     ['service', 'test/simulation/programs'],
     ['ws'],
   ),
+  nodeTarget('addin', 'test/simulation/programs/addin.ts', ['stand-ins/addin', 'test/simulation/programs']),
 ]
 
 export const buildPrograms = (): Promise<void> => buildIfChanged(targets)
@@ -100,7 +101,7 @@ const loaded = new Map<string, Program>()
 
 /** `globals` hides Node's own from the program; `names` lists them all. */
 export function loadProgram(
-  name: PlayedPage | 'main' | 'preload' | 'service',
+  name: PlayedPage | 'main' | 'preload' | 'service' | 'addin',
   names: readonly string[],
 ): Program {
   let program = loaded.get(name)
@@ -108,11 +109,14 @@ export function loadProgram(
   return program
 }
 
-function compile(file: string, names: readonly string[]): Program {
-  const code = readFileSync(file, 'utf8').replaceAll('import.meta', 'importMeta')
+/** The inner function may declare the same names again. */
+function wrap(code: string, names: readonly string[]): string {
   const used = names.filter(name => new RegExp(`\\b${name}\\b`).test(code))
-  // The inner function may declare the same names again.
-  const source = `(({ ${used.join(', ')} }) => (async () => {${code}\n})())`
+  return `(({ ${used.join(', ')} }) => (async () => {${code}\n})())`
+}
+
+function compile(file: string, names: readonly string[]): Program {
+  const source = wrap(readFileSync(file, 'utf8').replaceAll('import.meta', 'importMeta'), names)
   const cacheFile = `${file}.cache`
   const cachedData = existsSync(cacheFile) ? readFileSync(cacheFile) : undefined
   const script = new Script(source, { filename: file, cachedData })

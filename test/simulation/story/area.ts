@@ -1,4 +1,5 @@
-import fc, { type AsyncCommand } from 'fast-check'
+import fc, { type Arbitrary, type AsyncCommand } from 'fast-check'
+import { Chance } from '../world/chance'
 import type { Lesson } from './lesson'
 
 export interface Rule {
@@ -8,12 +9,27 @@ export interface Rule {
   broken(lesson: Lesson): string | undefined | false
 }
 
-export type Action = AsyncCommand<Lesson, Lesson>
+/** Something that somebody may do, or that happens. */
+export interface Action<Choice = unknown> {
+  /** The sentence that tells it. */
+  says: string | ((choice: Choice, lesson: Lesson) => string)
+  /** What the person decides. */
+  choice?: Arbitrary<Choice>
+  /** Whether it is possible now. People go by what they see. */
+  can?(lesson: Lesson, choice: Choice): unknown
+  does(lesson: Lesson, choice: Choice): unknown
+  /** How often it happens, compared with all else that is possible at the same moment. Mishaps have 1, a pause 60, and a
+   * button that belongs to a moment 100 or more. */
+  weight: number
+}
 
 export interface Area {
-  actions: { weight: number; arbitrary: fc.Arbitrary<Action> }[]
+  actions: Action[]
   rules: Rule[]
 }
+
+/** Gives the choice its type. */
+export const action = <Choice>(one: Action<Choice>): Action => one as Action
 
 /** Mostly a moment, sometimes at once, now and then long. */
 const pauses = fc.oneof(
@@ -22,35 +38,42 @@ const pauses = fc.oneof(
   { weight: 2, arbitrary: fc.integer({ min: 10_000, max: 120_000 }) },
 )
 
-interface ActionOptions<Choice> {
-  /** The sentence that tells it. */
-  says: string | ((choice: Choice, lesson: Lesson) => string)
-  /** What the person chooses, beside the moment. */
-  choice?: fc.Arbitrary<Choice>
-  /** Whether somebody could do it now, from what can be seen. */
-  can?(lesson: Lesson, choice: Choice): unknown
-  does(lesson: Lesson, choice: Choice): unknown
-  /**
-   * How often it is tried. What is nearly always possible gets 1 or less, what belongs to a moment 10 or more: it is left
-   * out at all other moments.
-   */
-  weight: number
-}
+/**
+ * A moment in which somebody does one of these things. Each has a score of its own, and the highest that is possible wins:
+ * so a turn remains the same if others before it are left out.
+ */
+export const turns = (actions: readonly Action[]): Arbitrary<AsyncCommand<Lesson, Lesson>> =>
+  fc.tuple(fc.noShrink(fc.integer()), pauses).map(([seed, pause]) => {
+    let found: { says: string; act: () => unknown } | undefined
+    return {
+      check: lesson => {
+        found = lesson.isOver ? undefined : choose(actions, seed, lesson as Lesson)
+        return found !== undefined
+      },
+      async run(_model, lesson) {
+        lesson.tell(found!.says)
+        await found!.act()
+        await lesson.pause(pause)
+      },
+      toString: () => found?.says ?? '',
+    }
+  })
 
-/** Something that somebody may do. A pause follows. */
-export function action<Choice = undefined>(options: ActionOptions<Choice>): Area['actions'][number] {
-  const { says, can = () => true, does, weight } = options
-  const choices = options.choice ?? (fc.constant(undefined) as fc.Arbitrary<unknown> as fc.Arbitrary<Choice>)
-  const arbitrary = fc.tuple(choices, pauses).map(([choice, pause]): Action => ({
-    check: lesson => !lesson.isOver && Boolean(can(lesson, choice)),
-    async run(lesson) {
-      lesson.tell(typeof says === 'string' ? says : says(choice, lesson))
-      await does(lesson, choice)
-      await lesson.world.pass(pause)
-    },
-    toString: () => (typeof says === 'string' ? says : 'something'),
-  }))
-  return { weight, arbitrary }
+function choose(actions: readonly Action[], seed: number, lesson: Lesson) {
+  const chance = new Chance(seed)
+  const ranked = actions
+    .map(one => ({ one, seed: chance.below(2 ** 31), score: Math.log(chance.random()) / one.weight }))
+    .sort((a, b) => b.score - a.score)
+  for (const { one, seed } of ranked) {
+    const { says, can, does } = one
+    const choice = one.choice && fc.sample(one.choice, { seed, numRuns: 1 })[0]
+    if (can && !can(lesson, choice)) continue
+    return {
+      says: typeof says === 'string' ? says : says(choice, lesson),
+      act: () => does(lesson, choice),
+    }
+  }
+  return undefined
 }
 
 /** What an area remembers of each lesson, such as what people have pressed. */

@@ -1,21 +1,29 @@
 import { signIn } from '../people/arriving'
 import type { Person } from '../people/person'
 import { timeText, World } from '../world/world'
+import type { Rule } from './area'
 
 /** A lesson that runs when the service starts. */
-const seeded = {
+export const seeded = {
   ...{ inviteCode: 'WL7A2', classroom: /物理实验班/ },
   ...{ teacher: '陈志远', students: ['王梓涵', '李沐阳'] },
 }
 
+/** From the home page. */
+export const enterLesson = (person: Person) => person.press('进入课堂', person.find('li', seeded.classroom))
+
 const length = 45 * 60_000
+/** After so much time without trouble and without anybody acting, everything must be right. */
+const rest = 60_000
+
+export class BrokenRule extends Error {}
 
 /** One lesson with its people. Everybody is in it when the story begins. */
 export class Lesson {
   /** What has happened so far, in sentences. */
   readonly told: string[] = []
-  /** When somebody last did something, or a line changed. */
-  busyAt = 0
+  /** When somebody last did something, or something happened to a computer. */
+  private busyAt = 0
 
   private constructor(
     readonly world: World,
@@ -23,17 +31,18 @@ export class Lesson {
     readonly students: Person[],
     /** What the service knows of it. */
     readonly record: ReturnType<World['school']['lesson']>,
+    private readonly rules: readonly Rule[],
   ) {}
 
-  static async start(seed: number): Promise<Lesson> {
+  static async start(seed: number, rules: readonly Rule[] = []): Promise<Lesson> {
     const world = await World.open(seed)
     try {
       const people: Person[] = []
       for (const name of [seeded.teacher, ...seeded.students]) people.push(await signIn(world, name))
-      for (const person of people) person.press('进入课堂', person.find('li', seeded.classroom))
+      people.forEach(enterLesson)
       await world.pass(5000)
       const [teacher, ...students] = people
-      return new Lesson(world, teacher!, students, world.school.lesson(seeded.inviteCode))
+      return new Lesson(world, teacher!, students, world.school.lesson(seeded.inviteCode), rules)
     } catch (error) {
       world.close()
       throw error
@@ -56,11 +65,29 @@ export class Lesson {
     this.told.push(`${timeText(this.busyAt)}  ${sentence}${lines && `  (${lines})`}`)
   }
 
-  /** All lines are good, and nobody has done anything for half a minute. */
-  get isAtRest(): boolean {
-    return (
-      this.world.clock.now() - this.busyAt >= 30_000 &&
-      this.people.every(({ computer }) => computer.line.state === 'good')
-    )
+  /** Lets the time pass. If nothing has disturbed the lesson for a while, the rules must hold at its end. */
+  async pause(milliseconds: number): Promise<void> {
+    await this.world.pass(milliseconds)
+    const lines = this.people.map(({ computer }) => computer.line)
+    const quietSince = Math.max(this.busyAt, ...lines.map(line => line.since))
+    const isGood = lines.every(line => line.state === 'good')
+    if (isGood && this.world.clock.now() - quietSince >= rest) this.checkRules()
+  }
+
+  /** All that was in trouble gets well. */
+  async comeToRest(): Promise<void> {
+    for (const { computer } of this.people) {
+      computer.line.become('good')
+      computer.wake()
+      await computer.start()
+    }
+    await this.pause(120_000)
+  }
+
+  private checkRules(): void {
+    for (const { says, broken } of this.rules) {
+      const wrong = broken(this)
+      if (wrong) throw new BrokenRule(`${says}: ${wrong}`)
+    }
   }
 }

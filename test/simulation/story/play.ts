@@ -1,7 +1,7 @@
 import fc from 'fast-check'
 import { areas, type AreaName } from '../areas'
-import type { Rule } from './area'
-import { Lesson } from './lesson'
+import { turns } from './area'
+import { BrokenRule, Lesson } from './lesson'
 
 export interface Failure {
   seed: number
@@ -9,14 +9,7 @@ export interface Failure {
   story: string
 }
 
-class Broken extends Error {}
-
-function checkRules(lesson: Lesson, rules: readonly Rule[]): void {
-  for (const { says, broken } of rules) {
-    const wrong = broken(lesson)
-    if (wrong) throw new Broken(`${says}: ${wrong}`)
-  }
-}
+const shorteningTime = 180_000
 
 /** Plays the lesson of this seed. If a rule breaks, it plays it again and again with less in it, to shorten it. */
 export async function play(seed: number, names: readonly AreaName[]): Promise<Failure | undefined> {
@@ -25,25 +18,26 @@ export async function play(seed: number, names: readonly AreaName[]): Promise<Fa
   const actions = chosen.flatMap(area => area.actions)
   let shortest = ''
   const property = fc.asyncProperty(
-    // Most are impossible when their turn comes, and are left out.
-    fc.commands([fc.oneof(...actions)], { maxCommands: 600, size: 'max' }),
+    fc.commands([turns(actions)], { maxCommands: 300, size: 'max' }),
     async commands => {
-      const lesson = await Lesson.start(seed)
+      const lesson = await Lesson.start(seed, rules)
       try {
         await fc.asyncModelRun(() => ({ model: lesson, real: lesson }), commands)
-        for (const { computer } of lesson.people) computer.line.become('good')
-        await lesson.world.pass(90_000)
-        checkRules(lesson, rules)
-        if (process.env['TELL']) console.log(lesson.told.join('\n'))
+        await lesson.comeToRest()
       } catch (error) {
-        const reason = error instanceof Broken ? error.message : String((error as Error).stack)
+        const reason = error instanceof BrokenRule ? error.message : String((error as Error).stack)
         shortest = [...lesson.told, `→ ${reason}`].join('\n')
         throw error
       } finally {
         lesson.world.close()
+        if (process.env['TELL']) console.log(`${lesson.told.join('\n')}\n`)
       }
     },
   )
-  const result = await fc.check(property, { seed, numRuns: 1, unbiased: true })
+  const result = await fc.check(property, {
+    ...{ seed, numRuns: 1, unbiased: true },
+    // A story that can't be shortened further within this time is short enough.
+    interruptAfterTimeLimit: shorteningTime,
+  })
   return result.failed ? { seed, story: shortest } : undefined
 }

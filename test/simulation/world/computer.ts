@@ -1,13 +1,17 @@
 import { IDBFactory } from 'fake-indexeddb'
-import { createElectron, type PlayedElectron } from '../electron'
+import { PassThrough } from 'node:stream'
+import { createElectron, type Ending, type PlayedElectron } from '../electron'
 import { PlayedPage } from '../page/page'
+import { loadProgram } from '../programs/programs'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
 import { Line } from './line'
-import { fetchOver, type Network } from './network'
+import { fetchOver, networkOf } from './network'
 import { nodeGlobals, nodeNames } from './node'
-import { loadProgram } from '../programs/programs'
-import type { HttpReply, School } from './school'
+import { netModule } from './pipes'
+import { PowerPoint } from './power-point'
+import type { School } from './school'
+import { Wakefulness } from './timers'
 
 export interface ComputerOptions {
   name: string
@@ -19,16 +23,21 @@ export interface ComputerOptions {
   console: Console
 }
 
-/** A computer with the client. Its disk and the browser's storage stay when the program ends. */
+/** A computer with the client. Its disk, the browser's storage and the cookies stay when the program ends. */
 export class Computer {
   readonly line: Line
   readonly storage = new Map<string, string>()
   private readonly indexedDB = new IDBFactory()
-  electron!: PlayedElectron
+  private readonly wakefulness = new Wakefulness()
   private pages: PlayedPage[] = []
+  /** What listens for other programs of this computer, by address. */
+  private readonly servers: Parameters<typeof netModule>[1] = new Map()
   private node?: ReturnType<typeof nodeGlobals>
+  /** Of the client that runs, or ran last. */
+  electron!: PlayedElectron
+  powerPoint?: PowerPoint
 
-  constructor(private readonly options: ComputerOptions) {
+  constructor(readonly options: ComputerOptions) {
     this.line = new Line(options.clock, options.chance.branch(), options.school)
   }
 
@@ -36,97 +45,116 @@ export class Computer {
     return this.options.name
   }
 
-  /** The page of the main window. */
-  get page(): PlayedPage {
-    const page = this.openPages.find(({ windowId }) => windowId === 1)
-    if (!page) throw new Error(`${this.name}: the main window has no page`)
-    return page
+  get isAsleep(): boolean {
+    return this.line.isAsleep
+  }
+
+  get isRunning(): boolean {
+    return this.electron?.app.hasEnded() === false
+  }
+
+  /** The page of the main window, if it has one. */
+  get page(): PlayedPage | undefined {
+    return this.openPages.find(({ windowId }) => windowId === 1)
   }
 
   get openPages(): PlayedPage[] {
     return (this.pages = this.pages.filter(page => !page.hasEnded))
   }
 
-  /** Starts the client. */
+  /** What any program of this computer gets from Node. */
+  nodeFor(modules: Record<string, unknown> = {}, globals: Record<string, unknown> = {}) {
+    const { clock, chance, console } = this.options
+    modules['node:net'] = netModule(clock, this.servers)
+    const { wakefulness } = this
+    return nodeGlobals({ clock, chance: chance.branch(), console, wakefulness, modules, globals })
+  }
+
+  /** Starts the client, unless it runs. */
   async start(args: string[] = []): Promise<void> {
-    const { clock, chance, console, system, folder } = this.options
-    const modules: Record<string, unknown> = {}
-    const env = { HOME: folder, LUMORA_PLATFORM: system }
-    const own = { argv: ['lumora', ...args], env, on() {}, once() {} }
+    if (this.isRunning) return
+    const { clock, system, folder } = this.options
+    const own = {
+      ...{ argv: ['lumora', ...args], env: { HOME: folder, LUMORA_PLATFORM: system } },
+      ...{ stdout: new PassThrough(), stderr: new PassThrough(), on() {}, once() {} },
+    }
     const process: object = Object.create(globalThis.process, Object.getOwnPropertyDescriptors(own))
-    const node = (this.node = nodeGlobals({
-      clock,
-      chance: chance.branch(),
-      console,
-      modules,
-      globals: { process },
-    }))
+    const modules: Record<string, unknown> = {}
+    const node = (this.node = this.nodeFor(modules, { process }))
     const { setTimeout, setImmediate, clearTimeout } = node.globals as typeof globalThis
+    const cookies = this.electron ? await this.electron.cookies.get({}) : []
     this.electron = createElectron({
-      system,
+      ...{ system, folder },
       clock: { now: clock.now, setTimeout, setImmediate, clearTimeout: clearTimeout as never },
-      folder,
-      fetch: fetchOver(this.network),
-      openPage: host => {
-        const page = PlayedPage.open(host, {
-          ...{
-            clock,
-            chance: chance.branch(),
-            console,
-            storage: this.storage,
-            indexedDB: this.indexedDB,
-            network: this.network,
-          },
-        })
-        if (page) this.pages.push(page)
-        return page
-      },
-      onEnd: () => this.end(),
+      fetch: fetchOver(networkOf(this.line, () => this.electron.cookies)),
+      openPage: host => this.openPage(host),
+      onEnd: ending => this.onEnd(ending),
     })
+    for (const cookie of cookies)
+      await this.electron.cookies.set({ ...cookie, url: `https://${cookie.domain}` })
     modules['@/shell'] = this.electron.shell
     await loadProgram('main', nodeNames)(node.globals)
     this.electron.app.start()
   }
 
-  /** The program ends at once. */
-  cutPower(): void {
+  private openPage(host: Parameters<typeof PlayedPage.open>[0]): PlayedPage | undefined {
+    const { clock, chance, console } = this.options
+    const { storage, indexedDB, wakefulness } = this
+    const page = PlayedPage.open(host, {
+      ...{ clock, chance: chance.branch(), console, storage, indexedDB, wakefulness },
+      network: networkOf(this.line, () => this.electron.cookies),
+    })
+    if (page) this.pages.push(page)
+    return page
+  }
+
+  private onEnd({ relaunch }: Ending): void {
+    this.node?.timers.end()
+    this.servers.clear()
+    for (const page of this.openPages) page.end()
+    if (relaunch) this.options.clock.after(1000, () => void this.start(relaunch.args))
+  }
+
+  /** Opens PowerPoint, which has the add-in. */
+  async openPowerPoint(): Promise<PowerPoint> {
+    return (this.powerPoint ??= await PowerPoint.open(this))
+  }
+
+  // ── Mishaps
+
+  /** The main window's page crashes. */
+  crashPage(): void {
+    this.electron.shell.BrowserWindow.getAllWindows()
+      .find(({ id }) => id === 1)
+      ?.webContents.forcefullyCrashRenderer()
+  }
+
+  /** The client's process is ended, without being asked. */
+  kill(): void {
     this.electron?.app.kill()
   }
 
-  private end(): void {
-    this.node?.timers.end()
-    this.pages = []
+  /** All programs end, and nobody is told. */
+  cutPower(): void {
+    this.line.breakSockets()
+    this.kill()
+    this.powerPoint?.end()
+    this.powerPoint = undefined
   }
 
-  /** As the browser does, it adds the cookies of the host. */
-  private readonly network: Network = {
-    call: (request, listener, withCredentials) => {
-      let hangUp = () => {}
-      let hasEnded = false
-      const { cookies } = this.electron
-      const { hostname } = new URL(request.url)
-      const onHead = (reply: HttpReply) => {
-        for (const line of [reply.headers['set-cookie'] ?? []].flat())
-          void keepCookie(cookies, request.url, line)
-        listener.onHead(reply)
-      }
-      void cookies.get({ domain: hostname }).then(found => {
-        if (hasEnded) return
-        const cookie = found.map(({ name, value }) => `${name}=${value}`).join('; ')
-        const headers = { ...request.headers, ...(withCredentials && cookie && { cookie }) }
-        hangUp = this.line.call({ ...request, headers }, { ...listener, onHead })
-      })
-      return () => {
-        hasEnded = true
-        hangUp()
-      }
-    },
-    connect: (url, onResult) => this.line.connect(url, {}, onResult),
+  /** Nothing happens on it until `wake`, and nothing reaches it. */
+  sleep(): void {
+    this.electron.sleep()
+    this.options.clock.after(20, () => {
+      this.wakefulness.sleep()
+      this.line.isAsleep = true
+    })
   }
-}
 
-async function keepCookie(cookies: PlayedElectron['cookies'], url: string, line: string): Promise<void> {
-  const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? []
-  if (/max-age=0\b/i.test(line)) await cookies.remove(url, name)
-  else await cookies.set({ url, name, value })
+  wake(): void {
+    if (!this.line.isAsleep) return
+    this.line.isAsleep = false
+    this.wakefulness.wake()
+    this.electron.resume()
+  }
 }

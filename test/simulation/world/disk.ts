@@ -14,24 +14,6 @@ const promised = Object.fromEntries(
   }),
 )
 
-async function open(path: string, flags?: string, mode?: number) {
-  const file = fs.openSync(path, flags ?? 'r', mode)
-  return {
-    fd: file,
-    writeFile: async (content: string | Buffer) => fs.writeFileSync(file, content),
-    write: async (content: Buffer, ...place: number[]) => ({
-      bytesWritten: fs.writeSync(file, content, ...place),
-    }),
-    read: async (into: Buffer, ...place: [number, number, number]) => ({
-      bytesRead: fs.readSync(file, into, ...place),
-    }),
-    stat: async () => fs.fstatSync(file),
-    truncate: async (length?: number) => fs.ftruncateSync(file, length),
-    sync: async () => {},
-    close: async () => fs.closeSync(file),
-  }
-}
-
 function createReadStream(path: string, { start = 0, end = Infinity } = {}): Readable {
   return Readable.from(
     (function* () {
@@ -55,10 +37,47 @@ function createWriteStream(path: string): Writable {
   })
 }
 
-const filePromises = { ...promised, open }
+/** Node's modules for files. The files are real ones, in a folder of the story, but with the story's times. */
+export function diskModules(now: () => number) {
+  const stamp = (file: fs.PathOrFileDescriptor) => {
+    const time = now() / 1000
+    if (typeof file === 'number') fs.futimesSync(file, time, time)
+    else fs.utimesSync(file, time, time)
+  }
+  const writeFileSync: typeof fs.writeFileSync = (file, ...rest) => {
+    fs.writeFileSync(file, ...rest)
+    stamp(file)
+  }
 
-/** Node's modules for files. The files are real ones, in a folder of the story. */
-export const diskModules = {
-  'node:fs': { ...fs, fsyncSync() {}, createReadStream, createWriteStream, promises: filePromises },
-  'node:fs/promises': filePromises,
+  async function open(path: string, flags?: string, mode?: number) {
+    const file = fs.openSync(path, flags ?? 'r', mode)
+    return {
+      fd: file,
+      writeFile: async (content: string | Buffer) => writeFileSync(file, content),
+      write: async (content: Buffer, ...place: number[]) => ({
+        bytesWritten: fs.writeSync(file, content, ...place),
+      }),
+      read: async (into: Buffer, ...place: [number, number, number]) => ({
+        bytesRead: fs.readSync(file, into, ...place),
+      }),
+      stat: async () => fs.fstatSync(file),
+      truncate: async (length?: number) => fs.ftruncateSync(file, length),
+      sync: async () => {},
+      close: async () => fs.closeSync(file),
+    }
+  }
+
+  const writeFile = async (...args: Parameters<typeof writeFileSync>) => writeFileSync(...args)
+  const filePromises = { ...promised, writeFile, open }
+  return {
+    'node:fs': {
+      ...fs,
+      writeFileSync,
+      fsyncSync() {},
+      createReadStream,
+      createWriteStream,
+      promises: filePromises,
+    },
+    'node:fs/promises': filePromises,
+  }
 }

@@ -20,6 +20,10 @@ export interface CallListener extends ReplyListener {
 /** A computer's connection to the service. */
 export class Line {
   private current: LineState = 'good'
+  /** While its computer sleeps, nothing comes through. */
+  isAsleep = false
+  /** Since when it has been as it is. */
+  since = 0
   private readonly sockets = new Set<SocketEnd>()
   /** When the newest message of each socket arrives, so that none overtakes another. */
   private readonly arrivals = new WeakMap<object, number>()
@@ -31,11 +35,12 @@ export class Line {
   ) {}
 
   get state(): LineState {
-    return this.current
+    return this.isAsleep ? 'dead' : this.current
   }
 
   become(state: LineState): void {
     this.current = state
+    this.since = this.clock.now()
     if (state === 'refusing') for (const socket of this.sockets) this.clock.after(0, () => socket.lose())
   }
 
@@ -46,7 +51,7 @@ export class Line {
   private readonly broken = new WeakSet<SocketEnd>()
 
   private delay(): number {
-    return this.current === 'slow' ? this.chance.between(800, 6000) : this.chance.between(5, 40)
+    return this.state === 'slow' ? this.chance.between(800, 6000) : this.chance.between(5, 40)
   }
 
   /** Returns what ends the call. */
@@ -58,7 +63,7 @@ export class Line {
       hasEnded = true
       hangUp()
     }
-    if (this.current === 'refusing') {
+    if (this.state === 'refusing') {
       clock.after(2, () => hasEnded || listener.onFail())
       return end
     }
@@ -66,12 +71,12 @@ export class Line {
     const back = (action: () => void) => {
       arrival = Math.max(arrival, clock.now() + this.delay())
       clock.after(arrival - clock.now(), () => {
-        if (!hasEnded && this.current !== 'dead' && this.current !== 'one-way') action()
+        if (!hasEnded && this.state !== 'dead' && this.state !== 'one-way') action()
       })
     }
     clock.after(this.delay(), () => {
-      if (hasEnded || this.current === 'dead') return
-      if (this.current === 'refusing') return listener.onFail()
+      if (hasEnded || this.state === 'dead') return
+      if (this.state === 'refusing') return listener.onFail()
       hangUp = school.answer(request, {
         onHead: reply => back(() => listener.onHead(dated(reply, clock.now()))),
         onData: piece => back(() => listener.onData(piece)),
@@ -84,7 +89,7 @@ export class Line {
   /** Calls back with the near end of a socket, or with nothing if there is no connection. */
   connect(url: string, headers: Record<string, string>, onResult: (socket?: SocketEnd) => void): void {
     const { clock } = this
-    if (this.current === 'refusing') return void clock.after(2, () => onResult())
+    if (this.state === 'refusing') return void clock.after(2, () => onResult())
     let near: SocketEnd | undefined
     const carry = (isBack: boolean) => {
       const direction = {}
@@ -95,12 +100,12 @@ export class Line {
       }
     }
     clock.after(this.delay(), () => {
-      if (this.current === 'dead') return
-      if (this.current === 'refusing') return onResult()
+      if (this.state === 'dead') return
+      if (this.state === 'refusing') return onResult()
       void this.school.connect(url, headers, carry(false), carry(true)).then(socket => {
         near = socket
         clock.after(this.delay(), () => {
-          if (socket && this.current !== 'dead' && this.current !== 'one-way') {
+          if (socket && this.state !== 'dead' && this.state !== 'one-way') {
             this.sockets.add(socket)
             socket.once('close', () => this.sockets.delete(socket))
             onResult(socket)
@@ -113,7 +118,7 @@ export class Line {
   /** What is under way while the line is dead arrives once it is back, if that isn't long. */
   private deliver(socket: SocketEnd | undefined, isBack: boolean, action: () => void, waited = 0): void {
     if (socket && this.broken.has(socket)) return
-    const isHeld = this.current === 'dead' || (this.current === 'one-way' && isBack)
+    const isHeld = this.state === 'dead' || (this.state === 'one-way' && isBack)
     if (!isHeld) return action()
     const pause = 1000
     if (waited < 60_000) this.clock.after(pause, () => this.deliver(socket, isBack, action, waited + pause))

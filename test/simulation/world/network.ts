@@ -1,4 +1,5 @@
-import type { CallListener } from './line'
+import type { PlayedElectron } from '../electron'
+import type { CallListener, Line } from './line'
 import type { HttpReply, HttpRequest } from './school'
 import type { SocketEnd } from './sockets'
 
@@ -7,6 +8,71 @@ export interface Network {
   /** Returns what ends the call. */
   call(request: HttpRequest, listener: CallListener, withCredentials: boolean): () => void
   connect(url: string, onResult: (socket?: SocketEnd) => void): void
+}
+
+/** The browser's cookies, as Electron has them. */
+type Cookies = PlayedElectron['cookies']
+
+/** A program's own use of a line, which ends with it. The service's cookies come along if there are any. */
+export function networkOf(line: Line, cookies?: () => Cookies): Network & { end(): void } {
+  const endings = new Set<() => void>()
+  return {
+    call(request, listener, withCredentials) {
+      let hangUp = () => {}
+      const end = () => {
+        endings.delete(end)
+        hangUp()
+      }
+      endings.add(end)
+      const send = (cookie = '') => {
+        if (!endings.has(end)) return
+        const headers = { ...request.headers, ...(cookie && { cookie }) }
+        hangUp = line.call(
+          { ...request, headers },
+          {
+            ...listener,
+            onHead(reply) {
+              if (cookies) keepCookies(cookies(), request.url, reply)
+              listener.onHead(reply)
+            },
+            onEnd(isWhole) {
+              endings.delete(end)
+              listener.onEnd(isWhole)
+            },
+            onFail() {
+              endings.delete(end)
+              listener.onFail()
+            },
+          },
+        )
+      }
+      if (withCredentials && cookies) void cookieFor(cookies(), request.url).then(send)
+      else send()
+      return end
+    },
+    connect(url, onResult) {
+      line.connect(url, {}, socket => {
+        if (socket) endings.add(() => socket.close(1006))
+        onResult(socket)
+      })
+    },
+    end() {
+      for (const end of [...endings]) end()
+    },
+  }
+}
+
+async function cookieFor(cookies: Cookies, url: string): Promise<string> {
+  const found = await cookies.get({ domain: new URL(url).hostname })
+  return found.map(({ name, value }) => `${name}=${value}`).join('; ')
+}
+
+function keepCookies(cookies: Cookies, url: string, { headers }: HttpReply): void {
+  for (const line of [headers['set-cookie'] ?? []].flat()) {
+    const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? []
+    if (/max-age=0\b/i.test(line)) void cookies.remove(url, name)
+    else void cookies.set({ url, name, value })
+  }
 }
 
 /** `fetch` over a line. */

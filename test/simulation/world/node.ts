@@ -8,7 +8,7 @@ import { promisify } from 'node:util'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
 import { diskModules } from './disk'
-import { Timers } from './timers'
+import { Timers, type Wakefulness } from './timers'
 
 const realRequire = createRequire(import.meta.url)
 
@@ -68,6 +68,7 @@ export interface NodeOptions {
   clock: Clock
   chance: Chance
   console: Console
+  wakefulness?: Wakefulness
   /** In place of Node's own. */
   modules?: Record<string, unknown>
   globals?: Record<string, unknown>
@@ -81,8 +82,15 @@ export const nodeNames = [
 ]
 
 /** `end` stops all that the program has started. */
-export function nodeGlobals({ clock, chance, console, modules = {}, globals = {} }: NodeOptions) {
-  const timers = new Timers(clock, error => console.error('Uncaught:', error))
+export function nodeGlobals({
+  clock,
+  chance,
+  console,
+  wakefulness,
+  modules = {},
+  globals = {},
+}: NodeOptions) {
+  const timers = new Timers(clock, error => console.error('Uncaught:', error), wakefulness)
   const timer = (id: number) => new NodeTimer(id)
   const sleep = (milliseconds?: number, value?: unknown, { signal }: { signal?: AbortSignal } = {}) =>
     new Promise((resolve, reject) => {
@@ -92,7 +100,7 @@ export function nodeGlobals({ clock, chance, console, modules = {}, globals = {}
     })
   const own: Record<string, unknown> = {
     'node:timers/promises': { ...timersPromises, setTimeout: sleep, setImmediate: () => sleep(0) },
-    ...diskModules,
+    ...diskModules(clock.now),
     'node:child_process': childProcess,
     'node:crypto': {
       ...crypto,

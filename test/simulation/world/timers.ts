@@ -2,6 +2,29 @@ import type { Clock, Event } from './clock'
 
 type Action = (...args: never[]) => unknown
 
+/** Whether a computer is awake. What its timers would do meanwhile comes when it wakes up. */
+export class Wakefulness {
+  private isAsleep = false
+  private readonly late = new Map<unknown, () => void>()
+
+  /** `key` names the timer, which comes only once, however often it was due. */
+  run(key: unknown, action: () => void): void {
+    if (this.isAsleep) this.late.set(key, action)
+    else action()
+  }
+
+  sleep(): void {
+    this.isAsleep = true
+  }
+
+  wake(): void {
+    this.isAsleep = false
+    const actions = [...this.late.values()]
+    this.late.clear()
+    for (const action of actions) action()
+  }
+}
+
 /** The timers of one program, under the names of the globals. They end with it. */
 export class Timers {
   private readonly running = new Map<number, Event>()
@@ -11,13 +34,15 @@ export class Timers {
   constructor(
     private readonly clock: Clock,
     private readonly onError: (error: unknown) => void,
+    private readonly wakefulness = new Wakefulness(),
   ) {}
 
   readonly setTimeout = (action: Action, milliseconds = 0, ...args: unknown[]): number =>
-    this.start(milliseconds, id => {
-      this.running.delete(id)
-      this.run(action, args)
-    })
+    this.start(milliseconds, id =>
+      this.wakefulness.run(action, () => {
+        if (this.running.delete(id)) this.run(action, args)
+      }),
+    )
 
   readonly setInterval = (action: Action, milliseconds = 0, ...args: unknown[]): number => {
     // Without a pause the time would stand still.
