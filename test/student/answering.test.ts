@@ -7,6 +7,7 @@ import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { attendLesson, waitForTimeline } from '../support/lesson'
 import { sendProblem } from '../support/problems'
+import { openHome } from '../support/sign-in'
 import { cardsOf, openCard, openTimeline, presentAsTeacher } from '../support/student'
 import { waitFor } from '../support/waiting'
 
@@ -339,6 +340,34 @@ it('counts what was pressed before the end of the lesson, though the line is bac
   await page.getByText('第1页的答案未计入').waitFor()
   await button('已提交').waitFor()
   expect(await stored(student, 'answer_problem')).toBe('[]')
+})
+
+it("sends an answer in its student's name, also if another one signs in while its picture uploads", async ({
+  rig,
+  school,
+}) => {
+  const teacher = await presentAsTeacher(school, [{ cover: '', problem: { problemType: 5, score: 100 } }])
+  const problemId = teacher.slideIds[0]!
+  const student = await rig.asStudent()
+  const { page, button } = student
+  await teacher.sendProblem(1)
+  await openProblem(student, problemId)
+  await button('作答').click()
+  await page.getByPlaceholder('输入文字').fill('见草图')
+  const upload = await addSlowPicture(student)
+  await button('提交答案').click()
+  await button('提交中...').waitFor()
+
+  await openHome(student, '杨若曦')
+  await attendLesson(student)
+  upload()
+  await expect.poll(() => stored(student, 'answer_problem')).toContain('见草图')
+  await openHome(student, '王梓涵')
+  await attendLesson(student)
+  await page.getByText('提交成功').waitFor()
+  const query = `problem_id=${problemId}&last_index=-1&size=20`
+  const { data } = await teacher.phone.get(`/api/v3/lesson/problem/subj-list?${query}`)
+  expect(data).toMatchObject({ list: [{ user: { name: '王梓涵' } }] })
 })
 
 it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({

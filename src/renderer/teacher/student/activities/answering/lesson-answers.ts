@@ -106,10 +106,15 @@ function createLessonAnswers() {
     toast({ type: 'error', message: t('student.notcounted', { number }), duration: 10_000 })
   }
 
-  /** One attempt to get a queued answer to the service. After the student has left, a refusal may mean another lesson. */
+  /**
+   * One attempt to get a queued answer to the service. After the student has left, it would be sent in the name of whoever
+   * has signed in since, and a refusal may mean another lesson.
+   */
   async function attempt(record: SentAnswer): Promise<number> {
     const groupId = cardOf(record.problemId)?.groupid
-    const obstacle = groupId && (await whileInLesson(checkTeam(record, groupId)))
+    const obstacle = await whileInLesson(
+      groupId ? checkTeam(record, groupId) : Promise.resolve(AnswerCode.accepted),
+    )
     return obstacle || whileInLesson(submit(record))
   }
 
