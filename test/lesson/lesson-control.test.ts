@@ -67,8 +67,9 @@ it('stays with the teacher whose connection was lost, until the colleague who to
   await school.push(lessonId, { op: 'deprive', lessonid: lessonId, userid: 4711, name: '孙老师' })
   const refusals = async () => (await school.received()).filter(({ op }) => op === 'depriveaction')
   await expect.poll(refusals).toMatchObject([{ userid: 4711, action: 'reject' }])
-  // Until then the class stays on the colleague's slides.
-  expect(presenting.messages.map(({ op }) => op)).not.toContain('showpresentation')
+  // Until then the class stays on the colleague's slides, and in the colleague's roll call.
+  const ops = () => presenting.messages.map(({ op }) => op)
+  expect(ops().filter(op => ['showpresentation', 'closemask'].includes(op))).toEqual([])
   await refuse.click()
   expect(await presenting.next('depriveaction')).toMatchObject({ action: 'reject' })
   await presenting.next('showpresentation')
