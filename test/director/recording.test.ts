@@ -87,6 +87,14 @@ it('pushes live to the class, comes back after a broken push, and finishes its f
   await switchTo(station, 1)
   await expect.poll(pushedColour).toBe('blue')
 
+  // A long sleep ends it.
+  client.launched.process.kill('SIGUSR2')
+  await station.getByText('电脑休眠后推流已停止').waitFor()
+  await expect.poll(pushedColour).toBe('other')
+  await press(station, '确定')
+  await press(station, '开始推流')
+  await expect.poll(pushedColour).toBe('blue')
+
   // No guest, so the speakers' meeting is not for this student, even if the service says that it runs.
   await rig.screen('1280x720')
   const student = await rig.signedIn({ as: '王梓涵' })
@@ -102,7 +110,7 @@ it('pushes live to the class, comes back after a broken push, and finishes its f
   await expect.poll(async () => (await client.state())['lesson']).toBeNull()
   const mp4s = async () => (await readdir(location)).filter(name => name.endsWith('.mp4'))
   const plays = async (name: string) => (await coloursIn(join(location, name))).length > 0
-  await expect.poll(async () => Promise.all((await mp4s()).map(plays))).toEqual([true, true])
-  expect(await client.requests('/api/v3/lesson/live/create-rtmp')).toHaveLength(1)
+  await expect.poll(async () => Promise.all((await mp4s()).map(plays))).toEqual([true, true, true])
+  expect(await client.requests('/api/v3/lesson/live/create-rtmp')).toHaveLength(2)
   expect(client.output.join('')).not.toContain('rtmp://')
 })

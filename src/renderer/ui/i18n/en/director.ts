@@ -158,6 +158,10 @@ export default {
   WaitingScreenShare: 'Waiting for shared screen',
   ShareWindowScreen: 'Shared window screen',
   EndPush: 'End Streaming？',
+  PushEndedBySleep:
+    'Streaming has ended because the computer was asleep. To continue, click "Start streaming".',
+  RecordingEndedBySleep:
+    'The recording has ended because the computer was asleep. To continue, click "Start recording".',
   TipsOnlyVideo: 'The window only supports guest video screens',
   CannotRepeatedly: 'The member or window is already in the page and cannot be added repeatedly',
 

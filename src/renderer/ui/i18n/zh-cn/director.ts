@@ -153,6 +153,8 @@ export default {
   WaitingScreenShare: '等待共享画面中',
   ShareWindowScreen: '共享窗口画面',
   EndPush: '是否结束推流？',
+  PushEndedBySleep: '电脑休眠后推流已停止。如需继续，请点击“开始推流”。',
+  RecordingEndedBySleep: '电脑休眠后录制已停止。如需继续，请点击“开始录制”。',
   TipsOnlyVideo: '本窗口仅支持展示嘉宾视频画面',
   CannotRepeatedly: '该用户或窗口已在页面中，不可重复添加',
 
