@@ -9,7 +9,10 @@ const restartDelay = 3000
 const maxRestarts = { failed: 5, 'not-started': 3 }
 /** After a cut of the network, ffmpeg's connection may go on by itself. */
 const recoveryTimeout = 20_000
-/** ffmpeg needs five seconds to examine the stream, and would wait for ever for a receiver that doesn't answer. */
+/**
+ * ffmpeg needs five seconds to examine the stream, and would wait for ever for a receiver that doesn't answer. Each restart
+ * without success allows more, because the line or the computer may only be slow.
+ */
 const arrivalTimeout = 15_000
 
 /**
@@ -119,7 +122,8 @@ export class LessonRecorder {
       if (pushId === null) return this.giveUp()
       if (!signal.aborted) {
         clearTimeout(this.rePushTimer)
-        this.rePushTimer = setTimeout(() => onFailure('failed'), arrivalTimeout)
+        const allowed = arrivalTimeout * Math.max(1, this.rePushTimes)
+        this.rePushTimer = setTimeout(() => onFailure('failed'), allowed)
       }
       const push = { pushId }
       const { stop } = recordWebm(capture.stream, {
