@@ -27,14 +27,15 @@ export function useHomeLists() {
   /** Ignore a reply that is older than the list shown. */
   let asked = 0
 
-  /** Resolves to whether the running lessons could be read. */
+  /** Resolves to whether it has read the running lessons that are shown now. */
   async function loadLists(): Promise<boolean> {
     const turn = ++asked
     let isRead = false
     await Promise.all([
       fetchAllOnLessonClassrooms((kind, found) => {
+        if (turn !== asked) return
+        lessons[kind] = found ?? lessons[kind]
         if (kind === 'current') isRead = found !== undefined
-        if (turn === asked) lessons[kind] = found ?? lessons[kind]
       }),
       fetchReservationList().then(found => {
         if (turn === asked) appointList.value = found ?? appointList.value

@@ -14,6 +14,7 @@ import { isOldLesson, type JoinedLesson } from '@/shared/endpoints/lessons'
 import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 import { until } from '@vueuse/core'
+import { getCurrentScope } from 'vue'
 import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesson-entry'
 import { presentingColleague } from '../common/lesson-presenter'
 
@@ -34,6 +35,7 @@ export function useLessons({ showLoading, refresh }: Page) {
   const toast = useToast()
   const enterLesson = useEnterLesson()
   const { after } = useTimers()
+  const page = getCurrentScope()!
   const warn = (message: string) => toast({ message, type: 'warning', duration: 3000 })
 
   async function classOpeningHandle(entry: LessonEntry, role: Roles, source?: CheckinSource): Promise<void> {
@@ -107,6 +109,8 @@ export function useLessons({ showLoading, refresh }: Page) {
     const isCurrent = Number(entry.version) === currentVersion
     const name = isCurrent && (await presentingColleague(entry.lessonId))
     hideLoading()
+    // From now on the token can be another lesson's, which would be ended.
+    if (!page.active) return
     if (isForAddin && !name) return endAndRefresh(entry)
     if (isForAddin) bridge.send('show-main-window')
     confirm({
