@@ -41,7 +41,6 @@ function labelStroke<Label extends string>(stroke: Stroke, box: Box, label: Labe
 const marks = (stroke: Stroke, box: Box, label: string) =>
   isInside(stroke[0], box) && labelStroke(stroke, box, label) === label
 
-export const isMark = (stroke: Stroke) => allBoxes.some(box => marks(stroke, box, 'MARK'))
 export const isOutsideBoxes = (stroke: Stroke) =>
   !stroke.some(point => allBoxes.some(box => isInside(point, box)))
 

@@ -105,3 +105,17 @@ it.for([
   await sorter.closeAnswer()
   expect(written.strokes).toEqual(['P1,1.1,2', 'P1,1.1,3', 'P1,1.1,4', 'P2,1.1,5'])
 })
+
+it('still reads the card of a student whose tick left its box while a written answer was open', async () => {
+  written.isOpen = true
+  const coords = [
+    { x: 1395, y: 3433 },
+    { x: 1395, y: 3000 },
+  ]
+  sorter.sort('P1', { action: 'write', pageSerial: card, dt: 1, duration: 0, coords })
+  await sorter.closeAnswer()
+  dispatch('device/setCurrProblem', { id: '9', problemType: ProblemType.MultipleChoice })
+  write('P1', card, 'C', 'SUBMIT')
+  vi.advanceTimersByTime(60_000)
+  expect(answers()).toEqual(['P1: C'])
+})

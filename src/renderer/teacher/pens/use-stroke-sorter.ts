@@ -2,7 +2,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { deployment } from '@/shared/deployment'
 import type { StrokeEntry } from '@/shared/records/pens'
-import { isMark, isOutsideBoxes } from './answer-card'
+import { isOutsideBoxes } from './answer-card'
 import { useAnswerCards } from './use-answer-cards'
 import { useWrittenAnswers } from './use-written-answers'
 
@@ -54,9 +54,8 @@ export function useStrokeSorter() {
 
     const one = { penSerial, stroke }
     if (writing.isOpen()) undecided.push(one)
-    // Somebody who answers a choice question may miss a box by a little.
-    if (writing.isOpen() ? !isMark(coords) : isOutsideBoxes(coords))
-      paper.set(pageSerial, new Set(paper.get(pageSerial)).add(penSerial))
+    // A tick on the card may miss its box by a little.
+    if (isOutsideBoxes(coords)) paper.set(pageSerial, new Set(paper.get(pageSerial)).add(penSerial))
     if (isPaper(one)) return recordIf(isPaper)
     const read = () => void (unread.delete(read) && !isPaper(one) && readMark())
     unread.add(read)
