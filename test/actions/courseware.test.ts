@@ -1,5 +1,5 @@
 import { writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { writePdf } from '../../scripts/pdf-writer'
 import { samplePdf } from '../../scripts/sample-pdf'
 import { useTile } from '../support/actions-bar'
@@ -91,9 +91,11 @@ it('leaves alone what the teacher shows while a chosen file is still opening', a
   const client = await rig.inShow()
   const { page, addin } = client
   const folder = await rig.folder()
-  const [pdf, slides] = [join(folder, '机械振动.pdf'), join(folder, 'Lecture.pptx')]
+  const pdf = join(folder, '机械振动.pdf')
+  const [slides, later] = [join(folder, 'Lecture.pptx'), join(folder, 'Exercises.pptx')]
   await writeFile(pdf, samplePdf(2))
   await writeFile(slides, 'PK')
+  await writeFile(later, 'PK')
   await client.dispatch('setHasOpenedCourseware', true)
 
   let read = () => {}
@@ -108,12 +110,24 @@ it('leaves alone what the teacher shows while a chosen file is still opening', a
   await page.waitForTimeout(5000)
   expect(await addin.received('endshow')).toEqual([])
 
+  const paths = async () => (await addin.received('tryfullscreen')).map(({ path }) => path)
+  const opened = (path: string) => addin.send({ op: 'presentationopened', path, name: basename(path) })
   await useTile(client, '课件', '本地课件')
   await chooseFile(client, slides)
   await addin.until(({ presentations }) => presentations!.every(({ show }) => !show))
+  await page.waitForTimeout(5000)
+  await useTile(client, '课件', '本地课件')
+  await chooseFile(client, later)
+  await expect.poll(paths).toContain(later)
+
+  // Only the file that was chosen last is shown, once it is open.
+  const before = await paths()
+  await opened(slides)
+  await opened(later)
+  await expect.poll(paths).toEqual([...before, later])
   await showPdf(client)
-  const asked = await addin.received('tryfullscreen')
-  await addin.send({ op: 'presentationopened', path: slides, name: 'Lecture.pptx' })
+  const asked = await paths()
+  await opened(later)
   await page.waitForTimeout(1000)
-  expect(await addin.received('tryfullscreen')).toEqual(asked)
+  expect(await paths()).toEqual(asked)
 })

@@ -9,13 +9,11 @@ import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { replyHello, tryFullscreen } from './messages'
 import { changeOpenPresentations, whenChanged } from './open-presentations'
-import { cancelTryFullscreen, isOvertaken, scheduleTryFullscreen } from './try-fullscreen-timer'
+import { cancelTryFullscreen, isSameFile, isStillWanted, scheduleTryFullscreen } from './try-fullscreen-timer'
 import { useMacAddinMessages, type MacAddinHandlers } from './use-addin-messages'
 
 /** A file that the client has just opened itself is shown within this time. */
 const openingTime = 5000
-
-const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 /**
  * What the add-in on macOS asks of any page of the main window. `shared` are the handlers that Windows has too.
@@ -56,19 +54,17 @@ export function macAddinHelloMixin(
     path,
     name = '',
   }: FromMacAddin<'presentationopened'>): Promise<void> {
-    cancelTryFullscreen()
     await whenChanged()
     const { currPath, list } = state.allPresentation
     const last = list.at(-1)
-    if (path && currPath.includes(fileNameOf(path))) {
-      const known = list.find(file => file.path === currPath)
-      if (!isOvertaken(known)) scheduleTryFullscreen(path, 3000)
-      if (known) void changeOpenPresentations({ opened: { ...known, from: undefined } })
-    } else if (path) {
-      const opened = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
-      void changeOpenPresentations({ currPath: path, opened })
-    } else if (last?.from === 'exe' && !isOvertaken(last) && Date.now() - last.openTime < openingTime) {
-      tryFullscreen(last.path)
+    if (path) {
+      if (isStillWanted(path) ?? isSameFile(currPath, path)) scheduleTryFullscreen(path, 3000)
+      const known = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
+      void changeOpenPresentations({ currPath: path, opened: { ...known, from: undefined } })
+    } else {
+      cancelTryFullscreen()
+      if (last?.from === 'exe' && isStillWanted(last.path) && Date.now() - last.openTime < openingTime)
+        tryFullscreen(last.path)
     }
     if (name && !lessonId()) setFilename(name)
   }

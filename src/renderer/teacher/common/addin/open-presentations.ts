@@ -5,7 +5,7 @@ import { coursewareTitle } from '@/shared/courseware-file'
 import type { OpenPresentationsChange } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { tryFullscreen } from './messages'
-import { cancelTryFullscreen, isOvertaken, scheduleTryFullscreen } from './try-fullscreen-timer'
+import { cancelTryFullscreen, isStillWanted, scheduleTryFullscreen } from './try-fullscreen-timer'
 
 const retryDelay = 5000
 
@@ -32,21 +32,18 @@ export async function presentationOpened({
 }: FromAddin<'presentationopened'>): Promise<void> {
   await whenChanged()
   const { currPath, list } = useStore().state.allPresentation
-  const known = list.find(file => file.path === path)
-  cancelTryFullscreen()
   if (!path) {
+    cancelTryFullscreen()
     const last = list.at(-1)
-    if (last?.from === 'exe' && !isOvertaken(last) && Date.now() - last.openTime < retryDelay)
+    if (last?.from === 'exe' && isStillWanted(last.path) && Date.now() - last.openTime < retryDelay)
       tryFullscreen(last.path)
-  } else if (path === currPath) {
-    if (!isOvertaken(known)) {
-      tryFullscreen(path)
-      // A program that is still loading the file ignores the first request.
-      scheduleTryFullscreen(path, retryDelay)
-    }
-    if (known) void changeOpenPresentations({ opened: { ...known, from: undefined } })
-  } else {
-    const opened = known ?? { name, path, openTime: Date.now() }
-    void changeOpenPresentations({ currPath: path, opened })
+    return
   }
+  if (isStillWanted(path) ?? path === currPath) {
+    tryFullscreen(path)
+    // A program that is still loading the file ignores the first request.
+    scheduleTryFullscreen(path, retryDelay)
+  }
+  const known = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
+  void changeOpenPresentations({ currPath: path, opened: { ...known, from: undefined } })
 }

@@ -1,13 +1,12 @@
 import { bridge } from '@/renderer/common/bridge'
 import { wantToShow } from '@/renderer/features/slides/presentation-source'
 import { AddinStatusMap } from '@/shared/constants'
-import type { OpenFile } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { tryFullscreen } from './messages'
 
 let timer: number | undefined
-/** Aborts once the teacher shows something other than the file that was chosen last. */
-let chosen: AbortSignal | undefined
+/** The file that was chosen last. The signal aborts once the teacher shows something else. */
+let chosen: { path: string; signal: AbortSignal } | undefined
 
 /** The add-in has reported the presentation open, or it is no longer wanted. */
 export const cancelTryFullscreen = () => window.clearTimeout(timer)
@@ -23,11 +22,16 @@ export function scheduleTryFullscreen(path: string, delay = isMac ? 10_000 : 300
 
 /** The presentation program is opening a file that the teacher has chosen here. */
 export function showOnceOpen(path: string): void {
-  chosen = wantToShow()
-  chosen.addEventListener('abort', cancelTryFullscreen)
+  const signal = wantToShow()
+  signal.addEventListener('abort', cancelTryFullscreen)
+  chosen = { path, signal }
   scheduleTryFullscreen(path)
 }
 
-/** A file that has opened late: the teacher has gone on to something else. */
-export const isOvertaken = (file: OpenFile | undefined): boolean =>
-  file?.from === 'exe' && Boolean(chosen?.aborted)
+/** On macOS the add-in may name the folder in another way. */
+export const isSameFile = (known: string, path: string): boolean =>
+  known.includes(path.slice(path.lastIndexOf('/') + 1))
+
+/** False if the teacher has gone on before the chosen file was open, undefined for any other file. */
+export const isStillWanted = (path: string): boolean | undefined =>
+  chosen && isSameFile(chosen.path, path) ? !chosen.signal.aborted : undefined

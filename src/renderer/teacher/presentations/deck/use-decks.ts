@@ -81,15 +81,13 @@ export function useDecks(decks: OpenDeck[]) {
     const hasGoneOn = state.freeExercise ?? (stepOfLesson() !== step && currentSource())
     const isOvertaken = signal.aborted || (hasGoneOn && Date.now() > shownUntil)
     visibleLoading.value = false
-    if (!opened) return false
-
-    if (known) decks.splice(decks.indexOf(known), 1, opened)
-    else decks.push(opened)
+    if (opened) decks.splice(known ? decks.indexOf(known) : decks.length, 1, opened)
     // The teacher has gone on to something else. Chosen again, the deck is there at once.
     if (isOvertaken) {
       closeIfEmpty()
       return true
     }
+    if (!opened) return false
     if (opened.presentation.id) {
       await handleSelectedCards(opened, choice)
       return true
