@@ -58,7 +58,9 @@ export function followDisplays(main: MainWindow): () => void {
 
   /** When a laptop's lid is opened, the projector changes its place, and the window's old one is on the laptop. */
   function onChanged(_event: unknown, { id }: Display, metrics: string[]): void {
-    if (metrics.includes('bounds')) whenSettled(placeOverlays)
+    // The work area also changes when the window hides the Dock, as it does over a show on macOS.
+    if (!metrics.includes('bounds')) return
+    whenSettled(placeOverlays)
     if (id === main.displayId) main.place()
   }
 

@@ -75,12 +75,24 @@ it('returns from full screen to where the user has put it', async () => {
   expect(win.getBounds()).toEqual(place)
 })
 
+it('stays where the user has put it when the next page wants the same size', async () => {
+  const { electron, win, send } = await startWindows()
+  await send('index-win-resize', { type: 'main-resize', params: { width: 840, height: 520 } })
+  electron.drag(win, { x: 10, y: 20 })
+  await send('index-win-resize', { type: 'main-resize', params: { width: 840, height: 580 } })
+  expect(win.getBounds()).toEqual({ x: 10, y: 20, width: 1024, height: 640 })
+})
+
 it('tells the page where the mouse is while clicks go through it, also after that was loaded again', async () => {
   const { electron, win, pass, send, received } = await startWindows({ displays: [laptop] })
   win.webContents.reload()
   await pass(1000)
   await send('index-start-course')
+  // A finger has left it there.
+  electron.moveMouse({ x: 700, y: 500 })
   await send('set-ignore-mouse-events', { ignore: true })
+  await pass(100)
+  expect(received).not.toContainEqual(expect.objectContaining({ channel: 'mouse-move-point' }))
   electron.moveMouse({ x: 100, y: 50 })
   await pass(100)
   expect(received).toContainEqual({ channel: 'mouse-move-point', message: { clientX: 100, clientY: 50 } })
@@ -136,6 +148,13 @@ it('on macOS it is above each show, and fits its display afterwards, whatever th
     electron.changeDisplay(laptop.id, { bounds })
     await pass(2000)
     expect([win.getBounds(), win.isAlwaysOnTop()]).toEqual([bounds, true])
+    // To leave the show and cover it again would change the Dock once more, and so on.
+    const cover = vi.spyOn(win, 'setSimpleFullScreen')
+    electron.changeDisplay(laptop.id, { workArea: bounds })
+    electron.changeDisplay(laptop.id, { workArea: undefined })
+    await pass(2000)
+    expect(cover).not.toHaveBeenCalled()
+    cover.mockRestore()
     lumo.store.dispatch('setAddinStatus', AddinStatusMap.QUIT)
     await send('set-always-top', { alwaysOnTop: false })
     await send('mac-show-finished', { minimize: true })

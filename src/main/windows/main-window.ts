@@ -452,10 +452,14 @@ class MainWindow {
     const { bounds, workArea } = this.display
     if (isFullScreen(win)) return bounds
     if (this.usersBounds && isWithin(bounds, this.usersBounds)) return this.usersBounds
-    if (this.extent === 'work area') return workArea
-    const width = Math.max(this.extent.width, minimumSize.width)
-    const height = Math.max(this.extent.height, minimumSize.height)
-    return centredIn(workArea, within(workArea, { width, height }))
+    return this.extent === 'work area' ? workArea : centredIn(workArea, this.allowed(this.extent))
+  }
+
+  private allowed({ width, height }: Size): Size {
+    return within(this.display.workArea, {
+      width: Math.max(width, minimumSize.width),
+      height: Math.max(height, minimumSize.height),
+    })
   }
 
   private get display(): Display {
@@ -479,7 +483,8 @@ class MainWindow {
   /** Resizes and centres the window, unless it has that size already. */
   resize(size: Size = homeSize): void {
     const [width, height] = this.win?.getSize() ?? []
-    if (width === size.width && height === size.height) return
+    const allowed = this.allowed(size)
+    if (width === allowed.width && height === allowed.height) return
     this.take(size)
   }
 

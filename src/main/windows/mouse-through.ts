@@ -20,13 +20,13 @@ function apply(win: BrowserWindow, ignore: boolean): void {
  * (electron#49982), nor while a program with administrator rights is in front.
  */
 function followPointer(win: BrowserWindow): NodeJS.Timeout {
-  let told = ''
+  // It rests where a finger has touched last, which no longer counts.
+  let last = screen.getCursorScreenPoint()
   return setInterval(() => {
     if (win.isDestroyed()) return clearInterval(following)
     const { x, y } = screen.getCursorScreenPoint()
-    const place = `${x} ${y}`
-    if (place === told) return
-    told = place
+    if (x === last.x && y === last.y) return
+    last = { x, y }
     const origin = win.getContentBounds()
     notify(win, 'mouse-move-point', { clientX: x - origin.x, clientY: y - origin.y })
   }, pointerInterval)
