@@ -11,8 +11,12 @@ export interface Failure {
 
 const shorteningTime = 180_000
 
-/** Plays the lesson of this seed. If a rule breaks, it plays it again and again with less in it, to shorten it. */
-export async function play(seed: number, names: readonly AreaName[]): Promise<Failure | undefined> {
+/** Plays the lesson of this seed, without any names with the people of all areas. If a rule breaks, it plays it again and again with less in it, to shorten it. */
+export async function play(
+  seed: number,
+  names: readonly AreaName[],
+  { shorten = true, onEnd }: { shorten?: boolean; onEnd?: (lesson: Lesson) => void } = {},
+): Promise<Failure | undefined> {
   const chosen = names.length > 0 ? names.map(name => areas[name]) : Object.values(areas)
   const rules = chosen.flatMap(area => area.rules)
   const actions = chosen.flatMap(area => area.actions)
@@ -30,12 +34,12 @@ export async function play(seed: number, names: readonly AreaName[]): Promise<Fa
         throw error
       } finally {
         lesson.world.close()
-        if (process.env['TELL']) console.log(`${lesson.told.join('\n')}\n`)
+        onEnd?.(lesson)
       }
     },
   )
   const result = await fc.check(property, {
-    ...{ seed, numRuns: 1, unbiased: true },
+    ...{ seed, numRuns: 1, unbiased: true, endOnFailure: !shorten },
     // A story that can't be shortened further within this time is short enough.
     interruptAfterTimeLimit: shorteningTime,
   })

@@ -17,6 +17,8 @@ export interface CallListener extends ReplyListener {
   onFail(): void
 }
 
+const repetitions = 20_000
+
 /** A computer's connection to the service. */
 export class Line {
   private current: LineState = 'good'
@@ -117,7 +119,11 @@ export class Line {
 
   /** What is under way while the line is dead arrives once it is back, if that isn't long. */
   private deliver(socket: SocketEnd | undefined, isBack: boolean, action: () => void, waited = 0): void {
-    if (socket && this.broken.has(socket)) return
+    if (socket && this.broken.has(socket)) {
+      // The system repeats what isn't confirmed, and then gives the connection up.
+      const sender = isBack ? socket.peer : socket
+      return void this.clock.after(repetitions, () => sender.lose())
+    }
     const isHeld = this.state === 'dead' || (this.state === 'one-way' && isBack)
     if (!isHeld) return action()
     const pause = 1000

@@ -11,12 +11,12 @@ export class SocketEnd extends EventEmitter {
   static readonly CLOSED = 3
   readyState: number = SocketEnd.OPEN
   readonly bufferedAmount = 0
-  private other!: SocketEnd
+  peer!: SocketEnd
 
   static pair(there: Carry, back: Carry): [SocketEnd, SocketEnd] {
     const [near, far] = [new SocketEnd(there), new SocketEnd(back)]
-    near.other = far
-    far.other = near
+    near.peer = far
+    far.peer = near
     return [near, far]
   }
 
@@ -26,12 +26,12 @@ export class SocketEnd extends EventEmitter {
 
   send(data: string | Buffer, { binary = typeof data !== 'string' } = {}): void {
     const frame = Buffer.from(data as Buffer)
-    if (this.readyState === SocketEnd.OPEN) this.carry(() => this.other.receive(frame, binary))
+    if (this.readyState === SocketEnd.OPEN) this.carry(() => this.peer.receive(frame, binary))
   }
 
   close(code = 1005, reason = ''): void {
     if (this.readyState === SocketEnd.CLOSED) return
-    this.carry(() => this.other.lose(code, reason))
+    this.carry(() => this.peer.lose(code, reason))
     this.lose(code, reason)
   }
 
