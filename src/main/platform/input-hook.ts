@@ -14,10 +14,17 @@ export async function loadSystemEventHook() {
   if (platformProfile() !== 'win32' || !hasDisplay) throw new Error('no input hook on this system')
   const { uIOhook } = await import('uiohook-napi')
   let isDelivering = false
+  /** The window may take the clicks again before the finger is lifted. */
+  let wentThrough = false
+
+  function onPress(event: UiohookMouseEvent): void {
+    wentThrough = lumo.isPenetrate
+    if (isDelivering) console.log(JSON.stringify(event))
+  }
 
   function onClick(event: UiohookMouseEvent): void {
     const { win } = lumo.main
-    if (!isDelivering || !lumo.isPenetrate || !win) return
+    if (!isDelivering || !wentThrough || !win) return
     // Only the main process can convert the point when displays differ in size or scale.
     const { x, y } = screen.screenToDipPoint({ x: event.x, y: event.y })
     const origin = win.getContentBounds()
@@ -39,7 +46,7 @@ export async function loadSystemEventHook() {
     addHook(): void {
       uIOhook.start()
       uIOhook.on('click', onClick)
-      uIOhook.on('mousedown', event => isDelivering && console.log(JSON.stringify(event)))
+      uIOhook.on('mousedown', onPress)
       isDelivering = true
       lumo.addiohook = true
     },

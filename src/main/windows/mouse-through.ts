@@ -2,6 +2,7 @@ import { screen, type BrowserWindow } from '@/shell'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { doubleClickTime } from '../pages'
+import { isWithin } from './within-area'
 
 /** In milliseconds. A control that the mouse has just reached must take the click. */
 const pointerInterval = 20
@@ -27,8 +28,10 @@ function followPointer(win: BrowserWindow): NodeJS.Timeout {
     const { x, y } = screen.getCursorScreenPoint()
     if (x === last.x && y === last.y) return
     last = { x, y }
-    const origin = win.getContentBounds()
-    notify(win, 'mouse-move-point', { clientX: x - origin.x, clientY: y - origin.y })
+    const area = win.getContentBounds()
+    // Beside it, on the laptop for instance, the mouse says nothing of who gets the next tap on the slide.
+    if (!isWithin(area, { x, y, width: 1, height: 1 })) return
+    notify(win, 'mouse-move-point', { clientX: x - area.x, clientY: y - area.y })
   }, pointerInterval)
 }
 
