@@ -132,6 +132,8 @@ export function macAddinMixin() {
 
     const presentation = currentDeck()?.id
     if (!presentation || !slide?.id) return
+    // Told later, the show would take the class back to its first slide.
+    tellShow()
     const position = { to: index + 1, slideid: slide.id, step, total }
     announcer.announceSlide({ presentation, ...position, im: Boolean(im) }, true)
     void changeLesson({ si: index + 1, sid: slide.id, presentation })
