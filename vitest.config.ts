@@ -7,12 +7,19 @@ import { alias } from './vite.config.ts'
 
 export const testFolders = { unit: ['src', 'service', 'scripts', 'stand-ins'], journeys: 'test' }
 
+/** Lessons in virtual time. They need no built client. */
+const simulation = 'test/simulation'
+
 export default defineConfig({
   resolve: { alias },
   cacheDir: '.cache/vite',
   plugins: [vue(), iconsPlugin()],
   test: {
     projects: [
+      {
+        extends: true,
+        test: { name: 'simulation', include: [`${simulation}/**/*.test.ts`], testTimeout: 12 * timeout },
+      },
       {
         extends: true,
         test: {
@@ -30,6 +37,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: [`${testFolders.journeys}/**/*.test.ts`],
+          exclude: [`${simulation}/**`],
           globalSetup: 'test/support/built-client.ts',
           // The files of a worker share their modules and a service, which each journey resets.
           isolate: false,

@@ -2,15 +2,31 @@
 import * as crypto from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { createRequire } from 'node:module'
-import { PassThrough } from 'node:stream'
+import { PassThrough, Transform } from 'node:stream'
 import * as timersPromises from 'node:timers/promises'
 import { promisify } from 'node:util'
+import * as zlib from 'node:zlib'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
 import { diskModules } from './disk'
 import { Timers, type Wakefulness } from './timers'
 
 const realRequire = createRequire(import.meta.url)
+
+/** Threads would finish at any moment. */
+const synchronousZlib = {
+  ...zlib,
+  createDeflate(options?: zlib.ZlibOptions): Transform {
+    const pieces: Buffer[] = []
+    return new Transform({
+      transform(piece: Buffer, _encoding, done) {
+        pieces.push(piece)
+        done()
+      },
+      flush: done => done(null, zlib.deflateSync(Buffer.concat(pieces), options)),
+    })
+  },
+}
 
 /** No other program can be started. */
 const fail = () => {
@@ -101,6 +117,7 @@ export function nodeGlobals({
   const own: Record<string, unknown> = {
     'node:timers/promises': { ...timersPromises, setTimeout: sleep, setImmediate: () => sleep(0) },
     ...diskModules(clock.now),
+    'node:zlib': synchronousZlib,
     'node:child_process': childProcess,
     'node:crypto': {
       ...crypto,
