@@ -370,6 +370,50 @@ it("sends an answer in its student's name, also if another one signs in while it
   expect(data).toMatchObject({ list: [{ user: { name: '王梓涵' } }] })
 })
 
+it('sends an answer with its picture after a crash, though it was submitted before the picture was uploaded', async ({
+  rig,
+  school,
+}) => {
+  const slide = { cover: '', problem: { problemType: 5 as const, score: 100 } }
+  const teacher = await presentAsTeacher(school, [slide, slide])
+  const [withPicture, withoutPicture] = teacher.slideIds as [string, string]
+  const student = await rig.asStudent()
+  const { button } = student
+  const submitOffline = async (slideNumber: number, problemId: string) => {
+    await teacher.sendProblem(slideNumber)
+    await openProblem(student, problemId)
+    await button('作答').click()
+    await student.page.getByPlaceholder('输入文字').fill('见草图')
+    await student.page.route('**/generate_qiniu_token', route => route.abort())
+    await student.page.locator('input[type=file]').setInputFiles(picture)
+    await button('提交答案').click()
+    await student.page.getByText('自动重复提交').waitFor()
+  }
+  const answerTo = async (problemId: string) => {
+    const query = `problem_id=${problemId}&last_index=-1&size=20`
+    const { data } = await teacher.phone.get(`/api/v3/lesson/problem/subj-list?${query}`)
+    return data
+  }
+
+  await submitOffline(1, withPicture)
+  await collect(teacher, withPicture)
+  await student.kill()
+  await student.start()
+  await attendLesson(student)
+  await student.page.getByText('提交成功').waitFor()
+  const pics = [{ pic: expect.stringContaining('http') }]
+  expect(await answerTo(withPicture)).toMatchObject({ list: [{ result: { content: '见草图', pics } }] })
+
+  // The storage may be out of reach for good.
+  await submitOffline(2, withoutPicture)
+  await button('删除', student.page.locator('.picture-tile')).click()
+  await button('删除', student.page.getByRole('alertdialog')).click()
+  await clockOf(student).getByText('已完成').waitFor()
+  expect(await answerTo(withoutPicture)).toMatchObject({
+    list: [{ result: { content: '见草图', pics: [{ pic: '' }] } }],
+  })
+})
+
 it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({
   rig,
   school,

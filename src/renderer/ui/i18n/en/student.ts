@@ -208,7 +208,7 @@ export default {
   recall: 'Withdraw',
   recallresult: 'The teacher won’t receive your post if you withdraw it',
   leaveunsent:
-    'An answer has not been submitted yet. If you leave now, it is submitted only if you come back before the lesson ends, and it is lost if its picture is still uploading. Leave anyway?',
+    'An answer has not been submitted yet. If you leave now, it is submitted only if you come back before the lesson ends. Leave anyway?',
   confirmleavelesson: 'Are you sure to quit the lesson',
   picsizelimit: 'Pictures should be less than 10 MB, please try again.',
   reuploadpiconly: 'We only support picture formats, please try again.',

@@ -200,8 +200,7 @@ export default {
   mypost: '我的投稿',
   recall: '撤回',
   recallresult: '撤回后老师端将同时消失',
-  leaveunsent:
-    '您有答案尚未提交成功。离开后，只有在下课前重新进入本课堂才会继续提交；图片尚未上传完的答案会丢失。确定离开吗？',
+  leaveunsent: '您有答案尚未提交成功。离开后，只有在下课前重新进入本课堂才会继续提交。确定离开吗？',
   confirmleavelesson: '您当前已经课堂中，确定要离开当前课堂吗',
   picsizelimit: '图片不可超过10M，请重试',
   reuploadpiconly: '当前仅支持图片格式，请重新上传',

@@ -1,9 +1,12 @@
 /** Answers that have not reached the service yet. They wait in local storage, so they survive a restart. */
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { sleep } from '@/renderer/common/common-utils'
 import { storedAnswers } from '@/renderer/common/stored-answers'
-import type { AnswerRecord } from '@/shared/endpoints/problems'
+import type { AnswerRecord, ShortAnswerResult } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
+import { thumbnailOf, uploadImage } from '../picture/upload-image'
+import { answerPictures } from './answer-pictures'
 
 export const AnswerCode = {
   accepted: 0,
@@ -12,8 +15,6 @@ export const AnswerCode = {
   alreadyAnswered: 50028,
   failed: -1,
   overtaken: -2,
-  /** Its only content was a picture, which the student has removed while it was uploading. */
-  emptied: -3,
 } as const
 
 /** The codes after which an answer is not sent again by itself. */
@@ -32,15 +33,15 @@ export interface SentAnswer extends AnswerRecord {
   overtakenAt?: number
   /** How often it could not be sent. */
   retry_times?: number
+  /** Its picture is still a file, which is among the `answerPictures` and has to be uploaded first. */
+  hasFile?: boolean
 }
-
-/** A short answer is complete once its picture is uploaded. It resolves to undefined if there is nothing left to send. */
-export type PendingResult = AnswerRecord['result'] | Promise<AnswerRecord['result'] | undefined>
 
 type QueuedAnswer = SentAnswer & Owner & { retry_times: number }
 
 /** Entries of lessons that were never entered again are dropped after a week. */
-const { read, write } = storedAnswers<QueuedAnswer>('answer_problem', 7 * 24 * 3_600_000)
+const maxAge = 7 * 24 * 3_600_000
+const { read, write } = storedAnswers<QueuedAnswer>('answer_problem', maxAge)
 
 /**
  * A call on a connection that has died says nothing for over a minute, and by then the lesson may have ended. So another
@@ -95,7 +96,30 @@ export function answerQueue(owner: Owner) {
     sameId(entry.lessonId, owner.lessonId) && sameId(entry.userId, owner.userId)
   const isFor = (entry: QueuedAnswer, problemId: Id) => isOwn(entry) && sameId(entry.problemId, problemId)
 
-  const saveAnswer = (record: SentAnswer) => write([...read(), { ...record, ...owner, retry_times: 1 }])
+  function saveAnswer(record: SentAnswer, picture?: File): void {
+    if (picture) answerPictures.add(record.dt, picture, maxAge)
+    write([...read(), { ...record, ...owner, retry_times: 1 }])
+  }
+
+  /** Puts the uploaded picture into an answer that was submitted before. Returns 0 if the answer can be sent now. */
+  async function completePicture(record: SentAnswer): Promise<number> {
+    const { dt, problemId } = record
+    const { content } = record.result as ShortAnswerResult
+    const file = await answerPictures.read(dt)
+    let address = ''
+    if (file) {
+      // A slow upload goes on, and the next attempt waits for the same one.
+      const upload = Promise.race([uploadImage(file), sleep(patience(record).timeout)])
+      address = (await upload.catch(error => console.error('completePicture:', error))) ?? ''
+      // The student may have removed the picture meanwhile.
+      if (!address || !answerPictures.has(dt)) return AnswerCode.failed
+    } else if (!content) return AnswerCode.timeOver // the disk was full, and nothing else is left
+    const thumb = address && thumbnailOf(address)
+    Object.assign(record, { result: { content, pics: [{ pic: address, thumb }] }, hasFile: false })
+    write(read().map(entry => (isFor(entry, problemId) && entry.dt === dt ? { ...entry, ...record } : entry)))
+    answerPictures.remove(dt)
+    return AnswerCode.accepted
+  }
 
   function drop(problemId: Id): void {
     const entries = read()
@@ -131,5 +155,5 @@ export function answerQueue(owner: Owner) {
     return code
   }
 
-  return { saveAnswer, drop, takeBack, waiting, resend }
+  return { saveAnswer, completePicture, drop, takeBack, waiting, resend }
 }

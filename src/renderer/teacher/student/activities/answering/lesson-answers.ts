@@ -6,22 +6,21 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useToast } from '@/renderer/ui/use-toast'
-import type { AnswerRecord } from '@/shared/endpoints/problems'
+import type { AnswerRecord, ShortAnswerResult } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
 import { CardType } from '@/shared/records/student'
 import { useStore } from '@/store'
 import { createEventHook, createInjectionState, useEventListener, whenever } from '@vueuse/core'
 import { useStudentLesson } from '../../student-lesson'
-import {
-  AnswerCode,
-  answerQueue,
-  checkTeam,
-  submit,
-  type PendingResult,
-  type SentAnswer,
-} from './answer-queue'
+import { answerPictures } from './answer-pictures'
+import { AnswerCode, answerQueue, checkTeam, submit, type SentAnswer } from './answer-queue'
 
 const retryDelay = 5000
+
+export type CreateDraft<Draft> = (
+  queued?: AnswerRecord['result'],
+  picture?: Promise<File | undefined>,
+) => Draft
 
 function createLessonAnswers() {
   const { t, tFamily } = useI18n()
@@ -35,7 +34,7 @@ function createLessonAnswers() {
   const drafts = new Map<string, unknown>()
   const refusals = createEventHook<[record: SentAnswer, code: number]>()
   /** Answers whose first attempt has not ended. */
-  const underWay = new Set<Pick<SentAnswer, 'problemId'>>()
+  const underWay = new Set<SentAnswer>()
   /** Queued answers whose refusal the student was told of. */
   const refused = new Map<Id, SentAnswer>()
   /** Answers from before a restart that the service did not take. There may be more time for them. */
@@ -87,7 +86,6 @@ function createLessonAnswers() {
   }
 
   function tell(code: number, problemId: Id): void {
-    if (code === AnswerCode.emptied) return
     // The question's own page asks what to do.
     if (code === AnswerCode.overtaken && cardOf(problemId)?.key === openCard.value?.key) return
     if (code === AnswerCode.accepted) toast({ type: 'success', message: t('student.sendsuccess') })
@@ -112,25 +110,24 @@ function createLessonAnswers() {
    */
   async function attempt(record: SentAnswer): Promise<number> {
     const groupId = cardOf(record.problemId)?.groupid
-    const obstacle = await whileInLesson(
-      groupId ? checkTeam(record, groupId) : Promise.resolve(AnswerCode.accepted),
-    )
+    const obstacle =
+      (record.hasFile && (await whileInLesson(queue().completePicture(record)))) ||
+      (groupId && (await whileInLesson(checkTeam(record, groupId))))
     return obstacle || whileInLesson(submit(record))
   }
 
   /**
-   * Sends an answer and tells the student how it went. It is under way from now on, also while its picture uploads, and in
-   * the queue before the first call is made.
+   * Sends an answer and tells the student how it went. It is in the queue before the first call is made, as is its picture
+   * if that is not uploaded yet.
    */
-  async function send(answer: Omit<SentAnswer, 'result'>, pending: PendingResult): Promise<void> {
+  async function send(answer: SentAnswer, picture?: File): Promise<void> {
     const own = queue() // an expired sign-in clears the user before the call returns
-    underWay.add(answer)
+    const record = { ...answer, hasFile: Boolean(picture) }
+    own.saveAnswer(record, picture)
+    underWay.add(record)
     reportUnsent()
-    const result = await pending
-    const record = { ...answer, result: result ?? [] }
-    if (result) own.saveAnswer(record)
-    const code = result ? await attempt(record) : AnswerCode.emptied
-    underWay.delete(answer)
+    const code = await attempt(record)
+    if (!underWay.delete(record)) return // sent without its picture instead
     tell(code, record.problemId)
     if (code === AnswerCode.failed) {
       refused.delete(record.problemId)
@@ -210,6 +207,17 @@ function createLessonAnswers() {
       queue().drop(problemId)
       reportUnsent()
     },
+    /** The student has removed the picture of a submitted answer, which held it up. What is left counts from the press. */
+    removePicture(problemId: Id): void {
+      const record = queuedAnswer(problemId)
+      if (!record?.hasFile) return
+      answerPictures.remove(record.dt)
+      queue().drop(problemId)
+      for (const other of underWay) if (sameId(other.problemId, problemId)) underWay.delete(other)
+      if ((record.result as ShortAnswerResult).content) return void send(record)
+      reportUnsent()
+      void refusals.trigger(record, AnswerCode.failed)
+    },
     /** Leaving the lesson with an unsent answer asks first. */
     leaveAfterAsking(leave: () => void): void {
       if (!hasUnsent()) return leave()
@@ -229,11 +237,15 @@ function createLessonAnswers() {
 
     /**
      * What the student has entered for a problem. It outlives the problem's page and any reconnect. After a restart
-     * `create` gets the answer that was still to be sent.
+     * `create` gets the answer that was still to be sent, and its picture if that is not uploaded yet.
      */
-    draftOf<Draft>(problemId: Id | undefined, create: (queued?: AnswerRecord['result']) => Draft): Draft {
+    draftOf<Draft>(problemId: Id | undefined, create: CreateDraft<Draft>): Draft {
       const key = String(problemId)
-      if (!drafts.has(key)) drafts.set(key, create(queuedAnswer(problemId)?.result ?? notTaken.get(key)))
+      if (!drafts.has(key)) {
+        const queued = queuedAnswer(problemId)
+        const picture = queued?.hasFile ? answerPictures.read(queued.dt) : undefined
+        drafts.set(key, create(queued?.result ?? notTaken.get(key), picture))
+      }
       return drafts.get(key) as Draft
     },
   }

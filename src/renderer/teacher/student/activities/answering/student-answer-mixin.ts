@@ -9,8 +9,8 @@ import { whenever } from '@vueuse/core'
 import { computed, onMounted } from 'vue'
 import { useStudentLesson } from '../../student-lesson'
 import { useCard } from '../../use-card'
-import { AnswerCode, type PendingResult, type SentAnswer } from './answer-queue'
-import { useLessonAnswers } from './lesson-answers'
+import { AnswerCode, type SentAnswer } from './answer-queue'
+import { useLessonAnswers, type CreateDraft } from './lesson-answers'
 import { useAnswerClock } from './use-answer-clock'
 
 interface AnswerPage {
@@ -67,9 +67,13 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
 
   /**
    * Sends the page's answer. When the service takes it, now or later from the queue, the card is complete. An answer
-   * about which the student was asked first has the `dt` of its press.
+   * about which the student was asked first has the `dt` of its press. `picture` is one that is not uploaded yet.
    */
-  async function submitAnswer(result: PendingResult, dt = answerTime()): Promise<void> {
+  async function submitAnswer(
+    result: AnswerRecord['result'],
+    dt = answerTime(),
+    picture?: File,
+  ): Promise<void> {
     const problemType = oProblem.value?.problemType
     if (!problemID || !problemType) return onRefused()
     if (!dt) {
@@ -77,13 +81,13 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
       return onRefused()
     }
     complete()
-    await answers.send({ problemId: problemID, problemType, dt }, result)
+    await answers.send({ problemId: problemID, problemType, dt, result }, picture)
   }
 
   /** Sends an overtaken answer after all. */
   function replaceTeamAnswer(own: SentAnswer): void {
     complete()
-    void answers.send({ ...own, replaces: own.overtakenAt, overtakenAt: undefined }, own.result)
+    void answers.send({ ...own, replaces: own.overtakenAt, overtakenAt: undefined })
   }
 
   return {
@@ -94,13 +98,13 @@ export function studentAnswerMixin({ canSubmitFn, onRefused, onOvertaken }: Answ
     submitAnswer,
     replaceTeamAnswer,
     withdraw: answers.withdraw,
+    removePicture: answers.removePicture,
     answerTime,
     /** The size of the content area, as the views take it. */
     area: computed(() => ({
       width: state.student.layoutSize.maxWidth,
       height: state.student.layoutSize.maxHeight,
     })),
-    useDraft: <Draft>(create: (queued?: AnswerRecord['result']) => Draft) =>
-      answers.draftOf(problemID, create),
+    useDraft: <Draft>(create: CreateDraft<Draft>) => answers.draftOf(problemID, create),
   }
 }

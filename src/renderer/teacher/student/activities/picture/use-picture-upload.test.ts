@@ -2,13 +2,10 @@
 import { uploadPicture } from '@/renderer/common/qiniu-uploader'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createSubjectiveDraft } from '../subjective/subjective-draft'
-import { isUploading, SendStatus, usePictureUpload } from './use-picture-upload'
+import { isUploading, usePictureUpload } from './use-picture-upload'
 
 const toast = vi.fn()
 vi.mock('@/renderer/ui/use-toast', () => ({ useToast: () => toast }))
-vi.mock('@/renderer/features/lesson/lesson-session', () => ({
-  useLessonSession: () => ({ whileInLesson: <T>(work: Promise<T>) => work }),
-}))
 vi.mock('@/renderer/common/qiniu-uploader', () => ({
   qiniuUploader: { getToken: () => Promise.resolve('token') },
   uploadPicture: vi.fn(),
@@ -54,22 +51,6 @@ it('gives up after four attempts in twelve seconds', async () => {
   // The text must not go out alone before the student has decided.
   expect([host.failedPicture, isUploading(host)]).toEqual([expect.anything(), true])
   expect(toast).toHaveBeenCalledOnce()
-})
-
-it("goes on with a submitted answer's picture until the network is back", async () => {
-  vi.mocked(uploadPicture).mockRejectedValue(new Error('offline'))
-  const host = createSubjectiveDraft(1)
-  const { handleChooseImageChange, uploadAgain } = usePictureUpload(() => host)
-  await handleChooseImageChange(pick())
-  await vi.advanceTimersByTimeAsync(12_000)
-  host.sendStatus = SendStatus.sending
-  uploadAgain()
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(host.failedPicture).toBeUndefined()
-  vi.mocked(uploadPicture).mockResolvedValue('https://a.example/1.png')
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(host).toMatchObject({ imageURL: 'https://a.example/1.png', sendStatus: SendStatus.sending })
-  expect(toast).toHaveBeenCalledTimes(2)
 })
 
 it('saves a late upload with the problem that it began for', async () => {

@@ -1,9 +1,7 @@
-import { sleep } from '@/renderer/common/common-utils'
-import { qiniuUploader, uploadPicture } from '@/renderer/common/qiniu-uploader'
-import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { usePictureRules } from '@/renderer/features/picture-upload/use-picture-rules'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { thumbnailOf, uploadImage } from './upload-image'
 
 export const SendStatus = { empty: 0, ready: 2, sending: 3, sent: 4, closed: 5 } as const
 export type SendStatus = (typeof SendStatus)[keyof typeof SendStatus]
@@ -26,10 +24,11 @@ export interface PictureHost {
 /** There is a picture that is not uploaded yet. */
 export const isUploading = (host: PictureHost) => host.hasImage && !host.imageURL
 
-const retryDelay = 5000
-
 /** The file whose upload each host waits for. A picture that was removed meanwhile must not come back. */
 const awaited = new WeakMap<PictureHost, File>()
+
+/** The picture as long as it is not uploaded. */
+export const pictureFile = (host: PictureHost) => (isUploading(host) ? awaited.get(host) : undefined)
 
 export function resetPic(host: PictureHost): void {
   awaited.delete(host)
@@ -40,11 +39,6 @@ export function resetPic(host: PictureHost): void {
 function setSendStatus(host: PictureHost, status: SendStatus): void {
   if (host.sendStatus !== SendStatus.sending && host.sendStatus !== SendStatus.closed)
     host.sendStatus = status
-}
-
-async function uploadImage(file: File): Promise<string> {
-  if (!(await qiniuUploader.getToken())) throw new Error('No upload token')
-  return uploadPicture(file)
 }
 
 const canDraw = (file: File) =>
@@ -58,7 +52,6 @@ export function usePictureUpload(currentHost: () => PictureHost) {
   const { t } = useI18n()
   const confirm = useOwnConfirm()
   const { check, retryUpload } = usePictureRules()
-  const { whileInLesson } = useLessonSession()
 
   async function handleChooseImageChange(event: Event): Promise<void> {
     const input = event.target as HTMLInputElement
@@ -83,18 +76,12 @@ export function usePictureUpload(currentHost: () => PictureHost) {
   async function attach(host: PictureHost, file: File): Promise<void> {
     awaitPicture(host, file)
     const upload = async () => (awaited.get(host) === file ? uploadImage(file) : '')
-    const isSubmitted = () => host.sendStatus === SendStatus.sending
-    let url = await retryUpload(upload, () =>
-      isSubmitted() ? 'student.neterrorpush' : 'student.networkerror',
+    const url = await retryUpload(upload, () =>
+      host.sendStatus === SendStatus.sending ? 'student.neterrorpush' : 'student.networkerror',
     )
-    // As the rest of a submitted answer, its picture waits for the network.
-    while (url === undefined && isSubmitted()) {
-      await whileInLesson(sleep(retryDelay))
-      url = await upload().catch(() => undefined)
-    }
     if (awaited.get(host) !== file) return
     if (url) {
-      Object.assign(host, { hasImage: true, imageURL: url, imageThumbURL: `${url}?imageView2/2/w/568` })
+      Object.assign(host, { hasImage: true, imageURL: url, imageThumbURL: thumbnailOf(url) })
       setSendStatus(host, SendStatus.ready)
       host.cacheResult()
     } else host.failedPicture = file
@@ -125,5 +112,5 @@ export function usePictureUpload(currentHost: () => PictureHost) {
     if (host.failedPicture) void attach(host, host.failedPicture)
   }
 
-  return { handleChooseImageChange, handleDeleteImg, uploadAgain }
+  return { handleChooseImageChange, handleDeleteImg, attach, uploadAgain }
 }

@@ -5,12 +5,12 @@ import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
-import { until, useIntervalFn, whenever } from '@vueuse/core'
+import { useIntervalFn, whenever } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import type { SentAnswer } from '../answering/answer-queue'
 import { scoreInterval } from '../answering/score-text'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
-import { isUploading, SendStatus, usePictureUpload } from '../picture/use-picture-upload'
+import { isUploading, pictureFile, SendStatus, usePictureUpload } from '../picture/use-picture-upload'
 import { createSubjectiveDraft, maxLength } from './subjective-draft'
 import { useTeamAnswer } from './use-team-answer'
 
@@ -19,11 +19,12 @@ export function useSubjectiveAnswer() {
   const { t } = useI18n()
   const { state } = useStore()
   const confirm = useOwnConfirm()
-  const { submitAnswer, replaceTeamAnswer, withdraw, answerTime, ...page } = studentAnswerMixin({
-    canSubmitFn,
-    onRefused: () => setSendStatus(SendStatus.empty),
-    onOvertaken: askToReplace,
-  })
+  const { submitAnswer, replaceTeamAnswer, withdraw, removePicture, answerTime, ...page } =
+    studentAnswerMixin({
+      canSubmitFn,
+      onRefused: reopen,
+      onOvertaken: askToReplace,
+    })
   const { summary, problemID, oProblem, clock, area, useDraft } = page
   const { groupid } = summary.value
   const group = problemID && groupid ? useTeamAnswer(problemID, groupid) : undefined
@@ -34,15 +35,15 @@ export function useSubjectiveAnswer() {
   const getScore = ref(-1)
   const isReview = ref(false)
 
-  const draft = useDraft(queued => {
+  const { attach, uploadAgain } = usePictureUpload(() => draft)
+  const draft = useDraft((queued, picture) => {
     const created = createSubjectiveDraft(problemID, state.user?.id)
     // The saved copy may be another student's by now.
     if (queued) created.fill(queued as ShortAnswerResult)
     else if (!state.student.observerMode) created.restore()
+    void picture?.then(file => file && attach(created, file))
     return created
   })
-
-  const { uploadAgain } = usePictureUpload(() => draft)
 
   /** The submitted answer, while it shows in place of the input. */
   const result = computed(() => {
@@ -75,7 +76,13 @@ export function useSubjectiveAnswer() {
     if (clock.isComplete || draft.sendStatus === SendStatus.sending) return
     setSendStatus(draft.text || draft.hasImage ? SendStatus.ready : SendStatus.empty)
   }
-  watch(() => draft.hasImage, canSubmitFn)
+  watch(
+    () => draft.hasImage,
+    hasImage => {
+      if (problemID && !hasImage && clock.isComplete) removePicture(problemID)
+      canSubmitFn()
+    },
+  )
 
   async function getScoreFn(): Promise<void> {
     const known = oProblem.value?.getScore
@@ -100,24 +107,22 @@ export function useSubjectiveAnswer() {
 
   const canSend = computed(() => draft.sendStatus === SendStatus.ready && !(group && isGuestStudent.value))
 
-  /** Resolves once the picture is uploaded or removed. */
-  async function completeAnswer(): Promise<ShortAnswerResult | undefined> {
-    const { text } = draft
-    await until(() => isUploading(draft)).toBe(false)
-    if (!text && !draft.imageURL) return undefined
-    return { content: text.trim(), pics: [{ pic: draft.imageURL, thumb: draft.imageThumbURL }] }
-  }
-
   /** `dt` is when the answer was given. The time may be over by now. */
   function sendSubjective(dt?: number): void {
     if (!canSend.value) return
     setSendStatus(SendStatus.sending)
+    const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
+    void submitAnswer({ content: draft.text.trim(), pics }, dt, pictureFile(draft))
+  }
+
+  /** The answer can be changed again. Its picture may have been uploaded after the draft had given up. */
+  function reopen(): void {
+    setSendStatus(SendStatus.empty)
     uploadAgain()
-    void submitAnswer(completeAnswer(), dt)
   }
 
   function askToReplace(own: SentAnswer): void {
-    setSendStatus(SendStatus.empty)
+    reopen()
     canSubmitFn()
     confirm({
       data: {
