@@ -414,6 +414,44 @@ it('sends an answer with its picture after a crash, though it was submitted befo
   })
 })
 
+it('sends what a student has entered anew while another answer was still being tried', async ({
+  rig,
+  school,
+}) => {
+  const slide = { cover: '', problem: { problemType: 5 as const, score: 100 } }
+  const teacher = await presentAsTeacher(school, [slide, slide])
+  const student = await rig.asStudent()
+  const { button } = student
+  await student.page.route('**/generate_qiniu_token', route => route.abort())
+  for (const [n, problemId] of teacher.slideIds.entries()) {
+    await teacher.sendProblem(n + 1)
+    await openProblem(student, problemId)
+    await button('作答').click()
+    await student.page.locator('input[type=file]').setInputFiles(picture)
+    await button('提交答案').click()
+    await student.page.getByText('自动重复提交').waitFor()
+  }
+
+  await student.restart()
+  const { page } = student
+  let upload = () => {}
+  const held = new Promise<void>(resolve => (upload = resolve))
+  await page.route('**/generate_qiniu_token', route => held.then(() => route.continue()))
+  await page.route(`**${answerPath}`, route => route.abort())
+  await attendLesson(student)
+  await openProblem(student, teacher.slideIds[1]!)
+  await button('作答').click()
+  await button('删除', page.locator('.picture-tile')).click()
+  await button('删除', page.getByRole('alertdialog')).click()
+  await page.getByPlaceholder('输入文字').fill('不用图')
+  await button('提交答案').click()
+  await page.getByText('自动重复提交').waitFor()
+  await page.unroute(`**${answerPath}`)
+  upload()
+  await clockOf(student).getByText('已完成').waitFor()
+  await page.locator('.sent').getByText('不用图').waitFor()
+})
+
 it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({
   rig,
   school,

@@ -162,10 +162,12 @@ function createLessonAnswers() {
     reportUnsent()
     const own = queue()
     const notCounted: Id[] = []
-    for (const record of own.waiting()) {
-      if (isUnderWay(record.problemId)) continue
+    for (const { problemId } of own.waiting()) {
+      // The student may have changed or withdrawn it during the attempts before.
+      const record = queuedAnswer(problemId)
+      if (!record || isUnderWay(problemId)) continue
       const code = await own.resend(record, attempt)
-      if (code === AnswerCode.timeOver) notCounted.push(record.problemId)
+      if (code === AnswerCode.timeOver) notCounted.push(problemId)
       settle(record, code)
     }
     if (notCounted.length > 0) tellNotCounted(notCounted)
