@@ -1,7 +1,7 @@
 /**
  * npm run simulate: plays random lessons in virtual time until it is stopped, on all cores.
- * --lessons N ends after N of them, --seed S plays the lesson of that seed alone, --area X (repeatable) only lets the
- * people of these areas act.
+ * --lessons N ends after N of them, --seed S begins with the lesson of that seed and plays no other without --lessons,
+ * --area X (repeatable) only lets the people of these areas act.
  */
 import { fork, type ChildProcess } from 'node:child_process'
 import { availableParallelism, freemem } from 'node:os'
@@ -26,7 +26,7 @@ const memoryLimit = 1500
 const players =
   Number(values.players) ||
   Math.max(1, Math.min(availableParallelism(), Math.floor(freemem() / 1e6 / memoryLimit)))
-const lessons = values.seed ? 1 : Number(values.lessons ?? Infinity)
+const lessons = Number(values.lessons ?? (values.seed ? 1 : Infinity))
 const deadline = values.minutes ? Date.now() + Number(values.minutes) * 60_000 : Infinity
 const areas = (values.area ?? []) as AreaName[]
 
@@ -46,7 +46,11 @@ function report(): void {
 
 function startPlayer(): ChildProcess {
   return fork(join(import.meta.dirname, '../test/simulation/story/player.ts'), {
-    execArgv: ['--import', 'tsx', `--max-old-space-size=${memoryLimit}`, '--no-warnings'],
+    execArgv: [
+      ...['--import', 'tsx', '--no-warnings'],
+      // With a small space for new objects, a fifth of the time goes to collecting them.
+      ...[`--max-old-space-size=${memoryLimit}`, '--max-semi-space-size=64'],
+    ],
     env: { ...process.env, TZ: 'Asia/Shanghai' },
   })
 }

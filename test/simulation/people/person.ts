@@ -22,6 +22,23 @@ export class Person {
     return this.window?.document
   }
 
+  /** What has been looked for at this moment: before each turn, somebody looks for everything that could be done. */
+  private readonly seen = new Map<string, Map<ParentNode, { element: HTMLElement; name?: string }[]>>()
+
+  private visible(selector: string, within: ParentNode) {
+    if (this.seen.size === 0) queueMicrotask(() => this.seen.clear())
+    if (!this.seen.has(selector)) this.seen.set(selector, new Map())
+    const found = this.seen.get(selector)!
+    if (!found.has(within)) {
+      const elements = [...within.querySelectorAll<HTMLElement>(selector)].filter(isVisible)
+      found.set(
+        within,
+        elements.map(element => ({ element })),
+      )
+    }
+    return found.get(within)!
+  }
+
   /** What can be read in the window. */
   get sees(): string {
     return this.document ? visibleText(this.document.body) : ''
@@ -34,14 +51,18 @@ export class Person {
 
   /** Something that can be seen, by its text or label. */
   find<E extends HTMLElement = HTMLElement>(selector: string, name?: Name, within?: Element): E | undefined {
-    return [...((within ?? this.document)?.querySelectorAll<E>(selector) ?? [])].find(
-      element => isVisible(element) && (name === undefined || matches(nameOf(element), name)),
-    )
+    const place = within ?? this.document
+    const found =
+      place &&
+      this.visible(selector, place).find(
+        one => name === undefined || matches((one.name ??= nameOf(one.element)), name),
+      )
+    return found?.element as E | undefined
   }
 
   /** The dialog that keeps the mouse from everything else. The newest is on top. */
   get modal(): Element | undefined {
-    return [...(this.document?.querySelectorAll(`[${modalMark}]`) ?? [])].at(-1)
+    return this.document && this.visible(`[${modalMark}]`, this.document).at(-1)?.element
   }
 
   /** A control that can be pressed. */
@@ -57,6 +78,7 @@ export class Person {
   }
 
   click(element: Element): void {
+    this.seen.clear()
     const { PointerEvent = undefined, MouseEvent } = element.ownerDocument.defaultView!
     const options = { bubbles: true, cancelable: true, composed: true, button: 0, detail: 1 }
     const fire = (type: string) => {
@@ -82,6 +104,7 @@ export class Person {
 
   key(key: keyof typeof keyCodes): void {
     if (!this.window) return
+    this.seen.clear()
     const { KeyboardEvent, document } = this.window
     const target = document.activeElement ?? document.body
     for (const type of ['keydown', 'keyup'])
@@ -91,6 +114,7 @@ export class Person {
   }
 
   type(text: string, field: HTMLInputElement | HTMLTextAreaElement): void {
+    this.seen.clear()
     field.focus()
     field.value = text
     for (const type of ['input', 'change'])

@@ -4,8 +4,10 @@
 export const modalMark = 'data-played-modal'
 
 const isHidden = (element: Element): boolean => {
-  const { style, hidden, localName } = element as HTMLElement
-  if (hidden || style?.display === 'none' || style?.visibility === 'hidden') return true
+  const { localName } = element
+  if (element.hasAttribute('hidden')) return true
+  // The attribute is much faster to read than the element's `style`.
+  if (/\b(display: *none|visibility: *hidden)/.test(element.getAttribute('style') ?? '')) return true
   return (
     (localName === 'dialog' && !element.hasAttribute('open')) ||
     /^(script|style|template|svg)$/.test(localName)

@@ -14,11 +14,15 @@ const folder = join(root, '.cache/simulation')
 export const pageNames = ['teacher'] as const
 export type PlayedPage = (typeof pageNames)[number]
 
-/** Nobody sees the pages. */
+/** Nobody sees the pages' styles and icons. */
 const noStylesPlugin: Plugin = {
   name: 'no-styles',
   enforce: 'pre',
-  load: { filter: { id: /\.s?css(\?.*)?$/ }, handler: () => '' },
+  resolveId: { filter: { id: /^virtual:icon-sprite$/ }, handler: id => id },
+  load: {
+    filter: { id: /\.s?css(\?.*)?$|^virtual:icon-sprite$/ },
+    handler: id => (id.startsWith('virtual') ? 'export default ""' : ''),
+  },
 }
 
 const playedModules = readdirSync(join(root, 'test/simulation/played'), { recursive: true, encoding: 'utf8' })
