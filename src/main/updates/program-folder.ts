@@ -21,13 +21,18 @@ export async function unpackUpdate(resources: string, archive: Uint8Array): Prom
     // The asynchronous form starts a worker for each large file, which blocks this process for longer.
     const files = unzipSync(archive)
     if (!files['app/package.json']) throw new Error('the package holds no program')
-    for (const [name, content] of Object.entries(files)) {
-      if (name.endsWith('/')) continue
-      const file = placeInside(next, name)
-      await mkdir(dirname(file), { recursive: true })
-      // Flushed to disk, so that a power cut can't leave a half-written program.
-      await writeFile(file, content, { flush: true })
-    }
+    // Together: flushing takes long, and the disk does it for several files at once.
+    const written = await Promise.allSettled(
+      Object.entries(files).map(async ([name, content]) => {
+        if (name.endsWith('/')) return
+        const file = placeInside(next, name)
+        await mkdir(dirname(file), { recursive: true })
+        // Flushed to disk, so that a power cut can't leave a half-written program.
+        await writeFile(file, content, { flush: true })
+      }),
+    )
+    const failed = written.find(one => one.status === 'rejected')
+    if (failed) throw failed.reason
   } catch (error) {
     await rm(next, { recursive: true, force: true })
     throw error
