@@ -117,6 +117,8 @@ export const shown: Area = {
         const { settled } = world.school.code.show.showOf(record)
         const inPowerPoint = runningShow(teacher)
         const ours = deckSlide(teacher)
+        // Black, after the last slide. The class keeps the one on which the teacher stayed.
+        if (inPowerPoint?.show?.isBlack) return undefined
         // With both, it depends on which was started or turned last.
         if (Boolean(inPowerPoint) === Boolean(ours)) return undefined
         const seen = ours ?? inPowerPoint!.slide

@@ -1,6 +1,6 @@
 /** The client's and the service's own code, each built into one file, which every computer of a story runs for itself. */
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Script } from 'node:vm'
 import type { Plugin } from 'vite'
@@ -33,7 +33,7 @@ const playedPlugin: Plugin = {
   enforce: 'pre',
   load: {
     filter: {
-      id: new RegExp(`/src/renderer/(${playedModules.filter(file => file.endsWith('.ts')).join('|')})$`),
+      id: new RegExp(`/src/renderer/(${playedModules.filter(file => extname(file)).join('|')})$`),
     },
     handler: id =>
       readFileSync(id.replace(join(root, 'src/renderer'), join(root, 'test/simulation/played')), 'utf8'),

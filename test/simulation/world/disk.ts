@@ -4,7 +4,13 @@ import { Readable, Writable } from 'node:stream'
 
 type Anything = (...args: never[]) => unknown
 
-const synchronous = fs as unknown as Record<string, Anything | undefined>
+/** Many file systems wait for the disk if a new file takes the place of another. */
+function renameSync(from: string, to: string): void {
+  fs.rmSync(to, { force: true })
+  fs.renameSync(from, to)
+}
+
+const synchronous = { ...fs, renameSync } as unknown as Record<string, Anything | undefined>
 
 /** What needs threads on a real computer happens at once here, so that it always comes in the same order. */
 const promised = Object.fromEntries(
@@ -73,6 +79,7 @@ export function diskModules(now: () => number) {
     'node:fs': {
       ...fs,
       writeFileSync,
+      renameSync,
       fsyncSync() {},
       createReadStream,
       createWriteStream,
