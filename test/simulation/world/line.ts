@@ -18,6 +18,8 @@ export interface CallListener extends ReplyListener {
 }
 
 const repetitions = 20_000
+/** Windows gives a connection up that isn't answered. */
+const connectTimeout = 21_000
 
 /** A computer's connection to the service. */
 export class Line {
@@ -93,6 +95,11 @@ export class Line {
     const { clock } = this
     if (this.state === 'refusing') return void clock.after(2, () => onResult())
     let near: SocketEnd | undefined
+    const giveUp = () =>
+      void clock.after(connectTimeout, () => {
+        near?.terminate()
+        onResult()
+      })
     const carry = (isBack: boolean) => {
       const direction = {}
       return (deliver: () => void) => {
@@ -102,16 +109,17 @@ export class Line {
       }
     }
     clock.after(this.delay(), () => {
-      if (this.state === 'dead') return
+      if (this.state === 'dead') return giveUp()
       if (this.state === 'refusing') return onResult()
       void this.school.connect(url, headers, carry(false), carry(true)).then(socket => {
         near = socket
         clock.after(this.delay(), () => {
-          if (socket && this.state !== 'dead' && this.state !== 'one-way') {
+          if (this.state === 'dead' || this.state === 'one-way') return giveUp()
+          if (socket) {
             this.sockets.add(socket)
             socket.once('close', () => this.sockets.delete(socket))
-            onResult(socket)
-          } else if (!socket) onResult()
+          }
+          onResult(socket)
         })
       })
     })
