@@ -32,7 +32,7 @@ export class Computer {
   private pages: PlayedPage[] = []
   /** What listens for other programs of this computer, by address. */
   private readonly servers: Parameters<typeof netModule>[1] = new Map()
-  private node?: ReturnType<typeof nodeGlobals>
+  private node?: ReturnType<Computer['nodeFor']>
   /** Of the client that runs, or ran last. */
   electron!: PlayedElectron
   powerPoint?: PowerPoint
@@ -65,9 +65,15 @@ export class Computer {
   /** What any program of this computer gets from Node. */
   nodeFor(modules: Record<string, unknown> = {}, globals: Record<string, unknown> = {}) {
     const { clock, chance, console } = this.options
-    modules['node:net'] = netModule(clock, this.servers)
+    const net = netModule(clock, this.servers)
+    modules['node:net'] = net.module
     const { wakefulness } = this
-    return nodeGlobals({ clock, chance: chance.branch(), console, wakefulness, modules, globals })
+    const node = nodeGlobals({ clock, chance: chance.branch(), console, wakefulness, modules, globals })
+    const end = () => {
+      node.timers.end()
+      net.end()
+    }
+    return { ...node, end }
   }
 
   /** Starts the client, unless it runs. */
@@ -109,7 +115,7 @@ export class Computer {
   }
 
   private onEnd({ relaunch }: Ending): void {
-    this.node?.timers.end()
+    this.node?.end()
     this.servers.clear()
     for (const page of this.openPages) page.end()
     if (relaunch) this.options.clock.after(1000, () => void this.start(relaunch.args))

@@ -34,8 +34,12 @@ class PipeEnd extends Duplex {
 
 type Accept = (socket: PipeEnd) => void
 
-/** Node's `net` for the programs of one computer. Nothing leaves it. */
+/** Node's `net` for a program. Nothing leaves its computer. `end` breaks the program's connections. */
 export function netModule(clock: Clock, servers: Map<string, Accept>) {
+  const own = new Set<PipeEnd>()
+  const end = () => {
+    for (const pipe of own) pipe.removeAllListeners().destroy()
+  }
   const addressOf = (where: unknown) => {
     const { path, port } =
       typeof where === 'object' ? (where as { path?: string; port?: number }) : { path: where }
@@ -54,7 +58,10 @@ export function netModule(clock: Clock, servers: Map<string, Accept>) {
       clock.after(0, () => {
         if (servers.has(address))
           return this.emit('error', Object.assign(new Error('address in use'), { code: 'EADDRINUSE' }))
-        servers.set((this.address = address), this.accept)
+        servers.set((this.address = address), pipe => {
+          own.add(pipe)
+          this.accept(pipe)
+        })
         onListening?.()
         this.emit('listening')
       })
@@ -75,6 +82,7 @@ export function netModule(clock: Clock, servers: Map<string, Accept>) {
 
   function connect(where: unknown): PipeEnd {
     const near = new PipeEnd(clock)
+    own.add(near)
     near.readyState = 'opening'
     clock.after(0, () => {
       const accept = servers.get(addressOf(where))
@@ -88,5 +96,6 @@ export function netModule(clock: Clock, servers: Map<string, Accept>) {
     return near
   }
 
-  return { createServer: (accept: Accept) => new Server(accept), connect, createConnection: connect }
+  const createServer = (accept: Accept) => new Server(accept)
+  return { module: { createServer, connect, createConnection: connect }, end }
 }

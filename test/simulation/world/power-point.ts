@@ -29,7 +29,7 @@ export class PowerPoint {
     pipe.connect()
     return new PowerPoint(addin, () => {
       pipe.disconnect()
-      node.timers.end()
+      node.end()
     })
   }
 
