@@ -36,10 +36,11 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   /** What the client sends waits for this. */
   private frozen = Promise.resolve()
   private thaw = () => {}
-  /** The button that waits for the link, the sign-in or the lesson. */
+  /** The button that waits for the link or the sign-in. */
   private onLinked: (() => void) | undefined
   private onSignedIn: (() => void) | undefined
-  private onLesson: (() => void) | undefined
+  /** A show begins as soon as there is a lesson. */
+  private wantsShow = false
 
   constructor(
     private readonly pipe: PipeClient,
@@ -280,16 +281,18 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   private setLesson(text: string | undefined, goesOn = false): void {
     if (!text) for (const show of this.shows) show.end()
     const { id, token = '' } = JSON.parse(text ?? '{}') as { id?: string; token?: string }
+    // A show that the teacher has started before the lesson is joined to it.
+    const isEarly = id !== this.state.lessonId && this.show.state.show
     this.token = token
     this.state.lessonId = id
     this.state.canResume = goesOn
-    const { onLesson } = this
-    this.onLesson = undefined
-    if (id) onLesson?.()
+    const { wantsShow } = this
+    this.wantsShow = false
+    if (id && (wantsShow || isEarly)) this.beginShow()
   }
 
   private resumeLesson(): void {
-    this.onLesson = () => this.beginShow()
+    this.wantsShow = true
     this.pipe.send({ op: 'resumelesson' })
   }
 

@@ -355,7 +355,8 @@ it('turns the slide on a swipe, and passes a tap through unless it is on a contr
   await tapped
   await expect.poll(() => addin.received('activate')).toHaveLength(3)
 
-  // A finger does not hover, so the page gets no pointer moves.
+  // A finger does not hover, so the page gets no pointer moves. The pointer is there already.
+  await expect.poll(() => pointAt(screen, tab).then(() => isHovered(tab))).toBe(true)
   await inShow.send('set-ignore-mouse-events', { ignore: true })
   const [x, y] = await middleOf(tab)
   await screen.click(x + jitter, y)

@@ -82,6 +82,13 @@ export const shown: Area = {
       does: ({ teacher }) => teacher.computer.openPowerPoint(),
     }),
     action({
+      says: 'the teacher presses F5 in PowerPoint',
+      weight: 15,
+      can: ({ teacher: { computer } }) =>
+        !computer.isAsleep && computer.powerPoint && !computer.powerPoint.addin.state.show,
+      does: ({ teacher }) => void teacher.computer.powerPoint!.addin.press('start-show', {}),
+    }),
+    action({
       says: 'the teacher starts the lesson in PowerPoint',
       weight: 15,
       can: ({ teacher: { computer } }) =>
@@ -111,6 +118,13 @@ export const shown: Area = {
     }),
   ],
   rules: [
+    {
+      says: 'A show in PowerPoint is joined to the lesson, whichever began first',
+      broken: ({ teacher }) =>
+        teacher.route === '/teacher' &&
+        teacher.computer.powerPoint?.addin.state.show?.stage === 'begun' &&
+        'the lesson does not know of it',
+    },
     {
       says: 'The class is shown the slide that is on the projector',
       broken({ teacher, world, record }) {
