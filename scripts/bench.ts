@@ -1,13 +1,13 @@
 /**
  * npm run bench -- [AREA…]: how fast and how large the client is, mostly as ratios, so that a busy machine
- * does not matter. Each area updates its own section of docs/performance.md.
+ * does not matter. Each area updates its own rows of docs/performance.md.
  */
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { areas } from './bench/index'
 import type { Figure } from './bench/measure'
-import { section, withSection } from './bench/report'
+import { rowsOf, withRows } from './bench/report'
 import { buildAll } from './build'
 import { launchService } from './launch'
 
@@ -35,13 +35,9 @@ if (unknown.length > 0) {
 await buildAll()
 for (const name of requested.length > 0 ? requested : Object.keys(areas)) {
   try {
-    const measured = section(
-      name,
-      `Measured on ${new Date().toISOString().slice(0, 10)}.`,
-      await measureArea(name),
-    )
-    console.log(`${measured}\n`)
-    await writeFile(reportFile, withSection(await readFile(reportFile, 'utf8'), measured))
+    const rows = rowsOf(name, await measureArea(name))
+    console.log(rows.join('\n'))
+    await writeFile(reportFile, withRows(await readFile(reportFile, 'utf8'), name, rows))
   } catch (error) {
     console.error(`Measuring ${name} failed:`, error)
     process.exitCode = 1

@@ -34,7 +34,14 @@ export function installInto(folder: string): string {
   return join(app, 'out/main/main.js')
 }
 
+const appleAccount = ['APPLE_ID', 'APPLE_APP_SPECIFIC_PASSWORD', 'APPLE_TEAM_ID']
+
 async function pack(): Promise<void> {
+  const unset = process.platform === 'darwin' ? appleAccount.filter(name => !process.env[name]) : []
+  if (unset.length > 0) {
+    console.error(`Macs refuse a client that Apple has not notarised. Please set ${unset.join(', ')}.`)
+    process.exit(1)
+  }
   if (process.platform === 'win32' && process.arch !== 'x64') {
     // Native modules are those that npm has installed for this Node.
     console.error(

@@ -52,8 +52,8 @@ export const installerConfig = (output: string) => ({
     verifyUpdateCodeSignature: true,
     signtoolOptions: {
       signingHashAlgorithms: ['sha256'],
-      // The updater verifies nothing for a client that names no publisher.
-      publisherName: maker.certificateSubject,
+      // The updater only calls the client's check of a new installer if this is set.
+      publisherName: maker.name,
       timeStampServer: maker.timestampServers[0],
       rfc3161TimeStampServer: maker.timestampServers[1],
     },

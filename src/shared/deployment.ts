@@ -188,9 +188,7 @@ export const deployment = {
   maker: {
     name: 'Lumora',
     copyright: 'Copyright © Lumora',
-    /** Best with all its parts (`CN=…, O=…, C=…`). If it is only a name, updates are checked by their `CN` alone. */
-    certificateSubject: 'Lumora',
-    /** The second one speaks RFC 3161. */
+    /** Of the certificate's issuer. Installers for Windows can't be signed without them. The second one speaks RFC 3161. */
     timestampServers: ['http://timestamp.lumora.example', 'http://rfc3161.lumora.example'],
   },
 } as const
