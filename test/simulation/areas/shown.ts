@@ -1,7 +1,6 @@
 import fc from 'fast-check'
 import type { Person } from '../people/person'
 import { action, type Area } from '../story/area'
-import type { Lesson } from '../story/lesson'
 
 const decks = [
   { title: '机械振动与简谐运动' },
@@ -19,16 +18,6 @@ function runningShow({ computer }: Person) {
   return state?.show?.stage === 'running' ? state : undefined
 }
 
-/** Takes steps as long as the next button is there. */
-async function pressInTurn({ teacher, world }: Lesson, ...names: (string | RegExp)[]): Promise<boolean> {
-  for (const name of names) {
-    if (!teacher.control(name)) return false
-    teacher.press(name)
-    await world.pass(1500)
-  }
-  return true
-}
-
 /** What is on the projector and on the students' screens. */
 export const shown: Area = {
   actions: [
@@ -37,15 +26,14 @@ export const shown: Area = {
       choice: fc.constantFrom(...decks),
       weight: 15,
       can: ({ teacher }) => teacher.control('课件'),
-      async does(lesson, { title, folder }) {
-        const { teacher, world } = lesson
-        if (!(await pressInTurn(lesson, '课件', /^课件库/))) return
+      async does({ teacher, world }, { title, folder }) {
+        if (!(await teacher.pressInTurn('课件', /^课件库/))) return
         const opened = folder && teacher.control(folder)
         if (opened) {
           teacher.doubleClick(opened)
           await world.pass(1500)
         }
-        await pressInTurn(lesson, title, '确定')
+        await teacher.pressInTurn(title, '确定')
       },
     }),
     action({

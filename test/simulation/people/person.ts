@@ -77,6 +77,16 @@ export class Person {
     this.click(control)
   }
 
+  /** Takes steps as long as the next button is there. Returns whether it was each time. */
+  async pressInTurn(...names: Name[]): Promise<boolean> {
+    for (const name of names) {
+      if (!this.control(name)) return false
+      this.press(name)
+      await this.computer.options.clock.pass(1500)
+    }
+    return true
+  }
+
   click(element: Element): void {
     this.seen.clear()
     const { PointerEvent = undefined, MouseEvent } = element.ownerDocument.defaultView!
@@ -119,6 +129,14 @@ export class Person {
     field.value = text
     for (const type of ['input', 'change'])
       field.dispatchEvent(new field.ownerDocument.defaultView!.Event(type, { bubbles: true }))
+  }
+
+  choosePicture(field: HTMLInputElement): void {
+    this.seen.clear()
+    const { File, Event } = field.ownerDocument.defaultView!
+    const files = [new File(['picture'], 'photo.png', { type: 'image/png' })]
+    Object.defineProperty(field, 'files', { value: files, configurable: true })
+    field.dispatchEvent(new Event('change', { bubbles: true }))
   }
 }
 

@@ -59,6 +59,8 @@ function pageTarget(page: PlayedPage): BuildTarget {
     config: {
       ...config,
       plugins: [noStylesPlugin, playedPlugin, ...plugins.filter(isNeeded)],
+      // While it works, the database puts one of its own in the window's place.
+      define: { ...config.define, Promise: 'globalThis.Promise' },
       build: {
         ...build,
         outDir: join(folder, page),
