@@ -16,6 +16,8 @@ export interface PageHost {
 
 /** What a page is to the main process. */
 export interface Page {
+  /** Where its own routes have led. */
+  readonly url?: string
   receive(channel: string, ...args: unknown[]): void
   /** The page's own `beforeunload`: whether the window may close. */
   mayClose?(): boolean | Promise<boolean>

@@ -30,7 +30,7 @@ export class PlayedWebContents extends Emitter {
   }
 
   getURL(): string {
-    return this.mainFrame.url
+    return this.page?.url ?? this.mainFrame.url
   }
 
   loadURL(url: string): Promise<void> {
@@ -105,6 +105,7 @@ export class PlayedWebContents extends Emitter {
 
   endPage(): void {
     const { page } = this
+    this.mainFrame.url = this.getURL()
     this.page = undefined
     page?.end?.()
   }

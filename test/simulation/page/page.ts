@@ -5,7 +5,7 @@ import type { Chance } from '../world/chance'
 import type { Clock } from '../world/clock'
 import { fetchOver, type Network } from '../world/network'
 import { dateOf, mathOf, nodeGlobals, nodeNames } from '../world/node'
-import { loadProgram, pageNames } from '../programs/programs'
+import { loadProgram } from '../programs/programs'
 import { Timers, type Wakefulness } from '../world/timers'
 import { addMissing } from './missing'
 import { loadPictures } from './pictures'
@@ -31,14 +31,7 @@ export class PlayedPage implements Page {
   private readonly observers: MutationObserver[] = []
   hasEnded = false
 
-  /** Undefined for a page whose code isn't played. */
-  static open(host: PageHost, options: PageOptions): PlayedPage | undefined {
-    const name = pageNames.find(each => host.url.includes(`/${each}/index.html`))
-    return name && new PlayedPage(name, host, options)
-  }
-
-  private constructor(
-    name: (typeof pageNames)[number],
+  constructor(
     private readonly host: PageHost,
     private readonly options: PageOptions,
   ) {
@@ -83,10 +76,10 @@ export class PlayedPage implements Page {
       }
     }
     Object.assign(window, { MutationObserver })
-    void this.run(name)
+    void this.run()
   }
 
-  private async run(name: (typeof pageNames)[number]): Promise<void> {
+  private async run(): Promise<void> {
     const { clock, chance, console } = this.options
     const { window, host } = this
     const electron = {
@@ -108,12 +101,16 @@ export class PlayedPage implements Page {
     const preload = nodeGlobals({ clock, chance, console, modules: { electron }, globals: { window } })
     const process = { argv: host.preferences.additionalArguments ?? [] }
     await loadProgram('preload', [...nodeNames, 'window'])({ ...preload.globals, process })
-    await loadProgram(name, globalNames(window))(pageGlobals(window)).catch(error => this.report(error))
+    await loadProgram('page', globalNames(window))(pageGlobals(window)).catch(error => this.report(error))
   }
 
   private report(error: unknown): void {
     if (this.hasEnded) return
     this.options.console.error('Uncaught:', error)
+  }
+
+  get url(): string {
+    return this.window.location.href
   }
 
   receive(channel: string, ...args: unknown[]): void {

@@ -7,15 +7,27 @@ const controls = 'button, a[href], input, [role=button], [role=tab], [role=optio
 
 const keyCodes = { Enter: 13, Escape: 27, ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40 }
 
-/** Somebody at a computer: sees its main window, and uses it with mouse and keyboard. */
+/** Somebody at a computer: sees a window, mostly the main one, and uses it with mouse and keyboard. */
 export class Person {
   constructor(
     readonly name: string,
     readonly computer: Computer,
+    private readonly windowName?: string,
   ) {}
 
+  private readonly others = new Map<string, Person>()
+
   private get window() {
-    return this.computer.isAsleep ? undefined : this.computer.page?.window
+    const { computer, windowName } = this
+    if (computer.isAsleep) return undefined
+    return (windowName ? computer.pageIn(windowName) : computer.page)?.window
+  }
+
+  /** The same person at another window, by the route with which it opens, or else its page: "setting", "director". */
+  in(windowName: string): Person {
+    if (!this.others.has(windowName))
+      this.others.set(windowName, new Person(this.name, this.computer, windowName))
+    return this.others.get(windowName)!
   }
 
   private get document(): Document | undefined {

@@ -10,10 +10,6 @@ import { nodeConfig, pagesConfig, type BuildTarget } from '../../../vite.config'
 const root = join(dirname(fileURLToPath(import.meta.url)), '../../..')
 const folder = join(root, '.cache/simulation')
 
-/** The pages whose code is played. Windows with another page stay empty. */
-export const pageNames = ['teacher'] as const
-export type PlayedPage = (typeof pageNames)[number]
-
 /** Nobody sees the pages' styles and icons. */
 const noStylesPlugin: Plugin = {
   name: 'no-styles',
@@ -50,11 +46,11 @@ const shellPlugin: Plugin = {
   },
 }
 
-function pageTarget(page: PlayedPage): BuildTarget {
+function pageTarget(): BuildTarget {
   const { plugins = [], build, ...config } = pagesConfig()
   const isNeeded = (plugin: unknown) => !['content-policy', 'copy'].includes((plugin as Plugin)?.name)
   return {
-    name: `simulation-${page}`,
+    name: 'simulation-page',
     sources: ['src/renderer', 'src/store', 'test/simulation/programs', 'test/simulation/played'],
     config: {
       ...config,
@@ -63,12 +59,12 @@ function pageTarget(page: PlayedPage): BuildTarget {
       define: { ...config.define, Promise: 'globalThis.Promise' },
       build: {
         ...build,
-        outDir: join(folder, page),
+        outDir: join(folder, 'page'),
         target: 'node20',
         minify: false,
         rolldownOptions: {
           checks: { bundlerTimings: false },
-          input: join(root, `src/renderer/${page}/main.ts`),
+          input: join(root, 'test/simulation/programs/page.ts'),
           output: { format: 'es', codeSplitting: false, entryFileNames: 'program.js' },
         },
       },
@@ -86,7 +82,7 @@ function nodeTarget(name: string, entry: string, sources: string[], external: st
 }
 
 const targets: BuildTarget[] = [
-  ...pageNames.map(pageTarget),
+  pageTarget(),
   nodeTarget('main', 'src/main/main.ts', ['src/main', 'src/store']),
   nodeTarget('preload', 'src/preload/preload.ts', ['src/preload']),
   nodeTarget(
@@ -107,7 +103,7 @@ const loaded = new Map<string, Program>()
 
 /** `globals` hides Node's own from the program; `names` lists them all. */
 export function loadProgram(
-  name: PlayedPage | 'main' | 'preload' | 'service' | 'addin',
+  name: 'page' | 'main' | 'preload' | 'service' | 'addin',
   names: readonly string[],
 ): Program {
   let program = loaded.get(name)

@@ -1,6 +1,6 @@
 import { IDBFactory } from 'fake-indexeddb'
 import { PassThrough } from 'node:stream'
-import { createElectron, type Ending, type PlayedElectron } from '../electron'
+import { createElectron, type Ending, type PageHost, type PlayedElectron } from '../electron'
 import { PlayedPage } from '../page/page'
 import { loadProgram } from '../programs/programs'
 import type { Chance } from './chance'
@@ -30,6 +30,7 @@ export class Computer {
   private readonly indexedDB = new IDBFactory()
   private readonly wakefulness = new Wakefulness()
   private pages: PlayedPage[] = []
+  private readonly windowNames = new Map<number, string>()
   /** What listens for other programs of this computer, by address. */
   private readonly servers: Parameters<typeof netModule>[1] = new Map()
   private node?: ReturnType<Computer['nodeFor']>
@@ -56,6 +57,14 @@ export class Computer {
   /** The page of the main window, if it has one. */
   get page(): PlayedPage | undefined {
     return this.openPages.find(({ windowId }) => windowId === 1)
+  }
+
+  /** The page of another window that can be seen. Its name is the route with which it was opened, or else the page's. */
+  pageIn(name: string): PlayedPage | undefined {
+    const seen = this.electron.shell.BrowserWindow.getAllWindows().filter(
+      win => this.windowNames.get(win.id) === name && win.isVisible() && win.getBounds().width > 1,
+    )
+    return this.openPages.find(({ windowId }) => seen.some(({ id }) => id === windowId))
   }
 
   get openPages(): PlayedPage[] {
@@ -103,20 +112,23 @@ export class Computer {
     this.electron.app.start()
   }
 
-  private openPage(host: Parameters<typeof PlayedPage.open>[0]): PlayedPage | undefined {
+  private openPage(host: PageHost): PlayedPage {
     const { clock, chance, console } = this.options
     const { storage, indexedDB, wakefulness } = this
-    const page = PlayedPage.open(host, {
+    const page = new PlayedPage(host, {
       ...{ clock, chance: chance.branch(), console, storage, indexedDB, wakefulness },
       network: networkOf(this.line, () => this.electron.cookies),
     })
-    if (page) this.pages.push(page)
+    this.pages.push(page)
+    const [, folder, route] = /([\w-]+)\/index\.html(?:#\/?([\w-]+))?/.exec(host.url) ?? []
+    if (!this.windowNames.has(host.windowId)) this.windowNames.set(host.windowId, (route ?? folder)!)
     return page
   }
 
   private onEnd({ relaunch }: Ending): void {
     this.node?.end()
     this.servers.clear()
+    this.windowNames.clear()
     for (const page of this.openPages) page.end()
     if (relaunch) this.options.clock.after(1000, () => void this.start(relaunch.args))
   }
