@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import type { AreaName } from '../test/simulation/areas'
 import { buildPrograms } from '../test/simulation/programs/programs'
-import type { Played, Task } from '../test/simulation/story/player'
+import type { Played, Task, Told } from '../test/simulation/story/player'
 
 const { values } = parseArgs({
   options: {
@@ -23,6 +23,8 @@ const { values } = parseArgs({
 
 /** What a player may use, in MB. One that has more is replaced by a new one. */
 const memoryLimit = 1500
+/** A turn of a lesson takes at most a few seconds, in milliseconds. */
+const longestSilence = 180_000
 const players =
   Number(values.players) ||
   Math.max(1, Math.min(availableParallelism(), Math.floor(freemem() / 1e6 / memoryLimit)))
@@ -55,24 +57,41 @@ function startPlayer(): ChildProcess {
   })
 }
 
+/** Returns what went wrong, or the player's report. */
+function playLesson(player: ChildProcess, task: Task): Promise<Played | string> {
+  player.send(task)
+  return new Promise(resolve => {
+    let last = 'before the first turn'
+    const watch = setTimeout(() => end(`The lesson hangs. The last that happened:\n${last}`), longestSilence)
+    const onMessage = (message: Played | Told) => {
+      if (!('told' in message)) return end(message)
+      last = message.told
+      watch.refresh()
+    }
+    const onExit = () => end(`The player has ended. The last that happened:\n${last}`)
+    function end(result: Played | string): void {
+      clearTimeout(watch)
+      player.off('message', onMessage).off('exit', onExit)
+      resolve(result)
+    }
+    player.on('message', onMessage).on('exit', onExit)
+  })
+}
+
 async function keepPlaying(): Promise<void> {
   let player = startPlayer()
   while (hasNext()) {
     const seed = nextSeed++
-    player.send({ seed, areas } satisfies Task)
-    const result = await new Promise<Played | undefined>(resolve => {
-      player.once('message', message => resolve(message as Played))
-      player.once('exit', () => resolve(undefined))
-    })
+    const result = await playLesson(player, { seed, areas })
     played++
-    const story = result ? result.failure?.story : 'The player has ended.'
+    const story = typeof result === 'string' ? result : result.failure?.story
     if (story) {
       failed++
       console.log(`\n── Lesson ${seed}. To play it again: npm run simulate -- --seed ${seed}\n${story}\n`)
     }
     report()
-    if (!result || result.memory > memoryLimit) {
-      player.kill()
+    if (typeof result === 'string' || result.memory > memoryLimit) {
+      player.kill('SIGKILL')
       player = startPlayer()
     }
   }

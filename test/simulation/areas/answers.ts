@@ -1,10 +1,13 @@
 import fc from 'fast-check'
 import type { Person } from '../people/person'
 import { action, memory, type Area } from '../story/area'
+import type { Lesson } from '../story/lesson'
 
 interface Given {
   student: Person
   options: string
+  /** The student has read that it doesn't count, as the answers had been collected before it was sent. */
+  isRefused?: boolean
 }
 
 /** What students have sent off, as they remember it. */
@@ -13,6 +16,19 @@ const given = memory((): Given[] => [])
 const options = 'ABCD'.split('')
 const chosen = (student: Person) =>
   options.filter(option => student.find('button[aria-pressed=true]', option)).join('')
+
+const isOver = ({ world, record }: Lesson) => {
+  const { sentProblemsOf } = world.school.code.problems
+  return [...sentProblemsOf(record).values()].every(
+    ({ dt, limit, collectedAt }) => collectedAt || (limit > 0 && dt + limit * 1000 <= world.clock.now()),
+  )
+}
+
+/** A message about it stays for ten seconds. */
+function readRefusal(lesson: Lesson, answer: Given): void {
+  answer.isRefused = /答案未计入/.test(answer.student.sees)
+  if (!answer.isRefused) lesson.world.clock.after(4000, () => readRefusal(lesson, answer))
+}
 
 /** Questions, and the students' answers. */
 export const answers: Area = {
@@ -51,7 +67,10 @@ export const answers: Area = {
       can: ({ students }, n) => chosen(students[n]!) && students[n]!.control('提交答案'),
       does(lesson, n) {
         const student = lesson.students[n]!
-        given(lesson).push({ student, options: chosen(student) })
+        const answer = { student, options: chosen(student) }
+        given(lesson).push(answer)
+        // The student's page hears of the end a moment later.
+        if (isOver(lesson)) readRefusal(lesson, answer)
         student.press('提交答案')
       },
     }),
@@ -66,7 +85,9 @@ export const answers: Area = {
             ({ person, result }) => `${person.name} ${[result].flat().join('')}`,
           ),
         )
-        const expected = given(lesson).map(({ student, options }) => `${student.name} ${options}`)
+        const expected = given(lesson)
+          .filter(({ isRefused }) => !isRefused)
+          .map(({ student, options }) => `${student.name} ${options}`)
         return counted.sort().join() !== expected.sort().join() && `${expected} were sent, ${counted} count`
       },
     },

@@ -89,7 +89,7 @@ const targets: BuildTarget[] = [
     'service',
     'test/simulation/programs/service.ts',
     ['service', 'test/simulation/programs'],
-    ['ws'],
+    ['ws', 'selfsigned'],
   ),
   nodeTarget('addin', 'test/simulation/programs/addin.ts', ['stand-ins/addin', 'test/simulation/programs']),
 ]

@@ -51,11 +51,14 @@ export const turns = (actions: readonly Action[]): Arbitrary<AsyncCommand<Lesson
         return found !== undefined
       },
       async run(_model, lesson) {
-        lesson.tell(found!.says)
-        await found!.act()
+        const { says, act } = found!
+        // This object stays until the story has been shortened, and the lesson must not.
+        found = undefined
+        lesson.tell(says)
+        await act()
         await lesson.pause(pause)
       },
-      toString: () => found?.says ?? '',
+      toString: () => 'a turn',
     }
   })
 

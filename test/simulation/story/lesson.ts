@@ -32,9 +32,14 @@ export class Lesson {
     /** What the service knows of it. */
     readonly record: ReturnType<World['school']['lesson']>,
     private readonly rules: readonly Rule[],
+    private readonly onTold?: (sentence: string) => void,
   ) {}
 
-  static async start(seed: number, rules: readonly Rule[] = []): Promise<Lesson> {
+  static async start(
+    seed: number,
+    rules: readonly Rule[] = [],
+    onTold?: (sentence: string) => void,
+  ): Promise<Lesson> {
     const world = await World.open(seed)
     try {
       const people: Person[] = []
@@ -42,7 +47,7 @@ export class Lesson {
       people.forEach(enterLesson)
       await world.pass(5000)
       const [teacher, ...students] = people
-      return new Lesson(world, teacher!, students, world.school.lesson(seeded.inviteCode), rules)
+      return new Lesson(world, teacher!, students, world.school.lesson(seeded.inviteCode), rules, onTold)
     } catch (error) {
       world.close()
       throw error
@@ -62,7 +67,9 @@ export class Lesson {
     this.busyAt = this.world.clock.now()
     const bad = this.people.filter(({ computer }) => computer.line.state !== 'good')
     const lines = bad.map(({ name, computer }) => `${name}'s line is ${computer.line.state}`).join(', ')
-    this.told.push(`${timeText(this.busyAt)}  ${sentence}${lines && `  (${lines})`}`)
+    const told = `${timeText(this.busyAt)}  ${sentence}${lines && `  (${lines})`}`
+    this.told.push(told)
+    this.onTold?.(told)
   }
 
   /** Lets the time pass. If nothing has disturbed the lesson for a while, the rules must hold at its end. */

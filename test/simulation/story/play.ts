@@ -9,13 +9,24 @@ export interface Failure {
   story: string
 }
 
+export interface PlayOptions {
+  shorten?: boolean
+  /** Called with each sentence of the story, as it happens. */
+  onTold?: (sentence: string) => void
+  onEnd?: (lesson: Lesson) => void
+}
+
+/** A story that can't be shortened further within this time is short enough. */
 const shorteningTime = 180_000
 
-/** Plays the lesson of this seed, without any names with the people of all areas. If a rule breaks, it plays it again and again with less in it, to shorten it. */
+/**
+ * Plays the lesson of this seed, without any names with the people of all areas. If a rule breaks, it plays it again and
+ * again with less in it, to shorten it.
+ */
 export async function play(
   seed: number,
   names: readonly AreaName[],
-  { shorten = true, onEnd }: { shorten?: boolean; onEnd?: (lesson: Lesson) => void } = {},
+  { shorten = true, onTold, onEnd }: PlayOptions = {},
 ): Promise<Failure | undefined> {
   const chosen = names.length > 0 ? names.map(name => areas[name]) : Object.values(areas)
   const rules = chosen.flatMap(area => area.rules)
@@ -24,7 +35,7 @@ export async function play(
   const property = fc.asyncProperty(
     fc.commands([turns(actions)], { maxCommands: 300, size: 'max' }),
     async commands => {
-      const lesson = await Lesson.start(seed, rules)
+      const lesson = await Lesson.start(seed, rules, onTold)
       try {
         await fc.asyncModelRun(() => ({ model: lesson, real: lesson }), commands)
         await lesson.comeToRest()
@@ -38,10 +49,10 @@ export async function play(
       }
     },
   )
-  const result = await fc.check(property, {
-    ...{ seed, numRuns: 1, unbiased: true, endOnFailure: !shorten },
-    // A story that can't be shortened further within this time is short enough.
-    interruptAfterTimeLimit: shorteningTime,
-  })
-  return result.failed ? { seed, story: shortest } : undefined
+  const options = { seed, numRuns: 1, unbiased: true }
+  const { failed } = await fc.check(property, { ...options, endOnFailure: true })
+  if (!failed) return undefined
+  // Only this may be cut off: the lesson itself is always played to its end.
+  if (shorten) await fc.check(property, { ...options, interruptAfterTimeLimit: shorteningTime })
+  return { seed, story: shortest }
 }

@@ -14,8 +14,14 @@ export interface Played {
   memory: number
 }
 
+/** What happens in the lesson now. A player that is silent for long hangs. */
+export interface Told {
+  told: string
+}
+
 process.on('message', async ({ seed, areas }: Task) => {
-  const failure = await play(seed, areas)
+  const onTold = (told: string) => process.send!({ told } satisfies Told)
+  const failure = await play(seed, areas, { onTold })
   const memory = process.memoryUsage().rss / 1e6
   process.send!({ seed, failure, memory } satisfies Played)
 })
