@@ -104,9 +104,15 @@ export class ClientUnderTest {
   /** The pages of all windows. */
   pages = () => this.browser.contexts().flatMap(context => context.pages())
 
-  /** Waits for a page whose URL contains this text, such as "#/thank". */
+  /** Waits for a window whose page's URL contains this text, such as "#/thank". */
   window(address: string): Promise<Page> {
-    return waitFor(() => this.pages().find(page => page.url().includes(address)), `a window at ${address}`)
+    return waitFor(async () => {
+      const page = this.pages().find(one => one.url().includes(address))
+      // On a busy machine the page outlives its closed window for a while. The client answers it no more, so this
+      // rejects once it is gone.
+      await page?.evaluate('globalThis.bridge?.invoke("index-fetch-version")')
+      return page
+    }, `a window at ${address}`)
   }
 
   /** Starts a second instance on the same profile, which passes its command line to this one and exits. */
