@@ -143,10 +143,11 @@ export class Person {
       field.dispatchEvent(new field.ownerDocument.defaultView!.Event(type, { bubbles: true }))
   }
 
-  choosePicture(field: HTMLInputElement): void {
+  /** Chooses a photo of 1 MB in the system's dialog. */
+  choosePicture(field: HTMLInputElement, name = 'photo.png'): void {
     this.seen.clear()
     const { File, Event } = field.ownerDocument.defaultView!
-    const files = [new File(['picture'], 'photo.png', { type: 'image/png' })]
+    const files = [new File([new Uint8Array(1e6)], name, { type: 'image/png' })]
     Object.defineProperty(field, 'files', { value: files, configurable: true })
     field.dispatchEvent(new Event('change', { bubbles: true }))
   }

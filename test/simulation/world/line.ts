@@ -54,8 +54,9 @@ export class Line {
   }
   private readonly broken = new WeakSet<SocketEnd>()
 
-  private delay(): number {
-    return this.state === 'slow' ? this.chance.between(800, 6000) : this.chance.between(5, 40)
+  private delay(bytes = 0): number {
+    if (this.state === 'slow') return this.chance.between(800, 6000) + bytes / 50
+    return this.chance.between(5, 40) + Math.floor(bytes / 1000)
   }
 
   /** Returns what ends the call. */
@@ -78,7 +79,7 @@ export class Line {
         if (!hasEnded && this.state !== 'dead' && this.state !== 'one-way') action()
       })
     }
-    clock.after(this.delay(), () => {
+    clock.after(this.delay(request.body?.length), () => {
       if (hasEnded || this.state === 'dead') return
       if (this.state === 'refusing') return listener.onFail()
       hangUp = school.answer(request, {

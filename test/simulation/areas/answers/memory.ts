@@ -1,0 +1,58 @@
+import type { Person } from '../../people/person'
+import { memory } from '../../story/area'
+import type { Lesson } from '../../story/lesson'
+
+export type Question = ReturnType<typeof questionsOf>[number]
+
+/** An answer that somebody has sent off, as they remember it. */
+export interface Given {
+  student: Person
+  question: Question
+  text: string
+  picture?: string
+  at: number
+  /** Surely: the computers' clocks differ by up to a second. */
+  inTime: boolean
+}
+
+export const margin = 2000
+
+export const given = memory((): Given[] => [])
+
+/** The pictures that students have put into their answers, by question. */
+export const attached = memory(() => new Map<string, string>())
+export const slotOf = (student: Person, { id }: Question) => `${student.name} ${id}`
+
+export const questionsOf = ({ world, record }: Lesson) => [
+  ...world.school.code.problems.sentProblemsOf(record).values(),
+]
+
+/** The question whose slide is there, as on an open page or a card of the timeline. */
+export function questionOn(lesson: Lesson, place?: Element): Question | undefined {
+  const { findSlide } = lesson.world.school.code.presentations
+  const slide = place?.querySelector('img')?.src
+  return questionsOf(lesson).find(({ id }) => findSlide(lesson.record, id)?.slide.cover === slide)
+}
+
+export const pageOf = (student: Person) => student.find('.exercise-page, .blanks-page, .subjective-page')
+
+export const endOf = ({ dt, limit, collectedAt }: Question) =>
+  collectedAt ?? (limit === -1 ? Infinity : dt + limit * 1000)
+
+/** What is on the open page: the chosen options or the texts. */
+export function textOn(page: Element): string {
+  const options = [...page.querySelectorAll('[aria-pressed=true]')].map(({ textContent }) =>
+    textContent.trim(),
+  )
+  const texts = [...page.querySelectorAll('textarea')].map(({ value }) => value.trim())
+  return [...options, ...(texts.some(Boolean) ? texts : [])].join('|')
+}
+
+/** The answer that the service has. */
+export function countedAnswer({ answers }: Question, student: Person): string | undefined {
+  const result = [...answers.values()].find(({ person }) => person.name === student.name)?.result
+  if (!result || Array.isArray(result)) return result?.join('|')
+  return described(result.content, /drawing\d+\.png$/.exec(result.pics[0]?.pic ?? '')?.[0])
+}
+
+export const described = (text: string, picture?: string) => [text, picture].filter(Boolean).join(' + ')
