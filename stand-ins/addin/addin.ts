@@ -2,6 +2,7 @@ import type { ToAddin } from '@/shared/addin-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import { findServer, serverList } from '@/shared/service-constants'
 import { EventEmitter } from 'node:events'
+import { basename, extname } from 'node:path'
 import { assistantSide } from './assistant'
 import type { ClientProcess } from './client-process'
 import { deck, otherDeck, type Deck } from './deck/deck'
@@ -88,12 +89,24 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     if (presentation > this.shows.length) {
       const { deck: first } = this.shows[0]!
       const copy = { ...first, slides: [...first.slides], path: first.path.replace('课件', '课件\\周四班') }
-      const file = this.shows.length === 1 ? otherDeck : copy
-      this.open(file)
-      this.pipe.send({ op: 'presentationopened', path: file.path, name: file.title })
+      this.openFile(this.shows.length === 1 ? otherDeck : copy)
     }
     this.show = this.shows[presentation - 1]!
     Object.assign(this.state, this.show.state)
+  }
+
+  private openFile(file: Deck): void {
+    this.open(file)
+    this.pipe.send({ op: 'presentationopened', path: file.path, name: file.title })
+  }
+
+  /** The user opens a file with the program. Each has the slides of the second presentation. */
+  openPath(path: string): void {
+    const known = this.shows.findIndex(({ deck }) => deck.path === path)
+    const title = basename(path, extname(path))
+    if (known < 0) this.openFile({ ...otherDeck, slides: [...otherDeck.slides], title, path })
+    this.activate(known + 1 || this.shows.length)
+    this.emit('change')
   }
 
   /** The show that has begun last may not be the active one any more. */

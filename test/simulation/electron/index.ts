@@ -84,7 +84,8 @@ export function createElectron(options: ElectronOptions) {
     servePages() {},
     answerPages() {},
     programAddress: (file: string) => `${pageOrigin}/${encodeURI(file)}`,
-    chosenFileAddress: (file: { path: string }) => `${pageOrigin}/chosen/${chosenFiles.push(file)}`,
+    chosenFileAddress: (file: { path: string }) =>
+      `${pageOrigin}/chosen/${chosenFiles.push(file)}/${encodeURIComponent(file.path)}`,
   }
 
   function arrange(next: DisplaySpec[]): void {

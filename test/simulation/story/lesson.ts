@@ -42,12 +42,14 @@ export class Lesson {
   ): Promise<Lesson> {
     const world = await World.open(seed)
     try {
+      const record = world.school.lesson(seeded.inviteCode)
+      record.digitalPen = world.chance.branch().below(5) === 0
       const people: Person[] = []
       for (const name of [seeded.teacher, ...seeded.students]) people.push(await signIn(world, name))
       people.forEach(enterLesson)
       await world.pass(5000)
       const [teacher, ...students] = people
-      return new Lesson(world, teacher!, students, world.school.lesson(seeded.inviteCode), rules, onTold)
+      return new Lesson(world, teacher!, students, record, rules, onTold)
     } catch (error) {
       world.close()
       throw error

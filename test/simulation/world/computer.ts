@@ -37,6 +37,8 @@ export class Computer {
   /** Of the client that runs, or ran last. */
   electron!: PlayedElectron
   powerPoint?: PowerPoint
+  /** The path of the file that the user picks in the next dialog. */
+  chosenFile?: string
 
   constructor(readonly options: ComputerOptions) {
     this.line = new Line(options.clock, options.chance.branch(), options.school)
@@ -90,7 +92,10 @@ export class Computer {
     if (this.isRunning) return
     const { clock, system, folder } = this.options
     const own = {
-      ...{ argv: ['lumora', ...args], env: { HOME: folder, LUMORA_PLATFORM: system } },
+      ...{
+        argv: ['lumora', ...args],
+        env: { HOME: folder, LUMORA_PLATFORM: system, LUMORA_PEN_SDK: 'none.node' },
+      },
       ...{ stdout: new PassThrough(), stderr: new PassThrough(), on() {}, once() {} },
     }
     const process: object = Object.create(globalThis.process, Object.getOwnPropertyDescriptors(own))
@@ -104,6 +109,12 @@ export class Computer {
       fetch: fetchOver(networkOf(this.line, () => this.electron.cookies)),
       openPage: host => this.openPage(host),
       onEnd: ending => this.onEnd(ending),
+      chooseFiles: () => {
+        const { chosenFile } = this
+        this.chosenFile = undefined
+        return chosenFile ? [chosenFile] : []
+      },
+      openPath: path => void this.openPowerPoint().then(program => program.openFile(path)),
     })
     for (const cookie of cookies)
       await this.electron.cookies.set({ ...cookie, url: `https://${cookie.domain}` })

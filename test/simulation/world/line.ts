@@ -43,6 +43,7 @@ export class Line {
   }
 
   become(state: LineState): void {
+    if (state === this.current) return
     this.current = state
     this.since = this.clock.now()
     if (state === 'refusing') for (const socket of this.sockets) this.clock.after(0, () => socket.lose())

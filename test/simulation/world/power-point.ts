@@ -1,5 +1,6 @@
 import type * as AddinProgram from '../programs/addin'
 import { loadProgram } from '../programs/programs'
+import type { Clock } from './clock'
 import type { Computer } from './computer'
 import { fetchOver, networkOf } from './network'
 import { nodeNames } from './node'
@@ -12,6 +13,7 @@ export class PowerPoint {
   private constructor(
     readonly addin: Addin,
     readonly end: () => void,
+    private readonly clock: Clock,
   ) {}
 
   static async open(computer: Computer): Promise<PowerPoint> {
@@ -27,10 +29,17 @@ export class PowerPoint {
     }
     const addin = new Addin(pipe, client as never, 'https://127.0.0.1', folder)
     pipe.connect()
-    return new PowerPoint(addin, () => {
+    const end = () => {
       pipe.disconnect()
       node.end()
-    })
+    }
+    return new PowerPoint(addin, end, computer.options.clock)
+  }
+
+  /** Its file's name tells how long the drive takes, as in "15 s". */
+  openFile(path: string): void {
+    const seconds = Number(/(\d+) s/.exec(path)?.[1] ?? 1)
+    this.clock.after(seconds * 1000, () => this.addin.openPath(path))
   }
 
   /** The user closes it. */

@@ -1,0 +1,42 @@
+import type { Person } from '../../people/person'
+import { memory } from '../../story/area'
+import type { Lesson } from '../../story/lesson'
+
+/** What the teacher wants the class to see, and where each document was left. */
+export const wishes = memory((): { wanted?: Wish; before?: Wish; places: Map<string, number> } => ({
+  places: new Map(),
+}))
+
+export interface Wish {
+  /** Of the document, or the exercise. */
+  title: string
+  since: number
+  page: unknown
+}
+
+export const exerciseTitle = '纸笔随堂练'
+
+const titleOf = (element?: Element) => element?.getAttribute('title') ?? undefined
+
+/** The number on the slide of our own view that fills the screen. */
+export const fullSlide = (teacher: Person) =>
+  Number(teacher.find('.page-number')?.textContent?.split('/')[0]) || undefined
+
+/** The document in the window, by its title, and its slide. */
+export function windowView(teacher: Person) {
+  const title = titleOf(teacher.find('.view-header h1'))
+  const active = teacher.find('.slide-list .active, .page-list .active')
+  const slide = active && [...active.parentElement!.children].indexOf(active) + 1
+  return title === undefined ? undefined : { title, slide }
+}
+
+/** What the big button of the waiting room starts. */
+export const waitingTitle = (teacher: Person) => titleOf(teacher.find('.status-column h2'))
+
+/** Notes the slide that the teacher has turned to, unless a document may still be opening. */
+export function notePlace({ teacher, world }: Lesson, { wanted, places }: ReturnType<typeof wishes>): void {
+  const slide = fullSlide(teacher)
+  if (!wanted || !slide) return
+  if (world.clock.now() - wanted.since > 20_000) places.set(wanted.title, slide)
+  else places.delete(wanted.title)
+}
