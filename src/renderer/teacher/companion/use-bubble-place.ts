@@ -1,12 +1,13 @@
-import { problemSpace } from '@/renderer/features/problems/use-problem-space'
+import { atLowerEdge } from '@/renderer/common/lower-edge'
 import { PopupDirection } from '@/shared/ai-constants'
-import { LessonType } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useElementBounding, useWindowSize } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
 
 /** Between two things that must not touch. */
 const gap = 8
+/** The microphone's test fits into this width. */
+const testWidth = 370
 
 /**
  * Where the companion's words stand: beside its figure, towards the middle of the window, out from under its menu, and
@@ -15,36 +16,40 @@ const gap = 8
 export function useBubblePlace(options: {
   /** The figure's place. */
   layer: Readonly<Ref<HTMLElement | null>>
+  menu: () => HTMLElement | undefined
   direction: Readonly<Ref<string>>
-  isMenuOpen: Readonly<Ref<boolean>>
+  /** How far the figure was dragged up or down. */
+  offsetY: Readonly<Ref<number>>
 }) {
-  const { layer, direction, isMenuOpen } = options
+  const { direction, offsetY } = options
   const { state } = useStore()
-  const figure = useElementBounding(layer)
+  const figure = useElementBounding(options.layer)
+  const menu = useElementBounding(options.menu)
   const { width, height } = useWindowSize()
 
   function findPlace(isTest: boolean) {
     const isUp = direction.value.includes(PopupDirection.UP)
     const isLeft = direction.value.includes(PopupDirection.LEFT)
-    const bottom = figure.bottom.value
     const distance = isLeft ? 10 : 18
-    const room = (isLeft ? width.value - figure.right.value : figure.left.value) - distance
-    const besideBar = room - width.value / 2 - 196
-    const isOnline = state.lesson && state.lesson.type !== LessonType['ON-CAMPUS']
-    // Students are joining during the microphone's test. Down beside the bar it leaves their names free.
-    // Elsewhere, or above a problem's button, it would lie under the menu.
-    const isFree = Math.round(height.value - bottom) === 80 && !problemSpace.value
-    const isLow = isTest && isFree && !isOnline && besideBar >= 370
-    const menu = !isMenuOpen.value || isLow ? 0 : isLeft ? 180 : 156
-    // With the strip of a meeting, a live, or a recording that has broken off.
-    const bar = isOnline || state.hasRecordingStopped ? 115 : 72
-    const lowest = height.value - (isLow ? 0 : Math.max(bar, problemSpace.value)) - gap
+    const room = isLeft ? width.value - figure.right.value : figure.left.value
+    const menuEnd = isLeft ? menu.right.value - figure.right.value : figure.left.value - menu.left.value
+    const below = atLowerEdge()
+    const untilBar = below.map(({ left, right }) =>
+      isLeft ? left - figure.right.value : figure.left.value - right,
+    )
+    const besideBar = Math.min(room, ...untilBar) - distance - gap
+    // Students are joining during the microphone's test. Down beside the bar it leaves their names free. Beside a figure that
+    // was dragged, it would lie under the menu.
+    const isLow = isTest && offsetY.value === 0 && besideBar >= testWidth
+    const start = menu.width.value && !isLow ? menuEnd + gap : distance
+    const lowest = (isLow ? height.value : Math.min(height.value, ...below.map(({ top }) => top))) - gap
+    const bottom = figure.bottom.value
     // The member list has buttons down there.
     const end = isLow && !state.visibleMembers ? lowest : Math.min(bottom, lowest)
     return {
-      [isLeft ? 'left' : 'right']: `calc(100% + ${distance + menu}px)`,
+      [isLeft ? 'left' : 'right']: `calc(100% + ${start}px)`,
       [isUp ? 'top' : 'bottom']: isUp ? 0 : `${bottom - end}px`,
-      '--room-beside': `${isLow ? besideBar : room - menu - gap}px`,
+      '--room-beside': `${isLow ? besideBar : room - start - gap}px`,
       '--room': isUp
         ? `${lowest - figure.top.value}px`
         : `calc(${end - gap}px - var(--title-bar-height, 0px))`,
