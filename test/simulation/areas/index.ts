@@ -1,9 +1,10 @@
 import type { Area } from '../story/area'
 import { answers } from './answers'
+import { director } from './director'
 import { mishaps } from './mishaps'
 import { shown } from './shown'
 
 /** Who may do what in a lesson, and what must be true. An area is a file of this folder and a line here. */
-export const areas = { mishaps, shown, answers } satisfies Record<string, Area>
+export const areas = { mishaps, shown, answers, director } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

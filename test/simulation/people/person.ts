@@ -30,6 +30,11 @@ export class Person {
     return this.others.get(windowName)!
   }
 
+  /** Presses the button in the window's frame that closes it. */
+  closeWindow(): void {
+    this.computer.windowIn(this.windowName!)?.close()
+  }
+
   private get document(): Document | undefined {
     return this.window?.document
   }

@@ -77,7 +77,7 @@ export class Lesson {
   /** Lets the time pass. If nothing has disturbed the lesson for a while, the rules must hold at its end. */
   async pause(milliseconds: number): Promise<void> {
     await this.world.pass(milliseconds)
-    const lines = this.people.map(({ computer }) => computer.line)
+    const lines = this.world.computers.map(({ line }) => line)
     const quietSince = Math.max(this.busyAt, ...lines.map(line => line.since))
     const isGood = lines.every(line => line.state === 'good')
     if (isGood && this.world.clock.now() - quietSince >= rest) this.checkRules()
@@ -85,7 +85,7 @@ export class Lesson {
 
   /** All that was in trouble gets well. */
   async comeToRest(): Promise<void> {
-    for (const { computer } of this.people) {
+    for (const computer of this.world.computers) {
       computer.line.become('good')
       computer.wake()
       await computer.start()

@@ -61,12 +61,16 @@ export class Computer {
     return this.openPages.find(({ windowId }) => windowId === 1)
   }
 
-  /** The page of another window that can be seen. Its name is the route with which it was opened, or else the page's. */
-  pageIn(name: string): PlayedPage | undefined {
-    const seen = this.electron.shell.BrowserWindow.getAllWindows().filter(
+  /** Another window that can be seen. Its name is the route with which it was opened, or else the page's. */
+  windowIn(name: string) {
+    return this.electron.shell.BrowserWindow.getAllWindows().find(
       win => this.windowNames.get(win.id) === name && win.isVisible() && win.getBounds().width > 1,
     )
-    return this.openPages.find(({ windowId }) => seen.some(({ id }) => id === windowId))
+  }
+
+  pageIn(name: string): PlayedPage | undefined {
+    const win = this.windowIn(name)
+    return win && this.openPages.find(({ windowId }) => windowId === win.id)
   }
 
   get openPages(): PlayedPage[] {

@@ -108,11 +108,12 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
   const keepCopy = async () => (isDirty ? copy?.keep(slides.list()) : undefined)
   const keepCopySoon = useDebounceFn(keepCopy, copyDelay, { maxWait: 5 * copyDelay })
 
-  slides.onEdit(() => {
+  function noteEdit(): void {
     isDirty = true
     void keepCopySoon()
-    void autosave()
-  })
+    if (isOpen) void autosave()
+  }
+  slides.onEdit(noteEdit)
 
   /** Saves only if something is unsaved. False if that failed. */
   function savePending(): Promise<boolean> {
@@ -127,11 +128,17 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
     trackSave(keepCopy())
   })
 
-  /** Runs a call that names slides by id or position, once the service knows all slides. */
+  /**
+   * Runs a call that names slides by id or position, once the service knows all slides. If it fails, the service may have
+   * acted all the same, and a full save brings it back to what the teacher sees.
+   */
   function changeList(call: (program: DirectorProgram) => Promise<boolean>): Promise<boolean> {
     return inTurn(async program => {
       if (hasNewSlides()) await postAll(program, 'autosave')
-      return !hasNewSlides() && call(program)
+      if (hasNewSlides()) return false
+      const isDone = await call(program)
+      if (!isDone) noteEdit()
+      return isDone
     })
   }
 
@@ -162,7 +169,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
     },
     /** The service has issued this id to an added slide. */
     noteSlideId: (id: Id) => void serviceIds.add(String(id)),
-    /** The service has deleted this slide. */
+    /** The service has deleted this slide, or may have. */
     forgetSlideId: (id: Id) => void serviceIds.delete(String(id)),
     saveNow: () => inTurn(program => postAll(program, 'teacher')),
     savePending,

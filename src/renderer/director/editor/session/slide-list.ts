@@ -48,11 +48,11 @@ export function useSlideList(
       const id = slides.list()[slides.positionOf(slide)]?.id
       if (id == null) return false
       const reply = await callService('POST', API.director.delete_slides, { liveCasterId, slideIds: [id] })
+      saver.forgetSlideId(id)
       if (!reply.ok) {
         showFailure(reply)
         return false
       }
-      saver.forgetSlideId(id)
       const position = slides.positionOf({ ...slide, id })
       if (position >= 0) slides.editSlides(list => list.splice(position, 1))
       addSnapshot()
