@@ -129,9 +129,6 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
       terminate = nothing
     },
   })
-  const { URL } = window
-  URL.createObjectURL ??= () => 'blob:lumora/1'
-  URL.revokeObjectURL ??= nothing
   Object.defineProperties(window.navigator, {
     clipboard: { value: { writeText: async () => {}, readText: async () => '' } },
     mediaDevices: {

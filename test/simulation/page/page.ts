@@ -44,7 +44,9 @@ export class PlayedPage implements Page {
     this.timers = new Timers(clock, error => this.report(error), options.wakefulness)
     const { setTimeout, setInterval, clear } = this.timers
     Object.assign(window, {
-      ...{ setTimeout, setInterval, clearTimeout: clear, clearInterval: clear, console },
+      ...{ setTimeout, setInterval, clearTimeout: clear, clearInterval: clear, URL: PageURL },
+      // The page puts functions of its own in place of the console's.
+      console: Object.create(console),
       ...{ Date: dateOf(clock.now), Math: mathOf(chance), queueMicrotask },
     })
     const own = {
@@ -124,6 +126,12 @@ export class PlayedPage implements Page {
     this.listeners.clear()
     for (const observer of this.observers) observer.disconnect()
   }
+}
+
+/** jsdom's own takes ten times as long. */
+class PageURL extends URL {
+  static override createObjectURL = () => 'blob:lumora/1'
+  static override revokeObjectURL = () => {}
 }
 
 /** Node's own globals that a page doesn't have. */

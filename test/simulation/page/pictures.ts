@@ -8,12 +8,12 @@ export function loadPictures(window: DOMWindow, network: Network): void {
   const arrived = new WeakSet<HTMLImageElement>()
   const endings = new WeakMap<HTMLImageElement, () => void>()
 
-  function load(image: HTMLImageElement): void {
+  function load(image: HTMLImageElement, value: string): void {
     const settle = (type: 'load' | 'error') => {
       arrived.add(image)
       image.dispatchEvent(new window.Event(type))
     }
-    const url = image.src
+    const url = /^\w+:/.test(value) ? value : image.src
     if (!/^https?:/.test(url)) return void window.setTimeout(() => settle('load'))
     let status = 0
     const listener = {
@@ -34,7 +34,7 @@ export function loadPictures(window: DOMWindow, network: Network): void {
         endings.get(this)?.()
         arrived.delete(this)
         set!.call(this, value)
-        if (value) load(this)
+        if (value) load(this, value)
       },
     },
     complete: {

@@ -89,7 +89,7 @@ const targets: BuildTarget[] = [
     'service',
     'test/simulation/programs/service.ts',
     ['service', 'test/simulation/programs'],
-    ['ws', 'selfsigned'],
+    ['ws', 'selfsigned', 'qrcode'],
   ),
   nodeTarget('addin', 'test/simulation/programs/addin.ts', ['stand-ins/addin', 'test/simulation/programs']),
 ]
@@ -125,5 +125,10 @@ function compile(file: string, names: readonly string[]): Program {
   const run = script.runInThisContext() as Program
   if (cachedData && !script.cachedDataRejected) return run
   // Once it has run, the cache holds the functions that were needed.
-  return globals => run(globals).finally(() => writeFileSync(cacheFile, script.createCachedData()))
+  let isCached = false
+  return globals =>
+    run(globals).finally(() => {
+      if (!isCached) writeFileSync(cacheFile, script.createCachedData())
+      isCached = true
+    })
 }

@@ -141,7 +141,9 @@ export function nodeGlobals({
     setInterval: (...args: Parameters<Timers['setInterval']>) => timer(timers.setInterval(...args)),
     setImmediate: (action: () => void, ...args: unknown[]) => timer(timers.setTimeout(action, 0, ...args)),
     ...{ clearTimeout: timers.clear, clearInterval: timers.clear, clearImmediate: timers.clear },
-    ...{ Date: dateOf(clock.now), Math: mathOf(chance), console, process, fetch },
+    ...{ Date: dateOf(clock.now), Math: mathOf(chance), process, fetch },
+    // The program puts functions of its own in place of the console's.
+    console: Object.create(console),
     performance: { now: () => clock.now() - clock.start, mark() {}, measure() {}, timeOrigin: clock.start },
     ...globals,
   }

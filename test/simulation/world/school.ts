@@ -50,7 +50,7 @@ export class School {
       clock,
       chance,
       console,
-      modules: { ws, 'node:child_process': { spawn, execFile: spawn } },
+      modules: { ws, qrcode, 'node:child_process': { spawn, execFile: spawn } },
     })
     const run = loadProgram('service', nodeNames)
     await run(node.globals)
@@ -138,6 +138,9 @@ const ws = {
     }
   },
 }
+
+/** Nobody scans them. */
+const qrcode = { toBuffer: async () => Buffer.from('picture') }
 
 /** Pictures and films are made at once, and nobody looks at them. */
 function spawn(_program: string, args: string[]) {
