@@ -9,10 +9,14 @@ function scriptOf(command: string): string {
   return join(folder, typeof bin === 'string' ? bin : bin[command])
 }
 
-/** Runs an installed tool and prints its output in one piece under the title. Resolves to whether it passed. */
-export function runTool(title: string, command: string, args: string[]): Promise<boolean> {
+/** Runs an installed tool. */
+export const runTool = (title: string, command: string, args: string[]): Promise<boolean> =>
+  runScript(title, [scriptOf(command), ...args])
+
+/** Runs it on Node and prints its output in one piece under the title. Resolves to whether it passed. */
+export function runScript(title: string, args: string[]): Promise<boolean> {
   const started = Date.now()
-  const child = spawn(process.execPath, [scriptOf(command), ...args], { stdio: ['ignore', 'pipe', 'pipe'] })
+  const child = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'pipe'] })
   const output: Buffer[] = []
   child.stdout.on('data', chunk => output.push(chunk))
   child.stderr.on('data', chunk => output.push(chunk))

@@ -1,6 +1,7 @@
 /**
  * npm run simulate: plays random lessons in virtual time until it is stopped, on all cores.
- * --lessons N ends after N of them, --seed S begins with the lesson of that seed and plays no other without --lessons,
+ * --lessons N ends after N of them, --seed S begins with the lesson of that seed and plays no other without --lessons.
+ * --minutes M goes on with random ones until so much time has passed.
  * --area X (repeatable) only lets the people of these areas act.
  */
 import { fork, type ChildProcess } from 'node:child_process'
@@ -28,17 +29,21 @@ const longestSilence = 180_000
 const players =
   Number(values.players) ||
   Math.max(1, Math.min(availableParallelism(), Math.floor(freemem() / 1e6 / memoryLimit)))
-const lessons = Number(values.lessons ?? (values.seed ? 1 : Infinity))
-const deadline = values.minutes ? Date.now() + Number(values.minutes) * 60_000 : Infinity
 const areas = (values.area ?? []) as AreaName[]
+const randomSeed = () => Math.floor(Math.random() * 1e9)
+const first = Number(values.seed ?? randomSeed())
+const lessons = Number(values.lessons ?? (values.seed ? 1 : values.minutes ? 0 : Infinity))
 
-let nextSeed = Number(values.seed ?? Math.floor(Math.random() * 1e9))
-const first = nextSeed
+let started = 0
 let played = 0
 let failed = 0
 const startedAt = Date.now()
+const deadline = startedAt + Number(values.minutes ?? 0) * 60_000
 
-const hasNext = () => nextSeed - first < lessons && Date.now() < deadline
+function nextSeed(): number | undefined {
+  if (started < lessons) return first + started++
+  return Date.now() < deadline ? randomSeed() : undefined
+}
 
 function report(): void {
   const perMinute = Math.round((played * 60_000) / (Date.now() - startedAt))
@@ -80,8 +85,7 @@ function playLesson(player: ChildProcess, task: Task): Promise<Played | string> 
 
 async function keepPlaying(): Promise<void> {
   let player = startPlayer()
-  while (hasNext()) {
-    const seed = nextSeed++
+  for (let seed = nextSeed(); seed !== undefined; seed = nextSeed()) {
     const result = await playLesson(player, { seed, areas })
     played++
     const story = typeof result === 'string' ? result : result.failure?.story
@@ -100,6 +104,6 @@ async function keepPlaying(): Promise<void> {
 
 await buildPrograms()
 console.log(`${players} players with up to ${memoryLimit} MB each, from seed ${first}`)
-await Promise.all(Array.from({ length: Math.min(players, lessons) }, keepPlaying))
+await Promise.all(Array.from({ length: values.minutes ? players : Math.min(players, lessons) }, keepPlaying))
 console.log(`\n${played} lessons, ${failed} failed`)
 process.exit(failed > 0 ? 1 : 0)

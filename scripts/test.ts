@@ -7,7 +7,7 @@ import { join, sep } from 'node:path'
 import { parseArgs } from 'node:util'
 import { testFolders } from '../vitest.config'
 import { buildAll } from './build'
-import { runTool } from './run-tool'
+import { runScript, runTool } from './run-tool'
 
 function testFilesOf(area: string): string[] {
   const isInArea = (file: string) =>
@@ -34,6 +34,13 @@ async function testAreas(areas: string[]): Promise<boolean> {
   return runTool(`tests of ${areas.join(', ')}`, 'vitest', ['run', ...areas.flatMap(testFilesOf)])
 }
 
+/** Plays the same lessons each time, and then new ones until a minute is over. A slow machine plays fewer of these. */
+async function testLessons(): Promise<boolean> {
+  const isRepeatable = await runTool('a lesson played twice', 'vitest', ['run', '--project', 'simulation'])
+  const choice = ['--seed', '1', '--lessons', '4', '--minutes', '1', '--players', '2']
+  return (await runScript('lessons', ['scripts/run.mjs', 'simulate', ...choice])) && isRepeatable
+}
+
 async function testEverything(): Promise<boolean> {
   // It takes longest and uses one core, so the journeys don't wait for it.
   const lint = runTool('lint', 'eslint', ['.', '--cache', '--cache-location', '.cache/eslint'])
@@ -43,6 +50,7 @@ async function testEverything(): Promise<boolean> {
     runTool('types: scripts and journeys', 'tsc', ['-p', 'tsconfig.tools.json']),
     runTool('types: pages', 'vue-tsc', ['-p', 'tsconfig.web.json']),
     runTool('unit tests', 'vitest', ['run', '--project', 'unit']),
+    testLessons(),
     buildAll().then(
       () => true,
       error => console.error(error),
