@@ -56,6 +56,14 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     },
   })
   Object.assign(HTMLElement.prototype, { showPopover: nothing, hidePopover: nothing, togglePopover: nothing })
+  Object.defineProperty(HTMLElement.prototype, 'inert', {
+    get(this: HTMLElement) {
+      return this.hasAttribute('inert')
+    },
+    set(this: HTMLElement, isInert: boolean) {
+      this.toggleAttribute('inert', isInert)
+    },
+  })
   Object.assign(HTMLDialogElement.prototype, {
     show(this: HTMLDialogElement) {
       this.open = true

@@ -85,7 +85,7 @@ export class Person {
   /** A control that can be pressed. */
   control(name: Name, within: Element | undefined = this.modal): HTMLElement | undefined {
     const found = this.find(controls, name, within)
-    return found?.matches(':disabled, [aria-disabled=true]') ? undefined : found
+    return found?.matches(':disabled, [aria-disabled=true], [inert] *') ? undefined : found
   }
 
   press(name: Name, within?: Element): void {

@@ -132,10 +132,7 @@ export const replies = [
     says: (n, { students }) => `${students[n]!.name} removes the picture`,
     choice: who,
     weight: 30,
-    can: ({ students }, n) =>
-      students[n]!.find('.picture-tile') &&
-      !students[n]!.find('.picture-tile')!.closest('[inert]') &&
-      students[n]!.control('删除'),
+    can: ({ students }, n) => students[n]!.control('删除', students[n]!.find('.picture-tile')),
     async does(lesson, n) {
       const student = lesson.students[n]!
       student.press('删除')

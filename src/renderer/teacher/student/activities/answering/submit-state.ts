@@ -1,16 +1,15 @@
 import type { PlainKey } from '@/renderer/ui/i18n'
 
-/** The state of the send button of a choice or a blank problem. */
-export const CanSubmit = { nothing: 0, ready: 1, sending: 2, sent: 3, lessonEnded: 4 } as const
-export type CanSubmit = (typeof CanSubmit)[keyof typeof CanSubmit]
+/** The state of the button that sends an answer or a post. */
+export const SendStatus = { empty: 0, ready: 2, sending: 3, sent: 4, closed: 5 } as const
+export type SendStatus = (typeof SendStatus)[keyof typeof SendStatus]
 
 const texts: Record<number, PlainKey> = {
-  [CanSubmit.sending]: 'student.besending',
-  [CanSubmit.sent]: 'student.sendsuccess',
-  [CanSubmit.lessonEnded]: 'student.lessonend',
+  [SendStatus.sending]: 'student.besending',
+  [SendStatus.sent]: 'student.sendsuccess',
+  [SendStatus.closed]: 'student.lessonend',
 }
 
-export const submitText = (canSubmit: number): PlainKey => texts[canSubmit] ?? 'student.submitansw'
+export const submitText = (status: SendStatus): PlainKey => texts[status] ?? 'student.submitansw'
 
-export const looksReady = (canSubmit: number) =>
-  canSubmit === CanSubmit.ready || canSubmit === CanSubmit.sending
+export const looksReady = (status: SendStatus) => status === SendStatus.ready || status === SendStatus.sending

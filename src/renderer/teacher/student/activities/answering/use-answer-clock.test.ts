@@ -1,20 +1,24 @@
 // @vitest-environment jsdom
 import { eventBus } from '@/renderer/common/event-bus'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, ref } from 'vue'
 import type { ClockState } from './clock-state'
 import { useAnswerClock } from './use-answer-clock'
 
 let clock: ClockState
 let answerTime: () => number | undefined
+const isComplete = ref(false)
 const onMoreTime = vi.fn()
 const askForTiming = vi.fn()
 
 beforeEach(() => {
   vi.clearAllMocks()
+  isComplete.value = false
   vi.useFakeTimers()
   const scope = effectScope()
-  ;({ clock, answerTime } = scope.run(() => useAnswerClock('7', 60, onMoreTime, askForTiming))!)
+  ;({ clock, answerTime } = scope.run(() =>
+    useAnswerClock('7', 60, { isComplete, isTaken: isComplete }, onMoreTime, askForTiming),
+  )!)
   return () => {
     scope.stop()
     vi.useRealTimers()
@@ -67,7 +71,7 @@ it("ignores another problem's messages, and all once the answer is in", () => {
   report(0, 0, '8')
   extend(30, 90, '8')
   eventBus.emit('exercise.closed', { problemid: '8' })
-  clock.isComplete = true
+  isComplete.value = true
   report(0, 0)
   expect(clock).toMatchObject({ limit: 60, timeOver: false, hasNewExtendTime: false })
 })

@@ -5,7 +5,7 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
-import { computed, onScopeDispose, reactive, ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, watchEffect, type Ref } from 'vue'
 import type { ClockState } from './clock-state'
 
 type Extension = IncomingMessage<'extendtime'>['problem']
@@ -23,6 +23,7 @@ const noticeDuration = 3000
 export function useAnswerClock(
   problemID: Id | undefined,
   limit: number,
+  answer: Record<'isTaken' | 'isComplete', Readonly<Ref<boolean>>>,
   onMoreTime: () => void,
   askForTiming: () => void,
 ) {
@@ -41,8 +42,7 @@ export function useAnswerClock(
     limit,
     timeOver: false,
     hasNewExtendTime: false,
-    isComplete: false,
-    isTaken: false,
+    ...answer,
     warning: computed((): boolean => !clock.timeOver && (leaveTime.value ?? Infinity) <= warningSeconds),
     sLeaveTime: computed((): string => {
       if (clock.isComplete) return t(clock.isTaken ? 'student.done' : 'student.besending')
@@ -107,6 +107,13 @@ export function useAnswerClock(
   }
 
   const closedProblem = () => setTiming(0)
+
+  // The time may run out while the answer is under way.
+  watchEffect(() => {
+    if (!answer.isComplete.value) return
+    endTiming()
+    clock.timeOver = false
+  })
 
   const concerns = (id: Id) => sameId(id, problemID) && !clock.isComplete
   const subscriptions = [

@@ -1,10 +1,8 @@
 import { usePictureRules } from '@/renderer/features/picture-upload/use-picture-rules'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
+import { SendStatus } from '../answering/submit-state'
 import { thumbnailOf, uploadImage } from './upload-image'
-
-export const SendStatus = { empty: 0, ready: 2, sending: 3, sent: 4, closed: 5 } as const
-export type SendStatus = (typeof SendStatus)[keyof typeof SendStatus]
 
 /** An unsent answer or post that can hold one picture. It must be reactive. */
 export interface PictureHost {
@@ -17,7 +15,7 @@ export interface PictureHost {
   imageURL: string
   imageThumbURL: string
   sendStatus: SendStatus
-  /** Schedules saving the draft. */
+  /** The student has changed it, or its picture is uploaded. Schedules saving the draft. */
   cacheResult(): void
 }
 
@@ -33,12 +31,6 @@ export const pictureFile = (host: PictureHost) => (isUploading(host) ? awaited.g
 export function resetPic(host: PictureHost): void {
   awaited.delete(host)
   Object.assign(host, { hasImage: false, failedPicture: undefined, imageURL: '', imageThumbURL: '' })
-}
-
-/** An upload that ends late must not reopen a host that is sending or closed. */
-function setSendStatus(host: PictureHost, status: SendStatus): void {
-  if (host.sendStatus !== SendStatus.sending && host.sendStatus !== SendStatus.closed)
-    host.sendStatus = status
 }
 
 const canDraw = (file: File) =>
@@ -82,7 +74,6 @@ export function usePictureUpload(currentHost: () => PictureHost) {
     if (awaited.get(host) !== file) return
     if (url) {
       Object.assign(host, { hasImage: true, imageURL: url, imageThumbURL: thumbnailOf(url) })
-      setSendStatus(host, SendStatus.ready)
       host.cacheResult()
     } else host.failedPicture = file
   }
@@ -101,7 +92,6 @@ export function usePictureUpload(currentHost: () => PictureHost) {
       },
       confirm() {
         resetPic(host)
-        setSendStatus(host, host.text ? SendStatus.ready : SendStatus.empty)
         host.cacheResult()
       },
     })

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { callService } from '@/renderer/common/call-service'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { SendStatus } from '../picture/use-picture-upload'
+import { SendStatus } from '../answering/submit-state'
 import { createPostForm } from './post-form'
 
 vi.mock('@/renderer/common/call-service')

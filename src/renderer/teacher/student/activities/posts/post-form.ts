@@ -4,7 +4,8 @@ import { serviceNow } from '@/renderer/common/service-time'
 import type { Id } from '@/shared/records/id'
 import type { StudentPost } from '@/shared/records/responses'
 import { reactive } from 'vue'
-import { isUploading, resetPic, SendStatus, type PictureHost } from '../picture/use-picture-upload'
+import { SendStatus } from '../answering/submit-state'
+import { isUploading, resetPic, type PictureHost } from '../picture/use-picture-upload'
 import { savedDraft, savedText } from '../saved-draft'
 
 export const maxPostLength = 1000
@@ -46,7 +47,10 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     imageThumbURL: savedText(draft.imageThumbURL),
     hasImage: Boolean(savedText(draft.imageURL)),
     sendStatus: SendStatus.empty,
-    cacheResult: saved.saveSoon,
+    cacheResult() {
+      if (host.sendStatus !== SendStatus.sending) settle()
+      saved.saveSoon()
+    },
   })
   settle()
   /** When the first attempt began that got no reply, so that the service may have the post. */
@@ -62,7 +66,7 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     host.text = text.slice(0, maxPostLength)
     if (isOver) return
     if (host.sendStatus < SendStatus.sending) settle()
-    if (host.text) host.cacheResult()
+    if (host.text) saved.saveSoon()
   }
 
   /** Returns undefined if there was nothing to send yet. */

@@ -1,7 +1,7 @@
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import type { Id } from '@/shared/records/id'
 import { reactive } from 'vue'
-import { SendStatus } from '../picture/use-picture-upload'
+import { SendStatus } from '../answering/submit-state'
 import { savedDraft, savedText } from '../saved-draft'
 
 export const maxLength = 1000
@@ -37,6 +37,7 @@ export function createSubjectiveDraft(problemId: Id | undefined, userId?: Id) {
       draft.imageURL = savedText(pics?.[0]?.pic)
       draft.imageThumbURL = savedText(pics?.[0]?.thumb)
       draft.hasImage = Boolean(draft.imageURL)
+      draft.failedPicture = undefined
     },
 
     restore(): void {

@@ -6,11 +6,13 @@ import { Roles } from '@/shared/constants'
 import type { ShortAnswerResult } from '@/shared/endpoints/problems'
 import { useStore } from '@/store'
 import { useIntervalFn, whenever } from '@vueuse/core'
-import { computed, ref, watch } from 'vue'
-import type { SentAnswer } from '../answering/answer-queue'
+import { computed, onMounted, ref, watch, watchEffect } from 'vue'
+import { useLessonAnswers } from '../answering/lesson-answers'
 import { scoreInterval } from '../answering/score-text'
+import type { SentAnswer } from '../answering/sent-answers'
 import { studentAnswerMixin } from '../answering/student-answer-mixin'
-import { isUploading, pictureFile, SendStatus, usePictureUpload } from '../picture/use-picture-upload'
+import { SendStatus } from '../answering/submit-state'
+import { isUploading, pictureFile, usePictureUpload } from '../picture/use-picture-upload'
 import { createSubjectiveDraft, maxLength } from './subjective-draft'
 import { useTeamAnswer } from './use-team-answer'
 
@@ -19,13 +21,10 @@ export function useSubjectiveAnswer() {
   const { t } = useI18n()
   const { state } = useStore()
   const confirm = useOwnConfirm()
-  const { submitAnswer, replaceTeamAnswer, withdraw, removePicture, answerTime, ...page } =
-    studentAnswerMixin({
-      canSubmitFn,
-      onRefused: reopen,
-      onOvertaken: askToReplace,
-    })
-  const { summary, problemID, oProblem, clock, area, useDraft } = page
+  const answers = useLessonAnswers()
+  const { summary, problemID, oProblem, clock, area, sent, sendStatus, reopen, ...page } = studentAnswerMixin(
+    () => Boolean(draft.text || draft.hasImage),
+  )
   const { groupid } = summary.value
   const group = problemID && groupid ? useTeamAnswer(problemID, groupid) : undefined
   const isGuestStudent = computed(() => state.role === Roles.AUDITORS)
@@ -35,11 +34,11 @@ export function useSubjectiveAnswer() {
   const getScore = ref(-1)
   const isReview = ref(false)
 
-  const { attach, uploadAgain } = usePictureUpload(() => draft)
-  const draft = useDraft((queued, picture) => {
+  const { attach } = usePictureUpload(() => draft)
+  const draft = page.useDraft((submitted, picture) => {
     const created = createSubjectiveDraft(problemID, state.user?.id)
     // The saved copy may be another student's by now.
-    if (queued) created.fill(queued as ShortAnswerResult)
+    if (submitted) created.fill(submitted as ShortAnswerResult)
     else if (!state.student.observerMode) created.restore()
     void picture?.then(file => file && attach(created, file))
     return created
@@ -61,27 +60,25 @@ export function useSubjectiveAnswer() {
     get: () => draft.text,
     set(typed) {
       draft.text = typed.slice(0, maxLength)
-      if (draft.sendStatus === SendStatus.closed) return
+      if (sendStatus.value === SendStatus.closed) return
       draft.cacheResult()
-      canSubmitFn()
+      reopen()
     },
   })
 
-  /** After the lesson, only what was submitted before is still being sent. */
-  function setSendStatus(status: SendStatus): void {
-    draft.sendStatus = state.lessonStatus && status !== SendStatus.sending ? SendStatus.closed : status
-  }
-
-  function canSubmitFn(): void {
-    if (clock.isComplete || draft.sendStatus === SendStatus.sending) return
-    setSendStatus(draft.text || draft.hasImage ? SendStatus.ready : SendStatus.empty)
-  }
+  watchEffect(() => (draft.sendStatus = sendStatus.value))
   watch(
     () => draft.hasImage,
     hasImage => {
-      if (problemID && !hasImage && clock.isComplete) removePicture(problemID)
-      canSubmitFn()
+      if (!hasImage && sent.value?.state === 'sending') answers.removePicture(sent.value)
+      reopen()
     },
+  )
+  // The picture is uploaded with the answer, also after the draft has given up.
+  whenever(
+    () => sent.value?.state === 'sending' && !sent.value.hasFile && sent.value.result,
+    result => draft.fill(result as ShortAnswerResult),
+    { immediate: true },
   )
 
   async function getScoreFn(): Promise<void> {
@@ -102,28 +99,19 @@ export function useSubjectiveAnswer() {
       draft.isBorrowed = true
     }
     isEdit.value = true
-    canSubmitFn()
   }
 
-  const canSend = computed(() => draft.sendStatus === SendStatus.ready && !(group && isGuestStudent.value))
+  const canSend = computed(() => sendStatus.value === SendStatus.ready && !(group && isGuestStudent.value))
 
   /** `dt` is when the answer was given. The time may be over by now. */
   function sendSubjective(dt?: number): void {
     if (!canSend.value) return
-    setSendStatus(SendStatus.sending)
+    draft.isBorrowed = false
     const pics = [{ pic: draft.imageURL, thumb: draft.imageThumbURL }]
-    void submitAnswer({ content: draft.text.trim(), pics }, dt, pictureFile(draft))
-  }
-
-  /** The answer can be changed again. Its picture may have been uploaded after the draft had given up. */
-  function reopen(): void {
-    setSendStatus(SendStatus.empty)
-    uploadAgain()
+    page.submitAnswer({ content: draft.text.trim(), pics }, dt, pictureFile(draft))
   }
 
   function askToReplace(own: SentAnswer): void {
-    reopen()
-    canSubmitFn()
     confirm({
       data: {
         title: t('student.teamhasanswer'),
@@ -132,17 +120,22 @@ export function useSubjectiveAnswer() {
         cancelText: t('common.cancel'),
         showCancel: true,
       },
-      confirm() {
-        setSendStatus(SendStatus.sending)
-        replaceTeamAnswer(own)
-      },
-      cancel: () => withdraw(own.problemId),
+      confirm: () => answers.replaceTeamAnswer(own),
+      cancel: () => answers.remove(own),
     })
   }
+  // The student may have looked at another card when that happened.
+  onMounted(() =>
+    whenever(
+      () => sent.value?.state === 'overtaken',
+      () => askToReplace(sent.value!),
+      { immediate: true },
+    ),
+  )
 
   function handleSend(): void {
     if (!canSend.value) return
-    const pressedAt = answerTime()
+    const pressedAt = page.answerTime()
     if (!group?.noTeam.value && !group?.forceTempTeam.value) return sendSubjective(pressedAt)
     confirm({
       data: {
@@ -157,9 +150,6 @@ export function useSubjectiveAnswer() {
   }
 
   if (draft.isBorrowed && !isUploading(draft)) draft.fill({})
-  if (summary.value.isComplete) setSendStatus(SendStatus.closed)
-  else setSendStatus(clock.isComplete ? SendStatus.sending : SendStatus.empty)
-  canSubmitFn()
   void group?.getTeamInfo()
   useIntervalFn(() => summary.value.isComplete && void getScoreFn(), scoreInterval, {
     immediateCallback: true,
@@ -167,14 +157,7 @@ export function useSubjectiveAnswer() {
 
   whenever(
     () => summary.value.isComplete,
-    () => {
-      setSendStatus(SendStatus.sent)
-      void group?.getTeamInfo()
-    },
-  )
-  whenever(
-    () => state.lessonStatus,
-    () => setSendStatus(draft.sendStatus),
+    () => void group?.getTeamInfo(),
   )
 
   return {
@@ -183,6 +166,7 @@ export function useSubjectiveAnswer() {
     area,
     draft,
     text,
+    sendStatus,
     group,
     isGuestStudent,
     result,
