@@ -66,6 +66,11 @@ export class Person {
     return (this.window?.location.hash.slice(1) ?? '').replace(/\?.*/, '')
   }
 
+  /** Whether the lesson's page is there, perhaps below another. */
+  get isTeaching(): boolean {
+    return Boolean(this.route) && !/^\/(index|login|student.*)?$/.test(this.route)
+  }
+
   /** Something that can be seen, by its text or label. */
   find<E extends HTMLElement = HTMLElement>(selector: string, name?: Name, within?: Element): E | undefined {
     const place = within ?? this.document

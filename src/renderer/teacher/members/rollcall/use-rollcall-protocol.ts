@@ -42,8 +42,19 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
       checkinCount.value = reply.totalNum || checkinCount.value
     }
     if (isRolling.value) beginRolling()
-    else send('callwokeup', { sc: state.members.length })
+    else sendOpened()
     return true
+  }
+
+  const sendOpened = () => send('callwokeup', { sc: state.members.length })
+  const sendPick = ({ uid, dt }: RollcallPick) => send('callpaused', { uid, dt })
+
+  /** Tells the phones again, which may have missed it. */
+  function announce(): void {
+    const pick = selectedUsers.value.at(-1)
+    if (isRolling.value) send('callstarted')
+    else if (state.rollcallStatus === RollcallStatus.end && pick) sendPick(pick)
+    else sendOpened()
   }
 
   function beginRolling(): void {
@@ -54,7 +65,7 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
   }
 
   function applyPick(received: RollcallPick): void {
-    send('callpaused', { uid: received.uid, dt: received.dt })
+    sendPick(received)
     const pick = withDetails(received, currentList())
     onPick(pick)
     selectedUsers.value = [...selectedUsers.value, pick]
@@ -93,7 +104,7 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
     dispatch('setRollcallStatus', RollcallStatus.init)
   })
 
-  return { selectedUsers, checkinCount, isRolling, wakeUp, start, stop, toggle, close }
+  return { selectedUsers, checkinCount, isRolling, wakeUp, announce, start, stop, toggle, close }
 }
 
 /** Announces the roll call to the base station of the answer devices. */
