@@ -28,6 +28,11 @@ export class RtmpReceiver {
     return `/live/${signed}`
   }
 
+  /** Begins a push to a channel. Undefined if there is none of this name, or it refuses. */
+  publish(name: string): Sink | undefined {
+    return this.channels.get(name)?.()
+  }
+
   /** Breaks off every push. */
   cut(): void {
     for (const socket of this.sockets) socket.destroy()
@@ -75,7 +80,7 @@ export class RtmpReceiver {
     if (command === 'createStream') reply('_result', transaction, null, pushStream)
     if (command !== 'publish') return undefined
 
-    const sink = typeof name === 'string' ? this.channels.get(name)?.() : undefined
+    const sink = typeof name === 'string' ? this.publish(name) : undefined
     const refusal = { level: 'error', code: 'NetStream.Publish.BadName', description: 'no such channel' }
     reply('onStatus', 0, null, sink ? { level: 'status', code: 'NetStream.Publish.Start' } : refusal)
     return sink

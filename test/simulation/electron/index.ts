@@ -48,6 +48,12 @@ const laptop: DisplaySpec = { id: 1, bounds: { x: 0, y: 0, width: 1536, height: 
 /** How long macOS takes to move the windows of a display that has gone. */
 const moveTime = 300
 
+/** Other programs' windows can't be captured. */
+const screenSource = ({ id }: DisplaySpec) => ({
+  ...{ id: `screen:${id}:0`, name: `Screen ${id}`, display_id: String(id) },
+  thumbnail: { isEmpty: () => true },
+})
+
 export function createElectron(options: ElectronOptions) {
   const { system, clock, openPage = () => undefined } = options
   const isMac = system === 'darwin'
@@ -80,6 +86,7 @@ export function createElectron(options: ElectronOptions) {
   const modules = {
     ...smallModules(options),
     ...{ app, BrowserWindow, globalShortcut, ipcMain, powerMonitor, screen },
+    desktopCapturer: { getSources: async () => displays.map(screenSource) },
     pageOrigin,
     servePages() {},
     answerPages() {},

@@ -108,7 +108,6 @@ export function smallModules(outside: Outside) {
     autoUpdater: new Emitter(),
     clipboard: { writeText: nothing },
     crashReporter: { start: nothing },
-    desktopCapturer: { getSources: async () => [] },
     dialog: {
       async showOpenDialog() {
         const filePaths = outside.chooseFiles?.() ?? []

@@ -13,7 +13,7 @@ class Observer {
 }
 
 /** Anything can be read from it, called and set, without effect. */
-const silent: unknown = new Proxy(function () {}, {
+export const silent: unknown = new Proxy(function () {}, {
   get: (_target, name) => (name === Symbol.toPrimitive ? () => 0 : name === 'then' ? undefined : silent),
   set: () => true,
   apply: () => silent,
@@ -90,6 +90,7 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     pause: nothing,
     play: () => Promise.resolve(),
     canPlayType: () => 'probably',
+    setSinkId: () => Promise.resolve(),
   })
   Object.assign(HTMLCanvasElement.prototype, {
     getContext: () => silent,
@@ -126,7 +127,12 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     cancelIdleCallback: timers.clear,
     createImageBitmap: async () => ({ width: 1, height: 1, close: nothing }),
     OffscreenCanvas: class {
-      getContext = () => null
+      getContext = () => silent
+    },
+    // Without it the upload library puts a promise of its own in place of everybody's.
+    PromiseRejectionEvent: class extends Event {},
+    ImageData: class {
+      data = []
     },
     BroadcastChannel: class extends window.EventTarget {
       postMessage = nothing
@@ -139,12 +145,6 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
   })
   Object.defineProperties(window.navigator, {
     clipboard: { value: { writeText: async () => {}, readText: async () => '' } },
-    mediaDevices: {
-      value: Object.assign(new window.EventTarget(), {
-        enumerateDevices: async () => [],
-        getUserMedia: () => Promise.reject(new window.DOMException('no device', 'NotFoundError')),
-      }),
-    },
     onLine: { get: () => true, configurable: true },
   })
   Object.defineProperty(window.document, 'fonts', {

@@ -6,7 +6,9 @@ import type { Clock } from '../world/clock'
 import { fetchOver, type Network } from '../world/network'
 import { dateOf, mathOf, nodeGlobals, nodeNames } from '../world/node'
 import { loadProgram } from '../programs/programs'
+import type { Devices } from '../world/devices'
 import { Timers, type Wakefulness } from '../world/timers'
+import { addMedia } from './media'
 import { addMissing } from './missing'
 import { loadPictures } from './pictures'
 import { requestClasses } from './requests'
@@ -18,6 +20,7 @@ export interface PageOptions {
   wakefulness: Wakefulness
   storage: Map<string, string>
   indexedDB: IDBFactory
+  devices: Devices
   console: Console
 }
 
@@ -29,6 +32,7 @@ export class PlayedPage implements Page {
   private readonly listeners = new Map<string, Set<(event: object, ...args: unknown[]) => void>>()
   /** jsdom keeps each of them, with its page, until it is disconnected. */
   private readonly observers: MutationObserver[] = []
+  private readonly stopMedia: () => void
   hasEnded = false
 
   constructor(
@@ -66,6 +70,7 @@ export class PlayedPage implements Page {
     for (const [key, value] of Object.entries(own))
       Object.defineProperty(window, key, { value, configurable: true })
     addMissing(window, this.timers)
+    this.stopMedia = addMedia(window, this.timers, options.devices)
     Object.assign(window, { IDBKeyRange })
     Object.assign(window, requestClasses(window, options.network, setTimeout as never))
     Object.assign(window, { fetch: fetchOver(options.network, host.url) })
@@ -121,6 +126,7 @@ export class PlayedPage implements Page {
 
   end(): void {
     this.hasEnded = true
+    this.stopMedia()
     this.timers.end()
     this.options.network.end()
     this.listeners.clear()

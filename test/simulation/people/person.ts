@@ -61,6 +61,8 @@ export class Person {
     return this.document ? visibleText(this.document.body) : ''
   }
 
+  textOf = (element: Element): string => visibleText(element)
+
   /** The route of the page, such as "/teacher". */
   get route(): string {
     return (this.window?.location.hash.slice(1) ?? '').replace(/\?.*/, '')

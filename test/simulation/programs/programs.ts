@@ -27,6 +27,10 @@ const playedModules = readdirSync(join(root, 'test/simulation/played'), { recurs
 const playedPlugin: Plugin = {
   name: 'played-modules',
   enforce: 'pre',
+  resolveId: {
+    filter: { id: /^mediasoup-client$/ },
+    handler: id => join(root, `test/simulation/played/${id}.ts`),
+  },
   load: {
     filter: {
       id: new RegExp(`/src/renderer/(${playedModules.filter(file => extname(file)).join('|')})$`),

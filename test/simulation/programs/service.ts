@@ -2,6 +2,8 @@
 export { Service } from '../../../service/service'
 export * as danmu from '../../../service/areas/danmu/danmu'
 export * as lessons from '../../../service/areas/lessons/lessons'
+export * as lives from '../../../service/areas/live/lives'
+export * as meetings from '../../../service/areas/meeting/meeting'
 export * as posts from '../../../service/areas/posts/posts'
 export * as presentations from '../../../service/areas/presentations/presentations'
 export * as problems from '../../../service/areas/problems/problems'

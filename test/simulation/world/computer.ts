@@ -5,13 +5,15 @@ import { PlayedPage } from '../page/page'
 import { loadProgram } from '../programs/programs'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
+import { Devices } from './devices'
+import { startFfmpeg } from './ffmpeg'
 import { Line } from './line'
 import { fetchOver, networkOf } from './network'
-import { nodeGlobals, nodeNames } from './node'
+import { childProcess, nodeGlobals, nodeNames } from './node'
 import { netModule } from './pipes'
 import { PowerPoint } from './power-point'
 import type { School } from './school'
-import { Wakefulness } from './timers'
+import { Timers, Wakefulness } from './timers'
 
 export interface ComputerOptions {
   name: string
@@ -27,8 +29,12 @@ export interface ComputerOptions {
 export class Computer {
   readonly line: Line
   readonly storage = new Map<string, string>()
+  readonly devices: Devices
+  /** The programs that push films for the client, and end with it. */
+  private readonly pushes = new Set<ReturnType<typeof startFfmpeg>>()
   private readonly indexedDB = new IDBFactory()
   private readonly wakefulness = new Wakefulness()
+  lastSleep?: { from: number; until: number }
   private pages: PlayedPage[] = []
   private readonly windowNames = new Map<number, string>()
   /** What listens for other programs of this computer, by address. */
@@ -42,6 +48,7 @@ export class Computer {
 
   constructor(readonly options: ComputerOptions) {
     this.line = new Line(options.clock, options.chance.branch(), options.school)
+    this.devices = new Devices(options.clock)
   }
 
   get name(): string {
@@ -103,7 +110,9 @@ export class Computer {
       ...{ stdout: new PassThrough(), stderr: new PassThrough(), on() {}, once() {} },
     }
     const process: object = Object.create(globalThis.process, Object.getOwnPropertyDescriptors(own))
-    const modules: Record<string, unknown> = {}
+    const modules: Record<string, unknown> = {
+      'node:child_process': { ...childProcess, spawn: this.spawn },
+    }
     const node = (this.node = this.nodeFor(modules, { process }))
     const { setTimeout, setImmediate, clearTimeout } = node.globals as typeof globalThis
     const cookies = this.electron ? await this.electron.cookies.get({}) : []
@@ -127,11 +136,20 @@ export class Computer {
     this.electron.app.start()
   }
 
+  private readonly spawn = (program: string, args: string[], { stdio }: { stdio: unknown[] }) => {
+    if (program !== 'ffmpeg') return childProcess.spawn()
+    const { clock, school, console } = this.options
+    const timers = new Timers(clock, error => console.error('Uncaught:', error), this.wakefulness)
+    const push = startFfmpeg(args, stdio, { clock, school, timers, line: this.line })
+    this.pushes.add(push)
+    return push.once('close', () => this.pushes.delete(push))
+  }
+
   private openPage(host: PageHost): PlayedPage {
     const { clock, chance, console } = this.options
-    const { storage, indexedDB, wakefulness } = this
+    const { storage, indexedDB, wakefulness, devices } = this
     const page = new PlayedPage(host, {
-      ...{ clock, chance: chance.branch(), console, storage, indexedDB, wakefulness },
+      ...{ clock, chance: chance.branch(), console, storage, indexedDB, wakefulness, devices },
       network: networkOf(this.line, () => this.electron.cookies),
     })
     this.pages.push(page)
@@ -142,6 +160,7 @@ export class Computer {
 
   private onEnd({ relaunch }: Ending): void {
     this.node?.end()
+    for (const push of this.pushes) push.stdin.end()
     this.servers.clear()
     this.windowNames.clear()
     for (const page of this.openPages) page.end()
@@ -170,6 +189,7 @@ export class Computer {
   /** All programs end, and nobody is told. */
   cutPower(): void {
     this.line.breakSockets()
+    for (const push of this.pushes) push.kill()
     this.kill()
     this.powerPoint?.end()
     this.powerPoint = undefined
@@ -177,6 +197,7 @@ export class Computer {
 
   /** Nothing happens on it until `wake`, and nothing reaches it. */
   sleep(): void {
+    this.lastSleep = { from: this.options.clock.now(), until: Infinity }
     this.electron.sleep()
     this.options.clock.after(20, () => {
       this.wakefulness.sleep()
@@ -187,6 +208,7 @@ export class Computer {
   wake(): void {
     if (!this.line.isAsleep) return
     this.line.isAsleep = false
+    this.line.since = this.lastSleep!.until = this.options.clock.now()
     this.wakefulness.wake()
     this.electron.resume()
   }

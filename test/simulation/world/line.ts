@@ -42,6 +42,11 @@ export class Line {
     return this.isAsleep ? 'dead' : this.current
   }
 
+  /** Whether a connection can go on. */
+  get carries(): boolean {
+    return this.state === 'good' || this.state === 'slow'
+  }
+
   become(state: LineState): void {
     if (state === this.current) return
     this.current = state

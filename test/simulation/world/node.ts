@@ -2,6 +2,7 @@
 import * as crypto from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { createRequire } from 'node:module'
+import * as os from 'node:os'
 import { PassThrough, Transform } from 'node:stream'
 import * as timersPromises from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -26,6 +27,13 @@ const synchronousZlib = {
       flush: done => done(null, zlib.deflateSync(Buffer.concat(pieces), options)),
     })
   },
+}
+
+/** A usual computer that has little to do. */
+const idle = {
+  cpus: () => Array.from({ length: 8 }, () => ({ times: { user: 0, nice: 0, sys: 0, irq: 0, idle: 0 } })),
+  totalmem: () => 16e9,
+  freemem: () => 8e9,
 }
 
 /** No other program can be started. */
@@ -57,7 +65,7 @@ const execFile = Object.assign(
     },
   },
 )
-const childProcess = { spawn: fail, execFile, exec: execFile, fork: fail }
+export const childProcess = { spawn: fail, execFile, exec: execFile, fork: fail }
 
 /** `Date` with the time of a clock. */
 export function dateOf(now: () => number): DateConstructor {
@@ -74,7 +82,18 @@ export const mathOf = (chance: Chance): Math =>
   Object.create(Math, { random: { value: chance.random } }) as Math
 
 class NodeTimer {
-  constructor(private readonly id: number) {}
+  private id: number
+  constructor(
+    private readonly start: () => number,
+    private readonly clear: (id: number) => void,
+  ) {
+    this.id = start()
+  }
+  readonly refresh = () => {
+    this.clear(this.id)
+    this.id = this.start()
+    return this
+  }
   readonly unref = () => this
   readonly ref = () => this
   readonly [Symbol.toPrimitive] = () => this.id
@@ -107,7 +126,7 @@ export function nodeGlobals({
   globals = {},
 }: NodeOptions) {
   const timers = new Timers(clock, error => console.error('Uncaught:', error), wakefulness)
-  const timer = (id: number) => new NodeTimer(id)
+  const timer = (start: () => number) => new NodeTimer(start, timers.clear)
   const sleep = (milliseconds?: number, value?: unknown, { signal }: { signal?: AbortSignal } = {}) =>
     new Promise((resolve, reject) => {
       if (signal?.aborted) return reject(signal.reason)
@@ -119,6 +138,7 @@ export function nodeGlobals({
     ...diskModules(clock.now),
     'node:zlib': synchronousZlib,
     'node:child_process': childProcess,
+    'node:os': { ...os, ...idle, uptime: () => (clock.now() - clock.start) / 1000 + 600 },
     'node:crypto': {
       ...crypto,
       randomBytes: chance.bytes,
@@ -137,9 +157,10 @@ export function nodeGlobals({
   const all: Record<string, unknown> = {
     ...{ require, module: programModule, exports: programModule.exports },
     ...{ importMeta: { url: import.meta.url }, __filename: '/program.js', __dirname: '/' },
-    setTimeout: (...args: Parameters<Timers['setTimeout']>) => timer(timers.setTimeout(...args)),
-    setInterval: (...args: Parameters<Timers['setInterval']>) => timer(timers.setInterval(...args)),
-    setImmediate: (action: () => void, ...args: unknown[]) => timer(timers.setTimeout(action, 0, ...args)),
+    setTimeout: (...args: Parameters<Timers['setTimeout']>) => timer(() => timers.setTimeout(...args)),
+    setInterval: (...args: Parameters<Timers['setInterval']>) => timer(() => timers.setInterval(...args)),
+    setImmediate: (action: () => void, ...args: unknown[]) =>
+      timer(() => timers.setTimeout(action, 0, ...args)),
     ...{ clearTimeout: timers.clear, clearInterval: timers.clear, clearImmediate: timers.clear },
     ...{ Date: dateOf(clock.now), Math: mathOf(chance), process, fetch },
     // The program puts functions of its own in place of the console's.

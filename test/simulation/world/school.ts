@@ -7,6 +7,7 @@ import { PassThrough, Readable, Writable } from 'node:stream'
 import type { Lesson } from '../../../service/areas/lessons/lessons'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
+import { meetingPort } from './meeting-port'
 import { nodeGlobals, nodeNames } from './node'
 import type * as ServiceProgram from '../programs/service'
 import { loadProgram } from '../programs/programs'
@@ -55,7 +56,9 @@ export class School {
     const run = loadProgram('service', nodeNames)
     await run(node.globals)
     const folder = mkdtempSync(join(tmpdir(), 'lumora-simulation-'))
-    return new School(node.exports() as typeof ServiceProgram, node, folder)
+    const school = new School(node.exports() as typeof ServiceProgram, node, folder)
+    Object.assign(school.service.sfu, { port: Promise.resolve(meetingPort(chance.branch())) })
+    return school
   }
 
   /** The service's record of a running lesson. */
@@ -63,6 +66,11 @@ export class School {
     return this.code.lessons
       .runningLessons(this.service.worldOf(0)!)
       .find(one => one.inviteCode === inviteCode)!
+  }
+
+  /** Where a push to this address arrives. */
+  receivePush(address: string) {
+    return this.service.rtmp.publish(address.split('/live/')[1] ?? '')
   }
 
   /** Returns what ends the request, as when the caller hangs up. */

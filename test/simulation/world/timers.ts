@@ -52,7 +52,7 @@ export class Timers {
         id,
         this.clock.after(pause, () => repeat(id)),
       )
-      this.run(action, args)
+      this.wakefulness.run(repeat, () => this.running.has(id) && this.run(action, args))
     }
     return this.start(pause, repeat)
   }

@@ -1,0 +1,2 @@
+/** Nobody speaks. */
+export function meter(): void {}
