@@ -1,12 +1,23 @@
 import type { Area } from '../story/area'
 import { answers } from './answers'
+import { colleague } from './colleague'
 import { director } from './director'
+import { life } from './life'
 import { mishaps } from './mishaps'
 import { onAir } from './on-air'
 import { shown } from './shown'
 import { talk } from './talk'
 
 /** Who may do what in a lesson, and what must be true. An area is a file of this folder and a line here. */
-export const areas = { mishaps, shown, answers, director, talk, onAir } satisfies Record<string, Area>
+export const areas = {
+  mishaps,
+  shown,
+  answers,
+  director,
+  talk,
+  onAir,
+  life,
+  colleague,
+} satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

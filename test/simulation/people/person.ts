@@ -11,7 +11,7 @@ const keyCodes = { Enter: 13, Escape: 27, ArrowLeft: 37, ArrowUp: 38, ArrowRight
 export class Person {
   constructor(
     readonly name: string,
-    readonly computer: Computer,
+    public computer: Computer,
     private readonly windowName?: string,
   ) {}
 
@@ -33,6 +33,12 @@ export class Person {
   /** Presses the button in the window's frame that closes it. */
   closeWindow(): void {
     this.computer.windowIn(this.windowName!)?.close()
+  }
+
+  /** Goes to another computer. */
+  sitAt(computer: Computer): void {
+    this.computer = computer
+    this.others.clear()
   }
 
   private get document(): Document | undefined {
@@ -70,7 +76,18 @@ export class Person {
 
   /** Whether the lesson's page is there, perhaps below another. */
   get isTeaching(): boolean {
-    return Boolean(this.route) && !/^\/(index|login|student.*)?$/.test(this.route)
+    return this.lesson?.as === 'teacher'
+  }
+
+  private lessonId?: string
+
+  /** The lesson on the screen, also if it is over. Pages that lie over it have addresses of their own. */
+  get lesson(): { id: string; as: 'teacher' | 'student' } | undefined {
+    const [, id = this.lessonId] =
+      /^#\/(?:teacher|student)\?.*\bid=(\d+)/.exec(this.window?.location.hash ?? '') ?? []
+    this.lessonId = id
+    const page = this.document?.querySelector('.teacher-index, .student-index')
+    return page && id ? { id, as: page.matches('.teacher-index') ? 'teacher' : 'student' } : undefined
   }
 
   /** Something that can be seen, by its text or label. */

@@ -79,11 +79,15 @@ function choose(actions: readonly Action[], seed: number, lesson: Lesson) {
   return undefined
 }
 
-/** What an area remembers of each lesson, such as what people have pressed. */
-export function memory<State extends object>(create: (lesson: Lesson) => State): (lesson: Lesson) => State {
-  const states = new WeakMap<Lesson, State>()
+/** What an area remembers of each lesson, such as what people have pressed. With another `key`, of the whole story. */
+export function memory<State extends object>(
+  create: (lesson: Lesson) => State,
+  key: (lesson: Lesson) => object = ({ record }) => record,
+): (lesson: Lesson) => State {
+  const states = new WeakMap<object, State>()
   return lesson => {
-    if (!states.has(lesson)) states.set(lesson, create(lesson))
-    return states.get(lesson)!
+    const owner = key(lesson)
+    if (!states.has(owner)) states.set(owner, create(lesson))
+    return states.get(owner)!
   }
 }

@@ -5,8 +5,8 @@ import type { Rule } from './area'
 
 /** A lesson that runs when the service starts. */
 export const seeded = {
-  ...{ inviteCode: 'WL7A2', classroom: /物理实验班/ },
-  ...{ teacher: '陈志远', students: ['王梓涵', '李沐阳'] },
+  ...{ inviteCode: 'WL7A2', classroom: /物理实验班.*进入课堂/ },
+  ...{ teacher: '陈志远', colleague: '赵敏', students: ['王梓涵', '李沐阳'] },
 }
 
 /** From the home page. */
@@ -16,9 +16,11 @@ const length = 45 * 60_000
 /** After so much time without trouble and without anybody acting, everything must be right. */
 const rest = 60_000
 
+type LessonRecord = ReturnType<World['school']['lesson']>
+
 export class BrokenRule extends Error {}
 
-/** One lesson with its people. Everybody is in it when the story begins. */
+/** One class with its people. Everybody is in its lesson when the story begins. */
 export class Lesson {
   /** What has happened so far, in sentences. */
   readonly told: string[] = []
@@ -27,10 +29,10 @@ export class Lesson {
 
   private constructor(
     readonly world: World,
-    readonly teacher: Person,
+    /** The class's own, and then a colleague who has come. */
+    readonly teachers: Person[],
     readonly students: Person[],
-    /** What the service knows of it. */
-    readonly record: ReturnType<World['school']['lesson']>,
+    private readonly first: LessonRecord,
     private readonly rules: readonly Rule[],
     private readonly onTold?: (sentence: string) => void,
   ) {}
@@ -49,15 +51,33 @@ export class Lesson {
       people.forEach(enterLesson)
       await world.pass(5000)
       const [teacher, ...students] = people
-      return new Lesson(world, teacher!, students, record, rules, onTold)
+      return new Lesson(world, [teacher!], students, record, rules, onTold)
     } catch (error) {
       world.close()
       throw error
     }
   }
 
+  /** Whoever presents the lesson, or else the class's own teacher. */
+  get teacher(): Person {
+    return this.teachers.find(({ isTeaching }) => isTeaching) ?? this.teachers[0]!
+  }
+
   get people(): Person[] {
-    return [this.teacher, ...this.students]
+    return [...this.teachers, ...this.students]
+  }
+
+  /** Any number means one of them. */
+  readonly someone = (number: number): Person => this.people[number % this.people.length]!
+
+  /** What the service knows of the class's lessons, newest last. */
+  get records(): LessonRecord[] {
+    return this.world.school.lessonsOf(this.first.classroomId)
+  }
+
+  /** Of the lesson that runs, or ran last. */
+  get record(): LessonRecord {
+    return this.records.at(-1)!
   }
 
   get isOver(): boolean {

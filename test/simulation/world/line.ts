@@ -18,6 +18,8 @@ export interface CallListener extends ReplyListener {
 }
 
 const repetitions = 20_000
+/** The service gives a connection up from which nothing has come for so long. */
+const patience = 90_000
 /** Windows gives a connection up that isn't answered. */
 const connectTimeout = 21_000
 
@@ -26,7 +28,7 @@ export class Line {
   private current: LineState = 'good'
   /** While its computer sleeps, nothing comes through. */
   isAsleep = false
-  /** Since when it has been as it is. */
+  /** When it changed, or its sockets broke. */
   since = 0
   private readonly sockets = new Set<SocketEnd>()
   /** When the newest message of each socket arrives, so that none overtakes another. */
@@ -51,14 +53,24 @@ export class Line {
     if (state === this.current) return
     this.current = state
     this.since = this.clock.now()
-    if (state === 'refusing') for (const socket of this.sockets) this.clock.after(0, () => socket.lose())
+    if (state !== 'refusing') return
+    for (const socket of this.sockets) {
+      this.break(socket)
+      this.clock.after(0, () => socket.lose())
+    }
   }
 
   /** The open sockets break without a word, as when the router gets a new address. New ones work. */
   breakSockets(): void {
-    for (const socket of this.sockets) this.broken.add(socket)
+    this.since = this.clock.now()
+    for (const socket of this.sockets) this.break(socket)
   }
   private readonly broken = new WeakSet<SocketEnd>()
+
+  private break(socket: SocketEnd): void {
+    this.broken.add(socket)
+    this.clock.after(patience, () => socket.peer.lose())
+  }
 
   private delay(bytes = 0): number {
     if (this.state === 'slow') return this.chance.between(800, 6000) + bytes / 50
@@ -143,7 +155,7 @@ export class Line {
     if (!isHeld) return action()
     const pause = 1000
     if (waited < 60_000) this.clock.after(pause, () => this.deliver(socket, isBack, action, waited + pause))
-    else if (socket) this.broken.add(socket)
+    else if (socket) this.break(socket)
   }
 }
 

@@ -73,6 +73,17 @@ export class School {
     return this.service.rtmp.publish(address.split('/live/')[1] ?? '')
   }
 
+  /** All lessons of a class, newest last. */
+  lessonsOf(classroomId: number): Lesson[] {
+    const { lessons } = this.service.worldOf(0)!
+    return [...lessons.values()].filter(lesson => lesson.classroomId === classroomId)
+  }
+
+  /** Who is connected to which lesson. */
+  get sockets() {
+    return [...this.service.editions.values()][0]!.sockets
+  }
+
   /** Returns what ends the request, as when the caller hangs up. */
   answer(request: HttpRequest, listener: ReplyListener): () => void {
     const response = new Response(listener)

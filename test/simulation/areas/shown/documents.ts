@@ -79,7 +79,7 @@ export const documentActions: Action[] = [
   action({
     says: 'the teacher starts the show',
     weight: 100,
-    can: ({ teacher }) => teacher.control('开始上课') ?? teacher.control('继续上课'),
+    can: ({ teacher }) => teacher.route === '/teacher' && teacher.control(/^(开始|继续)上课$/),
     does(lesson) {
       want(lesson, waitingTitle(lesson.teacher))
       lesson.teacher.press(/^(开始|继续)上课$/)

@@ -24,9 +24,9 @@ export const rollCall: Area = {
       says: 'the teacher opens the lesson on the phone too',
       weight: 15,
       // A phone isn't told of a roll call that runs already.
-      can: lesson => !phones(lesson).phone && !frame(lesson.teacher),
+      can: lesson => lesson.record.endedAt === undefined && !phones(lesson).phone && !frame(lesson.teacher),
       async does(lesson) {
-        phones(lesson).phone = await Phone.enter(lesson.world, seeded.teacher, seeded.inviteCode)
+        phones(lesson).phone = await Phone.enter(lesson.world, seeded.teacher, lesson.record.inviteCode)
       },
     }),
     action({

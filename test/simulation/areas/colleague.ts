@@ -1,0 +1,96 @@
+import fc from 'fast-check'
+import { signIn } from '../people/arriving'
+import type { Person } from '../people/person'
+import { wish } from '../people/wishes'
+import { action, memory, type Area } from '../story/area'
+import { seeded, type Lesson } from '../story/lesson'
+import type { SocketEnd } from '../world/sockets'
+
+/** The name in the question whether to hand the lesson over. */
+const asker = ({ modal, sees }: Person) => modal && /(\S+)老师想要夺取课堂控制权/.exec(sees)?.[1]
+
+const presents = ({ record }: Lesson, person: Person) => person.isTeaching && person.lesson!.id === record.id
+
+/** Who wanted to present it last. */
+const wanted = memory((): { by?: Person } => ({}))
+
+function wishToPresent(lesson: Lesson, person: Person): void {
+  wanted(lesson).by = person
+  const isOutdated = () => wanted(lesson).by !== person || lesson.record.endedAt !== undefined
+  wish(lesson, person, 'to present the lesson', () => presents(lesson, person) || isOutdated())
+}
+
+/** Those whom the service takes for the lesson's presenters. */
+const seated = ({ world: { school }, record }: Lesson) =>
+  school.sockets
+    .in(record.id)
+    // One that has broken off without a word stays for a while.
+    .filter(({ role, socket }) => role === 'addin' && (socket as unknown as SocketEnd).peer.readyState === 1)
+    .map(({ person }) => person!.name)
+
+/** A second teacher, who takes the lesson over and gives it back. */
+export const colleague: Area = {
+  actions: [
+    action({
+      says: `${seeded.colleague} comes with a computer`,
+      weight: 20,
+      can: ({ teachers }) => teachers.length === 1,
+      async does({ teachers, world }) {
+        teachers.push(await signIn(world, seeded.colleague))
+      },
+    }),
+    action({
+      says: ([n, answer], { teachers }) =>
+        `${teachers[n]!.name} wants to take the lesson over, and presses ${answer}`,
+      choice: fc.tuple(fc.nat({ max: 1 }), fc.constantFrom('切换为老师', '切换为老师', '取消')),
+      weight: 30,
+      can: ({ teachers, record }, [n]) =>
+        teachers[n]?.lesson?.as === 'student' &&
+        teachers[n].lesson.id === record.id &&
+        teachers[n].control('更多'),
+      async does(lesson, [n, answer]) {
+        const person = lesson.teachers[n]!
+        if (!(await person.pressInTurn('更多', '切换为老师'))) return
+        if (person.modal) await person.pressInTurn(answer)
+        else wishToPresent(lesson, person)
+      },
+    }),
+    action({
+      says: ([n, answer], { teachers }) =>
+        `${teachers[n]!.name} is asked for the lesson, and presses ${answer}`,
+      choice: fc.tuple(fc.nat({ max: 1 }), fc.constantFrom('同意', '同意', '不同意')),
+      weight: 200,
+      can: ({ teachers }, [n]) => teachers[n] && asker(teachers[n]),
+      does(lesson, [n, answer]) {
+        const person = lesson.teachers[n]!
+        const next = lesson.teachers.find(({ name }) => name === asker(person))
+        person.press(answer)
+        if (answer === '同意' && next) wishToPresent(lesson, next)
+      },
+    }),
+    action({
+      says: 'the teacher watches the lesson as a student does',
+      weight: 3,
+      can: ({ teacher }) => teacher.isTeaching && teacher.control('更多'),
+      does: lesson => lesson.teacher.pressInTurn('更多', '切换为学生'),
+    }),
+  ],
+  rules: [
+    {
+      says: 'One teacher presents the lesson, and everybody agrees on who',
+      broken(lesson) {
+        // Two may, after an outage, until one of them has answered the question.
+        if (lesson.record.endedAt !== undefined || lesson.teachers.some(asker)) return undefined
+        const service = seated(lesson).join()
+        const pages = lesson.teachers
+          .filter(one => presents(lesson, one))
+          .map(({ name }) => name)
+          .join()
+        return (
+          (service !== pages || service.includes(',')) &&
+          `the service says ${service || 'nobody'}, and on the screens it is ${pages || 'nobody'}`
+        )
+      },
+    },
+  ],
+}

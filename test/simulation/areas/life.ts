@@ -1,0 +1,183 @@
+import fc from 'fast-check'
+import type { Person } from '../people/person'
+import { wish, wishesComeTrue } from '../people/wishes'
+import { action, memory, type Area } from '../story/area'
+import { seeded, type Lesson } from '../story/lesson'
+
+/** The ids of the lessons that a teacher wanted to end. */
+export const unwanted = memory(
+  () => new Set<string>(),
+  ({ world }) => world,
+)
+
+const card = (person: Person) => person.find('li', seeded.classroom)
+const isOver = (lesson: Lesson, id: string) =>
+  lesson.records.find(one => one.id === id)?.endedAt !== undefined
+
+/** Tells whoever ends the lesson, and sees it end. */
+function wantEnd(lesson: Lesson, person: Person, id: string): void {
+  unwanted(lesson).add(id)
+  wish(lesson, person, 'the lesson to end', () => isOver(lesson, id) || person.sees.includes('结课失败'))
+}
+
+/** Presses the end button of the dialog, or thinks better of it. */
+async function answerEnd(
+  lesson: Lesson,
+  person: Person,
+  answer: string,
+  id = person.lesson?.id,
+): Promise<void> {
+  if (!person.modal || !person.control(answer)) return
+  if (answer === '结束授课' && id) wantEnd(lesson, person, id)
+  person.press(answer)
+  await lesson.world.pass(3000)
+}
+
+/** Opens the form on the home page, unless PowerPoint has, and chooses the class. */
+async function openForm(lesson: Lesson, person: Person): Promise<boolean> {
+  const courseField = () => person.find('input', '课程')
+  if (!courseField()) await person.pressInTurn('开启授课')
+  const courses = courseField()
+  if (!courses) return false
+  person.click(courses)
+  await lesson.world.pass(300)
+  return person.pressInTurn(/大学物理$/)
+}
+
+/** In seconds. It stands still when the lesson has ended. */
+function shownClock({ sees }: Person): number | undefined {
+  const [, hours, minutes, seconds] = /(\d\d):(\d\d):(\d\d)/.exec(sees) ?? []
+  return hours === undefined ? undefined : Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
+}
+
+const mostly = fc.constantFrom('结束授课', '结束授课', '取消')
+
+/** How a lesson begins, ends and is entered again. */
+export const life: Area = {
+  actions: [
+    action({
+      says: answer => `the teacher wants to end the lesson, and presses ${answer}`,
+      choice: mostly,
+      weight: 2,
+      can: ({ teacher }) => teacher.isTeaching && teacher.control('结束授课'),
+      async does(lesson, answer) {
+        if (await lesson.teacher.pressInTurn('结束授课')) await answerEnd(lesson, lesson.teacher, answer)
+      },
+    }),
+    action({
+      says: answer => `the teacher closes the window, and presses ${answer}`,
+      choice: fc.constantFrom('暂不结束', '暂不结束', '结束授课', '取消'),
+      weight: 3,
+      can: ({ teacher }) => teacher.isTeaching && teacher.control('关闭'),
+      async does(lesson, answer) {
+        if (await lesson.teacher.pressInTurn('关闭')) await answerEnd(lesson, lesson.teacher, answer)
+      },
+    }),
+    action({
+      says: answer => `the teacher wants to end the lesson on the home page, and presses ${answer}`,
+      choice: mostly,
+      weight: 20,
+      can: ({ teacher }) => !teacher.modal && card(teacher),
+      async does(lesson, answer) {
+        const { teacher, world, record } = lesson
+        for (const button of ['更多', '结束授课']) {
+          const place = card(teacher)
+          if (!place || !teacher.control(button, place)) return
+          teacher.press(button, place)
+          await world.pass(1000)
+        }
+        await answerEnd(lesson, teacher, answer, record.id)
+      },
+    }),
+    action({
+      says: 'the teacher ends the lesson in PowerPoint',
+      weight: 3,
+      can: ({ teacher: { computer } }) => !computer.isAsleep && computer.powerPoint?.addin.state.lessonId,
+      does(lesson) {
+        const { teacher, record } = lesson
+        unwanted(lesson).add(teacher.lesson?.id ?? record.id)
+        void teacher.computer.powerPoint!.addin.press('end-lesson', {})
+      },
+    }),
+    action({
+      says: 'the teacher starts a lesson',
+      weight: 150,
+      can: ({ teacher }) => !teacher.modal && !card(teacher) && teacher.control('开启授课'),
+      async does(lesson) {
+        const { teacher } = lesson
+        if (!(await openForm(lesson, teacher))) return
+        if (!(await teacher.pressInTurn('开启授课'))) return
+        wish(lesson, teacher, 'a lesson', () => teacher.modal || teacher.isTeaching)
+      },
+    }),
+    action({
+      says: answer => `the teacher starts a lesson although one is running, and presses ${answer}`,
+      choice: fc.constantFrom('恢复', '恢复', '不恢复', '进入课堂'),
+      weight: 20,
+      can: ({ teacher }) => !teacher.modal && card(teacher) && teacher.control('开启授课'),
+      async does(lesson, answer) {
+        const { teacher, record } = lesson
+        if (!(await openForm(lesson, teacher))) return
+        await teacher.pressInTurn('开启授课')
+        if (!teacher.control(answer)) return void (await teacher.pressInTurn('关闭', '关闭'))
+        if (answer === '不恢复') unwanted(lesson).add(record.id)
+        await teacher.pressInTurn(answer)
+      },
+    }),
+    action({
+      says: (n, { someone }) => `${someone(n).name} leaves, as the lesson is over`,
+      choice: fc.nat({ max: 11 }),
+      weight: 100,
+      can(story, n) {
+        const { lesson } = story.someone(n)
+        return lesson?.as === 'student' && isOver(story, lesson.id) && story.someone(n).control('关闭')
+      },
+      does: ({ someone }, n) => someone(n).press('关闭'),
+    }),
+    action({
+      says: (n, { students }) => `${students[n]!.name} joins with the code`,
+      choice: fc.nat({ max: 1 }),
+      weight: 150,
+      can: ({ students, record }, n) =>
+        record.endedAt === undefined && !card(students[n]!) && students[n]!.control('加入课堂'),
+      async does(lesson, n) {
+        const student = lesson.students[n]!
+        await student.pressInTurn('加入课堂')
+        const field = student.modal && student.find<HTMLInputElement>('input', undefined, student.modal)
+        if (!field) return
+        student.type(lesson.record.inviteCode, field)
+        await student.pressInTurn('确认')
+      },
+    }),
+  ],
+  rules: [
+    wishesComeTrue,
+    {
+      says: 'A lesson ends only if a teacher wanted that',
+      broken(lesson) {
+        const { lessons } = lesson.world.school.service.worldOf(0)!
+        const ended = [...lessons.values()].find(
+          ({ id, endedAt = 0 }) => endedAt > lesson.world.clock.start && !unwanted(lesson).has(id),
+        )
+        return ended && `${ended.title} has ended`
+      },
+    },
+    {
+      says: 'A lesson that has ended is over for everybody',
+      broken(lesson) {
+        const { people, students, records, world } = lesson
+        for (const { endedAt, startedAt, id } of records) {
+          const length = (world.clock.now() - startedAt) / 1000
+          const isGoingOn = (person: Person) =>
+            person.lesson?.id === id &&
+            ((person.isTeaching && !person.modal) ||
+              // That of a teacher who watches goes on.
+              (students.includes(person) && Math.abs(length - (shownClock(person) ?? 0)) < 5))
+          const person = endedAt !== undefined && people.find(isGoingOn)
+          if (person) return `${person.name} is still in it`
+        }
+        return undefined
+      },
+    },
+  ],
+}
