@@ -5,21 +5,19 @@ import { rm } from 'node:fs/promises'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
+import { fetchOutside } from './fetch-outside'
 
 interface DownloadOptions {
   signal?: AbortSignal
-  /** What to do about a redirect; followed unless it says otherwise. */
-  redirect?: 'follow' | 'error'
+  /** The address comes from outside. */
+  isOutside?: boolean
   /** Called with the progress about five times a second, and once at the end. */
   onProgress?(progress: DownloadProgress): void
 }
 
-async function ask(address: string, { signal, redirect }: DownloadOptions): Promise<Response> {
-  const response = await net.fetch(address, {
-    signal,
-    redirect,
-    headers: { 'Cache-Control': 'no-cache' },
-  })
+async function ask(address: string, { signal, isOutside }: DownloadOptions): Promise<Response> {
+  if (isOutside) return fetchOutside(address, signal)
+  const response = await net.fetch(address, { signal, headers: { 'Cache-Control': 'no-cache' } })
   if (response.status !== 200) throw new Error(`${new URL(address).host} answers ${response.status}`)
   return response
 }

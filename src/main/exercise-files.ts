@@ -42,8 +42,7 @@ async function saveBase64Image(address: string, path: string): Promise<void> {
 }
 
 async function downloadImage(address: string, path: string): Promise<void> {
-  if (!address.startsWith('https://')) throw new Error('not an https address')
-  await downloadFile(address, path, { redirect: 'error', signal: AbortSignal.timeout(downloadTimeout) })
+  await downloadFile(address, path, { isOutside: true, signal: AbortSignal.timeout(downloadTimeout) })
 }
 
 /** Also deletes what is left of earlier exercises that the add-in never answered for. */

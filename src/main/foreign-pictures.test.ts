@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest'
 import { fetchForeignPicture } from './foreign-pictures'
 
 const reply = vi.hoisted(() => ({ type: '', content: Buffer.alloc(0) }))
-vi.mock('@/shell', () => ({
-  net: { fetch: async () => new Response(reply.content, { headers: { 'content-type': reply.type } }) },
+vi.mock('./fetch-outside', () => ({
+  fetchOutside: async () => new Response(reply.content, { headers: { 'content-type': reply.type } }),
 }))
 
 const file = (hex: string) => Buffer.from(hex.replaceAll(' ', ''), 'hex')

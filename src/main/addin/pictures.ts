@@ -1,10 +1,10 @@
 import { isMac } from '@/shared/platform'
-import { net } from '@/shell'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fetchOutside } from '../fetch-outside'
 import { documentsFolder } from '../mac-addin/places'
 
 const downloadTimeout = 10_000
@@ -22,14 +22,14 @@ export async function savePicture(ending: string, content: Uint8Array): Promise<
   return path
 }
 
-/** The address comes from outside, so the request carries no cookies, and can't be led on into the school's network. */
+/** The address comes from outside. */
 export async function fetchLimited(address: string) {
-  const url = new URL(address)
-  if (url.protocol !== 'https:') throw new Error('not a secure web address')
-  const signal = AbortSignal.timeout(downloadTimeout)
-  const response = await net.fetch(url.href, { signal, credentials: 'omit', redirect: 'error' })
-  if (!response.ok) throw new Error(`HTTP status ${response.status}`)
-  return { url, type: response.headers.get('content-type') ?? '', content: await readLimited(response) }
+  const response = await fetchOutside(address, AbortSignal.timeout(downloadTimeout))
+  return {
+    url: new URL(address),
+    type: response.headers.get('content-type') ?? '',
+    content: await readLimited(response),
+  }
 }
 
 export async function downloadPicture(address: string) {

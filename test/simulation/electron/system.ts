@@ -1,6 +1,7 @@
 /** Electron's smaller modules: what the main process asks of the system beside windows. */
+import { ShellClientRequest } from '@/shell/chromium/client-request'
 import { Emitter } from '@/shell/chromium/events'
-import type { Cookie, CookiesGetFilter } from 'electron'
+import type { ClientRequestConstructorOptions, Cookie, CookiesGetFilter } from 'electron'
 import type { Clock } from './clock'
 
 /** What lies outside the program. Whatever is missing refuses or stays silent. */
@@ -100,6 +101,8 @@ export function smallModules(outside: Outside) {
     setPermissionRequestHandler: nothing,
     setDisplayMediaRequestHandler: nothing,
   }
+  const ask = (...request: Parameters<typeof fetch>) =>
+    outside.fetch?.(...request) ?? Promise.reject(new Error('net::ERR_INTERNET_DISCONNECTED'))
   /** Blocks of the power save blocker that hold. */
   const awake = new Set<number>()
   let lastBlock = 0
@@ -116,8 +119,8 @@ export function smallModules(outside: Outside) {
     },
     Menu: { setApplicationMenu: nothing, buildFromTemplate: () => null },
     net: {
-      fetch: (...request: Parameters<typeof fetch>) =>
-        outside.fetch?.(...request) ?? Promise.reject(new Error('net::ERR_INTERNET_DISCONNECTED')),
+      fetch: ask,
+      request: (options: ClientRequestConstructorOptions) => new ShellClientRequest(ask, options),
     },
     powerSaveBlocker: {
       start() {
