@@ -65,8 +65,13 @@ export function answerDirectorRecorder(): void {
       // The page can no longer tell the station, whose counter would run on.
       lumo.store.dispatch('director/setRecordSourceActive', false)
     }
+    const onShutdown = () => {
+      onPageGone()
+      // Windows ends the process now, and the next start has to know that the MP4 file is still to be made.
+      lumo.store.flush()
+    }
     const subscriptions = [
-      subscribe(win, { closed: onPageGone }),
+      subscribe(win, { closed: onPageGone, 'session-end': onShutdown }),
       subscribe(win.webContents, { 'render-process-gone': onPageGone, 'did-navigate': onPageGone }),
     ]
     running.set(recordingId, { recording, subscriptions })

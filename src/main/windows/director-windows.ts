@@ -80,12 +80,6 @@ const controls = windowModule({
         resumeQuit()
       })
     })
-    // When Windows shuts down it ends the process at once, unless it is asked to wait until the client has quit.
-    win.on('query-session-end', event => {
-      event.preventDefault()
-      lumo.willQuitApp = true
-      app.quit()
-    })
     return () => {
       withdrawDevTools()
       if (hasCrashed && !lumo.willQuitApp) closeDirector()

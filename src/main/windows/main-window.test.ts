@@ -119,19 +119,13 @@ it('on macOS it leaves the background also if another program covers it, and end
   expect(electron.app.hasEnded()).toBe(false)
 })
 
-it('a shutdown waits until the director has saved', async () => {
-  const { electron, lumo, pass, send, received } = await startWindows()
+it('stays with an open director if a shutdown is called off', async () => {
+  const { electron, pass, send } = await startWindows()
   await send('open-director')
-  await pass(1000)
-  lumo.addin = AddinLink.LINKED
-  electron.shutDown()
-  await pass(100)
-  expect(received).toContainEqual({ channel: 'director-save-before-quit' })
+  electron.shutDown({ isCalledOff: true })
+  await pass(10_000)
   expect(electron.app.hasEnded()).toBe(false)
-  const [director] = electron.windowsFromTop()
-  await send('director-saved', true, director)
-  await pass(5000)
-  expect(electron.app.hasEnded()).toBe(true)
+  expect(electron.shutDown()).toBe(true)
 })
 
 it('on macOS it is above each show, and fits its display afterwards, whatever that has become', async () => {

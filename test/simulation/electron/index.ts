@@ -187,9 +187,9 @@ export function createElectron(options: ElectronOptions) {
     resume: () => void powerMonitor.emit('resume'),
     /**
      * On macOS an ordinary quit, which the program can refuse. Windows only tells the windows, and ends the process
-     * when they have returned. Returns false if the program has asked it to wait.
+     * when they have returned. Returns false if the program has asked it to wait, or the user has called it off.
      */
-    shutDown(): boolean {
+    shutDown({ isCalledOff = false } = {}): boolean {
       const event = preventable({ reasons: ['shutdown'] })
       if (isMac) {
         powerMonitor.emit('shutdown', event)
@@ -197,7 +197,7 @@ export function createElectron(options: ElectronOptions) {
         return !event.defaultPrevented
       }
       for (const win of [...windows]) win.emit('query-session-end', event)
-      if (event.defaultPrevented) return false
+      if (event.defaultPrevented || isCalledOff) return false
       for (const win of [...windows]) win.emit('session-end', { reasons: ['shutdown'] })
       app.kill()
       return true
