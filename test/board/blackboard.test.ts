@@ -151,12 +151,11 @@ it('keeps what is written if another page opens before the service has created t
   await client.start()
   const later = await (await school.checkIn('Priya Nair', client.inviteCode)).connect('student')
   await later.next('hello')
+  const written = () => later.messages.filter(({ op }) => op === 'newboard' || op === 'touchdata')
   await enterLesson(client)
   const { boardId } = (await stateInPage(client, 'boards[1]')) as { boardId: string }
-  await expect
-    .poll(() => later.messages.at(-1))
-    .toMatchObject({ op: 'touchdata', draw: { boardid: boardId } })
-  expect(later.messages.at(-2)).toMatchObject({ op: 'newboard', board: { boardid: boardId } })
+  await expect.poll(() => written().at(-1)).toMatchObject({ op: 'touchdata', draw: { boardid: boardId } })
+  expect(written().at(-2)).toMatchObject({ op: 'newboard', board: { boardid: boardId } })
   await useTile(client, '课堂互动', '板书')
   const restored = blackboardOf(client)
   await restored.shows('2/2')
@@ -183,7 +182,7 @@ it('keeps what is written if another page opens before the service has created t
   // The stroke goes on.
   await client.page.mouse.move(500, 200)
   await client.page.mouse.up()
-  await expect.poll(() => later.messages.at(-1)?.op).toBe('touchdata')
+  await expect.poll(() => written().at(-1)?.op).toBe('touchdata')
   expect(await inkAt(own.canvas, [200, 200], [400, 200])).toEqual([black, black])
   expect(later.messages.filter(({ op }) => op === 'newboard')).toHaveLength(3)
 })

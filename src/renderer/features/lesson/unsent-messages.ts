@@ -25,12 +25,20 @@ const inOrder = createQueue()
 export function unsentMessages(lessonId: Id, identityId: Id | undefined) {
   const owner = `${lessonId} ${identityId}`
   const own = () => database.messages.where('owner').equals(owner)
+  /** Written together: a stroke is made faster than it is written. */
+  let unwritten: (UnsentMessage & { owner: string })[] = []
   return {
     add(messages: UnsentMessage[]): void {
-      const rows = messages.map(({ id, op, frame }) => ({ id, op, frame, owner }))
-      void inOrder(() => database.messages.bulkPut(rows))
+      const rows = unwritten
+      rows.push(...messages.map(({ id, op, frame }) => ({ id, op, frame, owner })))
+      void inOrder(async () => {
+        if (rows.length > 0) await database.messages.bulkPut(rows.splice(0))
+      })
     },
-    clear: () => void inOrder(() => own().delete()),
+    clear(): void {
+      unwritten = []
+      void inOrder(() => own().delete())
+    },
     /** Oldest first. */
     async read(): Promise<UnsentMessage[]> {
       let found: UnsentMessage[] = []

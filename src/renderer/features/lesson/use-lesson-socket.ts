@@ -169,8 +169,9 @@ export function useLessonSocket({ lessonId, heartbeat, isTakenOver }: SocketOpti
   function transmit(op: OutgoingOp, frame: string): void {
     if (socket?.readyState !== WebSocket.OPEN) return
     socket.send(frame)
-    const line = op === 'touchdata' ? op : frame
-    requestIdleCallback(() => console.log('[lesson socket] sent %s', maskSecrets(line)), { timeout: 1000 })
+    // After an outage there can be thousands of strokes.
+    if (op === 'touchdata') return
+    requestIdleCallback(() => console.log('[lesson socket] sent %s', maskSecrets(frame)), { timeout: 1000 })
   }
 
   function sendKept(): void {
