@@ -59,6 +59,11 @@ it('asks before it ends a lesson that a colleague presents, also for PowerPoint'
   await page.evaluate(`localStorage.setItem('TaughtLesson', ${JSON.stringify(colleague.lessonId)})`)
   await addin.send({ op: 'endlesson' })
   await dialog.getByText('赵敏老师正在授课').waitFor()
+  await dialog.getByRole('button', { name: '取消' }).click()
+  // The service doesn't say who presents.
+  await page.evaluate('window.WebSocket = function () { this.close = () => {} }')
+  await addin.send({ op: 'endlesson' })
+  await dialog.getByText('下次授课').waitFor()
   expect(await school.runningLessons()).toContain(title)
   await dialog.getByRole('button', { name: '结束授课' }).click()
   await expect.poll(() => school.runningLessons()).not.toContain(title)

@@ -22,12 +22,16 @@ function detectLesson(lessonid: Id): Promise<IncomingMessage<'detectlesson'> | u
   }).finally(() => socket.close())
 }
 
-/** The name of the colleague who presents a lesson of the user's now, such as a substitute. */
+/**
+ * The name of the colleague who presents a lesson of the user's now, such as a substitute. Empty if there is none, and
+ * undefined if the service doesn't say.
+ */
 export async function presentingColleague(lessonId: Id): Promise<string | undefined> {
   const presenter = await detectLesson(lessonId)
-  if (!presenter?.addinuid) return undefined
+  if (!presenter) return undefined
+  if (!presenter.addinuid) return ''
   // The answer names an identity, which only a check-in tells. The window's token stays as it is.
   const { data: own } = await checkin(lessonId, CheckinSource.TEACHING, { takeToken() {} })
   const isOwn = own && !isOldLesson(own) && sameId(own.identityId, presenter.addinuid)
-  return isOwn ? undefined : presenter.addinname
+  return isOwn ? '' : presenter.addinname
 }

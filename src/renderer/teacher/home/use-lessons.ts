@@ -1,5 +1,4 @@
 import { API } from '@/renderer/common/api'
-import { bridge } from '@/renderer/common/bridge'
 import { callService, unwrap } from '@/renderer/common/call-service'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { checkin } from '@/renderer/features/lesson/lesson-calls'
@@ -15,6 +14,7 @@ import type { OnLessonClassroom } from '@/shared/records/lesson'
 import { useStore } from '@/store'
 import { until } from '@vueuse/core'
 import { getCurrentScope } from 'vue'
+import { comeToFront } from '../common/addin/messages'
 import { CheckinSource, useEnterLesson, type LessonEntry } from '../common/lesson-entry'
 import { presentingColleague } from '../common/lesson-presenter'
 
@@ -102,17 +102,17 @@ export function useLessons({ showLoading, refresh }: Page) {
     return openTeacher && !clone
   }
 
-  /** Asks first; at the add-in's request only if a colleague would lose the class. */
+  /** Asks first; at the add-in's request only if a colleague would lose the class, or might. */
   async function endCurrentLesson(entry: OnLessonClassroom, isForAddin = false): Promise<void> {
     if (!mayEnd(entry)) return
     const hideLoading = showLoading(10_000)
     const isCurrent = Number(entry.version) === currentVersion
-    const name = isCurrent && (await presentingColleague(entry.lessonId))
+    const name = isCurrent ? await presentingColleague(entry.lessonId) : ''
     hideLoading()
     // From now on the token can be another lesson's, which would be ended.
     if (!page.active) return
-    if (isForAddin && !name) return endAndRefresh(entry)
-    if (isForAddin) bridge.send('show-main-window')
+    if (isForAddin && name === '') return endAndRefresh(entry)
+    if (isForAddin) comeToFront()
     confirm({
       data: {
         title: t('index.isendclass'),

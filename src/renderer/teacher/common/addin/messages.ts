@@ -90,6 +90,12 @@ export function settopwnd(hwnd = useStore().state.handle): void {
   useStore().dispatch('sendAddinMsg', { op: 'settopwnd', hwnd })
 }
 
+/** For a question that PowerPoint would otherwise cover. */
+export function comeToFront(): void {
+  bridge.send('show-main-window')
+  setTimeout(() => settopwnd(), 120)
+}
+
 export function showWinTop(): void {
   settopwnd()
   bridge.send('set-always-top', { alwaysOnTop: true })

@@ -9,7 +9,7 @@ import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { chooseServer } from '../choose-server'
 import { forgetSignIn, leaveDirector, requestLogout, resetLogoutState, saveDirector } from '../sign-out'
-import { settopwnd } from './messages'
+import { comeToFront } from './messages'
 import { useAddinMessages, useMacAddinMessages } from './use-addin-messages'
 
 type SignOut = FromAddin<'logoff' | 'relogin' | 'switchconfigindex'>
@@ -48,8 +48,7 @@ export function useAddinAccount(page: AccountPage) {
   }
 
   function confirmLogoutFromAddin(message: SignOut): void {
-    bridge.send('show-main-window')
-    setTimeout(() => settopwnd(), 120)
+    comeToFront()
     const question = t(
       message.op === 'switchconfigindex' ? 'index.switchlogouttips' : 'index.logoutconfirmtips',
     )

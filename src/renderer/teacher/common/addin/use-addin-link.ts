@@ -10,7 +10,7 @@ import { useStore } from '@/store'
 import { until } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { helloexeInit, settopwnd, updateUser, updateUserForMac } from './messages'
+import { comeToFront, helloexeInit, settopwnd, updateUser, updateUserForMac } from './messages'
 import { changeOpenPresentations, presentationOpened } from './open-presentations'
 import { reportAddinOPEvent, reportStartupTimeFromAddin } from './reports'
 import { useAddinAccount, type AccountPage } from './use-addin-account'
@@ -75,7 +75,7 @@ export function useAddinLink(page: AddinPage = {}) {
   const shared = {
     endlesson({ isUncertain }: { isUncertain?: boolean }) {
       if (!isUncertain || !page.endLesson) return page.endLesson?.()
-      bridge.send('show-main-window')
+      comeToFront()
       return confirm({
         data: {
           title: t('index.isendclass'),
@@ -89,8 +89,7 @@ export function useAddinLink(page: AddinPage = {}) {
     },
     showpresfailed({ isfinal, isreadonly }: { isfinal?: boolean; isreadonly?: boolean }) {
       if (!isfinal && !isreadonly) return
-      bridge.send('show-main-window')
-      setTimeout(() => settopwnd(), 120)
+      comeToFront()
       const message = t('teacher.showpresfailed')
       confirm({ data: { title: t('teacher.tips'), message, confirmText: t('common.iknown') } })
     },

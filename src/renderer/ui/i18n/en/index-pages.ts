@@ -11,8 +11,7 @@ export default {
   lessonteach: 'Teach',
   isendclass: 'Are you sure to end this lesson?',
   endclasstips: 'Students need to scan the code again to join a new lesson.',
-  endscolleague:
-    '{name} is teaching this lesson now. Ending it closes the class for {name} and the students.',
+  endscolleague: '{name} is teaching this lesson now. If you end it, {name} and the students have to leave.',
   goodm: 'Good morning！',
   goodam: 'Good morning!',
   goodpm: 'Good afternoon！',
@@ -144,7 +143,7 @@ export default {
   nowcourseclassendtips:
     'Lesson in [{courseName}-{classroomName}] not yet completed. Do you want to resume teaching？',
   colleaguepresents:
-    '{name} is teaching your lesson in [{courseName}-{classroomName}] now. Starting another one ends it. Join it?',
+    '{name} is teaching your lesson in [{courseName}-{classroomName}] now. Starting a new one would end it. Do you want to join it?',
   colleagueteaches:
     'Another teacher is teaching [{courseName}-{classroomName}]. Do you want to join that lesson?',
 
