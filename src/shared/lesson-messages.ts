@@ -354,7 +354,7 @@ const received = {
   callwokeup: { sc: optional(number) },
   callstarted: {},
   callpaused: { ...student, ...withEvent },
-  closemask: { type: string },
+  closemask: { type: string, msgid: optional(number) },
 
   // Blackboard
   newboard: withBoard,

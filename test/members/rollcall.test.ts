@@ -58,7 +58,7 @@ it('shows the pick of the service in every form', async ({
   expect(await frames(school, 'in', 'callpaused')).toHaveLength(4)
 })
 
-it('leaves the phones however it is closed, also after a crash', async ({ rig, inLesson }) => {
+it('leaves the phones however it is closed, also after a crash', async ({ rig, inLesson, school }) => {
   const phone = await rig.phone('王梓涵', { join: inLesson.inviteCode })
   const onPhone = phone.locator('.rollcall')
   const { page, button } = inLesson
@@ -81,6 +81,15 @@ it('leaves the phones however it is closed, also after a crash', async ({ rig, i
   await inLesson.start()
   await enterLesson(inLesson)
   await onPhone.waitFor({ state: 'detached' })
+
+  // The service sends the end back. On a slow line the next roll call is open by then.
+  await call()
+  const end = (await frames(school, 'in', 'closemask')).at(-1)!
+  const answers = async () => (await frames(school, 'in', 'closedmask')).length
+  const before = await answers()
+  await school.push(inLesson.lessonId, end)
+  await expect.poll(answers).toBe(before + 1)
+  await button('关闭', inLesson.page.locator('.rollcall')).click()
 })
 
 it('follows the remote and the phone, and shows names as plain text', async ({ inLesson, school }) => {

@@ -1,10 +1,9 @@
-import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useRoute, useRouter } from 'vue-router'
-import { settopwnd } from '../../common/addin/messages'
+import { comeToFront } from '../../common/addin/messages'
 import { fullScreen } from '../waiting-room/use-qr-display'
 
 /** The messages that apply to whichever page is on the class screen. */
@@ -25,9 +24,7 @@ export function useClassScreenMessages(): void {
 
   /** The end of PowerPoint's show has minimised the window. */
   function showWindow(): void {
-    if (state.addinStatus !== AddinStatusMap.QUIT) return
-    bridge.send('show-main-window')
-    after(120, () => settopwnd())
+    if (state.addinStatus === AddinStatusMap.QUIT) comeToFront()
   }
 
   onMessages({
@@ -45,8 +42,7 @@ export function useClassScreenMessages(): void {
     },
     displayname: ({ hide }) => dispatch('setAnonymous', hide),
     closemask({ type, lessonid = lessonId.value }) {
-      if (type === 'call') dispatch('setVisibleRollcall', false)
-      else leavePageSoon()
+      if (type !== 'call') leavePageSoon()
       send('closedmask', { type, lessonid })
     },
   })

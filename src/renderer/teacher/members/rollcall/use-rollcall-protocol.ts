@@ -8,6 +8,7 @@ import type { RollcallPick, RollcallStudent } from '@/shared/records/member'
 import { useStore } from '@/store'
 import { useThrottleFn, whenever } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { announceEnd } from './announce-end'
 import { withDetails } from './students'
 
 /** After this time, the request for a pick must have been lost. */
@@ -84,23 +85,23 @@ export function useRollcallProtocol({ currentList, onRolling, onPick }: Options)
 
   const toggle = useThrottleFn(() => (isRolling.value ? stop() : start()), 500, false)
 
-  /** However it goes: the phones show it until then. */
-  function announceEnd(): void {
-    if (!isClosed) send('closemask', { type: 'call' })
+  /** However it goes. */
+  function announceOnce(): void {
+    if (!isClosed) announceEnd(send)
     isClosed = true
   }
 
   function close(): void {
-    announceEnd()
+    announceOnce()
     dispatch('setVisibleRollcall', false)
   }
 
   whenever(isRolling, beginRolling)
   whenever(() => state.rollcallSelected, applyPick)
   // Afterwards the socket is closed.
-  onLeave(announceEnd)
+  onLeave(announceOnce)
   onScopeDispose(() => {
-    announceEnd()
+    announceOnce()
     dispatch('setRollcallStatus', RollcallStatus.init)
   })
 
