@@ -30,11 +30,10 @@ export function useLessonRecorder() {
   /** Counts starts and ends, so that a late push address starts nothing. */
   let turn = 0
 
-  /** Tries again after the recording has given up. */
-  let resume = () => {}
+  /** Tries again after the recording has given up. Undefined if nothing is to be recorded. */
+  let resume: (() => void) | undefined
 
-  function giveUp(tryAgain: () => void, message = t('teacher.RecordingBrokeOff')): void {
-    resume = tryAgain
+  function giveUp(message = t('teacher.RecordingBrokeOff')): void {
     dispatch('setHasRecordingStopped', true)
     toast({ message, type: 'warning', duration: 3000 })
   }
@@ -47,23 +46,25 @@ export function useLessonRecorder() {
 
   /** Whoever has opened the computer may be at home: only a press goes on, and neither a reconnect nor a restart. */
   function endAfterSleep(): void {
-    if (!lessonRecorder) return
+    if (!resume) return
+    turn++
     localStorage.removeItem('LessonRecorder')
-    void lessonRecorder.stopRecorder()
-    giveUp(recover, t('teacher.RecordingEndedBySleep'))
+    void lessonRecorder?.stopRecorder()
+    giveUp(t('teacher.RecordingEndedBySleep'))
   }
 
   async function stopRecorder(): Promise<void> {
     turn++
     dispatch('setHasRecordingStopped', false)
     const stopping = lessonRecorder
-    lessonRecorder = undefined
+    lessonRecorder = resume = undefined
     await stopping?.stopRecorder()
   }
 
   function initLessonRecorder(sourceId: string): void {
     const recording = { lessonId: lessonId.value, sourceId }
     lessonRecorder = new LessonRecorder(recording)
+    resume = recover
     lessonRecorder.initRecorder()
     writeStored('LessonRecorder', recording)
   }
@@ -71,13 +72,14 @@ export function useLessonRecorder() {
   async function startRecording(sourceId: string, request: PushUrlRequest): Promise<void> {
     const stopped = stopRecorder()
     const mine = turn
+    resume = () => void startRecording(sourceId, request)
     const pushUrl = await whileInLesson(getOSSPushUrl(request))
     await stopped
     const isKept =
       pushUrl && (await bridge.invoke('recorder-keep-address', { lessonId: lessonId.value, pushUrl }))
     if (mine !== turn) return
     if (isKept) initLessonRecorder(sourceId)
-    else giveUp(() => void startRecording(sourceId, request))
+    else giveUp()
   }
 
   const initReservationLessonRecorder = (sourceId: string) =>
@@ -101,7 +103,7 @@ export function useLessonRecorder() {
         return lessonRecorder ? lessonRecorder.recover() : initLessonRecorder(message.val.sourceId)
       case 'Resume':
         dispatch('setHasRecordingStopped', false)
-        return resume()
+        return resume?.()
       case 'RequestEnd':
         return Promise.all([lessonRecorder && forgetRecording(), stopRecorder()])
       case 'Start':
@@ -112,7 +114,7 @@ export function useLessonRecorder() {
           ? changeLesson({ type: LessonType['ON-CAMPUS'] })
           : undefined
       case 'ERROR':
-        return giveUp(recover)
+        return giveUp()
     }
   }
 
