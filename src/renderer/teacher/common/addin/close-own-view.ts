@@ -5,11 +5,13 @@ import { nextTick } from 'vue'
 import { tryFullscreen } from './messages'
 
 let closing: Promise<void> | undefined
-let isReturning = false
+/** PowerPoint needs less to show an open file. A later show is another one, which the teacher has started. */
+const longestReturn = 10_000
+let returnsUntil = 0
 
 /** The show comes back that something else has interrupted. What the teacher has chosen since still takes its place. */
 export function returnToShow(path: string): void {
-  isReturning = true
+  returnsUntil = Date.now() + longestReturn
   tryFullscreen(path)
 }
 
@@ -20,8 +22,8 @@ export const closeOwnView = (): Promise<void> => (closing = close().finally(() =
 export const ownViewClosed = () => closing
 
 async function close(): Promise<void> {
-  if (!isReturning) dropWanted()
-  isReturning = false
+  if (Date.now() > returnsUntil) dropWanted()
+  returnsUntil = 0
   const { state, dispatch } = useStore()
   if (!state.visibleLesson && !state.pdfURL && !state.visibleWPS && !state.visibleCollection) return
   if (state.fullscreen) await dispatchShared('setFullscreen', false)
