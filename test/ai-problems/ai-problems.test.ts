@@ -169,8 +169,9 @@ it('refuses a short presentation, and says so when another task is running', asy
   await again.getByText('排队中').waitFor()
   expect(await texts()).toHaveLength(2)
 
-  // The last press counts.
-  for (const press of ['close-questions', 'questions', 'close-questions'] as const) await addin.press(press)
+  // The last press counts. In one chunk, as a busy machine would close the window between them.
+  const close = { op: 'closeonekeywnd', hwnd: (await addin.state()).questionWindow, stoptasks: true }
+  await addin.send(close, { op: 'onekeysetquestions', action: 'show' }, close)
   await addin.until(state => !state.questionWindow)
   await expect.poll(() => again.isClosed()).toBe(true)
   await client.page.waitForTimeout(500)
