@@ -1,6 +1,7 @@
 import type { Area } from '../story/area'
 import { answers } from './answers'
 import { colleague } from './colleague'
+import { desks } from './desks'
 import { director } from './director'
 import { life } from './life'
 import { mishaps } from './mishaps'
@@ -18,6 +19,7 @@ export const areas = {
   onAir,
   life,
   colleague,
+  desks,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

@@ -44,12 +44,6 @@ async function openForm(lesson: Lesson, person: Person): Promise<boolean> {
   return person.pressInTurn(/大学物理$/)
 }
 
-/** In seconds. It stands still when the lesson has ended. */
-function shownClock({ sees }: Person): number | undefined {
-  const [, hours, minutes, seconds] = /(\d\d):(\d\d):(\d\d)/.exec(sees) ?? []
-  return hours === undefined ? undefined : Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
-}
-
 const mostly = fc.constantFrom('结束授课', '结束授课', '取消')
 
 /** How a lesson begins, ends and is entered again. */
@@ -154,6 +148,7 @@ export const life: Area = {
     wishesComeTrue,
     {
       says: 'A lesson ends only if a teacher wanted that',
+      betweenLessons: true,
       broken(lesson) {
         const { lessons } = lesson.world.school.service.worldOf(0)!
         const ended = [...lessons.values()].find(
@@ -164,19 +159,16 @@ export const life: Area = {
     },
     {
       says: 'A lesson that has ended is over for everybody',
+      betweenLessons: true,
       broken(lesson) {
-        const { people, students, records, world } = lesson
-        for (const { endedAt, startedAt, id } of records) {
-          const length = (world.clock.now() - startedAt) / 1000
-          const isGoingOn = (person: Person) =>
-            person.lesson?.id === id &&
-            ((person.isTeaching && !person.modal) ||
-              // That of a teacher who watches goes on.
-              (students.includes(person) && Math.abs(length - (shownClock(person) ?? 0)) < 5))
-          const person = endedAt !== undefined && people.find(isGoingOn)
-          if (person) return `${person.name} is still in it`
-        }
-        return undefined
+        const isGoingOn = (person: Person) =>
+          person.lesson &&
+          isOver(lesson, person.lesson.id) &&
+          // Whoever came too late is told so.
+          !person.modal &&
+          (person.isTeaching || !person.hasRead('下课啦！'))
+        const person = lesson.people.find(isGoingOn)
+        return person && `${person.name} is still in it`
       },
     },
   ],

@@ -35,8 +35,12 @@ export class Person {
     this.computer.windowIn(this.windowName!)?.close()
   }
 
+  /** Since when this person has been sitting there. */
+  satDownAt = 0
+
   /** Goes to another computer. */
   sitAt(computer: Computer): void {
+    this.satDownAt = computer.options.clock.now()
     this.computer = computer
     this.others.clear()
   }
@@ -68,6 +72,11 @@ export class Person {
   }
 
   textOf = (element: Element): string => visibleText(element)
+
+  /** Whether it is on the page, even if it has been folded away. */
+  hasRead(text: string): boolean {
+    return Boolean(this.document?.body.textContent.includes(text))
+  }
 
   /** The route of the page, such as "/teacher". */
   get route(): string {

@@ -7,8 +7,8 @@ const disappointed = memory(
   (): string[] => [],
   ({ world }) => world,
 )
-/** Programs need so long to notice that a line is good again. */
-const recovery = 60_000
+/** So long after an outage all programs have noticed it, and are connected again. */
+const recovery = 120_000
 
 /** Somebody wants something ordinary. It need not last: people change their minds. */
 export function wish(
@@ -36,5 +36,6 @@ export function wish(
 
 export const wishesComeTrue: Rule = {
   says: 'An ordinary wish comes true within seconds',
+  betweenLessons: true,
   broken: lesson => disappointed(lesson)[0],
 }

@@ -5,6 +5,8 @@ import type { Lesson } from './lesson'
 export interface Rule {
   /** What must be true, as a sentence. */
   says: string
+  /** Also holds when a lesson is over, or somebody isn't in the next one yet. */
+  betweenLessons?: boolean
   /** Returns what is wrong, or nothing. Called when the lesson has come to rest. */
   broken(lesson: Lesson): string | undefined | false
 }

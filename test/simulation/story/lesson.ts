@@ -113,8 +113,16 @@ export class Lesson {
     await this.pause(120_000)
   }
 
+  /** One lesson is over, and the next has not begun for everybody. */
+  private get isBetweenLessons(): boolean {
+    const { id, endedAt } = this.record
+    return endedAt !== undefined || this.people.some(({ lesson }) => lesson && lesson.id !== id)
+  }
+
   private checkRules(): void {
-    for (const { says, broken } of this.rules) {
+    const { isBetweenLessons } = this
+    for (const { says, broken, betweenLessons } of this.rules) {
+      if (isBetweenLessons && !betweenLessons) continue
       const wrong = broken(this)
       if (wrong) throw new BrokenRule(`${says}: ${wrong}`)
     }

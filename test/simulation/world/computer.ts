@@ -1,4 +1,6 @@
 import { IDBFactory } from 'fake-indexeddb'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import { createElectron, type Ending, type PageHost, type PlayedElectron } from '../electron'
 import { PlayedPage } from '../page/page'
@@ -47,7 +49,7 @@ export class Computer {
   chosenFile?: string
 
   constructor(readonly options: ComputerOptions) {
-    this.line = new Line(options.clock, options.chance.branch(), options.school)
+    this.line = new Line(options.clock, options.chance.branch(), options.school, options.name)
     this.devices = new Devices(options.clock)
   }
 
@@ -165,6 +167,14 @@ export class Computer {
     this.windowNames.clear()
     for (const page of this.openPages) page.end()
     if (relaunch) this.options.clock.after(1000, () => void this.start(relaunch.args))
+  }
+
+  /** All that the client has written on the disk and in the browser's storage. */
+  readMemory(): string {
+    const files = readdirSync(this.options.folder, { recursive: true, encoding: 'utf8' })
+    const records = files.filter(file => file.endsWith('.json'))
+    const texts = records.map(file => readFileSync(join(this.options.folder, file), 'utf8'))
+    return [...this.storage.values(), ...texts].join('\n')
   }
 
   /** Opens PowerPoint, which has the add-in. */

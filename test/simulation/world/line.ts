@@ -38,6 +38,8 @@ export class Line {
     private readonly clock: Clock,
     private readonly chance: Chance,
     private readonly school: School,
+    /** Tells the service whose it is. */
+    private readonly address = '',
   ) {}
 
   get state(): LineState {
@@ -100,11 +102,15 @@ export class Line {
     clock.after(this.delay(request.body?.length), () => {
       if (hasEnded || this.state === 'dead') return
       if (this.state === 'refusing') return listener.onFail()
-      hangUp = school.answer(request, {
-        onHead: reply => back(() => listener.onHead(dated(reply, clock.now()))),
-        onData: piece => back(() => listener.onData(piece)),
-        onEnd: isWhole => back(() => (isWhole ? listener.onEnd(true) : listener.onFail())),
-      })
+      const headers = { ...request.headers, 'x-forwarded-for': this.address }
+      hangUp = school.answer(
+        { ...request, headers },
+        {
+          onHead: reply => back(() => listener.onHead(dated(reply, clock.now()))),
+          onData: piece => back(() => listener.onData(piece)),
+          onEnd: isWhole => back(() => (isWhole ? listener.onEnd(true) : listener.onFail())),
+        },
+      )
     })
     return end
   }
