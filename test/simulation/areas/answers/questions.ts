@@ -4,7 +4,7 @@ import { action } from '../../story/area'
 import { given, margin } from './memory'
 
 const { singleChoice, multipleChoice, vote, anonymousVote, fillBlank, shortAnswer } = slideNumbers
-const limits = fc.constantFrom('不限时', '30 秒', '1 分钟', '2 分钟')
+const limits = fc.constantFrom('不限时', '不限时', '30 秒', '2 分钟', '5 分钟')
 
 /** The teacher asks, and looks at the answers. */
 export const questions = [
@@ -19,7 +19,7 @@ export const questions = [
       shortAnswer,
       shortAnswer,
     ),
-    weight: 25,
+    weight: 15,
     can: ({ teacher }) => teacher.route === '/teacher' && !teacher.computer.isAsleep,
     async does({ teacher, world }, slide) {
       const { addin } = await teacher.computer.openPowerPoint()
@@ -47,7 +47,7 @@ export const questions = [
   }),
   action({
     says: 'the teacher collects the answers',
-    weight: 15,
+    weight: 8,
     can: ({ teacher }) => teacher.control('收题'),
     does(lesson) {
       lesson.teacher.press('收题')

@@ -94,7 +94,8 @@ export const replies = [
     says: (n, { students }) => `${students[n]!.name} opens the answer sheet`,
     choice: who,
     weight: 300,
-    can: ({ students }, n) => students[n]!.control('作答') && !students[n]!.find('.side-panel'),
+    can: ({ students }, n) =>
+      openPage(students[n]!) && students[n]!.control('作答') && !students[n]!.find('.side-panel'),
     does: ({ students }, n) => students[n]!.press('作答'),
   }),
   write(['0.5', '1/2', '2', ''], 2, '.blanks-page'),
@@ -121,7 +122,7 @@ export const replies = [
   action({
     says: seconds => `the storage takes no files for ${seconds} s`,
     choice: fc.integer({ min: 1, max: 40 }),
-    weight: 6,
+    weight: 3,
     does({ world }, seconds) {
       const { faults } = world.school.service
       faults.add({ path: '/*', host, times: Infinity, status: 503 })
@@ -147,7 +148,10 @@ export const replies = [
     says: (n, { students }) => `${students[n]!.name} sends the answer`,
     choice: who,
     weight: 60,
-    can: ({ students }, n) => openPage(students[n]!) && students[n]!.control('提交答案'),
+    can({ students }, n) {
+      const page = openPage(students[n]!)
+      return page && (textOn(page) || page.querySelector('.picture-tile')) && students[n]!.control('提交答案')
+    },
     does: (lesson, n) => send(lesson, lesson.students[n]!),
   }),
 ]
