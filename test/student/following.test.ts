@@ -112,6 +112,11 @@ it('announces questions, papers and groupings until they are opened or over, wha
     await expect.poll(client.route).toContain(`/student/exercise/${index}`)
   }
   await client.button('回到当前页').waitFor()
+
+  // They are still to be answered.
+  await client.restart()
+  await attendLesson(client)
+  await client.page.locator('.mag-box').getByText('Hi，你有新的课堂习题').waitFor()
 })
 
 it('takes a late student along through the earlier questions to which the teacher returns', async ({

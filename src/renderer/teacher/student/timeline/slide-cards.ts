@@ -234,7 +234,8 @@ export function slideCards(
         problemType,
         pageURL: answeringPages[problemType ?? 0] ?? '/student/exercise/',
         isComplete: Boolean(result),
-        isUnseen: origin === 'live',
+        // The history doesn't tell what was seen, and a question that is still open must not be missed.
+        isUnseen: origin === 'live' || !state.student.observerMode,
         ...content,
       })
     }
