@@ -37,7 +37,9 @@ async function testAreas(areas: string[]): Promise<boolean> {
 /** Plays the same lessons each time, and then new ones until a minute is over. A slow machine plays fewer of these. */
 async function testLessons(): Promise<boolean> {
   const isRepeatable = await runTool('a lesson played twice', 'vitest', ['run', '--project', 'simulation'])
-  const choice = ['--seed', '1', '--lessons', '4', '--minutes', '1', '--players', '2']
+  // An area belongs here once hundreds of lessons with it have passed.
+  const areas = ['mishaps', 'shown', 'windows'].flatMap(name => ['--area', name])
+  const choice = [...areas, '--seed', '1', '--lessons', '4', '--minutes', '1', '--players', '2']
   return (await runScript('lessons', ['scripts/run.mjs', 'simulate', ...choice])) && isRepeatable
 }
 

@@ -9,6 +9,7 @@ import {
   type Display,
   type Rectangle,
 } from '@/shell'
+import { isDeepStrictEqual } from 'node:util'
 import { notify } from '../channels/answer'
 import { isSharedComputer, signOutIfShared } from '../cookies'
 import { AddinLink, lumo, type LaunchSource } from '../lumo'
@@ -151,7 +152,8 @@ class MainWindow {
     // On macOS the first also comes when we or the system place the window.
     const keepBounds = () => {
       if (isFullScreen(win) || win.isSimpleFullScreen() || waitsForPlace(win)) return
-      this.usersBounds = win.getBounds()
+      const bounds = win.getBounds()
+      this.usersBounds = isDeepStrictEqual(bounds, this.usualBounds) ? undefined : bounds
     }
     win.on('moved', keepBounds)
     win.on('resized', keepBounds)
@@ -449,9 +451,13 @@ class MainWindow {
   }
 
   private wantedBounds(win: BrowserWindow): Rectangle {
-    const { bounds, workArea } = this.display
+    const { bounds } = this.display
     if (isFullScreen(win)) return bounds
-    if (this.usersBounds && isWithin(bounds, this.usersBounds)) return this.usersBounds
+    return this.usersBounds && isWithin(bounds, this.usersBounds) ? this.usersBounds : this.usualBounds
+  }
+
+  private get usualBounds(): Rectangle {
+    const { workArea } = this.display
     return this.extent === 'work area' ? workArea : centredIn(workArea, this.allowed(this.extent))
   }
 
@@ -469,6 +475,7 @@ class MainWindow {
   /** The display that held the window is gone. */
   moveToPrimaryDisplay(): void {
     this.displayId = screen.getPrimaryDisplay().id
+    this.usersBounds = undefined
     this.place()
   }
 

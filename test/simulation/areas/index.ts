@@ -8,6 +8,7 @@ import { mishaps } from './mishaps'
 import { onAir } from './on-air'
 import { shown } from './shown'
 import { talk } from './talk'
+import { windows } from './windows'
 
 /** Who may do what in a lesson, and what must be true. An area is a file of this folder and a line here. */
 export const areas = {
@@ -20,6 +21,7 @@ export const areas = {
   life,
   colleague,
   desks,
+  windows,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

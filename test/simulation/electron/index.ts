@@ -121,6 +121,7 @@ export function createElectron(options: ElectronOptions) {
   return {
     shell: modules as unknown as typeof import('@/shell'),
     app,
+    getDisplays: () => displays,
     /** Ids of the power save blocker's blocks that hold. */
     awake: modules.awake,
     cookies: modules.session.defaultSession.cookies,

@@ -126,8 +126,6 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
       timers.setTimeout(() => action({ didTimeout: false, timeRemaining: () => 10 }), 1),
     cancelIdleCallback: timers.clear,
     createImageBitmap: async () => ({ width: 1, height: 1, close: nothing }),
-    // Without it, a library puts an old `Promise` in the window's place.
-    PromiseRejectionEvent: class extends Event {},
     OffscreenCanvas: class {
       getContext = () => silent
     },

@@ -131,8 +131,13 @@ export class PlayedPage implements Page {
     this.options.network.end()
     this.listeners.clear()
     for (const observer of this.observers) observer.disconnect()
+    Object.assign(Promise, promiseFunctions)
   }
 }
+
+/** While it works, a page's database puts functions of its own in their place, and all programs share them. */
+const { all, race, allSettled, any, resolve, reject } = Promise
+const promiseFunctions = { all, race, allSettled, any, resolve, reject }
 
 /** jsdom's own takes ten times as long. */
 class PageURL extends URL {

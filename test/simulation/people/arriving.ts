@@ -2,8 +2,13 @@ import type { World } from '../world/world'
 import { Person } from './person'
 
 /** Starts the client on a new computer and signs somebody in there. */
-export async function signIn(world: World, name: string, computer = `${name}'s computer`): Promise<Person> {
-  const person = new Person(name, world.computer(computer))
+export async function signIn(
+  world: World,
+  name: string,
+  computer = `${name}'s computer`,
+  system: 'win32' | 'darwin' = 'win32',
+): Promise<Person> {
+  const person = new Person(name, world.computer(computer, system))
   await person.computer.start()
   await world.pass(3000)
   person.press('确定') // the suggested server

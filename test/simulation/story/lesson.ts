@@ -47,7 +47,10 @@ export class Lesson {
       const record = world.school.lesson(seeded.inviteCode)
       record.digitalPen = world.chance.branch().below(5) === 0
       const people: Person[] = []
-      for (const name of [seeded.teacher, ...seeded.students]) people.push(await signIn(world, name))
+      for (const name of [seeded.teacher, ...seeded.students]) {
+        const system = world.chance.below(4) === 0 ? 'darwin' : 'win32'
+        people.push(await signIn(world, name, undefined, system))
+      }
       people.forEach(enterLesson)
       await world.pass(5000)
       const [teacher, ...students] = people

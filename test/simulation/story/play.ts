@@ -16,6 +16,12 @@ export interface PlayOptions {
   onEnd?: (lesson: Lesson) => void
 }
 
+let running: Lesson | undefined
+/** Node would end the player, and a page only logs it. */
+process.on('unhandledRejection', error =>
+  running?.world.log.push(`a program: Uncaught: ${String((error as Error)?.stack)}`),
+)
+
 /** A story that can't be shortened further within this time is short enough. */
 const shorteningTime = 180_000
 
@@ -35,7 +41,7 @@ export async function play(
   const property = fc.asyncProperty(
     fc.commands([turns(actions)], { maxCommands: 300, size: 'max' }),
     async commands => {
-      const lesson = await Lesson.start(seed, rules, onTold)
+      const lesson = (running = await Lesson.start(seed, rules, onTold))
       try {
         await fc.asyncModelRun(() => ({ model: lesson, real: lesson }), commands)
         await lesson.comeToRest()
@@ -45,6 +51,7 @@ export async function play(
         throw error
       } finally {
         lesson.world.close()
+        running = undefined
         onEnd?.(lesson)
       }
     },

@@ -2,7 +2,13 @@ import { IDBFactory } from 'fake-indexeddb'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
-import { createElectron, type Ending, type PageHost, type PlayedElectron } from '../electron'
+import {
+  createElectron,
+  type Ending,
+  type PageHost,
+  type PlayedElectron,
+  type PlayedWindow,
+} from '../electron'
 import { PlayedPage } from '../page/page'
 import { loadProgram } from '../programs/programs'
 import type { Chance } from './chance'
@@ -44,6 +50,8 @@ export class Computer {
   private node?: ReturnType<Computer['nodeFor']>
   /** Of the client that runs, or ran last. */
   electron!: PlayedElectron
+  /** How it ended the last time. */
+  ending?: Ending
   powerPoint?: PowerPoint
   /** The path of the file that the user picks in the next dialog. */
   chosenFile?: string
@@ -63,6 +71,11 @@ export class Computer {
 
   get isRunning(): boolean {
     return this.electron?.app.hasEnded() === false
+  }
+
+  get mainWindow(): PlayedWindow | undefined {
+    const windows = this.isRunning ? this.electron.shell.BrowserWindow.getAllWindows() : []
+    return windows.find(({ id }) => id === 1) as unknown as PlayedWindow | undefined
   }
 
   /** The page of the main window, if it has one. */
@@ -119,7 +132,7 @@ export class Computer {
     const { setTimeout, setImmediate, clearTimeout } = node.globals as typeof globalThis
     const cookies = this.electron ? await this.electron.cookies.get({}) : []
     this.electron = createElectron({
-      ...{ system, folder },
+      ...{ system, folder, displays: this.electron?.getDisplays() },
       clock: { now: clock.now, setTimeout, setImmediate, clearTimeout: clearTimeout as never },
       fetch: fetchOver(networkOf(this.line, () => this.electron.cookies)),
       openPage: host => this.openPage(host),
@@ -160,7 +173,8 @@ export class Computer {
     return page
   }
 
-  private onEnd({ relaunch }: Ending): void {
+  private onEnd(ending: Ending): void {
+    const { relaunch } = (this.ending = ending)
     this.node?.end()
     for (const push of this.pushes) push.stdin.end()
     this.servers.clear()
@@ -177,6 +191,11 @@ export class Computer {
     return [...this.storage.values(), ...texts].join('\n')
   }
 
+  /** The add-in for PowerPoint on a Mac isn't played. */
+  get hasAddin(): boolean {
+    return this.options.system === 'win32'
+  }
+
   /** Opens PowerPoint, which has the add-in. */
   async openPowerPoint(): Promise<PowerPoint> {
     return (this.powerPoint ??= await PowerPoint.open(this))
@@ -186,9 +205,7 @@ export class Computer {
 
   /** The main window's page crashes. */
   crashPage(): void {
-    this.electron.shell.BrowserWindow.getAllWindows()
-      .find(({ id }) => id === 1)
-      ?.webContents.forcefullyCrashRenderer()
+    this.mainWindow?.webContents.forcefullyCrashRenderer()
   }
 
   /** The client's process is ended, without being asked. */

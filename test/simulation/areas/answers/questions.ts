@@ -2,6 +2,7 @@ import fc from 'fast-check'
 import { slideNumbers } from '../../../../stand-ins/addin/deck/deck'
 import { action } from '../../story/area'
 import { given, margin } from './memory'
+import { want } from '../shown/documents'
 
 const { singleChoice, multipleChoice, vote, anonymousVote, fillBlank, shortAnswer } = slideNumbers
 const limits = fc.constantFrom('不限时', '不限时', '30 秒', '2 分钟', '5 分钟')
@@ -20,8 +21,10 @@ export const questions = [
       shortAnswer,
     ),
     weight: 15,
-    can: ({ teacher }) => teacher.route === '/teacher' && !teacher.computer.isAsleep,
-    async does({ teacher, world }, slide) {
+    can: ({ teacher }) =>
+      teacher.route === '/teacher' && !teacher.computer.isAsleep && teacher.computer.hasAddin,
+    async does(lesson, slide) {
+      const { teacher, world } = lesson
       const { addin } = await teacher.computer.openPowerPoint()
       if (!addin.state.show) {
         void addin.press('start-lesson', {})
@@ -29,7 +32,9 @@ export const questions = [
       }
       if (teacher.control('开始上课')) teacher.press('开始上课')
       await world.pass(3000)
-      if (addin.state.show) void addin.press('go-to', { to: slide })
+      if (!addin.state.show) return
+      void addin.press('go-to', { to: slide })
+      want(lesson, addin.state.title)
     },
   }),
   action({

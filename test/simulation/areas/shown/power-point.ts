@@ -26,7 +26,7 @@ export const powerPointActions: Action[] = [
   action({
     says: 'the teacher opens PowerPoint',
     weight: 10,
-    can: ({ teacher: { computer } }) => !computer.isAsleep && !computer.powerPoint,
+    can: ({ teacher: { computer } }) => !computer.isAsleep && computer.hasAddin && !computer.powerPoint,
     does: ({ teacher }) => teacher.computer.openPowerPoint(),
   }),
   action({
