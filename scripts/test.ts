@@ -34,12 +34,12 @@ async function testAreas(areas: string[]): Promise<boolean> {
   return runTool(`tests of ${areas.join(', ')}`, 'vitest', ['run', ...areas.flatMap(testFilesOf)])
 }
 
-/** Plays the same lessons each time, and then new ones until a minute is over. A slow machine plays fewer of these. */
+/** Always the same lessons. With `--minutes` new ones would follow, which may find a fault that isn't the change's. */
 async function testLessons(): Promise<boolean> {
   const isRepeatable = await runTool('a lesson played twice', 'vitest', ['run', '--project', 'simulation'])
   // An area belongs here once hundreds of lessons with it have passed.
   const areas = ['mishaps', 'shown', 'windows'].flatMap(name => ['--area', name])
-  const choice = [...areas, '--seed', '1', '--lessons', '4', '--minutes', '1', '--players', '2']
+  const choice = [...areas, '--seed', '1', '--lessons', '4', '--players', '2']
   return (await runScript('lessons', ['scripts/run.mjs', 'simulate', ...choice])) && isRepeatable
 }
 
