@@ -1,5 +1,6 @@
 import type { Area } from '../story/area'
 import { answers } from './answers'
+import { chats } from './chats'
 import { colleague } from './colleague'
 import { desks } from './desks'
 import { director } from './director'
@@ -22,6 +23,7 @@ export const areas = {
   colleague,
   desks,
   windows,
+  chats,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

@@ -9,6 +9,7 @@ const loadingTime = 50
 const patience = 5000
 
 export class PlayedWebContents extends Emitter {
+  readonly id: number
   mainFrame = { url: '', parent: null }
   /** How many pages the window has had. */
   loads = 0
@@ -22,6 +23,7 @@ export class PlayedWebContents extends Emitter {
     private readonly preferences: WebPreferences,
   ) {
     super()
+    this.id = win.id
     computer.app.emit('web-contents-created', {}, this)
   }
 

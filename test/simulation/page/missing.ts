@@ -2,6 +2,7 @@
 import type { DOMWindow } from 'jsdom'
 import { isVisible, modalMark } from '../people/sight'
 import type { Timers } from '../world/timers'
+import { addSound } from './sound'
 
 const nothing = () => {}
 
@@ -87,8 +88,6 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
   document.querySelector = (selector: string) => find(selector.replace(':modal', `[${modalMark}]`))
   Object.assign(HTMLMediaElement.prototype, {
     load: nothing,
-    pause: nothing,
-    play: () => Promise.resolve(),
     canPlayType: () => 'probably',
     setSinkId: () => Promise.resolve(),
   })
@@ -129,8 +128,6 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     OffscreenCanvas: class {
       getContext = () => silent
     },
-    // Without it the upload library puts a promise of its own in place of everybody's.
-    PromiseRejectionEvent: class extends Event {},
     ImageData: class {
       data = []
     },
@@ -143,6 +140,7 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
       terminate = nothing
     },
   })
+  addSound(window, timers)
   Object.defineProperties(window.navigator, {
     clipboard: { value: { writeText: async () => {}, readText: async () => '' } },
     onLine: { get: () => true, configurable: true },

@@ -20,7 +20,8 @@ export function requestClasses(window: DOMWindow, network: Network, setTimeout: 
   const { EventTarget, Event, ProgressEvent, MessageEvent, CloseEvent } = window
   const fire = (target: EventTarget, event: Event) => {
     const listener = (target as unknown as Record<string, unknown>)[`on${event.type}`]
-    if (typeof listener === 'function') listener.call(target, event)
+    if (typeof listener === 'function')
+      target.addEventListener(event.type, listener as () => void, { once: true })
     target.dispatchEvent(event)
   }
 

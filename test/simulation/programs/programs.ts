@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { Script } from 'node:vm'
 import type { Plugin } from 'vite'
 import { buildIfChanged } from '../../../scripts/build'
-import { nodeConfig, pagesConfig, type BuildTarget } from '../../../vite.config'
+import { alias, nodeConfig, pagesConfig, type BuildTarget } from '../../../vite.config'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '../../..')
 const folder = join(root, '.cache/simulation')
@@ -58,6 +58,7 @@ function pageTarget(): BuildTarget {
     sources: ['src/renderer', 'src/store', 'test/simulation/programs', 'test/simulation/played'],
     config: {
       ...config,
+      resolve: { alias: { ...alias, '@zumer/snapdom': join(root, 'test/simulation/programs/snapdom.ts') } },
       plugins: [noStylesPlugin, playedPlugin, ...plugins.filter(isNeeded)],
       // While it works, the database puts one of its own in the window's place.
       define: { ...config.define, Promise: 'globalThis.Promise' },

@@ -51,7 +51,7 @@ export class School {
       clock,
       chance,
       console,
-      modules: { ws, qrcode, 'node:child_process': { spawn, execFile: spawn } },
+      modules: { ws, qrcode, 'node:child_process': { spawn, execFile } },
     })
     const run = loadProgram('service', nodeNames)
     await run(node.globals)
@@ -164,15 +164,33 @@ const qrcode = { toBuffer: async () => Buffer.from('picture') }
 /** Pictures and films are made at once, and nobody looks at them. */
 function spawn(_program: string, args: string[]) {
   const child = Object.assign(new EventEmitter(), {
+    stdin: new PassThrough(),
     stdout: new PassThrough(),
     stderr: new PassThrough(),
     kill() {},
   })
   const target = args.at(-1)!
+  if (target === 'pipe:1') {
+    child.stdin.pipe(child.stdout)
+    return child
+  }
   if (target !== '-') writeFileSync(target, 'picture')
   child.stdout.end('film')
   process.nextTick(() => child.emit('close', 0))
   return child
+}
+
+/** Texts are read aloud at once, too. */
+function execFile(
+  program: string,
+  args: string[],
+  _options?: object,
+  onSound?: (...result: unknown[]) => void,
+) {
+  if (program !== 'espeak-ng') return spawn(program, args)
+  const stdin = new PassThrough()
+  stdin.once('data', (text: Buffer) => onSound?.(null, Buffer.concat([Buffer.alloc(44), text])))
+  return { stdin }
 }
 
 function incoming({ method, url, headers, body }: HttpRequest): IncomingMessage {

@@ -9,6 +9,7 @@ export class SocketEnd extends EventEmitter {
   static readonly OPEN = 1
   static readonly CLOSING = 2
   static readonly CLOSED = 3
+  readonly OPEN = SocketEnd.OPEN
   readyState: number = SocketEnd.OPEN
   readonly bufferedAmount = 0
   peer!: SocketEnd
