@@ -23,6 +23,9 @@ const button = (person: Person, source: Source) => person.find('button[aria-pres
 const isPressed = (person: Person, source: Source) =>
   button(person, source)?.getAttribute('aria-pressed') === 'true'
 
+const deviceOf = ({ computer }: Person, kind: 'microphone' | 'camera') =>
+  computer.devices.plugged.find(device => device.kind === kind)
+
 /** What runs, as the bar of the teacher's page says. Undefined while it shows no bar. */
 function shownTo(teacher: Person) {
   const bar = teacher.find('.actions-bar')
@@ -82,20 +85,30 @@ const switching = (person: Person, source: Source) =>
 export const onAir: Area = {
   actions: [
     action({
-      says: ([kind]) => `the teacher starts “${kind}”`,
-      choice: fc.tuple(fc.constantFrom(...kinds), fc.integer({ min: 1000, max: 6000 })),
+      says: ([kind, , patience]) =>
+        `the teacher starts “${kind}”${patience === undefined ? '' : `, and closes it after ${patience} ms`}`,
+      choice: fc.tuple(
+        fc.constantFrom(...kinds),
+        fc.integer({ min: 1000, max: 6000 }),
+        fc.option(fc.integer({ min: 0, max: 9000 }), { nil: undefined, freq: 4 }),
+      ),
       weight: 40,
       can: ({ teacher }) => teacher.control('课堂互动') && shownTo(teacher) === 'nothing',
-      async does(lesson, [kind, pause]) {
+      async does(lesson, [kind, pause, patience]) {
         const { teacher, world } = lesson
         for (const name of ['课堂互动', '开启直播']) if (!(await press(lesson, name))) return
+        const memory = memories(lesson)
+        // The dialog shows the camera.
+        memory.usedAt.set(teacher, world.clock.now())
         if (!(await press(lesson, kind, pause))) return
         const isMeeting = kind === '互动直播'
         if (!(await press(lesson, isMeeting ? '开启' : '开启直播', 0))) return
         const wanted = isMeeting ? 'meeting' : 'live'
-        const memory = memories(lesson)
         Object.assign(memory, { wanted, switched: new Map() })
-        memory.usedAt.set(teacher, world.clock.now())
+        if (patience !== undefined) {
+          await world.pass(patience)
+          if (teacher.modal && (await press(lesson, '关闭'))) return void (memory.wanted = undefined)
+        }
         await waitFor(lesson, `start “${kind}”`, wanted)
       },
     }),
@@ -123,11 +136,44 @@ export const onAir: Area = {
       does: ({ students }, n) => students[n]!.press('点击加入'),
     }),
     action({
+      says: (n, { students }) => `${students[n]!.name} leaves the meeting`,
+      choice: fc.nat({ max: 1 }),
+      weight: 3,
+      can: ({ students }, n) => students[n]!.control('退出互动'),
+      does: ({ students }, n) => students[n]!.press('退出互动'),
+    }),
+    action({
       says: ([n, source], { students }) => switching(students[n]!, source),
       choice: fc.tuple(fc.nat({ max: 1 }), fc.constantFrom('microphone' as const, 'camera' as const)),
       weight: 30,
       can: ({ students }, [n, source]) => button(students[n]!, source),
       does: (lesson, [n, source]) => switchDevice(lesson, lesson.students[n]!, source),
+    }),
+    action({
+      says: seconds => `the teacher closes the laptop for ${seconds} s`,
+      choice: fc.oneof(fc.integer({ min: 20, max: 170 }), fc.integer({ min: 190, max: 900 })),
+      weight: 4,
+      can: ({ teacher }) => shownTo(teacher) && shownTo(teacher) !== 'nothing',
+      async does({ teacher: { computer }, world }, seconds) {
+        computer.sleep()
+        await world.pass(seconds * 1000)
+        computer.wake()
+      },
+    }),
+    action({
+      says: ([n, kind], { people }) =>
+        `${people[n]!.name} ${deviceOf(people[n]!, kind) ? 'unplugs' : 'plugs in'} the ${kind}`,
+      choice: fc.tuple(fc.nat({ max: 2 }), fc.constantFrom('microphone' as const, 'camera' as const)),
+      weight: 6,
+      can: ({ people }, [n]) => !people[n]!.computer.isAsleep,
+      does(lesson, [n, kind]) {
+        const { people } = lesson
+        const { devices } = people[n]!.computer
+        const device = deviceOf(people[n]!, kind)
+        memories(lesson).switched.delete(kind)
+        if (device) devices.unplug(device.id)
+        else devices.plug({ id: `own ${kind}`, kind })
+      },
     }),
   ],
   rules: [
@@ -165,6 +211,8 @@ export const onAir: Area = {
         // The dialogs before a start show the camera, and try the microphone.
         if (!shownTo(teacher) || teacher.modal) return undefined
         for (const source of names) {
+          // Without a microphone its button stays on, as the sound comes back with the next one.
+          if (source !== 'screen' && !deviceOf(teacher, source)) continue
           const isOn = devices.isOn(source)
           const says = isPressed(teacher, source)
           if (isOn !== says) return `the ${source} is ${isOn ? 'on' : 'off'}, the button says otherwise`
