@@ -128,6 +128,8 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     OffscreenCanvas: class {
       getContext = () => silent
     },
+    // Without it, a library puts an old `Promise` in everybody's place.
+    PromiseRejectionEvent: class extends Event {},
     ImageData: class {
       data = []
     },
