@@ -77,6 +77,13 @@ export const colleague: Area = {
   ],
   rules: [
     {
+      says: 'Nobody is asked to hand the lesson over to somebody who has left',
+      broken: ({ teachers }) =>
+        teachers
+          .filter(({ lesson, name }) => !lesson && teachers.some(other => asker(other) === name))
+          .map(({ name }) => `${name} has left`)[0],
+    },
+    {
       says: 'One teacher presents the lesson, and everybody agrees on who',
       broken(lesson) {
         // Two may, after an outage, until one of them has answered the question.

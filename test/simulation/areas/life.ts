@@ -53,7 +53,7 @@ export const life: Area = {
       says: answer => `the teacher wants to end the lesson, and presses ${answer}`,
       choice: mostly,
       weight: 2,
-      can: ({ teacher }) => teacher.isTeaching && teacher.control('结束授课'),
+      can: ({ teacher }) => teacher.isTeaching && !teacher.modal && teacher.control('结束授课'),
       async does(lesson, answer) {
         if (await lesson.teacher.pressInTurn('结束授课')) await answerEnd(lesson, lesson.teacher, answer)
       },
@@ -62,7 +62,7 @@ export const life: Area = {
       says: answer => `the teacher closes the window, and presses ${answer}`,
       choice: fc.constantFrom('暂不结束', '暂不结束', '结束授课', '取消'),
       weight: 3,
-      can: ({ teacher }) => teacher.isTeaching && teacher.control('关闭'),
+      can: ({ teacher }) => teacher.isTeaching && !teacher.modal && teacher.control('关闭'),
       async does(lesson, answer) {
         if (await lesson.teacher.pressInTurn('关闭')) await answerEnd(lesson, lesson.teacher, answer)
       },
@@ -117,6 +117,13 @@ export const life: Area = {
         if (answer === '不恢复') unwanted(lesson).add(record.id)
         await teacher.pressInTurn(answer)
       },
+    }),
+    action({
+      says: (n, { someone }) => `${someone(n).name} leaves the lesson`,
+      choice: fc.nat({ max: 11 }),
+      weight: 3,
+      can: ({ someone }, n) => someone(n).lesson?.as === 'student' && someone(n).control('关闭'),
+      does: ({ someone }, n) => someone(n).press('关闭'),
     }),
     action({
       says: (n, { someone }) => `${someone(n).name} leaves, as the lesson is over`,
