@@ -7,7 +7,7 @@ import { seeded, type Lesson } from '../story/lesson'
 import type { SocketEnd } from '../world/sockets'
 
 /** The name in the question whether to hand the lesson over. */
-const asker = ({ modal, sees }: Person) => modal && /(\S+)老师想要夺取课堂控制权/.exec(sees)?.[1]
+export const asker = ({ modal, sees }: Person) => modal && /(\S+)老师想要夺取课堂控制权/.exec(sees)?.[1]
 
 const presents = ({ record }: Lesson, person: Person) => person.isTeaching && person.lesson!.id === record.id
 
@@ -76,13 +76,6 @@ export const colleague: Area = {
     }),
   ],
   rules: [
-    {
-      says: 'Nobody is asked to hand the lesson over to somebody who has left',
-      broken: ({ teachers }) =>
-        teachers
-          .filter(({ lesson, name }) => !lesson && teachers.some(other => asker(other) === name))
-          .map(({ name }) => `${name} has left`)[0],
-    },
     {
       says: 'One teacher presents the lesson, and everybody agrees on who',
       broken(lesson) {

@@ -3,6 +3,7 @@ import type { Person } from '../people/person'
 import { wish, wishesComeTrue } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
 import { seeded, type Lesson } from '../story/lesson'
+import { asker } from './colleague'
 
 /** The ids of the lessons that a teacher wanted to end. */
 export const unwanted = memory(
@@ -123,7 +124,12 @@ export const life: Area = {
       choice: fc.nat({ max: 11 }),
       weight: 3,
       can: ({ someone }, n) => someone(n).lesson?.as === 'student' && someone(n).control('关闭'),
-      does: ({ someone }, n) => someone(n).press('关闭'),
+      does(lesson, n) {
+        const person = lesson.someone(n)
+        person.press('关闭')
+        const isAsked = () => lesson.teachers.some(other => asker(other) === person.name)
+        wish(lesson, person, 'nobody to wait for an answer', () => person.lesson || !isAsked())
+      },
     }),
     action({
       says: (n, { someone }) => `${someone(n).name} leaves, as the lesson is over`,
