@@ -144,8 +144,8 @@ it('keeps what is written if another page opens before the service has created t
   await press('新建')
   await shows('2/2')
   await drawLine(page, [100, 300], [500, 300])
-  // The first board and its stroke may have been lost too.
-  await expect.poll(() => page.evaluate(countUnsent)).toBe(4)
+  // The first board, its stroke and the return to it may have been lost too.
+  await expect.poll(() => page.evaluate(countUnsent)).toBe(5)
 
   await client.kill()
   await client.start()

@@ -1,5 +1,6 @@
 import type { Area } from '../story/area'
 import { answers } from './answers'
+import { boards } from './boards'
 import { chats } from './chats'
 import { colleague } from './colleague'
 import { desks } from './desks'
@@ -18,6 +19,7 @@ export const areas = {
   answers,
   director,
   talk,
+  boards,
   onAir,
   life,
   colleague,

@@ -3,6 +3,7 @@ import type { DOMWindow } from 'jsdom'
 import { isVisible, modalMark } from '../people/sight'
 import type { Timers } from '../world/timers'
 import { addSound } from './sound'
+import { drawingOn, emptyWhenSized, encodeLines } from './canvas'
 
 const nothing = () => {}
 
@@ -92,11 +93,18 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     setSinkId: () => Promise.resolve(),
   })
   Object.assign(HTMLCanvasElement.prototype, {
-    getContext: () => silent,
-    toDataURL: () => 'data:image/png;base64,',
-    toBlob: (use: (blob: Blob) => void) =>
-      timers.setTimeout(() => use(new window.Blob(['picture'], { type: 'image/png' }))),
+    getContext(this: HTMLCanvasElement) {
+      return drawingOn(this, silent as object)
+    },
+    toDataURL(this: HTMLCanvasElement) {
+      return `data:image/png;base64,${btoa(encodeLines(this))}`
+    },
+    toBlob(this: HTMLCanvasElement, use: (blob: Blob) => void) {
+      const picture = new window.Blob([encodeLines(this)], { type: 'image/png' })
+      timers.setTimeout(() => use(picture))
+    },
   })
+  emptyWhenSized(window)
   window.document.elementFromPoint = () => window.document.body
   const size = { width: 1536, height: 864 }
   for (const kind of ['offset', 'client', 'scroll'])

@@ -1,5 +1,6 @@
 import type { DOMWindow } from 'jsdom'
 import type { Network } from '../world/network'
+import { keepLines } from './canvas'
 
 /** Pictures come over the line, and tell whether they have. jsdom loads none. */
 export function loadPictures(window: DOMWindow, network: Network): void {
@@ -14,11 +15,14 @@ export function loadPictures(window: DOMWindow, network: Network): void {
       image.dispatchEvent(new window.Event(type))
     }
     const url = /^\w+:/.test(value) ? value : image.src
-    if (!/^https?:/.test(url)) return void window.setTimeout(() => settle('load'))
+    if (!/^https?:/.test(url)) {
+      if (url.startsWith('data:')) keepLines(image, atob(url.slice(url.indexOf(',') + 1)))
+      return void window.setTimeout(() => settle('load'))
+    }
     let status = 0
     const listener = {
       onHead: (reply: { status: number }) => (status = reply.status),
-      onData: () => {},
+      onData: (piece: Buffer) => keepLines(image, piece.toString()),
       onEnd: () => settle(status < 400 ? 'load' : 'error'),
       onFail: () => settle('error'),
     }

@@ -181,6 +181,21 @@ export class Person {
       field.dispatchEvent(new field.ownerDocument.defaultView!.Event(type, { bubbles: true }))
   }
 
+  /** Draws a level line with the mouse. */
+  async drawLine(canvas: HTMLCanvasElement, height: number): Promise<void> {
+    const { MouseEvent } = canvas.ownerDocument.defaultView!
+    const scale = canvas.clientHeight / canvas.height
+    const moves = { pointerdown: 100, pointermove: 200, pointerup: 300 }
+    for (const [type, x] of Object.entries(moves)) {
+      const buttons = type === 'pointerup' ? 0 : 1
+      const event = new MouseEvent(type, { bubbles: true, cancelable: true, buttons })
+      const place = { pointerId: 1, offsetX: x, offsetY: height * scale }
+      for (const [key, value] of Object.entries(place)) Object.defineProperty(event, key, { value })
+      canvas.dispatchEvent(event)
+      await this.computer.options.clock.pass(40)
+    }
+  }
+
   /** Chooses a photo of 1 MB in the system's dialog. */
   choosePicture(field: HTMLInputElement, name = 'photo.png'): void {
     this.seen.clear()

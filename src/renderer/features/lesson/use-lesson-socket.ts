@@ -61,8 +61,10 @@ const lastingOps = new Set<OutgoingMessage['op']>([
   'presentationupdated',
 ])
 
-/** Those that may come twice: in the same order they leave a board as it was, and the service confirms a remark. */
-const repeatableOps = new Set<OutgoingMessage['op']>(['newboard', 'touchdata', 'boardclear', 'sendremark'])
+/** Those that may come twice: in the same order they leave the boards as they were, and the service confirms a remark. */
+const repeatableOps = new Set<OutgoingMessage['op']>(
+  [...lastingOps].filter(op => op !== 'presentationupdated'),
+)
 
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, only messages of

@@ -79,9 +79,13 @@ export function usePointerInput(
 
   function finish(): void {
     if (!stroke) return
-    const { action, coords, startedAt } = stroke
+    const { action, coords, lastDrawn, startedAt } = stroke
     stroke = undefined
-    if (coords.length > 1) sendCoords({ action, coords, duration: Date.now() - startedAt })
+    if (coords.length < 2) return
+    // One that is cut off has not been drawn to its end.
+    if (action === 'write')
+      strokeLine(surface.context(), surface.color(), state.lineWidth, [lastDrawn, coords.at(-1)!])
+    sendCoords({ action, coords, duration: Date.now() - startedAt })
   }
 
   /** Without the event's position: a cancelled pointer has none. */

@@ -18,6 +18,8 @@ const cardOf = (student: Person, page: number) =>
 const openPage = (student: Person) =>
   /已完成|时间结束|提交中/.test(student.find('[role=timer]')?.textContent ?? '') ? undefined : pageOf(student)
 
+const pictureOn = (student: Person) => pageOf(student)?.querySelector('.picture-tile') ?? undefined
+
 /** Sends the answer on the open page, and remembers it. */
 async function send(lesson: Lesson, student: Person): Promise<void> {
   await lesson.world.pass(600)
@@ -25,7 +27,7 @@ async function send(lesson: Lesson, student: Person): Promise<void> {
   if (!page || !student.control('提交答案')) return
   const question = questionOn(lesson, page)
   const at = lesson.world.clock.now()
-  const picture = question && student.find('.picture-tile') && attached(lesson).get(slotOf(student, question))
+  const picture = question && pictureOn(student) && attached(lesson).get(slotOf(student, question))
   const text = textOn(page)
   student.press('提交答案')
   if (question && (text || picture))
@@ -46,7 +48,8 @@ const write = (texts: string[], fields: number, place: string) =>
     ),
     weight: 120,
     can: ({ students }, [n]) =>
-      openPage(students[n]!)?.matches(place) && students[n]!.find('textarea:not([readonly])'),
+      openPage(students[n]!)?.matches(place) &&
+      students[n]!.find('textarea:not([readonly])', undefined, openPage(students[n]!)),
     async does(lesson, [n, written, sends]) {
       const student = lesson.students[n]!
       const areas = pageOf(student)!.querySelectorAll('textarea')
@@ -110,12 +113,13 @@ export const replies = [
     ),
     weight: 150,
     can: ({ students }, [n]) =>
-      openPage(students[n]!) && students[n]!.find('.add-picture input:not([disabled])'),
+      openPage(students[n]!) &&
+      students[n]!.find('.add-picture input:not([disabled])', undefined, openPage(students[n]!)),
     async does(lesson, [n, name, sends]) {
       const student = lesson.students[n]!
       const question = questionOn(lesson, pageOf(student))
       if (question) attached(lesson).set(slotOf(student, question), name)
-      student.choosePicture(student.find('.add-picture input')!, name)
+      student.choosePicture(student.find('.add-picture input', undefined, pageOf(student))!, name)
       if (sends) await send(lesson, student)
     },
   }),
@@ -133,14 +137,15 @@ export const replies = [
     says: (n, { students }) => `${students[n]!.name} removes the picture`,
     choice: who,
     weight: 30,
-    can: ({ students }, n) => students[n]!.control('删除', students[n]!.find('.picture-tile')),
+    can: ({ students }, n) =>
+      pictureOn(students[n]!) && students[n]!.control('删除', pictureOn(students[n]!)),
     async does(lesson, n) {
       const student = lesson.students[n]!
-      student.press('删除')
+      student.press('删除', pictureOn(student))
       await lesson.world.pass(700)
       const question = questionOn(lesson, pageOf(student))
       if (!question || !student.modal) return
-      student.press('删除')
+      student.press('删除', pictureOn(student))
       removePicture(lesson, student, question.id)
     },
   }),

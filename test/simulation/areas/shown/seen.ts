@@ -18,9 +18,11 @@ export const exerciseTitle = '纸笔随堂练'
 
 const titleOf = (element?: Element) => element?.getAttribute('title') ?? undefined
 
-/** The number on the slide of our own view that fills the screen. */
+/** The number on the slide of our own view that fills the screen. The blackboard covers it. */
 export const fullSlide = (teacher: Person) =>
-  Number(teacher.find('.page-number')?.textContent?.split('/')[0]) || undefined
+  teacher.find('.board-tools')
+    ? undefined
+    : Number(teacher.find('.page-number')?.textContent?.split('/')[0]) || undefined
 
 /** The document in the window, by its title, and its slide. */
 export function windowView(teacher: Person) {

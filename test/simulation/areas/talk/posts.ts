@@ -41,7 +41,7 @@ export const posts: Area = {
         const text = `第${written(lesson).length + 1}篇投稿`
         written(lesson).push({ author: student.name, text, hasPicture: false, isSent: false })
         student.type(text, field(student)!)
-        if (addsPicture) student.choosePicture(student.find('.add-picture input')!)
+        if (addsPicture) student.choosePicture(student.find('.send-tougao .add-picture input')!)
       },
     }),
     action({
@@ -54,7 +54,7 @@ export const posts: Area = {
         const student = lesson.students[n]!
         const sent = written(lesson).find(({ text }) => text === field(student)!.value)!
         // One that had not been uploaded is gone after a crash, which the student sees.
-        sent.hasPicture = Boolean(student.find('.picture-tile'))
+        sent.hasPicture = Boolean(student.find('.send-tougao .picture-tile'))
         happen(student, moment)
         student.press('确认发送')
         await lesson.world.pass(1000)

@@ -1,2 +1,3 @@
-export const encodePicture = async (_picture: unknown, type: string): Promise<Blob> =>
-  new Blob(['picture'], { type })
+/** A small picture stays as it is. */
+export const encodePicture = async (picture: unknown, type: string): Promise<Blob> =>
+  picture instanceof Blob && picture.size < 10_000 ? picture : new Blob(['picture'], { type })

@@ -1,0 +1,139 @@
+import fc from 'fast-check'
+import { linesOn } from '../page/canvas'
+import type { Person } from '../people/person'
+import { action, memory, type Area } from '../story/area'
+import type { Lesson } from '../story/lesson'
+
+interface Line {
+  /** No two lines have the same. */
+  height: number
+  /** The board's number, as the teacher sees it. 0 as long as there is none. */
+  board: number
+}
+
+/** What the teacher has written, and not wiped since. */
+const written = memory(() => ({ lines: [] as Line[], count: 0 }))
+
+const board = (person: Person) => person.find<HTMLCanvasElement>('.lesson-board canvas')
+const numberOf = (teacher: Person) => Number(teacher.find('.page-number')!.textContent!.split('/')[0])
+const sorted = (heights: Iterable<number>) => [...heights].sort((a, b) => a - b).join()
+
+/** The lines on each of the lesson's boards, as its history tells. */
+function recorded({ world, record }: Lesson): Set<number>[] {
+  const boards = new Map<string, Set<number>>()
+  for (const entry of world.school.code.timeline.timelineOf(record)) {
+    if (entry.type !== 'board' && entry.type !== 'draw') continue
+    const lines = boards.get(String(entry.boardid)) ?? new Set()
+    boards.set(String(entry.boardid), lines)
+    if (entry.type === 'draw') lines.add(Math.round(entry.coords[0]!.y))
+    else if (entry.action === 'clear') lines.clear()
+  }
+  return [...boards.values()]
+}
+
+/** The blackboard. */
+export const boards: Area = {
+  actions: [
+    action({
+      says: 'the teacher opens the blackboard',
+      weight: 20,
+      can: ({ teacher }) => !board(teacher) && teacher.control('课堂互动'),
+      does: ({ teacher }) => teacher.pressInTurn('课堂互动', '板书'),
+    }),
+    action({
+      says: count => `the teacher writes ${count} lines`,
+      choice: fc.integer({ min: 1, max: 4 }),
+      weight: 60,
+      can: ({ teacher }) => board(teacher) && teacher.find('.board-tools'),
+      async does(lesson, count) {
+        const { teacher, world } = lesson
+        const own = written(lesson)
+        for (let n = 0; n < count && board(teacher) && teacher.find('.board-tools'); n++) {
+          const height = ++own.count
+          await teacher.drawLine(board(teacher)!, height)
+          // One that is begun as another board appears is cut off, which the teacher sees.
+          if (board(teacher) && linesOn(board(teacher)!).has(height))
+            own.lines.push({ height, board: numberOf(teacher) })
+          await world.pass(400)
+        }
+      },
+    }),
+    action({
+      says: 'the teacher wipes the board',
+      weight: 15,
+      can: ({ teacher }) => board(teacher) && teacher.control('清除本页笔迹'),
+      does(lesson) {
+        const own = written(lesson)
+        const wiped = numberOf(lesson.teacher)
+        own.lines = own.lines.filter(line => line.board !== wiped)
+        lesson.teacher.press('清除本页笔迹')
+      },
+    }),
+    action({
+      says: button => `the teacher presses “${button}” at the board`,
+      choice: fc.constantFrom('上一页', '下一页', '新建', '新建', '当前页截屏发送全班'),
+      weight: 40,
+      can: ({ teacher }, button) => board(teacher) && teacher.control(button),
+      does: ({ teacher }, button) => teacher.press(button),
+    }),
+    action({
+      says: 'the teacher closes the blackboard',
+      weight: 20,
+      can: ({ teacher }) => board(teacher),
+      does: ({ teacher }) => teacher.press('关闭', teacher.find('.lesson-board')),
+    }),
+    action({
+      says: (n, { students }) => `${students[n]!.name} opens what is announced`,
+      choice: fc.nat({ max: 1 }),
+      weight: 20,
+      can: ({ students }, n) => students[n]!.find('.popup', /板书/),
+      does: ({ students }, n) => students[n]!.click(students[n]!.find('.popup', /板书/)!),
+    }),
+  ],
+  rules: [
+    {
+      says: 'Every line is on the board on which it was written',
+      broken(lesson) {
+        const { lines } = written(lesson)
+        // What was written offline before a crash is sent once the teacher is back.
+        if (!lesson.teacher.isTeaching) return undefined
+        const there = recorded(lesson)
+        const bad = lines.find(({ height, board }) => {
+          const found = there.findIndex(one => one.has(height)) + 1
+          return board ? found !== board : found === 0
+        })
+        return bad && `${JSON.stringify(bad)} is not so on ${there.map(sorted).join(' / ')}`
+      },
+    },
+    {
+      says: 'The teacher sees what is on the board',
+      broken(lesson) {
+        const { teacher } = lesson
+        if (!board(teacher) || !teacher.find('.board-tools')) return undefined
+        const [seen, there] = [linesOn(board(teacher)!), recorded(lesson)[numberOf(teacher) - 1] ?? []]
+        return sorted(seen) !== sorted(there) && `${sorted(seen)} instead of ${sorted(there)}`
+      },
+    },
+    {
+      says: 'Students see the board as long as the teacher does',
+      broken(lesson) {
+        const { teacher, students } = lesson
+        if (!teacher.isTeaching) return undefined
+        const { settled } = lesson.world.school.code.show.showOf(lesson.record)
+        for (const student of students) {
+          const isShown = student.route.startsWith('/student/board/')
+          if (isShown && !board(teacher) && settled) return `${student.name} still sees it`
+          if (!board(teacher)) continue
+          // A document that is shown below the board has the class. Whoever looks at a picture that was shared stays there,
+          // and has a button that leads to the board.
+          if (!settled && /^\/student(\/ppt\/.*)?$/.test(student.route) && !student.find('.popup, .back'))
+            return `${student.name} sees ${student.route} instead`
+          const [seen, expected] = [linesOn(board(student) ?? {}), linesOn(board(teacher)!)]
+          if (isShown && sorted(seen) !== sorted(expected))
+            return `${student.name} sees ${sorted(seen)} instead of ${sorted(expected)}`
+        }
+        return undefined
+      },
+    },
+  ],
+}
