@@ -2,7 +2,7 @@ import type { FromMacAddin } from '@/shared/addin-messages'
 import { ProblemType } from '@/shared/constants'
 import { EventEmitter } from 'node:events'
 import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { basename, dirname, extname } from 'node:path'
 import type { ClientProcess } from '../client-process'
 import { deck } from '../deck/deck'
 import type { AddinState, Button, ButtonOptions, ProgramEvents } from '../state'
@@ -93,10 +93,16 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     this.emit('change')
   }
 
-  /** A copy of the deck that has not been saved yet. */
-  private openNew(): MacPresentation {
+  /** The user opens a file with the program. Each is a copy of the deck. */
+  openPath(path: string): void {
+    this.activate(this.presentations.find(one => one.path === path) ?? this.openNew(path))
+  }
+
+  /** By default it has not been saved yet. */
+  private openNew(path = `演示文稿${this.presentations.length}`): MacPresentation {
     const presentation = new MacPresentation(this.folder, this.presentations.length)
-    presentation.path = presentation.title = `演示文稿${this.presentations.length}`
+    presentation.path = path
+    presentation.title = basename(path, extname(path))
     this.presentations.push(presentation)
     void this.post({ op: 'presentationopened', path: presentation.path, name: presentation.title })
     return presentation

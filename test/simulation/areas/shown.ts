@@ -28,6 +28,9 @@ function titleShown(lesson: Lesson): string | undefined {
 function wish(lesson: Lesson) {
   const { wanted } = wishes(lesson)
   const { page, line } = lesson.teacher.computer
+  // A question that is sent ends the opening of a document.
+  const sent = [...lesson.world.school.code.problems.sentProblemsOf(lesson.record).values()]
+  if (sent.some(({ dt }) => dt > (wanted?.since ?? 0))) return undefined
   const isUndisturbed =
     lesson.teacher.route === '/teacher' && wanted?.page === page && line.since < wanted!.since
   return isUndisturbed ? wanted : undefined

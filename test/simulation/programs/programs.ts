@@ -96,7 +96,11 @@ const targets: BuildTarget[] = [
     ['service', 'test/simulation/programs'],
     ['ws', 'selfsigned', 'qrcode'],
   ),
-  nodeTarget('addin', 'test/simulation/programs/addin.ts', ['stand-ins/addin', 'test/simulation/programs']),
+  nodeTarget('addin', 'test/simulation/programs/addin.ts', [
+    'stand-ins/addin',
+    'stand-ins/osascript',
+    'test/simulation/programs',
+  ]),
 ]
 
 export const buildPrograms = (): Promise<void> => buildIfChanged(targets)

@@ -15,7 +15,9 @@ import type { Chance } from './chance'
 import type { Clock } from './clock'
 import { Devices } from './devices'
 import { startFfmpeg } from './ffmpeg'
+import { httpModule } from './http'
 import { Line } from './line'
+import { macModules } from './mac'
 import { fetchOver, networkOf } from './network'
 import { childProcess, nodeGlobals, nodeNames } from './node'
 import { netModule } from './pipes'
@@ -104,6 +106,7 @@ export class Computer {
     const { clock, chance, console } = this.options
     const net = netModule(clock, this.servers)
     modules['node:net'] = net.module
+    modules['node:http'] = httpModule(net.module)
     const { wakefulness } = this
     const node = nodeGlobals({ clock, chance: chance.branch(), console, wakefulness, modules, globals })
     const end = () => {
@@ -125,8 +128,10 @@ export class Computer {
       ...{ stdout: new PassThrough(), stderr: new PassThrough(), on() {}, once() {} },
     }
     const process: object = Object.create(globalThis.process, Object.getOwnPropertyDescriptors(own))
+    const mac = system === 'darwin' ? await macModules(this) : {}
     const modules: Record<string, unknown> = {
-      'node:child_process': { ...childProcess, spawn: this.spawn },
+      ...mac,
+      'node:child_process': { ...childProcess, spawn: this.spawn, ...mac['node:child_process'] },
     }
     const node = (this.node = this.nodeFor(modules, { process }))
     const { setTimeout, setImmediate, clearTimeout } = node.globals as typeof globalThis
@@ -189,11 +194,6 @@ export class Computer {
     const records = files.filter(file => file.endsWith('.json'))
     const texts = records.map(file => readFileSync(join(this.options.folder, file), 'utf8'))
     return [...this.storage.values(), ...texts].join('\n')
-  }
-
-  /** The add-in for PowerPoint on a Mac isn't played. */
-  get hasAddin(): boolean {
-    return this.options.system === 'win32'
   }
 
   /** Opens PowerPoint, which has the add-in. */

@@ -1,4 +1,5 @@
 import fc from 'fast-check'
+import { wishes } from '../shown/seen'
 import { slideNumbers } from '../../../../stand-ins/addin/deck/deck'
 import { action } from '../../story/area'
 import { given, margin } from './memory'
@@ -21,10 +22,10 @@ export const questions = [
       shortAnswer,
     ),
     weight: 15,
-    can: ({ teacher }) =>
-      teacher.route === '/teacher' && !teacher.computer.isAsleep && teacher.computer.hasAddin,
+    can: ({ teacher }) => teacher.route === '/teacher' && !teacher.computer.isAsleep,
     async does(lesson, slide) {
       const { teacher, world } = lesson
+      wishes(lesson).wanted = undefined
       const { addin } = await teacher.computer.openPowerPoint()
       if (!addin.state.show) {
         void addin.press('start-lesson', {})

@@ -71,7 +71,7 @@ export const documentActions: Action[] = [
     says: file => `the teacher opens the file “${file}”`,
     choice: fc.constantFrom(...presentations),
     weight: 10,
-    can: ({ teacher }) => teacher.computer.hasAddin && teacher.control('课件'),
+    can: ({ teacher }) => teacher.control('课件'),
     async does(lesson, file) {
       if (await openFile(lesson, file)) want(lesson, file.split('/')[1]!.replace('.pptx', ''))
     },

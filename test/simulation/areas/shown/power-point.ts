@@ -6,15 +6,21 @@ import { wishes } from './seen'
 
 const program = ({ computer }: Person) => (computer.isAsleep ? undefined : computer.powerPoint?.addin)
 
-/** The presentations that PowerPoint shows, with their numbers. The class follows the one that was turned last. */
+/** With their numbers. On macOS only the one in front can have a show. */
+function presentationsOf(teacher: Person) {
+  const state = program(teacher)?.state
+  if (!state) return []
+  const all = state.presentations?.map((one, n) => ({ ...one, number: n + 1 }))
+  return all ?? [{ ...state, number: undefined }]
+}
+
+/** The class follows the one that was turned last. */
 export const runningShows = (teacher: Person) =>
-  (program(teacher)?.state.presentations ?? []).flatMap((one, n) =>
-    one.show?.stage === 'running' ? { ...one, number: n + 1 } : [],
-  )
+  presentationsOf(teacher).filter(({ show }) => show?.stage === 'running')
 
 /** The waiting room of a show that has begun covers the others. */
 const isCovered = (teacher: Person) =>
-  program(teacher)?.state.presentations!.some(({ show }) => show && show.stage !== 'running')
+  presentationsOf(teacher).some(({ show }) => show && show.stage !== 'running')
 
 /** The one in front. */
 const topShow = (teacher: Person) => {
@@ -26,7 +32,7 @@ export const powerPointActions: Action[] = [
   action({
     says: 'the teacher opens PowerPoint',
     weight: 10,
-    can: ({ teacher: { computer } }) => !computer.isAsleep && computer.hasAddin && !computer.powerPoint,
+    can: ({ teacher: { computer } }) => !computer.isAsleep && !computer.powerPoint,
     does: ({ teacher }) => teacher.computer.openPowerPoint(),
   }),
   action({
@@ -34,9 +40,9 @@ export const powerPointActions: Action[] = [
     choice: fc.constantFrom(1, 1, 2, 3),
     weight: 15,
     can: ({ teacher }, presentation) => {
-      const { presentations = [] } = program(teacher)?.state ?? {}
-      const isOpen = presentations.length > 0 && presentation <= presentations.length + 1
-      return isOpen && !isCovered(teacher) && !presentations[presentation - 1]?.show
+      const all = presentationsOf(teacher)
+      const hasShow = (all[presentation - 1] ?? all[0])?.show
+      return all.length > 0 && presentation <= all.length + 1 && !hasShow && !isCovered(teacher)
     },
     does(lesson, presentation) {
       void program(lesson.teacher)!.press('start-show', { presentation })
