@@ -254,11 +254,11 @@ it('leaves a show alone that has gone on while a deck was loading', async ({ inS
   await page.locator('.deck-card').getByText(physics, { exact: true }).dblclick()
   const waiting = page.getByText('正在加载，请稍候')
   await waiting.waitFor()
-  await waiting.waitFor({ state: 'hidden' })
 
   await button('发送题目').click()
   await button('发送', page.getByRole('dialog')).click()
   await button('收题').waitFor()
+  await waiting.waitFor({ state: 'hidden' })
   const loaded = page.waitForResponse(path)
   answer()
   await (await loaded).finished()

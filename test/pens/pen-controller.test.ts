@@ -182,7 +182,6 @@ it('runs a free exercise in place of a show, brings that back, and stops at a re
   // A deck that is still loading when the exercise ends takes the place of the PDF once it is there.
   await useTile(client, '课堂互动', '纸笔随堂练')
   await button('作答情况').waitFor()
-  // A small one: after ten seconds the PDF would stay.
   await school.control('deck', { title: '单摆', slides: [{ Shapes: [] }] })
   await openLibrary(client)
   let load = () => {}

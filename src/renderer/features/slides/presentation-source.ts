@@ -40,31 +40,3 @@ export function currentSource(): PresentationSource | undefined {
   if (state.visibleCollection && state.collection) return sources.get('collection')
   return state.pdfURL ? sources.get('pdf') : undefined
 }
-
-let wanted: AbortController | undefined
-
-/**
- * The teacher has chosen a document that may take a while to open. The signal aborts once something else is chosen, or
- * shown; what comes back after an exercise doesn't count.
- */
-export function wantToShow(): AbortSignal {
-  dropWanted()
-  wanted = new AbortController()
-  return wanted.signal
-}
-
-/** The teacher has chosen or started something else. */
-export const dropWanted = () => wanted?.abort()
-
-/** Removes our own views, to make room for another source. Full screen and `visibleLesson` are left to the caller. */
-export function closeOwnViews({ except }: { except?: SourceKind | 'exercise' } = {}): void {
-  const { state, dispatch } = useStore()
-  dropWanted()
-  if (except !== 'pdf' && state.pdfURL) dispatch('setPdfURL', null)
-  if (except !== 'wps' && state.visibleWPS) dispatch('setVisibleWPS', false)
-  if (except !== 'exercise' && state.freeExercise) dispatch('setFreeExercise', null)
-  if (except !== 'collection' && state.visibleCollection) {
-    dispatch('setVisibleCollection', false)
-    dispatch('setCollection', null)
-  }
-}

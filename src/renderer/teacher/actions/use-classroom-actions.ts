@@ -3,6 +3,7 @@ import { indexIpc } from '@/renderer/common/index-ipc'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
 import { useStore } from '@/store'
+import { dropWanted } from '../common/projector'
 import { useSaveConfig } from '../common/save-config'
 import { useMainPage } from './use-main-page'
 
@@ -40,6 +41,7 @@ export function useClassroomActions() {
 
   function handleFreeExercises(): void {
     uncoverSlides()
+    dropWanted()
     dispatch('setFreeExercise', {})
   }
 

@@ -1,20 +1,20 @@
 import { bridge } from '@/renderer/common/bridge'
-import { dispatchShared } from '@/renderer/common/dispatch-shared'
-import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useRenameLesson } from '@/renderer/features/lesson/use-rename-lesson'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
-import { closeOwnViews, currentSource, wantToShow } from '@/renderer/features/slides/presentation-source'
+import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useDismissToast, useToast } from '@/renderer/ui/use-toast'
 import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind, coursewareTitle } from '@/shared/courseware-file'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
-import { onScopeDispose, ref } from 'vue'
-import { endAllShows, leaveShows } from '../common/addin/messages'
-import { cancelTryFullscreen, showOnceOpen } from '../common/addin/try-fullscreen-timer'
+import { ref } from 'vue'
+import { endAllShows } from '../common/addin/messages'
+import { showOnceOpen } from '../common/addin/try-fullscreen-timer'
+import { dropWanted, leaveFullScreen, takeProjector, wantToShow } from '../common/projector'
+import { useOpeningNote } from '../common/use-opening-note'
 import { useMainPage } from './use-main-page'
 
 /** Opens a local file, the courseware library or a cloud presentation. */
@@ -26,7 +26,7 @@ export function useCourseware() {
   const { t } = useI18n()
   const toast = useToast()
   const dismissToast = useDismissToast()
-  const { after } = useTimers()
+  const untilReady = useOpeningNote()
   const visibleOpenCourseware = ref(false)
   /** False while the file that was chosen last has time to open. */
   const visibleInput = refAutoReset(true, 5000)
@@ -58,59 +58,40 @@ export function useCourseware() {
       return toast({ message: t('teacher.fileunreadable'), type: 'warning', duration: 3000 })
 
     visibleInput.value = false
-    const signal = wantToShow()
     dismissToast()
-    if (kind === 'pdf' && (currentSource() ?? state.freeExercise)) {
-      const fault = await findFault(file, signal)
-      // On a slow drive that takes a while, in which the teacher may have shown something else.
-      if (signal.aborted) return
-      if (fault) {
-        visibleInput.value = true
-        return toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })
-      }
-    }
-    await whileInLesson(endCurrentShow(kind === 'pdf' ? leaveShows : endAllShows))
-    // Its view renames the lesson once the document is open.
-    if (kind === 'pdf') return openPDF(file)
-    openPresentation(file)
-    await renameLesson(coursewareTitle(file.name))
+    const signal = wantToShow()
+    if (kind === 'presentation') return openPresentation(file, signal)
+    // What is shown stays until the file is known to open.
+    const fault = (currentSource() ?? state.freeExercise) && (await untilReady(findFault(file), signal))
+    if (signal.aborted) return
+    if (!fault) return openPDF(file, signal)
+    dropWanted()
+    visibleInput.value = true
+    toast({ message: t(`teacher.${fault}`, { name: file.name }), type: 'warning', duration: 5000 })
   }
 
-  /** The running show stays until the file is known to open. On a slow drive, a note says that it is being read. */
-  async function findFault({ url }: ChosenFile, signal: AbortSignal) {
-    const cancelNote = after(1000, () => toast({ message: t('common.loadingwait'), duration: 0 }))
-    function dismissNote(): void {
-      cancelNote()
-      dismissToast()
-    }
-    signal.addEventListener('abort', dismissNote)
+  async function findFault({ url }: ChosenFile) {
     const { findPdfFault } = await import('@/renderer/features/slides/pdf-document')
-    const fault = await whileInLesson(findPdfFault(url!))
-    signal.removeEventListener('abort', dismissNote)
-    if (!signal.aborted) dismissNote()
-    return fault
+    return findPdfFault(url!)
   }
 
-  async function endCurrentShow(endShows: () => void): Promise<void> {
-    cancelTryFullscreen()
-    endShows()
+  /** Its view renames the lesson once the document is open. */
+  function openPDF({ name, url = '' }: ChosenFile, signal: AbortSignal): Promise<void> {
     uncoverSlides()
-    if (!state.fullscreen || !state.visibleLesson) return
-    await bridge.invoke('teacher-lesson-exitscreen')
-    await dispatchShared('setFullscreen', false)
+    return takeProjector('pdf', () => dispatch('setPdfURL', { url, name, time: Date.now() }), signal)
   }
 
-  function openPDF({ name, url = '' }: ChosenFile): void {
-    closeOwnViews({ except: 'pdf' })
-    dispatch('setPdfURL', { url, name, time: Date.now() })
-    dispatch('setVisibleLesson', true)
-  }
-
-  function openPresentation({ name, path }: ChosenFile): void {
+  /** PowerPoint takes the projector with its show. Until then our own window must not cover it. */
+  async function openPresentation({ name, path }: ChosenFile, signal: AbortSignal): Promise<void> {
+    endAllShows()
+    uncoverSlides()
+    await leaveFullScreen()
+    if (signal.aborted) return
     bridge.send('teacher-open-ppt', { name, path })
     const opened = { name, path, openTime: Date.now(), from: 'exe' }
     dispatch('changeOpenPresentations', { currPath: path, closed: path, opened })
-    showOnceOpen(path)
+    showOnceOpen(path, signal)
+    await renameLesson(coursewareTitle(name))
   }
 
   function handleOpenCollections(): void {
@@ -127,8 +108,6 @@ export function useCourseware() {
     else dispatch('setVisibleWPS', true)
     reportTeacherClick('金山文档')
   }
-
-  onScopeDispose(cancelTryFullscreen)
 
   return {
     visibleOpenCourseware,

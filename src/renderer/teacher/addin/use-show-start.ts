@@ -5,10 +5,9 @@ import type { FromAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/constants'
 import { useStore } from '@/store'
 import { onBeforeUnmount, ref } from 'vue'
-import { closeOwnView } from '../common/addin/close-own-view'
 import { currentShow, showWinTop, type ShowPlace } from '../common/addin/messages'
-import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
+import { takeProjector } from '../common/projector'
 
 type Begin = FromAddin<'beginslideshow'>
 
@@ -33,10 +32,7 @@ export function useShowStart(signOut: () => Promise<void>) {
     else bridge.send('teacher-main-show')
   }
 
-  async function beginslideshow(message: Begin): Promise<void> {
-    console.log('beginslideshow')
-    cancelTryFullscreen()
-    await closeOwnView()
+  function coverBegunShow(message: Begin): void {
     hasCoveredShow = true
     coverShow(message)
     dispatch('setLessonStatus', LessonAllStatus.waiting)
@@ -80,14 +76,13 @@ export function useShowStart(signOut: () => Promise<void>) {
   }
 
   useAddinMessages({
-    beginslideshow,
+    beginslideshow: message => takeProjector('addin', () => coverBegunShow(message)),
     showfinished: () => (isShareddesctop.value = false),
     closeconnection: () => (isShareddesctop.value = false),
   })
 
   // The next page must not stay in full screen above everything else.
   onBeforeUnmount(() => {
-    cancelTryFullscreen()
     if (!hasCoveredShow) return
     bridge.send('set-always-top', { alwaysOnTop: false })
     bridge.send('toggle-full-screen', false)

@@ -10,11 +10,10 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { Slide } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { onBeforeUnmount, watch } from 'vue'
-import { closeOwnView } from '../common/addin/close-own-view'
 import { hasLeftShows } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
-import { cancelTryFullscreen } from '../common/addin/try-fullscreen-timer'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
+import { takeProjector } from '../common/projector'
 import { useMacPresentation } from './use-mac-presentation'
 
 const blackPageInterval = 2000
@@ -49,10 +48,7 @@ export function macAddinMixin() {
     return slides.findIndex(slide => sameId(slide.pptSlideId, pptSlideId))
   }
 
-  async function beginslideshow(): Promise<void> {
-    cancelTryFullscreen()
-    cancelAnimationFrame(finishing)
-    await closeOwnView()
+  function coverShow(): void {
     hasCoveredShow = true
     bridge.send('mac-main-show')
     dispatch('setLessonStatus', LessonAllStatus.waiting)
@@ -209,7 +205,10 @@ export function macAddinMixin() {
   }
 
   useMacAddinMessages({
-    beginslideshow,
+    beginslideshow() {
+      cancelAnimationFrame(finishing)
+      return takeProjector('addin', coverShow)
+    },
     showpresentation,
     async slidenav(message) {
       await entered
@@ -221,7 +220,6 @@ export function macAddinMixin() {
 
   // The next page must not stay in full screen above everything else.
   onBeforeUnmount(() => {
-    cancelTryFullscreen()
     watchForBlackPage(false)
     if (!hasCoveredShow) return
     bridge.send('set-always-top', { alwaysOnTop: false })

@@ -1,9 +1,9 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
-import { dropWanted } from '@/renderer/features/slides/presentation-source'
 import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
 import { watch } from 'vue'
+import { clearProjector, dropWanted } from '../common/projector'
 
 /** Full screen for a view of our own, and what the meeting and the QR code do around it. */
 export function useLessonScreen({ bigCodeInShow = false } = {}) {
@@ -15,7 +15,7 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
   }
 
   async function handleFullscreen(): Promise<void> {
-    if (!state.fullscreen) dropWanted()
+    dropWanted()
     await bridge.invoke('teacher-lesson-fullscreen')
     dispatch('setFullscreen', true)
   }
@@ -25,6 +25,12 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
     if (!state.fullscreen) return
     await bridge.invoke('teacher-lesson-exitscreen')
     dispatch('setFullscreen', false)
+  }
+
+  function handleClosedLesson(): void {
+    void handleExitFullscreen()
+    setMeetingLayout(MeetingMode.DEFAULT)
+    clearProjector()
   }
 
   watch(
@@ -41,5 +47,5 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
     },
   )
 
-  return { handleFullscreen, handleExitFullscreen, setMeetingLayout }
+  return { handleFullscreen, handleExitFullscreen, handleClosedLesson, setMeetingLayout }
 }

@@ -1,5 +1,4 @@
 import { bridge } from '@/renderer/common/bridge'
-import { wantToShow } from '@/renderer/features/slides/presentation-source'
 import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
 import { tryFullscreen } from './messages'
@@ -21,9 +20,7 @@ export function scheduleTryFullscreen(path: string, delay = isMac ? 10_000 : 300
 }
 
 /** The presentation program is opening a file that the teacher has chosen here. */
-export function showOnceOpen(path: string): void {
-  const signal = wantToShow()
-  signal.addEventListener('abort', cancelTryFullscreen)
+export function showOnceOpen(path: string, signal: AbortSignal): void {
   chosen = { path, signal }
   scheduleTryFullscreen(path)
 }

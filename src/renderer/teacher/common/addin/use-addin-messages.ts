@@ -2,7 +2,7 @@ import type { FromAddin, FromMacAddin } from '@/shared/addin-messages'
 import { array, id, idOrEmpty, number, object, optional, string, type Fields } from '@/shared/shape'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
-import { ownViewClosed } from './close-own-view'
+import { whenTaken } from '../projector'
 
 export type AddinHandlers = { [Op in FromAddin['op']]?: (message: FromAddin<Op>) => unknown }
 export type MacAddinHandlers = { [Op in FromMacAddin['op']]?: (message: FromMacAddin<Op>) => unknown }
@@ -47,8 +47,8 @@ async function handle(
 ): Promise<void> {
   const { op } = message
   if (!Object.hasOwn(handlers, op)) return
-  const closed = ownViewClosed()
-  if (closed) await closed
+  const taken = whenTaken()
+  if (taken) await taken
   try {
     await handlers[op]!(object(shapes[op] ?? {})(message, op) as never)
   } catch (error) {

@@ -1,12 +1,12 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
-import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { foldedLayout } from '@/renderer/features/meeting/layouts/layout-choice'
 import type { CollectionDeck } from '@/shared/records/collection'
 import { useStore } from '@/store'
 import { toRaw } from 'vue'
-import { returnToShow } from '../../common/addin/close-own-view'
+import { tryFullscreen } from '../../common/addin/messages'
 import { pathOfShow } from '../../common/addin/open-presentations'
+import { isOpening } from '../../common/projector'
 
 /**
  * Notes what the teacher's screen shows. The returned function opens that again, once its presentation is back in the
@@ -14,7 +14,6 @@ import { pathOfShow } from '../../common/addin/open-presentations'
  */
 export function rememberView(): (options?: { inWindow?: boolean }) => Promise<void> {
   const { state, dispatch } = useStore()
-  const { visibleLoading } = useLessonSession()
   const { visibleAddin, fullscreen, pdfURL } = state
   const path = visibleAddin && pathOfShow()
   const deck = state.visibleCollection ? (toRaw(state.collection) as CollectionDeck | null) : null
@@ -23,9 +22,8 @@ export function rememberView(): (options?: { inWindow?: boolean }) => Promise<vo
     const hasView = Boolean(deck ?? pdfURL)
     // A show that goes on keeps the window as it is.
     if (!hasView || !fullscreen || inWindow) bridge.send('toggle-full-screen', false)
-    // PowerPoint's show would close the library, from which a deck may be loading by now.
-    const isDeckLoading = state.visibleCollection && visibleLoading.value
-    if (path && !hasView && !inWindow && !isDeckLoading) returnToShow(path)
+    // What the teacher has chosen meanwhile takes its place.
+    if (path && !hasView && !inWindow && !isOpening()) tryFullscreen(path)
     // Nothing is left that the participants would cover, until PowerPoint's show is back.
     if (!hasView) return dispatch('setMeetingLayout', foldedLayout(state))
     if (deck) {

@@ -1,12 +1,10 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { announce, copyOfPresentation } from '@/renderer/features/slides/presentation-calls'
 import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
 import { LessonAllStatus } from '@/shared/constants'
 import { useStore } from '@/store'
-import { leaveShows } from '../../common/addin/messages'
-import { cancelTryFullscreen } from '../../common/addin/try-fullscreen-timer'
+import { takeProjector } from '../../common/projector'
 import { dpPresentationMixin } from '../dp-presentation-mixin'
 import { title as exerciseTitle } from './exercise-presentation'
 
@@ -30,23 +28,6 @@ export function usePresentationSwap() {
   /** Never resolves once the page is gone. */
   const sleep = (milliseconds: number) => new Promise<void>(resolve => after(milliseconds, resolve))
 
-  /** Returns whether anything was on show. */
-  function closeViews(): boolean {
-    const wasShowing = Boolean(
-      state.visibleAddin ||
-      state.pdfURL ||
-      state.visibleCollection ||
-      state.visibleWPS ||
-      state.visibleLesson,
-    )
-    cancelTryFullscreen()
-    if (state.visibleAddin) leaveShows()
-    closeOwnViews({ except: 'exercise' })
-    dispatch('setVisibleLesson', true)
-    dispatch('setLessonStatus', LessonAllStatus.lessoning)
-    return wasShowing
-  }
-
   function reset(): void {
     dispatch('setPresentation', null)
     dispatch('setSlideIndex', 0)
@@ -57,7 +38,8 @@ export function usePresentationSwap() {
   /** The waits give the views and the students' phones time to close what was showing. */
   async function resetPresentation(): Promise<void> {
     const slides = state.presentation?.slides
-    const wasShowing = closeViews()
+    const wasShowing = state.visibleAddin || state.visibleLesson
+    await takeProjector('exercise', () => dispatch('setLessonStatus', LessonAllStatus.lessoning))
     const hasCollected = await dpPresentationAutoShouti(slides)
     await sleep(wasShowing ? 2000 : hasCollected ? 1000 : 0)
     reset()

@@ -1,23 +1,20 @@
-import { bridge } from '@/renderer/common/bridge'
 import { sleep } from '@/renderer/common/common-utils'
-import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
-import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportClickLog } from '@/renderer/features/lesson/report-click'
-import { closeOwnViews, currentSource, wantToShow } from '@/renderer/features/slides/presentation-source'
 import { resumePresentation } from '@/renderer/features/slides/resume-presentation'
 import { lastPlaceIn } from '@/renderer/features/slides/shown-slide'
+import { useI18n } from '@/renderer/ui/i18n'
+import { useToast } from '@/renderer/ui/use-toast'
 import { LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
 import { useStore } from '@/store'
-import { nextTick, onScopeDispose, shallowRef, watch } from 'vue'
-import { leaveShows } from '../../common/addin/messages'
+import { computed, nextTick, ref, shallowReactive, watch } from 'vue'
+import { dropWanted, takeProjector, wantToShow } from '../../common/projector'
+import { useOpeningNote } from '../../common/use-opening-note'
 import { fetchDeck, type LoadedDeck } from './deck-calls'
 import { presentationOf } from './upload/deck-presentation'
 
-const loadingTime = 10_000
-const resumeDelay = 500
 const longestRefresh = 3000
 
 /** Old decks get new slide ids with each reading. */
@@ -33,72 +30,52 @@ export interface OpenDeck {
   isRefused?: boolean
 }
 
-/** The one of the lesson's decks that is being taught. */
-export function useDecks(decks: OpenDeck[]) {
+/** The lesson's decks, which stay whatever is taught in between, and the one that is being taught. */
+export function useDecks() {
   const { state, dispatch } = useStore()
-  const { showLoading, visibleLoading } = useLessonSession()
-  const current = shallowRef<OpenDeck>()
-  // One comes back after a free exercise, also while another is loading.
-  watch(
-    () => state.collection?.id,
-    id => (current.value ??= decks.find(({ deck }) => sameId(deck.id, id))),
-    { immediate: true },
-  )
-  /** Counts the teacher's choices. A newer one, or closing the view, overtakes a deck that is still loading. */
-  let choices = 0
-  onScopeDispose(() => {
-    choices++
-    visibleLoading.value = false
-  })
+  const { t } = useI18n()
+  const toast = useToast()
+  const untilReady = useOpeningNote()
+  const decks = shallowReactive<OpenDeck[]>([])
+  const current = computed(() => decks.find(({ deck }) => sameId(deck.id, state.collection?.id)))
 
-  /** Changes with whatever the teacher shows or sends. */
-  function stepOfLesson(): string {
-    const { addinStatus, fullscreen, slideIndex, step, unlockproblem, freeExercise } = state
-    return [addinStatus, fullscreen, slideIndex, step, unlockproblem.length, Boolean(freeExercise)].join()
+  const visiblePicker = ref(false)
+
+  function openPicker(): void {
+    dispatch('setVisibleCollection', true)
+    dispatch('setVisibleLesson', true)
+    visiblePicker.value = true
+  }
+
+  function closePicker(): void {
+    visiblePicker.value = false
+    if (current.value) return
+    dispatch('setVisibleCollection', false)
+    if (!state.pdfURL && !state.visibleWPS && !state.freeExercise) dispatch('setVisibleLesson', false)
   }
 
   /**
-   * Resolves to false if the deck can't be loaded. What is being shown then stays. The library gives the `title`; the menu
-   * of open decks doesn't, and switches at once. The open deck stays as it is: an edit of it would take the class to
-   * another slide.
+   * The library gives the `title`; the menu of open decks doesn't, and switches at once. The open deck stays as it is: an
+   * edit of it would take the class to another slide.
    */
-  async function openDeck(id: Id, title?: string): Promise<boolean> {
-    const choice = ++choices
+  async function openDeck(id: Id, title?: string): Promise<void> {
+    closePicker()
     const signal = wantToShow()
     const known = decks.find(({ deck }) => sameId(deck.id, id))
-    if (known && known === current.value && !known.isRefused) return true
-    if (known?.presentation.id && current.value && !title) {
-      await handleSelectedCards(known, choice)
-      return true
+    if (known && known === current.value && !known.isRefused) return
+    let opened = known
+    if (!known?.presentation.id || title) {
+      reportClickLog('选择课件库课件')
+      opened = await untilReady(known ? refresh(known) : load(id), signal)
     }
-
-    reportClickLog('选择课件库课件')
-    showLoading(loadingTime)
-    const shownUntil = Date.now() + loadingTime
-    const step = stepOfLesson()
-    const opened = known ? await refresh(known) : await load(id)
-    if (choice !== choices) return true
-    const hasGoneOn = state.freeExercise ?? (stepOfLesson() !== step && currentSource())
-    const isOvertaken = signal.aborted || (hasGoneOn && Date.now() > shownUntil)
-    visibleLoading.value = false
-    if (opened) decks.splice(known ? decks.indexOf(known) : decks.length, 1, opened)
-    // The teacher has gone on to something else. Chosen again, the deck is there at once.
-    if (isOvertaken) {
-      closeIfEmpty()
-      return true
+    if (signal.aborted) return
+    if (opened) {
+      decks.splice(known ? decks.indexOf(known) : decks.length, 1, opened)
+      return show(opened, signal, title)
     }
-    if (!opened) return false
-    if (opened.presentation.id) {
-      await handleSelectedCards(opened, choice)
-      return true
-    }
-    await endCurrentShow()
-    if (choice !== choices) return true
-    show(opened, 0)
-    await nextTick()
-    dispatch('setLessonStatus', LessonAllStatus.waiting)
-    await changeLesson({ collectionId: id, title: title ?? opened.deck.Title })
-    return true
+    dropWanted()
+    openPicker()
+    toast({ message: t('teacher.decknotloaded'), type: 'warning', duration: 5000 })
   }
 
   async function load(id: Id): Promise<OpenDeck | undefined> {
@@ -133,55 +110,30 @@ export function useDecks(decks: OpenDeck[]) {
     },
   )
 
-  function closeIfEmpty(): void {
-    if (current.value) return
-    dispatch('setVisibleCollection', false)
-    if (!state.pdfURL && !state.visibleWPS && !state.freeExercise) dispatch('setVisibleLesson', false)
-  }
-
-  async function endCurrentShow(): Promise<void> {
-    leaveShows()
-    if (state.fullscreen) {
-      await bridge.invoke('teacher-lesson-exitscreen')
-      await dispatchShared('setFullscreen', false)
+  /** One that the class has seen goes on where it was. */
+  async function show({ deck, presentation }: OpenDeck, signal: AbortSignal, title = deck.Title) {
+    const { id, slides } = presentation
+    const index = id ? lastPlaceIn(presentation) : 0
+    // All in one tick, or the class would be told of one deck's slide in another's presentation.
+    function change(): void {
+      dispatch('setCollection', deck)
+      dispatch('setVisibleCollection', true)
+      dispatch('setPresentation', id ? { ...presentation } : null)
+      dispatch('setPresentationTag', [])
+      dispatch('setSlideIndex', index)
     }
-    closeOwnViews({ except: 'collection' })
+    // Between two of them the show goes on.
+    const goesOn = id && current.value
+    if (goesOn) change()
+    else await takeProjector('collection', change, signal)
+    // Its view follows the status.
     await nextTick()
+    if (signal.aborted) return
+    if (!goesOn || state.lessonStatus === LessonAllStatus.waiting)
+      dispatch('setLessonStatus', id ? LessonAllStatus.canStartLesson : LessonAllStatus.waiting)
+    const place = { presentationId: id, presentation: id, si: index + 1, sid: slides[index]?.slideId }
+    await changeLesson({ collectionId: deck.id, title, ...(id && place) })
   }
 
-  /** Goes back to a deck, at the slide that was shown last. */
-  async function handleSelectedCards(opened: OpenDeck, choice: number): Promise<void> {
-    visibleLoading.value = false
-    const replacesOther = !current.value
-    if (replacesOther) await endCurrentShow()
-    await sleep(resumeDelay)
-    if (choice !== choices) return
-    const { id, slides } = opened.presentation
-    const index = lastPlaceIn(opened.presentation)
-    show(opened, index)
-    // The deck that was left may still have been waiting for its presentation.
-    if (replacesOther || state.lessonStatus === LessonAllStatus.waiting)
-      dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
-    const { id: collectionId, Title: title } = opened.deck
-    await changeLesson({
-      collectionId,
-      title,
-      presentationId: id,
-      presentation: id,
-      si: index + 1,
-      sid: slides[index]?.slideId,
-    })
-  }
-
-  /** All in one tick, or the class would be told of one deck's slide in another's presentation. */
-  function show(opened: OpenDeck, index: number): void {
-    current.value = opened
-    dispatch('setCollection', opened.deck)
-    dispatch('setPresentation', opened.presentation.id ? { ...opened.presentation } : null)
-    dispatch('setPresentationTag', [])
-    dispatch('setSlideIndex', index)
-    dispatch('setVisibleLesson', true)
-  }
-
-  return { current, openDeck, closeIfEmpty }
+  return { decks, current, visiblePicker, openPicker, closePicker, openDeck }
 }

@@ -1,15 +1,12 @@
 import { bridge } from '@/renderer/common/bridge'
-import { dispatchShared } from '@/renderer/common/dispatch-shared'
-import { useTimers } from '@/renderer/common/use-timers'
 import { foldedLayout } from '@/renderer/features/meeting/layouts/layout-choice'
-import { closeOwnViews } from '@/renderer/features/slides/presentation-source'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import type { WpsPageMessage, PresentationMessage, SvgSlide, ToDocumentPage } from '@/shared/cloud-document'
-import { LessonAllStatus, MeetingMode, WPSStates, WPSStatesClass } from '@/shared/constants'
+import { LessonAllStatus, WPSStates, WPSStatesClass } from '@/shared/constants'
 import { useStore } from '@/store'
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { leaveShows } from '../../common/addin/messages'
+import { takeProjector } from '../../common/projector'
 import { useLessonScreen } from '../use-lesson-screen'
 import { useDocument } from './use-document'
 
@@ -17,7 +14,6 @@ import { useDocument } from './use-document'
 export function useWpsView(post: (message: ToDocumentPage) => void) {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
-  const { after } = useTimers()
   const toast = useToast()
   const lessonScreen = useLessonScreen({ bigCodeInShow: true })
   const { sync, slides, handleBaseInfo, switchSlide, setSteps } = useDocument(post)
@@ -82,20 +78,11 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
 
   /** Goes back to what was shown before the view opened. */
   function handleClosed(): void {
-    if (sync.value) return handleClosedLesson()
+    if (sync.value) return lessonScreen.handleClosedLesson()
     dispatch('setVisibleWPS', false)
     if (state.visibleCollection || state.pdfURL || state.freeExercise) return
     dispatch('setVisibleLesson', false)
     lessonScreen.setMeetingLayout(foldedLayout(state))
-  }
-
-  function handleClosedLesson(): void {
-    void lessonScreen.handleExitFullscreen()
-    lessonScreen.setMeetingLayout(MeetingMode.DEFAULT)
-    dispatch('setVisibleWPS', false)
-    dispatch('setVisibleLesson', false)
-    dispatch('setPresentation', null)
-    dispatch('setSlide', null)
   }
 
   // ── Following the page
@@ -119,24 +106,17 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
   function setStatus(status: WPSStates): void {
     if (status === wpsStatus.value || !(status in WPSStatesClass)) return
     wpsStatus.value = status
-    if (status === WPSStates.FILEOPENED) void onFileOpened()
+    if (status === WPSStates.FILEOPENED) onFileOpened()
   }
 
   /** The document replaces whatever was being taught, and starts in the waiting room. */
-  async function onFileOpened(): Promise<void> {
+  function onFileOpened(): void {
     isPageShowing = visibleFileSelector.value = false
-    closeOwnViews({ except: 'wps' })
-    leaveShows()
     dispatch('setLessonStatus', LessonAllStatus.waiting)
-    if (state.fullscreen) {
-      // The end of the previous show must not undo the status.
-      after(500, () => {
-        if (state.lessonStatus === LessonAllStatus.exit) dispatch('setLessonStatus', LessonAllStatus.waiting)
-      })
-      await bridge.invoke('teacher-lesson-exitscreen')
-      // In full screen the class would be taken to the first slide of the previous presentation.
-      await dispatchShared('setFullscreen', false)
-    }
+    void takeProjector('wps', () => {
+      // The end of the previous show has undone it.
+      if (state.lessonStatus === LessonAllStatus.exit) dispatch('setLessonStatus', LessonAllStatus.waiting)
+    })
   }
 
   function onPresentation(message: PresentationMessage): void {
@@ -195,7 +175,7 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
       handleFullscreen,
       handleExitFullscreen,
       handleClosed,
-      handleClosedLesson,
+      handleClosedLesson: lessonScreen.handleClosedLesson,
     },
   }
 }

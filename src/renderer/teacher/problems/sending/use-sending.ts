@@ -9,6 +9,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { watch } from 'vue'
 import { useRouter } from 'vue-router'
+import { dropWanted } from '../../common/projector'
 
 /** Publishes or extends the problem for which the calling page was opened, and then leaves the page. */
 export function useSending(isExtension: boolean) {
@@ -57,6 +58,7 @@ export function useSending(isExtension: boolean) {
     }
     // The service's own announcement is lost if the socket is closed. One that has come is more exact.
     addUnlockedProblems([problemId])
+    dropWanted()
     setProblem(problemId, true, false, limit > 0)
     if (timingOf(problemId) === known) {
       const receivedAt = Date.now()
