@@ -6,6 +6,10 @@ const addresses: Record<string, Response> = vi.hoisted(() => ({}))
 const ask = async (address: unknown) => addresses[String(address)]!.clone()
 vi.mock('@/shell', () => ({ net: { request: (options: object) => new ShellClientRequest(ask, options) } }))
 
+const breakSoon = async (line: ReadableStreamDefaultController) => {
+  await new Promise(setImmediate)
+  line.error(new Error('line broke'))
+}
 const to = (location: string) => new Response(null, { status: 302, headers: { location } })
 Object.assign(addresses, {
   'https://a.example/1': new Response('picture'),
@@ -15,6 +19,9 @@ Object.assign(addresses, {
   'http://192.168.0.9/status': new Response('toner low'),
   'https://a.example/gone': new Response('', { status: 404 }),
   'https://a.example/round': to('/round'),
+  'https://a.example/broken': new Response(
+    new ReadableStream({ pull: breakSoon }, { highWaterMark: 0 }), // once somebody reads
+  ),
 })
 
 it.each([
@@ -24,10 +31,10 @@ it.each([
   ['http://192.168.0.9/status', 'not a secure web address'],
   ['https://a.example/gone', 'HTTP status 404'],
   ['https://a.example/round', 'net::ERR_TOO_MANY_REDIRECTS'],
+  ['https://a.example/broken', 'line broke'],
 ])('%s: %s', async (address, outcome) => {
-  const text = await fetchOutside(address).then(
-    response => response.text(),
-    (error: Error) => error.message,
-  )
+  const text = await fetchOutside(address)
+    .then(response => response.text())
+    .catch((error: Error) => error.message)
   expect(text).toBe(outcome)
 })

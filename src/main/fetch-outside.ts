@@ -11,6 +11,8 @@ export async function fetchOutside(address: string, signal?: AbortSignal): Promi
   const request = net.request({ url: address, credentials: 'omit', redirect: 'manual' })
   request.on('redirect', (_status, _method, next) => isSecure(next) && request.followRedirect())
   signal?.addEventListener('abort', () => request.abort())
+  // It also comes if the connection breaks later, when the answer's reader hears of it too.
+  request.on('error', () => {})
   const answer = once(request, 'response', { signal }) as Promise<[Readable & Electron.IncomingMessage]>
   request.end()
   const [message] = await answer

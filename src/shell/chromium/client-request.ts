@@ -38,6 +38,7 @@ export class ShellClientRequest extends EventEmitter {
       const next = status >= 300 && status < 400 && headers.get('location')
       if (!next) {
         const message = body ? Readable.fromWeb(body as ReadableStream) : Readable.from([])
+        message.on('error', error => this.emit('error', error))
         const answer = { statusCode: status, headers: Object.fromEntries(headers) }
         return void this.emit('response', Object.assign(message, answer))
       }
