@@ -32,6 +32,6 @@ export async function presentingColleague(lessonId: Id): Promise<string | undefi
   if (!presenter.addinuid) return ''
   // The answer names an identity, which only a check-in tells. The window's token stays as it is.
   const { data: own } = await checkin(lessonId, CheckinSource.TEACHING, { takeToken() {} })
-  const isOwn = own && !isOldLesson(own) && sameId(own.identityId, presenter.addinuid)
-  return isOwn ? '' : presenter.addinname
+  if (!own || isOldLesson(own)) return undefined
+  return sameId(own.identityId, presenter.addinuid) ? '' : presenter.addinname
 }
