@@ -88,10 +88,10 @@ export const documentActions: Action[] = [
   action({
     says: 'the teacher shows the document in full screen',
     weight: 40,
-    can: ({ teacher }) => teacher.control('全屏放映'),
+    can: ({ teacher }) => windowView(teacher) && teacher.control('全屏放映', teacher.find('.view-header')),
     does(lesson) {
       want(lesson, windowView(lesson.teacher)!.title)
-      lesson.teacher.press('全屏放映')
+      lesson.teacher.press('全屏放映', lesson.teacher.find('.view-header'))
     },
   }),
   action({
