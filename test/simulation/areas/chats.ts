@@ -14,14 +14,18 @@ interface Message {
   text: string
 }
 
-const asked = memory(() => ({
-  questions: [] as { text: string; time: number }[],
-  /** Replies that were stopped, as far as they had come. */
-  stopped: [] as Message[],
-  /** Questions that were asked again for another reply. The history has them twice. */
-  repeated: new Set<string>(),
-  notShown: undefined as string | undefined,
-}))
+const asked = memory(
+  () => ({
+    questions: [] as { text: string; time: number }[],
+    /** Replies that were stopped, as far as they had come. */
+    stopped: [] as Message[],
+    /** Questions that were asked again for another reply. The history has them twice. */
+    repeated: new Set<string>(),
+    notShown: undefined as string | undefined,
+  }),
+  // The chats go on in the next lesson.
+  ({ world }) => world,
+)
 
 /** What is said in it, without its buttons. */
 function textOf(element: Element): string {

@@ -26,6 +26,10 @@ const isPressed = (person: Person, source: Source) =>
 const deviceOf = ({ computer }: Person, kind: 'microphone' | 'camera') =>
   computer.devices.plugged.find(device => device.kind === kind)
 
+/** By the lesson. The companion listens by itself. */
+const isCaptured = ({ computer }: Person, source: Source) =>
+  computer.devices.isOn(source, computer.page?.window)
+
 /** What runs, as the bar of the teacher's page says. Undefined while it shows no bar. */
 function shownTo(teacher: Person) {
   const bar = teacher.find('.actions-bar')
@@ -207,13 +211,13 @@ export const onAir: Area = {
       says: 'Microphone, camera and screen are captured only while the teacher’s buttons say so',
       broken(lesson) {
         const { teacher } = lesson
-        const { devices, line } = teacher.computer
+        const { line } = teacher.computer
         // The dialogs before a start show the camera, and try the microphone.
         if (!shownTo(teacher) || teacher.modal) return undefined
         for (const source of names) {
           // Without a microphone its button stays on, as the sound comes back with the next one.
           if (source !== 'screen' && !deviceOf(teacher, source)) continue
-          const isOn = devices.isOn(source)
+          const isOn = isCaptured(teacher, source)
           const says = isPressed(teacher, source)
           if (isOn !== says) return `the ${source} is ${isOn ? 'on' : 'off'}, the button says otherwise`
           const last = memories(lesson).switched.get(source)
@@ -227,10 +231,10 @@ export const onAir: Area = {
       says: 'After more than three minutes asleep, nobody is seen or heard without having pressed for it',
       broken(lesson) {
         const wrong = lesson.people.find(person => {
-          const { lastSleep, devices } = person.computer
+          const { lastSleep } = person.computer
           if (!lastSleep || lastSleep.until - lastSleep.from < 181_000) return false
           const usedAt = memories(lesson).usedAt.get(person) ?? 0
-          return usedAt < lastSleep.until && names.some(devices.isOn)
+          return usedAt < lastSleep.until && names.some(source => isCaptured(person, source))
         })
         return wrong && `${wrong.name} is`
       },

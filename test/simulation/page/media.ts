@@ -34,7 +34,7 @@ export function addMedia(window: DOMWindow, timers: Timers, devices: Devices): (
       super()
       this.kind = source === 'camera' || source === 'screen' ? 'video' : 'audio'
       this.label = device?.id ?? source
-      this.release = devices.open({ source, onLost: () => this.lose() }, device)
+      this.release = devices.open({ source, window, onLost: () => this.lose() }, device)
       live.add(this)
     }
 

@@ -34,6 +34,8 @@ export class PlayedPage implements Page {
   private readonly observers: MutationObserver[] = []
   private readonly stopMedia: () => void
   hasEnded = false
+  /** All that it has had. */
+  readonly addresses: string[] = []
 
   constructor(
     private readonly host: PageHost,
@@ -45,6 +47,13 @@ export class PlayedPage implements Page {
     const { window } = new JSDOM('<!doctype html><div id="app"></div>', { url: host.url, virtualConsole })
     this.window = window
     this.windowId = host.windowId
+    for (const name of ['pushState', 'replaceState'] as const) {
+      const change = window.history[name].bind(window.history)
+      window.history[name] = (...args) => {
+        change(...args)
+        this.addresses.push(window.location.hash)
+      }
+    }
     this.timers = new Timers(clock, error => this.report(error), options.wakefulness)
     const { setTimeout, setInterval, clear } = this.timers
     Object.assign(window, {

@@ -5,6 +5,8 @@ type Name = string | RegExp
 
 const controls = 'button, a[href], input, [role=button], [role=tab], [role=option]'
 
+const lessonAddress = /^#\/(?:teacher|student)\?.*\bid=(\d+)/
+
 const keyCodes = { Enter: 13, Escape: 27, ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40 }
 
 /** Somebody at a computer: sees a window, mostly the main one, and uses it with mouse and keyboard. */
@@ -88,13 +90,10 @@ export class Person {
     return this.lesson?.as === 'teacher'
   }
 
-  private lessonId?: string
-
   /** The lesson on the screen, also if it is over. Pages that lie over it have addresses of their own. */
   get lesson(): { id: string; as: 'teacher' | 'student' } | undefined {
-    const [, id = this.lessonId] =
-      /^#\/(?:teacher|student)\?.*\bid=(\d+)/.exec(this.window?.location.hash ?? '') ?? []
-    this.lessonId = id
+    const address = this.computer.page?.addresses.findLast(one => lessonAddress.test(one)) ?? ''
+    const [, id] = lessonAddress.exec(address) ?? []
     const page = this.document?.querySelector('.teacher-index, .student-index')
     return page && id ? { id, as: page.matches('.teacher-index') ? 'teacher' : 'student' } : undefined
   }

@@ -10,6 +10,8 @@ export interface Device {
 /** Whatever a program captures: a device's picture or sound, or what the computer itself shows or plays. */
 export interface Capture {
   source: DeviceKind | 'screen' | 'sound'
+  /** The page's. */
+  window: object
   /** The device has gone. */
   onLost(): void
 }
@@ -25,8 +27,9 @@ export class Devices {
 
   constructor(private readonly clock: Clock) {}
 
-  /** Whether its lamp is lit. */
-  isOn = (source: Capture['source']): boolean => [...this.captures.keys()].some(one => one.source === source)
+  /** Whether this page uses it. */
+  isOn = (source: Capture['source'], window?: object): boolean =>
+    [...this.captures.keys()].some(one => one.source === source && one.window === window)
 
   plug(device: Device): void {
     this.plugged.push(device)

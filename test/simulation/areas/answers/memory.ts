@@ -23,15 +23,20 @@ export const given = memory((): Given[] => [])
 export const attached = memory(() => new Map<string, string>())
 export const slotOf = (student: Person, { id }: Question) => `${student.name} ${id}`
 
-export const questionsOf = ({ world, record }: Lesson) => [
-  ...world.school.code.problems.sentProblemsOf(record).values(),
-]
+const pictureOf = ({ world, record }: Lesson, id: string) =>
+  world.school.code.presentations.findSlide(record, id)?.slide.cover
+
+/** All exercises on paper look the same. As soon as there is a second one, nobody could say which is meant. */
+export function questionsOf(lesson: Lesson) {
+  const all = [...lesson.world.school.code.problems.sentProblemsOf(lesson.record).values()]
+  const pictures = all.map(({ id }) => pictureOf(lesson, id))
+  return all.filter((_, n) => pictures.indexOf(pictures[n]) === pictures.lastIndexOf(pictures[n]))
+}
 
 /** The question whose slide is there, as on an open page or a card of the timeline. */
 export function questionOn(lesson: Lesson, place?: Element): Question | undefined {
-  const { findSlide } = lesson.world.school.code.presentations
-  const slide = place?.querySelector('img')?.src
-  return questionsOf(lesson).find(({ id }) => findSlide(lesson.record, id)?.slide.cover === slide)
+  const picture = place?.querySelector('img')?.src
+  return questionsOf(lesson).find(({ id }) => pictureOf(lesson, id) === picture)
 }
 
 export const pageOf = (student: Person) => student.find('.exercise-page, .blanks-page, .subjective-page')

@@ -40,5 +40,5 @@ export function notePlace({ teacher, world }: Lesson, { wanted, places }: Return
   const slide = fullSlide(teacher)
   if (!wanted || !slide) return
   if (world.clock.now() - wanted.since > 20_000) places.set(wanted.title, slide)
-  else places.delete(wanted.title)
+  else places.clear()
 }
