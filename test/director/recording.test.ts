@@ -72,6 +72,8 @@ it('records to MP4 through a pause and a failed transcoding, and loses nothing w
   await expect.poll(() => coloursIn(third)).toContain('blue')
   await client.kill()
   expect(await coloursIn(third)).toContain('blue')
+  await client.start()
+  await expect.poll(() => coloursIn(third.replace(/webm$/, 'mp4'))).toContain('blue')
 })
 
 it('pushes live to the class, comes back after a broken push, and finishes its files when the windows close', async ({

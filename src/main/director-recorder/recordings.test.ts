@@ -148,7 +148,7 @@ it('reports a push whose network takes nothing for ten seconds, and that it goes
   await recording.end()
 })
 
-it('finishes after a restart what the exit has interrupted', async () => {
+it('finishes after a restart what the exit has interrupted, a running recording too', async () => {
   const path = `${root}/a.mp4`
   await recordings.resume([{ status: 1, path }])
   writeFileSync(`${root}/a.webm`, clip)
@@ -156,4 +156,10 @@ it('finishes after a restart what the exit has interrupted', async () => {
   await recordings.resume([{ status: 1, path }])
   expect(reports.map(({ status }) => status)).toEqual([1, 2])
   expect(readdirSync(root)).toEqual(['a.mp4', 'a.webm'])
+
+  record(root, { media: clip.subarray(0, clip.length * 0.8) })
+  const running = listed.at(-1)!
+  await expect.poll(() => readdirSync(root)).toHaveLength(3)
+  await new Recordings(({ transcoding }) => transcoding && reports.push(transcoding)).resume([running])
+  expect(reports.at(-1)).toEqual({ status: 2, path: running.path })
 })

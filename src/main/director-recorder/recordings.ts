@@ -63,7 +63,9 @@ export class Recordings {
   }
 
   private transcodings(): Transcoding[] {
-    return [...this.list.values()].flatMap(({ transcoding }) => transcoding ?? [])
+    return [...this.list].map(
+      ([path, { transcoding }]) => transcoding ?? { status: TranscodingStatus.NONE, path: mp4PathOf(path) },
+    )
   }
 
   /** Throws if the address is not an RTMP address. */
@@ -73,6 +75,8 @@ export class Recordings {
     void push?.ended.then(reason => reason === 'stopped' || onPushFailed())
     const file = new RecordingFile(path)
     this.list.set(path, { file })
+    // If the client is killed, the next start finds it there.
+    this.report({ transcodings: this.transcodings() })
     let readTime = Date.now()
     let isStalled = false
     let unread = 0
@@ -116,14 +120,13 @@ export class Recordings {
     }
   }
 
-  /** Transcodes again what has failed in the client's last run, or was interrupted by its exit. */
+  /** Transcodes what has failed in the client's last run, or was still recorded or transcoded at its end. */
   async resume(transcodings: Transcoding[]): Promise<void> {
     this.report({ transcodings: [] })
     const resumed = transcodings.map(({ status, path }) => {
       const recorded = path.replace(/\.mp4$/, '.webm')
-      // ffmpeg ends before the client does, which can count as a failure.
-      const isOpen = status === TranscodingStatus.TRANSCODING || status === TranscodingStatus.FAIL
-      if (!isOpen || existsSync(path) || !existsSync(recorded)) return undefined
+      if (status === TranscodingStatus.SUCCEEDED || existsSync(path) || !existsSync(recorded))
+        return undefined
       return this.transcode(new RecordingFile(recorded))
     })
     await Promise.all(resumed)

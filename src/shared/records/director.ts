@@ -145,12 +145,12 @@ export interface DirectorSetting {
   location: string
   /** The last one to change. */
   transcoding: Transcoding | null
-  /** Of all recordings that have ended and are not done, and those that were done since the last one began. */
+  /** Of all recordings that are not done, also those that still run, and of those done since the last one began. */
   transcodings: Transcoding[]
 }
 
 export interface Transcoding {
-  /** A `TranscodingStatus`: 0 none, 1 running, 2 done, 3 failed. */
+  /** A `TranscodingStatus`: 0 still being recorded, 1 running, 2 done, 3 failed. */
   status: number
   path: string
   /** The recording, when it failed. */
