@@ -134,7 +134,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
    */
   function changeList(call: (program: DirectorProgram) => Promise<boolean>): Promise<boolean> {
     return inTurn(async program => {
-      if (hasNewSlides()) await postAll(program, 'autosave')
+      if (hasNewSlides()) await postAll(program, 'teacher')
       if (hasNewSlides()) return false
       const isDone = await call(program)
       if (!isDone) noteEdit()

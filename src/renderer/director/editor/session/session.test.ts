@@ -210,6 +210,17 @@ it('lets no save overtake an added slide, and keeps the list when the service re
   expect(summary(state.director.slides)).toEqual(['1:A#1', '2:A#100', '3:B#2'])
 })
 
+it('says again that a slide could not be deleted if the line is still down', async () => {
+  const editor = openScheme([1, 2])
+  Object.assign(service, { isDown: true, failure: { reason: 'network', isNetworkError: true } })
+  void editor.deleteSlide({ id: 2, index: 2 })
+  await pass(30_000)
+  onFailed.mockClear()
+  void editor.deleteSlide({ id: 2, index: 2 })
+  await pass(1000)
+  expect(onFailed).toHaveBeenCalledOnce()
+})
+
 it.for([
   { from: 0, to: 2, order: ['1:B#2', '2:C#3', '3:A#1', '4:D#4'] },
   { from: 2, to: 0, order: ['1:C#3', '2:A#1', '3:B#2', '4:D#4'] },
