@@ -38,14 +38,14 @@ export function useBubblePlace(options: {
       isLeft ? left - figure.right.value : figure.left.value - right,
     )
     const besideBar = Math.min(room, ...untilBar) - distance - gap
-    // Students are joining during the microphone's test. Down beside the bar it leaves their names free. Beside a figure that
-    // was dragged, it would lie under the menu.
-    const isLow = isTest && offsetY.value === 0 && besideBar >= testWidth
+    // Students are joining during the microphone's test. Down beside the bar it leaves their names free. The member list has
+    // buttons there, and beside a figure that was dragged it would lie under the menu.
+    const isFree = offsetY.value === 0 && !state.visibleMembers
+    const isLow = isTest && isFree && besideBar >= testWidth
     const start = menu.width.value && !isLow ? menuEnd + gap : distance
     const lowest = (isLow ? height.value : Math.min(height.value, ...below.map(({ top }) => top))) - gap
     const bottom = figure.bottom.value
-    // The member list has buttons down there.
-    const end = isLow && !state.visibleMembers ? lowest : Math.min(bottom, lowest)
+    const end = isLow ? lowest : Math.min(bottom, lowest)
     return {
       [isLeft ? 'left' : 'right']: `calc(100% + ${start}px)`,
       [isUp ? 'top' : 'bottom']: isUp ? 0 : `${bottom - end}px`,
