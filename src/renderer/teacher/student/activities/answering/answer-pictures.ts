@@ -32,7 +32,6 @@ export const answerPictures = {
     )
     void inOrder(() => database.pictures.put({ dt, file }))
   },
-  has: (dt: number): boolean => files.has(dt),
   async read(dt: number): Promise<File | undefined> {
     if (!files.has(dt)) {
       await inOrder(async () => {

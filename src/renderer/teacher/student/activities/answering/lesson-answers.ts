@@ -78,7 +78,9 @@ function createLessonAnswers() {
     if (!result) return AnswerCode.failed
     Object.assign(answer, { result, hasFile: false })
     answerPictures.remove(answer.dt)
-    return AnswerCode.accepted
+    // The disk was full, and there is no text either.
+    const isEmpty = !result.content && !result.pics[0]?.pic
+    return isEmpty ? AnswerCode.timeOver : AnswerCode.accepted
   }
 
   /**

@@ -91,6 +91,8 @@ export function usePictureUpload(currentHost: () => PictureHost) {
         reverse: true,
       },
       confirm() {
+        // It may have been uploaded while the question was open, and is on its way.
+        if (host.sendStatus === SendStatus.sending && !isUploading(host)) return
         resetPic(host)
         host.cacheResult()
       },
