@@ -86,7 +86,8 @@ it('announces questions, papers and groupings until they are opened or over, wha
   rig,
   school,
 }) => {
-  const { show, sendProblem, line, phone, lessonId } = await presentAsTeacher(school, [...slides, slides[3]!])
+  const teacher = await presentAsTeacher(school, [...slides, slides[3]!])
+  const { show, sendProblem, line, phone, lessonId, slideIds } = teacher
   for (const n of [1, 2]) {
     show(n)
     await line.next('slidenav')
@@ -113,10 +114,14 @@ it('announces questions, papers and groupings until they are opened or over, wha
   }
   await client.button('回到当前页').waitFor()
 
-  // They are still to be answered.
+  // One of them is still to be answered.
+  await phone.post('/api/v3/lesson/problem/finish', { problemId: slideIds[4] })
   await client.restart()
   await attendLesson(client)
-  await client.page.locator('.mag-box').getByText('Hi，你有新的课堂习题').waitFor()
+  await client.page.locator('.mag-box').getByText('Hi，你有新的课堂习题').click()
+  const index = (await cardsOf(client)).findIndex(card => 'pageIndex' in card && card.pageIndex === 4)
+  await expect.poll(client.route).toContain(`/student/exercise/${index}`)
+  await client.button('回到当前页').waitFor()
 })
 
 it('takes a late student along through the earlier questions to which the teacher returns', async ({
@@ -141,8 +146,8 @@ it('takes a late student along through the earlier questions to which the teache
     [4, 'exercise/2'],
     [2, 'ppt/5'],
   ].entries()) {
-    // The student's page has learnt that the time is over.
-    await expect.poll(timings).toBe(n + 1)
+    // The student's page has learnt that the time is over, after the timeline has learnt it of both questions.
+    await expect.poll(timings).toBe(n + 3)
     await client.page.getByText('作答时间结束').waitFor()
     show(Number(slide))
     await expect.poll(client.route).toContain(page)

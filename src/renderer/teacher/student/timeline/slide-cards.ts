@@ -56,7 +56,7 @@ export function outcomeOf(
 /** The builders of slide and problem cards. `report` adds a message card by its code. */
 export function slideCards(
   list: CardList,
-  { presentationMap, problemMap }: StudentLesson,
+  { presentationMap, problemMap, startTiming }: StudentLesson,
   report: (code: string) => void,
 ) {
   const { state, dispatch } = useStore()
@@ -224,7 +224,11 @@ export function slideCards(
     }
     if (!card) {
       const { Width, Height } = place
-      problemMap.set(String(problemID), { ...slide, cover, problem, Width, Height })
+      const entry = { ...slide, cover, problem, Width, Height }
+      // Only the service knows until when an earlier one can be answered.
+      const end = limit > 0 ? event.dt + limit * 1000 : Infinity
+      problemMap.set(String(problemID), origin === 'live' ? { ...entry, end } : entry)
+      if (origin !== 'live' && !result) startTiming({ problemID, msgid: 1 })
       card = append(origin, problemID, {
         type: CardType.PROBLEM,
         ...place,
