@@ -41,12 +41,23 @@ let taking: Promise<void> | undefined
 /** What the add-in reports of its show meanwhile has to wait. Undefined if the projector is not changing hands. */
 export const whenTaken = () => taking
 
-/** Closes what is shown, and runs `show` in the same moment. If the `signal` of `wantToShow` aborts, nothing happens. */
-export const takeProjector = (next: Presenter, show: () => void, signal = wantToShow()): Promise<void> =>
-  (taking = take(next, show, signal).finally(() => (taking = undefined)))
+/**
+ * Closes what is shown, and runs `show` in the same moment. A document comes with the `signal` of `wantToShow`, and nothing
+ * happens once that has aborted. Without one, it has begun already, like PowerPoint's show, and can't be called off.
+ */
+export function takeProjector(next: Presenter, show: () => void, signal?: AbortSignal): Promise<void> {
+  if (!signal) dropWanted()
+  // One after the other: the next has to close all that the last has shown.
+  const taken: Promise<void> = Promise.resolve(taking)
+    .then(() => take(next, show, signal))
+    .finally(() => {
+      if (taking === taken) taking = undefined
+    })
+  return (taking = taken)
+}
 
-async function take(next: Presenter, show: () => void, signal: AbortSignal): Promise<void> {
-  if (signal.aborted) return
+async function take(next: Presenter, show: () => void, signal?: AbortSignal): Promise<void> {
+  if (signal?.aborted) return
   const { state } = useStore()
   if (next !== 'addin') leaveShows()
   // PowerPoint's show needs the window where it is, and the exercise goes on in full screen.
@@ -54,8 +65,8 @@ async function take(next: Presenter, show: () => void, signal: AbortSignal): Pro
   else if (next !== 'exercise') await leaveFullScreen()
   // The class hears of the end of a show before it hears of the next.
   await nextTick()
-  if (signal.aborted) return
-  wanted = undefined
+  if (signal?.aborted) return
+  if (signal) wanted = undefined
   closeOthers(next)
   show()
 }

@@ -47,8 +47,8 @@ async function handle(
 ): Promise<void> {
   const { op } = message
   if (!Object.hasOwn(handlers, op)) return
-  const taken = whenTaken()
-  if (taken) await taken
+  // Another may begin while this one ends.
+  while (whenTaken()) await whenTaken()
   try {
     await handlers[op]!(object(shapes[op] ?? {})(message, op) as never)
   } catch (error) {
