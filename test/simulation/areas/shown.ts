@@ -2,27 +2,7 @@ import type { Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
-import { exerciseTitle, fullSlide, waitingTitle, windowView, wishes } from './shown/seen'
-
-/** What the service has told the class, while a show runs. */
-function classSees({ world, record }: Lesson) {
-  const { presentation, settled } = world.school.code.show.showOf(record)
-  return settled && { presentation: String(presentation), slide: settled.si }
-}
-
-function titleOf({ world, record }: Lesson, id: string): string {
-  return world.school.code.presentations.presentationById(record, id).title
-}
-
-/** What is on the projector, by its title. */
-function titleShown(lesson: Lesson): string | undefined {
-  const { teacher } = lesson
-  if (teacher.control('结束练习')) return exerciseTitle
-  const own = waitingTitle(teacher) ?? windowView(teacher)?.title
-  if (own !== undefined) return own
-  const seen = classSees(lesson)
-  return seen && titleOf(lesson, seen.presentation)
-}
+import { classSees, fullSlide, titleShown, windowView, wishes } from './shown/seen'
 
 /** The teacher's last wish, unless something has come between. */
 function wish(lesson: Lesson) {

@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { action, type Action } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
-import { exerciseTitle, fullSlide, notePlace, waitingTitle, windowView, wishes } from './seen'
+import { exerciseTitle, fullSlide, notePlace, titleShown, waitingTitle, windowView, wishes } from './seen'
 
 const decks = [
   { title: '机械振动与简谐运动' },
@@ -130,9 +130,10 @@ export const documentActions: Action[] = [
     weight: 20,
     can: ({ teacher, record }) => record.digitalPen && teacher.control('课堂互动'),
     async does(lesson) {
-      const { wanted } = wishes(lesson)
+      const before = titleShown(lesson)
       if (!(await lesson.teacher.pressInTurn('课堂互动', exerciseTitle))) return
-      if (wanted?.title !== exerciseTitle) wishes(lesson).before = wanted
+      // What was still opening doesn't come any more.
+      if (before !== exerciseTitle) wishes(lesson).before = before
       want(lesson, exerciseTitle)
     },
   }),
@@ -146,7 +147,7 @@ export const documentActions: Action[] = [
       // What has been chosen meanwhile takes its place.
       if (wanted?.title !== exerciseTitle) return
       wishes(lesson).wanted = undefined
-      if (before) want(lesson, before.title)
+      if (before) want(lesson, before)
     },
   }),
 ]

@@ -55,7 +55,8 @@ export const powerPointActions: Action[] = [
     can: ({ teacher }) => program(teacher) && !program(teacher)!.state.show && !isCovered(teacher),
     does(lesson) {
       void program(lesson.teacher)!.press('start-lesson', {})
-      want(lesson, program(lesson.teacher)!.state.title)
+      // Outside a lesson it offers a new one. Whoever goes back to the old one has to start the show there.
+      if (lesson.teacher.route === '/teacher') want(lesson, program(lesson.teacher)!.state.title)
     },
   }),
   action({

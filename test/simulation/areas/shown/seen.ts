@@ -3,7 +3,7 @@ import { memory } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
 
 /** What the teacher wants the class to see, and where each document was left. */
-export const wishes = memory((): { wanted?: Wish; before?: Wish; places: Map<string, number> } => ({
+export const wishes = memory((): { wanted?: Wish; before?: string; places: Map<string, number> } => ({
   places: new Map(),
 }))
 
@@ -34,6 +34,23 @@ export function windowView(teacher: Person) {
 
 /** What the big button of the waiting room starts. */
 export const waitingTitle = (teacher: Person) => titleOf(teacher.find('.status-column h2'))
+
+/** What the service has told the class, while a show runs. */
+export function classSees({ world, record }: Lesson) {
+  const { presentation, settled } = world.school.code.show.showOf(record)
+  return settled && { presentation: String(presentation), slide: settled.si }
+}
+
+/** What is on the projector, by its title. */
+export function titleShown(lesson: Lesson): string | undefined {
+  const { teacher } = lesson
+  const { code } = lesson.world.school
+  if (teacher.control('结束练习')) return exerciseTitle
+  const own = waitingTitle(teacher) ?? windowView(teacher)?.title
+  if (own !== undefined) return own
+  const seen = classSees(lesson)
+  return seen && code.presentations.presentationById(lesson.record, seen.presentation).title
+}
 
 /** Notes the slide that the teacher has turned to, unless a document may still be opening. */
 export function notePlace({ teacher, world }: Lesson, { wanted, places }: ReturnType<typeof wishes>): void {
