@@ -21,7 +21,8 @@ interface Scheme {
   left?: { at: Person; list: Element; time: number; isSaved: boolean }
 }
 
-const prepared = memory(() => ({
+/** Shared with the seminar for which she prepares. */
+export const prepared = memory(() => ({
   people: [] as Person[],
   schemes: new Map<string, Scheme>(),
   edits: 0,
@@ -63,10 +64,18 @@ function look(lesson: Lesson, person: Person): void {
   if (last?.titles !== titles) versions.push({ titles, time })
 }
 
-function leave(lesson: Lesson, person: Person, isSaved: boolean): void {
+/** The scheme whose editor is open, perhaps behind a dialog. */
+function openScheme(lesson: Lesson, person: Person): Scheme | undefined {
+  const [id = ''] = /\d+$/.exec(person.in('director').route) ?? []
+  return prepared(lesson).schemes.get(id)
+}
+
+export function leave(lesson: Lesson, person: Person, isSaved: boolean): void {
   look(lesson, person)
-  const { id = '', list, entries } = editorOf(person) ?? {}
-  const scheme = prepared(lesson).schemes.get(id)
+  const scheme = openScheme(lesson, person)
+  const { list, entries } = editorOf(person) ?? {}
+  // It was still being saved.
+  if (scheme?.left && !isSaved) scheme.left.isSaved = false
   if (!scheme || !list) return
   // What is still under way may come or not.
   const isCertain = scheme.length === entries?.length
@@ -75,8 +84,7 @@ function leave(lesson: Lesson, person: Person, isSaved: boolean): void {
 
 /** What a dialog's button does to the scheme that is open behind it. */
 function decide(lesson: Lesson, person: Person, button: string): void {
-  const [id = ''] = /\d+$/.exec(person.in('director').route) ?? []
-  const scheme = prepared(lesson).schemes.get(id)
+  const scheme = openScheme(lesson, person)
   if (!scheme?.left) return
   if (button === '仍要离开') scheme.left.isSaved = false
   // She prefers what the service has, or what she had left here before she went on at the other place.
@@ -84,7 +92,7 @@ function decide(lesson: Lesson, person: Person, button: string): void {
 }
 
 const at = fc.nat({ max: 1 })
-const where = (n: number) => `${presenter} at the ${places[n]}`
+export const where = (n: number) => `${presenter} at the ${places[n]}`
 
 /** Something that she does with the scheme that is open. */
 const edit = (

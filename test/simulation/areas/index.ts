@@ -8,6 +8,7 @@ import { director } from './director'
 import { life } from './life'
 import { mishaps } from './mishaps'
 import { onAir } from './on-air'
+import { seminar } from './seminar'
 import { shown } from './shown'
 import { talk } from './talk'
 import { windows } from './windows'
@@ -26,6 +27,7 @@ export const areas = {
   desks,
   windows,
   chats,
+  seminar,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

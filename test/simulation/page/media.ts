@@ -107,30 +107,39 @@ export function addMedia(window: DOMWindow, timers: Timers, devices: Devices): (
   Object.defineProperty(navigator, 'mediaDevices', { value: mediaDevices, configurable: true })
   const unwatch = devices.watch(() => mediaDevices.dispatchEvent(new Event('devicechange')))
 
-  /** Gives a piece each second, whatever was asked for. */
+  /** Gives a piece each second, whatever was asked for: its number and time, as a line. The last one is "end". */
   class MediaRecorder extends EventTarget {
-    state: 'inactive' | 'recording' = 'inactive'
+    state: 'inactive' | 'recording' | 'paused' = 'inactive'
     ondataavailable?: (event: { data: Blob }) => void
     onstop?: () => void
     onerror?: () => void
     private timer = 0
+    private given = 0
 
     start(): void {
       this.state = 'recording'
-      this.timer = timers.setInterval(() => this.give(), 1000)
+      this.timer = timers.setInterval(() => this.state === 'recording' && this.give(), 1000)
+    }
+
+    pause(): void {
+      this.state = 'paused'
+    }
+
+    resume(): void {
+      this.state = 'recording'
     }
 
     stop(): void {
       this.state = 'inactive'
       timers.clear(this.timer)
       timers.setTimeout(() => {
-        this.give()
+        this.give('end')
         this.onstop?.()
       })
     }
 
-    private give(): void {
-      this.ondataavailable?.({ data: new Blob(['film']) })
+    private give(text = `${this.given++} ${window.Date.now()}\n`): void {
+      this.ondataavailable?.({ data: new Blob([text]) })
     }
   }
 

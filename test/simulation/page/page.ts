@@ -19,6 +19,8 @@ export interface PageOptions {
   network: Network & { end(): void }
   wakefulness: Wakefulness
   storage: Map<string, string>
+  /** Of this window only. It outlasts the page if that crashes or is loaded again. */
+  sessionStorage: Map<string, string>
   indexedDB: IDBFactory
   devices: Devices
   console: Console
@@ -41,7 +43,7 @@ export class PlayedPage implements Page {
     private readonly host: PageHost,
     private readonly options: PageOptions,
   ) {
-    const { clock, chance, console, storage } = options
+    const { clock, chance, console, storage, sessionStorage } = options
     const virtualConsole = new VirtualConsole()
     virtualConsole.on('jsdomError', error => console.error(error))
     const { window } = new JSDOM('<!doctype html><div id="app"></div>', { url: host.url, virtualConsole })
@@ -74,7 +76,7 @@ export class PlayedPage implements Page {
       },
       localStorage: storageOf(storage),
       indexedDB: options.indexedDB,
-      sessionStorage: storageOf(new Map()),
+      sessionStorage: storageOf(sessionStorage),
     }
     for (const [key, value] of Object.entries(own))
       Object.defineProperty(window, key, { value, configurable: true })

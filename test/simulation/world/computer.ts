@@ -14,7 +14,8 @@ import { loadProgram } from '../programs/programs'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
 import { Devices } from './devices'
-import { startFfmpeg } from './ffmpeg'
+import type { Disk } from './disk'
+import { convertFile, startFfmpeg } from './ffmpeg'
 import { httpModule } from './http'
 import { Line } from './line'
 import { macModules } from './mac'
@@ -40,18 +41,23 @@ export class Computer {
   readonly line: Line
   readonly storage = new Map<string, string>()
   readonly devices: Devices
+  readonly disk: Disk = { isFull: false }
   /** The programs that push films for the client, and end with it. */
   private readonly pushes = new Set<ReturnType<typeof startFfmpeg>>()
+  /** Those that convert its films also outlast it. */
+  private readonly conversions = new Set<ReturnType<typeof convertFile>>()
   private readonly indexedDB = new IDBFactory()
   private readonly wakefulness = new Wakefulness()
   lastSleep?: { from: number; until: number }
   private pages: PlayedPage[] = []
   private readonly windowNames = new Map<number, string>()
+  private readonly sessionStorages = new Map<number, Map<string, string>>()
   /** What listens for other programs of this computer, by address. */
   private readonly servers: Parameters<typeof netModule>[1] = new Map()
   private node?: ReturnType<Computer['nodeFor']>
   /** Of the client that runs, or ran last. */
   electron!: PlayedElectron
+  startedAt = 0
   /** How it ended the last time. */
   ending?: Ending
   powerPoint?: PowerPoint
@@ -107,8 +113,8 @@ export class Computer {
     const net = netModule(clock, this.servers)
     modules['node:net'] = net.module
     modules['node:http'] = httpModule(net.module)
-    const { wakefulness } = this
-    const node = nodeGlobals({ clock, chance: chance.branch(), console, wakefulness, modules, globals })
+    const { wakefulness, disk } = this
+    const node = nodeGlobals({ clock, chance: chance.branch(), console, wakefulness, disk, modules, globals })
     const end = () => {
       node.timers.end()
       net.end()
@@ -120,6 +126,7 @@ export class Computer {
   async start(args: string[] = []): Promise<void> {
     if (this.isRunning) return
     const { clock, system, folder } = this.options
+    this.startedAt = clock.now()
     const own = {
       ...{
         argv: ['lumora', ...args],
@@ -160,6 +167,11 @@ export class Computer {
     if (program !== 'ffmpeg') return childProcess.spawn()
     const { clock, school, console } = this.options
     const timers = new Timers(clock, error => console.error('Uncaught:', error), this.wakefulness)
+    if (args.includes('mp4')) {
+      const conversion = convertFile(args, timers, this.disk)
+      this.conversions.add(conversion)
+      return conversion.once('close', () => this.conversions.delete(conversion))
+    }
     const push = startFfmpeg(args, stdio, { clock, school, timers, line: this.line })
     this.pushes.add(push)
     return push.once('close', () => this.pushes.delete(push))
@@ -168,8 +180,11 @@ export class Computer {
   private openPage(host: PageHost): PlayedPage {
     const { clock, chance, console } = this.options
     const { storage, indexedDB, wakefulness, devices } = this
+    const sessionStorage = this.sessionStorages.get(host.windowId) ?? new Map<string, string>()
+    this.sessionStorages.set(host.windowId, sessionStorage)
     const page = new PlayedPage(host, {
-      ...{ clock, chance: chance.branch(), console, storage, indexedDB, wakefulness, devices },
+      ...{ clock, chance: chance.branch(), console, indexedDB, wakefulness, devices },
+      ...{ storage, sessionStorage },
       network: networkOf(this.line, () => this.electron.cookies),
     })
     this.pages.push(page)
@@ -184,6 +199,7 @@ export class Computer {
     for (const push of this.pushes) push.stdin.end()
     this.servers.clear()
     this.windowNames.clear()
+    this.sessionStorages.clear()
     for (const page of this.openPages) page.end()
     if (relaunch) this.options.clock.after(1000, () => void this.start(relaunch.args))
   }
@@ -216,7 +232,7 @@ export class Computer {
   /** All programs end, and nobody is told. */
   cutPower(): void {
     this.line.breakSockets()
-    for (const push of this.pushes) push.kill()
+    for (const program of [...this.pushes, ...this.conversions]) program.kill()
     this.kill()
     this.powerPoint?.end()
     this.powerPoint = undefined

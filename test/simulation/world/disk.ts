@@ -43,14 +43,23 @@ function createWriteStream(path: string): Writable {
   })
 }
 
+export interface Disk {
+  /** Nothing more can be written. Files can still be created, renamed and removed. */
+  isFull: boolean
+}
+
 /** Node's modules for files. The files are real ones, in a folder of the story, but with the story's times. */
-export function diskModules(now: () => number) {
+export function diskModules(now: () => number, disk: Disk = { isFull: false }) {
+  const needSpace = () => {
+    if (disk.isFull) throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  }
   const stamp = (file: fs.PathOrFileDescriptor) => {
     const time = now() / 1000
     if (typeof file === 'number') fs.futimesSync(file, time, time)
     else fs.utimesSync(file, time, time)
   }
   const writeFileSync: typeof fs.writeFileSync = (file, ...rest) => {
+    needSpace()
     fs.writeFileSync(file, ...rest)
     stamp(file)
   }
@@ -60,9 +69,10 @@ export function diskModules(now: () => number) {
     return {
       fd: file,
       writeFile: async (content: string | Buffer) => writeFileSync(file, content),
-      write: async (content: Buffer, ...place: number[]) => ({
-        bytesWritten: fs.writeSync(file, content, ...place),
-      }),
+      async write(content: Buffer, ...place: number[]) {
+        needSpace()
+        return { bytesWritten: fs.writeSync(file, content, ...place) }
+      },
       read: async (into: Buffer, ...place: [number, number, number]) => ({
         bytesRead: fs.readSync(file, into, ...place),
       }),
@@ -74,7 +84,8 @@ export function diskModules(now: () => number) {
   }
 
   const writeFile = async (...args: Parameters<typeof writeFileSync>) => writeFileSync(...args)
-  const filePromises = { ...promised, writeFile, open }
+  const statfs = async () => ({ bavail: disk.isFull ? 0 : 1e8, bsize: 4096 })
+  const filePromises = { ...promised, writeFile, open, statfs }
   return {
     'node:fs': {
       ...fs,

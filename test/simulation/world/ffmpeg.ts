@@ -1,7 +1,8 @@
 import { EventEmitter } from 'node:events'
-import { readFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { PassThrough, Writable } from 'node:stream'
 import type { Clock } from './clock'
+import type { Disk } from './disk'
 import type { Line } from './line'
 import type { School } from './school'
 import type { Timers } from './timers'
@@ -82,5 +83,25 @@ export function startFfmpeg(args: string[], stdio: unknown[], { clock, line, sch
     )
   }
   const timer = timers.setInterval(push, reportInterval)
+  return child
+}
+
+const conversionTime = 2000
+
+/** ffmpeg, as far as it turns a recording into a file of another kind. */
+export function convertFile(args: string[], timers: Timers, disk: Disk) {
+  const [input, output] = [args[args.indexOf('-i') + 1]!, args.at(-1)!]
+  const child = Object.assign(new EventEmitter(), {
+    stderr: new PassThrough(),
+    kill() {
+      timers.clear(timer)
+      process.nextTick(() => child.emit('close', null, 'SIGKILL'))
+    },
+  })
+  const timer = timers.setTimeout(() => {
+    const isPossible = existsSync(input) && !disk.isFull
+    if (isPossible) copyFileSync(input, output)
+    child.emit('close', isPossible ? 0 : 1)
+  }, conversionTime)
   return child
 }

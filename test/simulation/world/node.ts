@@ -9,7 +9,7 @@ import { promisify } from 'node:util'
 import * as zlib from 'node:zlib'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
-import { diskModules } from './disk'
+import { diskModules, type Disk } from './disk'
 import { Timers, type Wakefulness } from './timers'
 
 const realRequire = createRequire(import.meta.url)
@@ -104,6 +104,7 @@ export interface NodeOptions {
   chance: Chance
   console: Console
   wakefulness?: Wakefulness
+  disk?: Disk
   /** In place of Node's own. */
   modules?: Record<string, unknown>
   globals?: Record<string, unknown>
@@ -122,6 +123,7 @@ export function nodeGlobals({
   chance,
   console,
   wakefulness,
+  disk,
   modules = {},
   globals = {},
 }: NodeOptions) {
@@ -135,7 +137,7 @@ export function nodeGlobals({
     })
   const own: Record<string, unknown> = {
     'node:timers/promises': { ...timersPromises, setTimeout: sleep, setImmediate: () => sleep(0) },
-    ...diskModules(clock.now),
+    ...diskModules(clock.now, disk),
     'node:zlib': synchronousZlib,
     'node:child_process': childProcess,
     'node:os': { ...os, ...idle, uptime: () => (clock.now() - clock.start) / 1000 + 600 },
