@@ -7,15 +7,21 @@ import type { Lesson } from '../story/lesson'
 interface Line {
   /** No two lines have the same. */
   height: number
-  /** The board's number, as the teacher sees it. 0 as long as there is none. */
-  board: number
+  /** Whose it is, with its number there. Empty as long as there is none. */
+  board: string
 }
 
 /** What the teacher has written, and not wiped since. */
 const written = memory(() => ({ lines: [] as Line[], count: 0 }))
 
 const board = (person: Person) => person.find<HTMLCanvasElement>('.lesson-board canvas')
-const numberOf = (teacher: Person) => Number(teacher.find('.page-number')!.textContent!.split('/')[0])
+/** Whoever watches the lesson has another. */
+const ownBoard = (teacher: Person) => (teacher.isTeaching ? board(teacher) : undefined)
+/** Each teacher has boards of their own. */
+function nameOf(teacher: Person): string {
+  const number = Number(teacher.find('.page-number')!.textContent!.split('/')[0])
+  return number ? `${teacher.name} ${number}` : ''
+}
 const sorted = (heights: Iterable<number>) => [...heights].sort((a, b) => a - b).join()
 
 /** The lines on each of the lesson's boards, as its history tells. */
@@ -44,7 +50,7 @@ export const boards: Area = {
       says: count => `the teacher writes ${count} lines`,
       choice: fc.integer({ min: 1, max: 4 }),
       weight: 60,
-      can: ({ teacher }) => board(teacher) && teacher.find('.board-tools'),
+      can: ({ teacher }) => ownBoard(teacher) && teacher.find('.board-tools'),
       async does(lesson, count) {
         const { teacher, world } = lesson
         const own = written(lesson)
@@ -53,7 +59,7 @@ export const boards: Area = {
           await teacher.drawLine(board(teacher)!, height)
           // One that is begun as another board appears is cut off, which the teacher sees.
           if (board(teacher) && linesOn(board(teacher)!).has(height))
-            own.lines.push({ height, board: numberOf(teacher) })
+            own.lines.push({ height, board: nameOf(teacher) })
           await world.pass(400)
         }
       },
@@ -61,10 +67,10 @@ export const boards: Area = {
     action({
       says: 'the teacher wipes the board',
       weight: 15,
-      can: ({ teacher }) => board(teacher) && teacher.control('清除本页笔迹'),
+      can: ({ teacher }) => ownBoard(teacher) && teacher.control('清除本页笔迹'),
       does(lesson) {
         const own = written(lesson)
-        const wiped = numberOf(lesson.teacher)
+        const wiped = nameOf(lesson.teacher)
         own.lines = own.lines.filter(line => line.board !== wiped)
         lesson.teacher.press('清除本页笔迹')
       },
@@ -73,13 +79,13 @@ export const boards: Area = {
       says: button => `the teacher presses “${button}” at the board`,
       choice: fc.constantFrom('上一页', '下一页', '新建', '新建', '当前页截屏发送全班'),
       weight: 40,
-      can: ({ teacher }, button) => board(teacher) && teacher.control(button),
+      can: ({ teacher }, button) => ownBoard(teacher) && teacher.control(button),
       does: ({ teacher }, button) => teacher.press(button),
     }),
     action({
       says: 'the teacher closes the blackboard',
       weight: 20,
-      can: ({ teacher }) => board(teacher),
+      can: ({ teacher }) => ownBoard(teacher),
       does: ({ teacher }) => teacher.press('关闭', teacher.find('.lesson-board')),
     }),
     action({
@@ -98,10 +104,10 @@ export const boards: Area = {
         // What was written offline before a crash is sent once the teacher is back.
         if (!lesson.teacher.isTeaching) return undefined
         const there = recorded(lesson)
-        const bad = lines.find(({ height, board }) => {
-          const found = there.findIndex(one => one.has(height)) + 1
-          return board ? found !== board : found === 0
-        })
+        const placeOf = ({ height }: Line) => there.findIndex(one => one.has(height))
+        const areApart = (one: Line, other: Line) =>
+          one.board && other.board && (one.board === other.board) !== (placeOf(one) === placeOf(other))
+        const bad = lines.find(line => placeOf(line) < 0 || lines.some(other => areApart(line, other)))
         return bad && `${JSON.stringify(bad)} is not so on ${there.map(sorted).join(' / ')}`
       },
     },
@@ -109,9 +115,12 @@ export const boards: Area = {
       says: 'The teacher sees what is on the board',
       broken(lesson) {
         const { teacher } = lesson
-        if (!board(teacher) || !teacher.find('.board-tools')) return undefined
-        const [seen, there] = [linesOn(board(teacher)!), recorded(lesson)[numberOf(teacher) - 1] ?? []]
-        return sorted(seen) !== sorted(there) && `${sorted(seen)} instead of ${sorted(there)}`
+        if (!ownBoard(teacher) || !teacher.find('.board-tools')) return undefined
+        const seen = linesOn(board(teacher)!)
+        const there = ['', ...recorded(lesson).map(sorted)]
+        const own = written(lesson).lines.filter(line => line.board === nameOf(teacher))
+        const isWrong = !there.includes(sorted(seen)) || own.some(({ height }) => !seen.has(height))
+        return isWrong && `${sorted(seen)} instead of one of ${there.join(' / ')}`
       },
     },
     {
@@ -122,7 +131,8 @@ export const boards: Area = {
         const { settled } = lesson.world.school.code.show.showOf(lesson.record)
         for (const student of students) {
           const isShown = student.route.startsWith('/student/board/')
-          if (isShown && !board(teacher) && settled) return `${student.name} still sees it`
+          // A page that lies over the board leaves it there.
+          if (isShown && teacher.route === '/teacher' && settled) return `${student.name} still sees it`
           if (!board(teacher)) continue
           // A document that is shown below the board has the class. Whoever looks at a picture that was shared stays there,
           // and has a button that leads to the board.

@@ -165,9 +165,7 @@ export const chats: Area = {
         const shares = world.school.code.timeline
           .timelineOf(record)
           .flatMap(entry => (entry.type === 'share' && entry.cat === 'capture' ? entry.url : []))
-        // The list beside it doesn't draw what is far from the card that a student reads.
-        if (shares.length > 1) return
-        const [url] = shares
+        const url = shares.at(-1)
         await world.pass(3000)
         const blind = students.find(
           student =>

@@ -13,6 +13,7 @@ const memories = memory(() => ({
   wanted: undefined as 'live' | 'meeting' | undefined,
   /** What the teacher has switched since it began, and when. */
   switched: new Map<Source, { isOn: boolean; at: number }>(),
+  presenter: undefined as Person | undefined,
   /** When somebody has last switched on a device, or started something that does. */
   usedAt: new Map<Person, number>(),
   /** What the teacher has waited for in vain, though nothing was in the way. */
@@ -32,7 +33,7 @@ const isCaptured = ({ computer }: Person, source: Source) =>
 
 /** What runs, as the bar of the teacher's page says. Undefined while it shows no bar. */
 function shownTo(teacher: Person) {
-  const bar = teacher.find('.actions-bar')
+  const bar = teacher.isTeaching && teacher.find('.actions-bar')
   if (!bar) return undefined
   const text = teacher.textOf(bar)
   return /(语音|视频)直播中/.test(text)
@@ -74,11 +75,19 @@ async function waitFor(lesson: Lesson, wish: string, state: ReturnType<typeof sh
   return false
 }
 
+/** Whoever takes the lesson over begins anew. */
+function switchedNow(lesson: Lesson) {
+  const memory = memories(lesson)
+  const { teacher: presenter } = lesson
+  if (memory.presenter !== presenter) Object.assign(memory, { presenter, switched: new Map() })
+  return memory.switched
+}
+
 function switchDevice(lesson: Lesson, person: Person, source: Source): void {
   const isOn = !isPressed(person, source)
   const at = lesson.world.clock.now()
   if (isOn) memories(lesson).usedAt.set(person, at)
-  if (person === lesson.teacher) memories(lesson).switched.set(source, { isOn, at })
+  if (person === lesson.teacher) switchedNow(lesson).set(source, { isOn, at })
   person.click(button(person, source)!)
 }
 
@@ -220,7 +229,7 @@ export const onAir: Area = {
           const isOn = isCaptured(teacher, source)
           const says = isPressed(teacher, source)
           if (isOn !== says) return `the ${source} is ${isOn ? 'on' : 'off'}, the button says otherwise`
-          const last = memories(lesson).switched.get(source)
+          const last = switchedNow(lesson).get(source)
           if (last && last.at > line.since && button(teacher, source) && last.isOn !== says)
             return `the ${source} is ${isOn ? 'on' : 'off'}, she has switched it otherwise`
         }

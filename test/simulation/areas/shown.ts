@@ -4,7 +4,7 @@ import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
 import { classSees, fullSlide, titleShown, windowView, wishes } from './shown/seen'
 
-/** The teacher's last wish, unless something has come between. */
+/** The teacher's last wish, unless something has come between, or a roll call covers it. */
 function wish(lesson: Lesson) {
   const { wanted } = wishes(lesson)
   const { page, line } = lesson.teacher.computer
@@ -12,7 +12,10 @@ function wish(lesson: Lesson) {
   const sent = [...lesson.world.school.code.problems.sentProblemsOf(lesson.record).values()]
   if (sent.some(({ dt }) => dt > (wanted?.since ?? 0))) return undefined
   const isUndisturbed =
-    lesson.teacher.route === '/teacher' && wanted?.page === page && line.since < wanted!.since
+    lesson.teacher.route === '/teacher' &&
+    !lesson.teacher.find('.rollcall') &&
+    wanted?.page === page &&
+    line.since < wanted!.since
   return isUndisturbed ? wanted : undefined
 }
 

@@ -8,7 +8,7 @@ import { drawingOn, emptyWhenSized, encodeLines } from './canvas'
 const nothing = () => {}
 
 class Observer {
-  observe = nothing
+  observe: (target: Element) => void = nothing
   unobserve = nothing
   disconnect = nothing
   takeRecords = () => []
@@ -114,8 +114,18 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     })
   Element.prototype.getBoundingClientRect = () =>
     ({ x: 0, y: 0, left: 0, top: 0, right: size.width, bottom: size.height, ...size }) as DOMRect
+  /** Only tells the timeline that it has room for all its cards: nobody scrolls here. */
+  class ResizeObserver extends Observer {
+    constructor(private readonly tell: (entries: object[]) => void) {
+      super()
+    }
+    override observe = (target: Element) => {
+      if (!target.classList.contains('card-timeline')) return
+      timers.setTimeout(() => this.tell([{ target, contentRect: { width: 300, height: 1e5 } }]))
+    }
+  }
   Object.assign(window, {
-    ResizeObserver: Observer,
+    ResizeObserver,
     IntersectionObserver: Observer,
     PerformanceObserver: Observer,
     matchMedia: (media: string) =>

@@ -33,7 +33,8 @@ export const questions = [
       }
       if (teacher.control('开始上课')) teacher.press('开始上课')
       await world.pass(3000)
-      if (!addin.state.show) return
+      // Something else needs an answer first.
+      if (addin.state.show?.stage !== 'running') return
       void addin.press('go-to', { to: slide })
       want(lesson, addin.state.title)
     },
