@@ -10,12 +10,12 @@ let chosen: { path: string; signal: AbortSignal } | undefined
 /** The add-in has reported the presentation open, or it is no longer wanted. */
 export const cancelTryFullscreen = () => window.clearTimeout(timer)
 
-const isMac = bridge.platform === 'darwin'
+const isMac = () => bridge.platform === 'darwin'
 
 /** Asks the add-in to show a file once the presentation program has had time to open it. Replaces an earlier request. */
-export function scheduleTryFullscreen(path: string, delay = isMac ? 10_000 : 3000): void {
+export function scheduleTryFullscreen(path: string, delay = isMac() ? 10_000 : 3000): void {
   cancelTryFullscreen()
-  if (isMac && useStore().state.addinStatus === AddinStatusMap.NO) return
+  if (isMac() && useStore().state.addinStatus === AddinStatusMap.NO) return
   timer = window.setTimeout(() => tryFullscreen(path), delay)
 }
 
