@@ -22,7 +22,7 @@ const audioSettings = { id: 303 }
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
 export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { lessonId, showLoadingDuring, whileInLesson, onReady } = useLessonSession()
+  const { lessonId, showLoadingDuring, whileInLesson, untilAnswered, onReady } = useLessonSession()
   const { t } = useI18n()
   const showFailure = useFailureToast()
   const askQuestion = useQuestion()
@@ -92,15 +92,20 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     await changeLesson({ type: LessonType.PUSH_URL_LIVE })
   })
 
+  let ending: Promise<void> | undefined
   async function endPushUrlLive(): Promise<void> {
     const { liveId = '' } = pushLive.value ?? {}
-    const reply = await whileInLesson(callService('POST', API.teacher.stop_live, { liveId }))
-    if (!reply.ok) {
-      console.error('endPushUrlLive:', reply.message)
-      showFailure(reply)
-      // The service no longer knows the live. Keeping it would block every other one.
-      if (reply.reason !== 'refused') return
-    }
+    // The class may see nothing more, and only the reply was lost. So this goes on until there is one.
+    const reply = await untilAnswered(async () => {
+      const answer = await callService('POST', API.teacher.stop_live, { liveId })
+      if (!answer.ok) {
+        console.error('endPushUrlLive:', answer.message)
+        showFailure(answer)
+      }
+      return answer
+    })
+    // The service no longer knows a live that it refuses to end. Keeping it would block every other one.
+    if (!reply.ok && reply.reason !== 'refused') return
     pushLive.value = null
     dispatch('setEnablePushUrlLive', false)
     // Something else may have begun while the answer was on its way.
@@ -112,7 +117,11 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     handleStartLive,
     handleVisibleLivePreview,
     handleVisiblePublishAddress,
-    handleEndPushUrlLive: () => askQuestion(t('teacher.confirmendlive'), () => void endPushUrlLive()),
+    handleEndPushUrlLive: () =>
+      askQuestion(
+        t('teacher.confirmendlive'),
+        () => void (ending ??= endPushUrlLive().finally(() => (ending = undefined))),
+      ),
     setPushLiveId: (liveId: Id) => void (pushLive.value = { lessonId: lessonId.value, liveId }),
   }
 }
