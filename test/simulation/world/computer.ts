@@ -130,7 +130,10 @@ export class Computer {
     const own = {
       ...{
         argv: ['lumora', ...args],
-        env: { HOME: folder, LUMORA_PLATFORM: system, LUMORA_PEN_SDK: 'none.node' },
+        env: {
+          ...{ HOME: folder, LUMORA_PLATFORM: system },
+          ...{ LUMORA_PEN_SDK: 'none.node', LUMORA_EXTERNAL_LIVE: '1' },
+        },
       },
       ...{ stdout: new PassThrough(), stderr: new PassThrough(), on() {}, once() {} },
     }

@@ -1,5 +1,4 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import * as os from 'node:os'
 import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import { text } from 'node:stream/consumers'
@@ -24,6 +23,7 @@ export async function macModules(computer: Computer): Promise<Record<string, obj
   writeFileSync(join(office, 'Lumora.ppam'), '')
 
   const node = computer.nodeFor()
+  const require = node.globals['require'] as (name: string) => object
   await loadProgram('addin', nodeNames)(node.globals)
   const { runScript, ScriptedPowerPoint } = node.exports() as typeof AddinProgram
 
@@ -43,7 +43,7 @@ export async function macModules(computer: Computer): Promise<Record<string, obj
     return Object.assign(run(program, stdin), { child: { stdin } })
   }
   return {
-    'node:os': { ...os, homedir: () => folder },
+    'node:os': { ...require('node:os'), homedir: () => folder },
     'node:child_process': { execFile: Object.assign(() => {}, { [promisify.custom]: execute }) },
   }
 }

@@ -1,0 +1,72 @@
+import type { Person } from '../../people/person'
+import { memory } from '../../story/area'
+import type { Lesson } from '../../story/lesson'
+
+export type Source = 'microphone' | 'camera' | 'screen'
+
+/** What people remember of it. */
+export const memories = memory(() => ({
+  wanted: undefined as 'live' | 'meeting' | undefined,
+  /** What the teacher has switched since it began, and when. */
+  switched: new Map<Source, { isOn: boolean; at: number }>(),
+  presenter: undefined as Person | undefined,
+  /** When somebody has last switched on a device, or started something that does. */
+  usedAt: new Map<Person, number>(),
+  /** What the teacher has waited for in vain, though nothing was in the way. */
+  disappointment: undefined as string | undefined,
+}))
+
+/** What runs, as the bar of the teacher's page says. Undefined while it shows no bar. */
+export function shownTo(teacher: Person) {
+  const bar = teacher.isTeaching && teacher.find('.actions-bar')
+  if (!bar) return undefined
+  const text = teacher.textOf(bar)
+  return /(语音|视频)直播中/.test(text)
+    ? 'live'
+    : /互动直播中|正在共享屏幕/.test(text)
+      ? 'meeting'
+      : 'nothing'
+}
+
+/** A lesson has one kind of broadcast at a time. */
+export const mayStart = (lesson: Lesson) =>
+  lesson.teacher.control('课堂互动') && shownTo(lesson.teacher) === 'nothing' && !tencentMeetingOf(lesson)
+
+export const tencentMeetingOf = ({ world, record }: Lesson) =>
+  world.school.code.tencentMeetings.meetingOf(record).running
+
+export function seenBy({ sees }: Person) {
+  if (!sees.includes('授课教师')) return undefined
+  return /老师正在(语音|视频)直播/.test(sees)
+    ? 'live'
+    : /点击加入|退出互动/.test(sees)
+      ? 'meeting'
+      : 'nothing'
+}
+
+export function runningIn({ world, record }: Lesson) {
+  const { lives, meetings } = world.school.code
+  return lives.runningLive(record) ? 'live' : meetings.isInteractive(record) ? 'meeting' : 'nothing'
+}
+
+export async function press({ teacher, world }: Lesson, name: string, pause = 1500): Promise<boolean> {
+  if (!teacher.control(name)) return false
+  teacher.press(name)
+  await world.pass(pause)
+  return true
+}
+
+/** The teacher looks whether it comes true. On a good line it has to. */
+export async function waitFor(
+  lesson: Lesson,
+  wish: string,
+  state: ReturnType<typeof shownTo>,
+): Promise<boolean> {
+  const { teacher, world } = lesson
+  const { line } = teacher.computer
+  const begin = world.clock.now()
+  for (let seconds = 0; seconds < 15 && shownTo(teacher) !== state; seconds++) await world.pass(1000)
+  if (shownTo(teacher) === state) return true
+  if (line.state === 'good' && line.since < begin - 60_000) memories(lesson).disappointment = wish
+  return false
+}
