@@ -14,9 +14,14 @@ export function onClientMessage<Message>(listener: (message: Message) => void): 
 /** Resolved at the start, because a page may change its own address. */
 const base = new URL('..', location.href).href.replace(/\/$/, '')
 
+const timeout = 15_000
+
 /** Calls the service, with POST if there is a body. Rejects with the service's message if it refuses. */
 export async function call<Data>(path: string, body?: object, bearer?: string): Promise<Data> {
+  const abort = new AbortController()
+  setTimeout(() => abort.abort(), timeout)
   const response = await fetch(base + path, {
+    signal: abort.signal,
     method: body ? 'POST' : 'GET',
     headers: { 'Content-Type': 'application/json', ...(bearer && { Authorization: `Bearer ${bearer}` }) },
     body: body && JSON.stringify(body),

@@ -8,6 +8,7 @@ import { findQuiz, handIn, isAllPoll, type PublishedQuiz } from './papers'
 /** A quiz as a student may see it. */
 export const quizSheet = ({ id, paper, finishedAt, scores }: PublishedQuiz, student: Person) => ({
   id,
+  studentId: student.id,
   title: paper.title,
   questions: paper.questions.map(({ answer: _, ...question }) => question),
   finished: finishedAt !== undefined,

@@ -8,6 +8,7 @@ import { director } from './director'
 import { life } from './life'
 import { mishaps } from './mishaps'
 import { onAir } from './on-air'
+import { papers } from './papers'
 import { seminar } from './seminar'
 import { shown } from './shown'
 import { talk } from './talk'
@@ -18,6 +19,7 @@ export const areas = {
   mishaps,
   shown,
   answers,
+  papers,
   director,
   talk,
   boards,

@@ -8,6 +8,7 @@ import { dateOf, mathOf, nodeGlobals, nodeNames } from '../world/node'
 import { loadProgram } from '../programs/programs'
 import type { Devices } from '../world/devices'
 import { Timers, type Wakefulness } from '../world/timers'
+import { loadFrames } from './frames'
 import { addMedia } from './media'
 import { addMissing } from './missing'
 import { loadPictures } from './pictures'
@@ -24,6 +25,7 @@ export interface PageOptions {
   indexedDB: IDBFactory
   devices: Devices
   console: Console
+  openFrame(url: string): PlayedPage
 }
 
 /** One page of the client, with the real code. */
@@ -35,6 +37,8 @@ export class PlayedPage implements Page {
   /** jsdom keeps each of them, with its page, until it is disconnected. */
   private readonly observers: MutationObserver[] = []
   private readonly stopMedia: () => void
+  /** The service's pages in it. */
+  readonly frames: ReturnType<typeof loadFrames>
   hasEnded = false
   /** All that it has had. */
   readonly addresses: string[] = []
@@ -86,6 +90,7 @@ export class PlayedPage implements Page {
     Object.assign(window, requestClasses(window, options.network, setTimeout as never))
     Object.assign(window, { fetch: fetchOver(options.network, host.url) })
     loadPictures(window, options.network)
+    this.frames = loadFrames(window, options.network, options.openFrame)
     const { observers } = this
     class MutationObserver extends window.MutationObserver {
       constructor(callback: MutationCallback) {
@@ -138,6 +143,7 @@ export class PlayedPage implements Page {
   end(): void {
     this.hasEnded = true
     this.stopMedia()
+    this.frames.end()
     this.timers.end()
     this.options.network.end()
     this.listeners.clear()

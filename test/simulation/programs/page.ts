@@ -1,7 +1,7 @@
 /// <reference types="vite/client" />
-/** The client's pages. Each window runs its own; one that has no code stays empty. */
-const pages = import.meta.glob('/*/main.ts')
-const [, name] = /([^/]+)\/index\.html$/.exec(window.location.pathname)!
-await pages[`/${name}/main.ts`]?.()
+/** The client's pages, and the service's that they embed. Each runs its own; one that has no code stays empty. */
+const pages = import.meta.glob(['/*/main.ts', '../../../service/pages/quiz/main.ts'])
+const [, name] = /([^/]+)\/(?:index\.html)?$/.exec(window.location.pathname)!
+await Object.entries(pages).find(([path]) => path.endsWith(`/${name}/main.ts`))?.[1]()
 
 export {}

@@ -55,7 +55,10 @@ function pageTarget(): BuildTarget {
   const isNeeded = (plugin: unknown) => !['content-policy', 'copy'].includes((plugin as Plugin)?.name)
   return {
     name: 'simulation-page',
-    sources: ['src/renderer', 'src/store', 'test/simulation/programs', 'test/simulation/played'],
+    sources: [
+      ...['src/renderer', 'src/store', 'service/pages'],
+      ...['test/simulation/programs', 'test/simulation/played'],
+    ],
     config: {
       ...config,
       resolve: { alias: { ...alias, '@zumer/snapdom': join(root, 'test/simulation/programs/snapdom.ts') } },

@@ -36,6 +36,9 @@ export interface ComputerOptions {
   console: Console
 }
 
+/** A page that isn't the client's reaches none of its channels. */
+const outside = { windowId: 0, preferences: {}, send() {}, invoke: () => new Promise<never>(() => {}) }
+
 /** A computer with the client. Its disk, the browser's storage and the cookies stay when the program ends. */
 export class Computer {
   readonly line: Line
@@ -98,9 +101,11 @@ export class Computer {
     )
   }
 
+  /** In such a window, or in a frame of the main window. */
   pageIn(name: string): PlayedPage | undefined {
     const win = this.windowIn(name)
-    return win && this.openPages.find(({ windowId }) => windowId === win.id)
+    if (!win) return this.page?.frames.find(name)
+    return this.openPages.find(({ windowId }) => windowId === win.id)
   }
 
   get openPages(): PlayedPage[] {
@@ -180,16 +185,21 @@ export class Computer {
     return push.once('close', () => this.pushes.delete(push))
   }
 
-  private openPage(host: PageHost): PlayedPage {
+  private createPage(host: PageHost): PlayedPage {
     const { clock, chance, console } = this.options
     const { storage, indexedDB, wakefulness, devices } = this
     const sessionStorage = this.sessionStorages.get(host.windowId) ?? new Map<string, string>()
     this.sessionStorages.set(host.windowId, sessionStorage)
-    const page = new PlayedPage(host, {
+    return new PlayedPage(host, {
       ...{ clock, chance: chance.branch(), console, indexedDB, wakefulness, devices },
       ...{ storage, sessionStorage },
       network: networkOf(this.line, () => this.electron.cookies),
+      openFrame: url => this.createPage({ ...outside, url }),
     })
+  }
+
+  private openPage(host: PageHost): PlayedPage {
+    const page = this.createPage(host)
     this.pages.push(page)
     const [, folder, route] = /([\w-]+)\/index\.html(?:#\/?([\w-]+))?/.exec(host.url) ?? []
     if (!this.windowNames.has(host.windowId)) this.windowNames.set(host.windowId, (route ?? folder)!)

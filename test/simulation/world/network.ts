@@ -95,7 +95,8 @@ export const fetchOver =
         },
         onFail: () => reject(new TypeError('Failed to fetch')),
       }
-      const hangUp = network.call(request, listener, init.credentials === 'include')
+      const isOwn = base !== undefined && new URL(base).origin === new URL(url).origin
+      const hangUp = network.call(request, listener, isOwn || init.credentials === 'include')
       init.signal?.addEventListener('abort', () => {
         hangUp()
         reject(init.signal!.reason)

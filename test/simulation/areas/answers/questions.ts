@@ -1,5 +1,5 @@
 import fc from 'fast-check'
-import { wishes } from '../shown/seen'
+import { openShow } from '../shown/power-point'
 import { slideNumbers } from '../../../../stand-ins/addin/deck/deck'
 import { action } from '../../story/area'
 import { given, margin } from './memory'
@@ -24,17 +24,8 @@ export const questions = [
     weight: 15,
     can: ({ teacher }) => teacher.route === '/teacher' && !teacher.computer.isAsleep,
     async does(lesson, slide) {
-      const { teacher, world } = lesson
-      wishes(lesson).wanted = undefined
-      const { addin } = await teacher.computer.openPowerPoint()
-      if (!addin.state.show) {
-        void addin.press('start-lesson', {})
-        await world.pass(5000)
-      }
-      if (teacher.control('开始上课')) teacher.press('开始上课')
-      await world.pass(3000)
-      // Something else needs an answer first.
-      if (addin.state.show?.stage !== 'running') return
+      const addin = await openShow(lesson)
+      if (!addin) return
       void addin.press('go-to', { to: slide })
       want(lesson, addin.state.title)
     },

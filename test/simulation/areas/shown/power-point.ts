@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import type { Person } from '../../people/person'
 import { action, type Action } from '../../story/area'
+import type { Lesson } from '../../story/lesson'
 import { want } from './documents'
 import { wishes } from './seen'
 
@@ -26,6 +27,21 @@ const isCovered = (teacher: Person) =>
 const topShow = (teacher: Person) => {
   const shows = isCovered(teacher) ? [] : runningShows(teacher)
   return shows.find(({ title }) => title === program(teacher)!.state.title) ?? shows[0]
+}
+
+/** PowerPoint with a running show, unless it doesn't start. */
+export async function openShow(lesson: Lesson) {
+  const { teacher, world } = lesson
+  wishes(lesson).wanted = undefined
+  const { addin } = await teacher.computer.openPowerPoint()
+  if (!addin.state.show) {
+    void addin.press('start-lesson', {})
+    await world.pass(5000)
+  }
+  if (teacher.control('开始上课')) teacher.press('开始上课')
+  await world.pass(3000)
+  // Something else may need an answer first.
+  return addin.state.show?.stage === 'running' ? addin : undefined
 }
 
 export const powerPointActions: Action[] = [
