@@ -9,6 +9,7 @@ import { life } from './life'
 import { mishaps } from './mishaps'
 import { onAir } from './on-air'
 import { papers } from './papers'
+import { pens } from './pens'
 import { seminar } from './seminar'
 import { shown } from './shown'
 import { talk } from './talk'
@@ -20,6 +21,7 @@ export const areas = {
   shown,
   answers,
   papers,
+  pens,
   director,
   talk,
   boards,

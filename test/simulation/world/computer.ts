@@ -21,6 +21,7 @@ import { Line } from './line'
 import { macModules } from './mac'
 import { fetchOver, networkOf } from './network'
 import { childProcess, nodeGlobals, nodeNames } from './node'
+import { Pens } from './pens'
 import { netModule } from './pipes'
 import { PowerPoint } from './power-point'
 import type { School } from './school'
@@ -45,6 +46,7 @@ export class Computer {
   readonly storage = new Map<string, string>()
   readonly devices: Devices
   readonly disk: Disk = { isFull: false }
+  readonly pens = new Pens()
   /** The programs that push films for the client, and end with it. */
   private readonly pushes = new Set<ReturnType<typeof startFfmpeg>>()
   /** Those that convert its films also outlast it. */
@@ -137,7 +139,7 @@ export class Computer {
         argv: ['lumora', ...args],
         env: {
           ...{ HOME: folder, LUMORA_PLATFORM: system },
-          ...{ LUMORA_PEN_SDK: 'none.node', LUMORA_EXTERNAL_LIVE: '1' },
+          ...{ LUMORA_PEN_SDK: 'pens.node', LUMORA_EXTERNAL_LIVE: '1' },
         },
       },
       ...{ stdout: new PassThrough(), stderr: new PassThrough(), on() {}, once() {} },
@@ -147,6 +149,8 @@ export class Computer {
     const modules: Record<string, unknown> = {
       ...mac,
       'node:child_process': { ...childProcess, spawn: this.spawn, ...mac['node:child_process'] },
+      // Only the pens' module is loaded in this way.
+      'node:module': { createRequire: () => () => this.pens.sdk },
     }
     const node = (this.node = this.nodeFor(modules, { process }))
     const { setTimeout, setImmediate, clearTimeout } = node.globals as typeof globalThis
@@ -209,6 +213,7 @@ export class Computer {
   private onEnd(ending: Ending): void {
     const { relaunch } = (this.ending = ending)
     this.node?.end()
+    this.pens.end()
     for (const push of this.pushes) push.stdin.end()
     this.servers.clear()
     this.windowNames.clear()
