@@ -74,7 +74,9 @@ it.for([
   vi.mocked(callService).mockReset()
   const { setText, send } = createPostForm(7, false)
   setText('again')
-  vi.mocked(callService).mockResolvedValueOnce({ ok: false, isNetworkError: true } as never)
+  // The second time the service can't even be asked whether it has the post.
+  vi.mocked(callService).mockResolvedValue({ ok: false, isNetworkError: true } as never)
+  expect(await send()).toBe('failed')
   expect(await send()).toBe('failed')
   const items = [{ content: newest.content, createTime: Date.now() - newest.age }]
   vi.mocked(callService).mockImplementation((method: string) =>

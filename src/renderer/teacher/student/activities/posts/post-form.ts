@@ -23,10 +23,14 @@ export const postedAt = ({ createTime }: StudentPost): number =>
 /** The service's time is known to about a second. */
 const clockError = 3000
 
-/** Whether the student's newest post is this one. Students often post the same again, so an older one does not count. */
-async function isPosted({ content, picture }: Post, since: number): Promise<boolean> {
-  const { data } = await callService('GET', API.get_tougao_list, { start: -1, count: 1, type: 1 })
-  const newest = data?.items[0]
+/**
+ * Whether the student's newest post is this one; undefined if the service can't be asked. Students often post the same again,
+ * so an older one does not count.
+ */
+async function isPosted({ content, picture }: Post, since: number): Promise<boolean | undefined> {
+  const reply = await callService('GET', API.get_tougao_list, { start: -1, count: 1, type: 1 })
+  if (!reply.ok && reply.isNetworkError) return undefined
+  const newest = reply.data?.items[0]
   const isSame = newest?.content === content && (newest.picture ?? '') === picture
   return isSame && postedAt(newest) > since - clockError
 }
@@ -69,19 +73,24 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     if (host.text) saved.saveSoon()
   }
 
+  /** Whether the service has the post now. */
+  async function deliver(post: Post): Promise<boolean> {
+    const isThere = unansweredSince ? await isPosted(post, unansweredSince) : false
+    if (isThere !== false) return Boolean(isThere)
+    const begin = serviceNow()
+    const reply = await callService('POST', API.add_tougao, post)
+    if (!reply.ok && reply.isNetworkError) unansweredSince ??= begin
+    return reply.ok
+  }
+
   /** Returns undefined if there was nothing to send yet. */
   async function send(): Promise<'sent' | 'failed' | undefined> {
     if (host.sendStatus !== SendStatus.ready || isUploading(host)) return undefined
     host.sendStatus = SendStatus.sending
     const post = { content: host.text.trim(), picture: host.imageURL }
-    if (!unansweredSince || !(await isPosted(post, unansweredSince))) {
-      const begin = serviceNow()
-      const reply = await callService('POST', API.add_tougao, post)
-      if (!reply.ok) {
-        if (reply.isNetworkError) unansweredSince ??= begin
-        settle()
-        return 'failed'
-      }
+    if (!(await deliver(post))) {
+      settle()
+      return 'failed'
     }
     unansweredSince = undefined
     saved.remove()
