@@ -13,7 +13,9 @@ const room = vi.hoisted(() => ({
   leavedChanel: vi.fn(),
 }))
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
-vi.mock('@/renderer/features/lesson/lesson-session', () => ({ useLessonSession: () => ({ onLeave() {} }) }))
+vi.mock('@/renderer/features/lesson/lesson-session', () => ({
+  useLessonSession: () => ({ onLeave() {}, onMessages() {} }),
+}))
 vi.mock('@/renderer/features/meeting/lifecycle/meeting-calls', () => ({
   getMeeting: async () => ({ provider: 2 }),
   getDeviceStatus: async () => undefined,
