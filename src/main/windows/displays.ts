@@ -16,7 +16,15 @@ export function followDisplays(main: MainWindow): () => void {
   const timers = new Set<NodeJS.Timeout>()
   /** Displays need a moment until their new arrangement can be relied on. */
   const whenSettled = (action: () => void) => timers.add(setTimeout(action, 1000))
-  const storeDisplays = () => lumo.store.dispatch('setDisplays', screen.getAllDisplays())
+  /** For the page, whose own `screenX` can still be that of the last place. */
+  function storeMainDisplay(): void {
+    const { id } = mainDisplay()
+    if (id !== lumo.store.state.mainDisplayId) lumo.store.dispatch('setMainDisplayId', id)
+  }
+  function storeDisplays(): void {
+    storeMainDisplay()
+    lumo.store.dispatch('setDisplays', screen.getAllDisplays())
+  }
 
   function onAdded(_event: unknown, display: Display): void {
     console.log('display-added:', display)
@@ -24,20 +32,18 @@ export function followDisplays(main: MainWindow): () => void {
   }
 
   main.displayId = mainDisplay().id
+  storeMainDisplay()
   let resting: NodeJS.Timeout | undefined
   /** The system may take the window away from a display before it reports that one as gone. */
   function onRested(): void {
     resting = undefined
     if (!main.win?.isMinimized()) main.displayId = mainDisplay().id
   }
-  /** The page knows this one. */
-  let told = main.displayId
   function onMoved(): void {
     clearTimeout(resting)
     resting = setTimeout(onRested, 500)
-    const { id } = mainDisplay()
     // At once: a live still shows the display that the window has left, and what it has covered there.
-    if (id !== told) main.send('display-changed', (told = id))
+    storeMainDisplay()
   }
   main.win?.on('move', onMoved)
   const unsubscribe = lumo.store.subscribe(({ type, payload }) => {

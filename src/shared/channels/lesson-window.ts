@@ -46,8 +46,6 @@ export interface Channels {
     'addin-not-support': void
     /** A display was disconnected while a cloud presentation was in full screen. */
     'control-endshow-wps': void
-    /** The window has moved to another display, which has this id. */
-    'display-changed': number
     /** The main window was minimised, or is back. */
     'main-minimized': boolean
     /** Escape was pressed elsewhere: closes what lies on top of the slide show, or else ends that, if it may. */

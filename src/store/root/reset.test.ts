@@ -7,7 +7,7 @@ import { rootState, type RootState } from './state'
 const outlivingKeys = [
   'user', 'auth', 'sid', 'role', 'agents', 'serverInfo', 'outsideUser',
   'reLogin', 'platform', 'isWin7', 'handle', 'settingHandle', 'displays',
-  'reportLog', 'keyCode', 'normalSet', 'featureFlags', 'updaterInfo', 'leftLessons', 'lessonAllStatus',
+  'mainDisplayId', 'reportLog', 'keyCode', 'normalSet', 'featureFlags', 'updaterInfo', 'leftLessons', 'lessonAllStatus',
   'needWakelesson', 'hasOpenedCourseware', 'socketMsg', 'presentation', 'allPresentation', 'step',
   'addinStatus', 'hasAddin', 'addinMsg', 'addinReceiveMsg', 'macAddinMsg', 'macAddinReceiveMsg',
   'addinRect', 'addin', 'problem', 'unlockproblem', 'currentProblemShowResult', 'sendsProblemList',

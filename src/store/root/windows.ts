@@ -18,6 +18,8 @@ export interface WindowsState {
   handle: number | null
   settingHandle: number | null
   displays: Display[]
+  /** The display with the main window. */
+  mainDisplayId: number | null
   reportLog: StartupTimes | null
   /** The lesson page shows it as a toast whenever it changes to a text. */
   message: string
@@ -33,6 +35,7 @@ export const windowsState = (): WindowsState => ({
   handle: null,
   settingHandle: null,
   displays: [],
+  mainDisplayId: null,
   reportLog: null,
   message: '',
   routerInfo: null,
@@ -45,6 +48,7 @@ export const windowsMutations = setters<WindowsState>()({
   setHandle: 'handle',
   setSettingHandle: 'settingHandle',
   setDisplays: 'displays',
+  setMainDisplayId: 'mainDisplayId',
   setReportLog: 'reportLog',
   setMessage: 'message',
   setRouterInfo: 'routerInfo',

@@ -6,7 +6,6 @@ import { refreshDisplays } from './device-lists'
 
 const { setScreenShare, list } = vi.hoisted(() => ({ setScreenShare: vi.fn(), list: vi.fn() }))
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
-vi.mock('@/renderer/common/own-display', () => ({ ownDisplay: () => undefined }))
 vi.mock('@/renderer/features/live/engine/varizada-live', () => ({
   varizadaLive: { value: { setScreenShare } },
   rtcEngine: { value: { getScreenDisplaysInfo: list } },
@@ -21,9 +20,11 @@ it('follows a lesson that moves without waiting for the list of displays, but no
   dispatch('live/setDisplays', displays)
 
   show({ enable: true, captureId: 'screen:1:0', isChosen: false })
-  void refreshDisplays(2)
+  dispatch('setMainDisplayId', 2)
+  void refreshDisplays()
   expect(setScreenShare.mock.calls).toEqual([['screen:2:0']])
   show({ isChosen: true })
-  void refreshDisplays(1)
+  dispatch('setMainDisplayId', 1)
+  void refreshDisplays()
   expect(setScreenShare).toHaveBeenCalledOnce()
 })

@@ -1,6 +1,5 @@
 // The store's lists of devices and displays: filled from the engine, and kept current as devices come and go.
 import { bridge } from '@/renderer/common/bridge'
-import { ownDisplay } from '@/renderer/common/own-display'
 import { eventBus } from '@/renderer/common/event-bus'
 import { toLiveDevice } from '@/renderer/features/live/engine/live-device'
 import { rtcEngine, varizadaLive, type VarizadaLive } from '@/renderer/features/live/engine/varizada-live'
@@ -34,12 +33,9 @@ export function listDisplays(): Promise<LiveDisplay[]> {
   })
 }
 
-const displayOf = (displays: LiveDisplay[], id?: number) =>
-  displays.find(({ displayId }) => displayId === String(id))
-
-/** The display with this window. Undefined while the window is minimised. */
+/** The display with the lesson's window. Undefined if it has only just been connected. */
 const currentDisplay = (displays: LiveDisplay[]) =>
-  displayOf(displays, ownDisplay(useStore().state.displays)?.id)
+  displays.find(({ displayId }) => displayId === String(useStore().state.mainDisplayId))
 
 /** The display that shows the lesson. Another may hold the teacher's notes. */
 export const lessonDisplay = (displays: LiveDisplay[]) => currentDisplay(displays) ?? displays[0]
@@ -53,11 +49,11 @@ function followLesson(display?: LiveDisplay): void {
   changeSource('screen', { captureId: display.captureId })
 }
 
-/** The displays have changed, or the lesson has moved to the one with the id `lessonOn`. */
-export async function refreshDisplays(lessonOn?: number): Promise<void> {
+/** The displays have changed, or the lesson has moved to another. */
+export async function refreshDisplays(): Promise<void> {
   const before = useStore().state.live.displays
   // Until the new list is there, the class would see what the lesson has covered.
-  followLesson(displayOf(before, lessonOn))
+  followLesson(currentDisplay(before))
   const displays = await listDisplays()
   const { captureId, enable, isChosen } = liveConfig().screen
   const isIn = (list: LiveDisplay[]) => list.some(display => display.captureId === captureId)

@@ -1,4 +1,3 @@
-import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { ensureVarizadaLive, rtcEngine, varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { isLiving, liveConfig } from '@/renderer/features/live/source-config'
@@ -37,14 +36,9 @@ export function varizadaLiveMixin(host: LiveHost) {
   }
   watch(() => state.live.currSlide, debouncePreview)
 
-  function onDisplaysChange(lessonOn?: number): void {
-    if (state.live.liveParams.streamType !== LiveMediaType.AUDIO) void refreshDisplays(lessonOn)
-  }
-  watch(
-    () => state.displays,
-    () => onDisplaysChange(),
-  )
-  onScopeDispose(bridge.on('display-changed', onDisplaysChange))
+  watch([() => state.displays, () => state.mainDisplayId], () => {
+    if (state.live.liveParams.streamType !== LiveMediaType.AUDIO) void refreshDisplays()
+  })
 
   /** Takes the window's engine, or creates it. An engine that comes after the view has gone is destroyed. */
   async function initVarizadaEngine({ appId, appToken }: { appId?: string; appToken?: string } = {}) {
