@@ -41,8 +41,14 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
   await client.button('继续录制').click()
   const { id: lessonId, classroom } = await beginning
   const pushes = async () => (await playbackOf(school, lessonId)).pushes
-  const hasArrived = (push: number) =>
-    expect.poll(async () => (await pushes())[push]?.seconds).toBeGreaterThan(1)
+  /** Each ffmpeg has its own time to deliver, as one that stalls is replaced. */
+  async function hasArrived(push: number): Promise<void> {
+    const arrives = async () => ((await pushes())[push]?.seconds ?? 0) > 1
+    while (!(await arrives())) {
+      const current = await ffmpegs()
+      await expect.poll(async () => (await arrives()) || `${await ffmpegs()}` !== `${current}`).toBe(true)
+    }
+  }
   await hasArrived(0)
 
   const [ffmpeg = 0] = await ffmpegs()
