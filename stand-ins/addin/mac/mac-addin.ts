@@ -93,9 +93,10 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     this.emit('change')
   }
 
-  /** The user opens a file with the program. Each is a copy of the deck. */
+  /** The user opens a file with the program. Each is a copy of the deck. A show stays in front of it. */
   openPath(path: string): void {
-    this.activate(this.presentations.find(one => one.path === path) ?? this.openNew(path))
+    const presentation = this.presentations.find(one => one.path === path) ?? this.openNew(path)
+    if (!this.state.show) this.activate(presentation)
   }
 
   /** By default it has not been saved yet. */
@@ -205,7 +206,12 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     UpdateLesson: ([lesson = '']) => this.setLesson(String(lesson)),
     CloseConnection: () => (this.state.linked = false),
 
-    TryFullScreen: ([path]) => path === this.presentation.path && !this.state.show && this.beginShow(),
+    TryFullScreen: ([path]) => {
+      const named = this.presentations.find(one => one.path === path)
+      if (!named || this.state.show) return
+      this.activate(named)
+      this.beginShow()
+    },
     ShowPresAsync: () => this.reportPresentation(),
     TryShowPresentation: () => this.enterShow(),
     NextView: () => this.next(),

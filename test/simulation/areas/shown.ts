@@ -2,20 +2,23 @@ import type { Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
-import { classSees, fullSlide, titleShown, windowView, wishes } from './shown/seen'
+import { classSees, fullSlide, lessonPage, titleShown, windowView, wishes } from './shown/seen'
 
 /** The teacher's last wish, unless something has come between, or a roll call covers it. */
 function wish(lesson: Lesson) {
   const { wanted } = wishes(lesson)
-  const { page, line } = lesson.teacher.computer
+  const { line, powerPoint } = lesson.teacher.computer
   // A question that is sent ends the opening of a document.
   const sent = [...lesson.world.school.code.problems.sentProblemsOf(lesson.record).values()]
   if (sent.some(({ dt }) => dt > (wanted?.since ?? 0))) return undefined
   const isUndisturbed =
+    wanted &&
     lesson.teacher.route === '/teacher' &&
     !lesson.teacher.find('.rollcall') &&
-    wanted?.page === page &&
-    line.since < wanted!.since
+    wanted.lessonPage === lessonPage(lesson.teacher) &&
+    line.since < wanted.since &&
+    // PowerPoint tells why there is no show, for instance if its slides can't be stored.
+    !powerPoint?.addin.state.error
   return isUndisturbed ? wanted : undefined
 }
 

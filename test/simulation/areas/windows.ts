@@ -2,6 +2,7 @@ import fc from 'fast-check'
 import type { DisplaySpec } from '../electron'
 import type { Person } from '../people/person'
 import { action, type Area } from '../story/area'
+import { wishes } from './shown/seen'
 
 const who = fc.nat({ max: 2 })
 
@@ -36,8 +37,11 @@ export const windows: Area = {
       choice: fc.tuple(who, fc.constantFrom('first display', 'second display')),
       weight: 6,
       can: ({ people }, [n]) => displaysOf(people[n]!).length === 2,
-      does({ people }, [n, which]) {
-        const { electron } = people[n]!.computer
+      does(lesson, [n, which]) {
+        const person = lesson.people[n]!
+        const { electron } = person.computer
+        // The show on it ends.
+        if (person === lesson.teacher) wishes(lesson).wanted = undefined
         electron.removeDisplay(electron.getDisplays()[which === 'first display' ? 0 : 1]!.id)
       },
     }),

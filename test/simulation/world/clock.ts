@@ -10,10 +10,11 @@ export class Clock {
 
   readonly now = (): number => this.time
 
-  /** Runs an action after this many milliseconds. Those of the same moment run in the order of their calls. */
+  /** Runs an action after this many milliseconds, never a fraction too early: a program that waits for the rest would wait
+   * for ever. Those of the same moment run in the order of their calls. */
   after(milliseconds: number, action: () => void): Event {
     const event: Event = {
-      time: this.time + Math.max(0, Math.trunc(milliseconds) || 0),
+      time: this.time + Math.max(0, Math.ceil(milliseconds) || 0),
       nth: ++this.added,
       action,
     }

@@ -215,7 +215,6 @@ export class Computer {
     this.node?.end()
     this.pens.end()
     for (const push of this.pushes) push.stdin.end()
-    this.servers.clear()
     this.windowNames.clear()
     this.sessionStorages.clear()
     for (const page of this.openPages) page.end()

@@ -34,10 +34,12 @@ class PipeEnd extends Duplex {
 
 type Accept = (socket: PipeEnd) => void
 
-/** Node's `net` for a program. Nothing leaves its computer. `end` breaks the program's connections. */
+/** Node's `net` for a program. Nothing leaves its computer. `end` breaks the program's connections and closes its servers. */
 export function netModule(clock: Clock, servers: Map<string, Accept>) {
   const own = new Set<PipeEnd>()
+  const addresses = new Set<string>()
   const end = () => {
+    for (const address of addresses) servers.delete(address)
     for (const pipe of own) pipe.removeAllListeners().destroy()
   }
   const addressOf = (where: unknown) => {
@@ -58,7 +60,8 @@ export function netModule(clock: Clock, servers: Map<string, Accept>) {
       clock.after(0, () => {
         if (servers.has(address))
           return this.emit('error', Object.assign(new Error('address in use'), { code: 'EADDRINUSE' }))
-        servers.set((this.address = address), pipe => {
+        addresses.add((this.address = address))
+        servers.set(address, pipe => {
           own.add(pipe)
           this.accept(pipe)
         })
@@ -69,7 +72,7 @@ export function netModule(clock: Clock, servers: Map<string, Accept>) {
     }
 
     close(onClosed?: () => void): this {
-      if (this.address !== undefined) servers.delete(this.address)
+      if (this.address !== undefined && addresses.delete(this.address)) servers.delete(this.address)
       clock.after(0, () => {
         onClosed?.()
         this.emit('close')

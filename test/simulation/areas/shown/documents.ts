@@ -3,7 +3,16 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { action, type Action } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
-import { exerciseTitle, fullSlide, notePlace, titleShown, waitingTitle, windowView, wishes } from './seen'
+import {
+  exerciseTitle,
+  fullSlide,
+  lessonPage,
+  notePlace,
+  titleShown,
+  waitingTitle,
+  windowView,
+  wishes,
+} from './seen'
 
 const decks = [
   { title: '机械振动与简谐运动' },
@@ -15,10 +24,12 @@ const decks = [
 const files = ['桌面/讲义.pdf', '桌面/习题.pdf', 'U盘 15 s/实验报告.pdf', '桌面/damaged.pdf']
 const presentations = ['桌面/阻尼振动.pptx', 'U盘 15 s/受迫振动.pptx']
 
+const wishFor = ({ teacher, world }: Lesson, title: string) => ({
+  ...{ title, since: world.clock.now(), lessonPage: lessonPage(teacher) },
+})
+
 export function want(lesson: Lesson, title = ''): void {
-  const { teacher, world } = lesson
-  const wanted = { title, since: world.clock.now(), page: teacher.computer.page }
-  wishes(lesson).wanted = !title || title.includes('damaged') ? undefined : wanted
+  wishes(lesson).wanted = !title || title.includes('damaged') ? undefined : wishFor(lesson, title)
 }
 
 /** Picks a file in the system's dialog. None opens while another file has time to open. */
@@ -115,7 +126,7 @@ export const documentActions: Action[] = [
       for (let n = 0; n < times; n++) {
         lesson.teacher.key(key)
         await lesson.world.pass(400)
-        notePlace(lesson, wishes(lesson))
+        notePlace(lesson)
       }
     },
   }),
@@ -133,7 +144,8 @@ export const documentActions: Action[] = [
       const before = titleShown(lesson)
       if (!(await lesson.teacher.pressInTurn('课堂互动', exerciseTitle))) return
       // What was still opening doesn't come any more.
-      if (before !== exerciseTitle) wishes(lesson).before = before
+      if (before !== exerciseTitle)
+        wishes(lesson).beforeExercise = before ? wishFor(lesson, before) : undefined
       want(lesson, exerciseTitle)
     },
   }),
@@ -143,11 +155,11 @@ export const documentActions: Action[] = [
     can: ({ teacher }) => teacher.control('结束练习'),
     does(lesson) {
       lesson.teacher.press('结束练习')
-      const { wanted, before } = wishes(lesson)
+      const { wanted, beforeExercise: before } = wishes(lesson)
       // What has been chosen meanwhile takes its place.
       if (wanted?.title !== exerciseTitle) return
       wishes(lesson).wanted = undefined
-      if (before) want(lesson, before)
+      if (before && before.lessonPage === lessonPage(lesson.teacher)) want(lesson, before.title)
     },
   }),
 ]

@@ -3,7 +3,7 @@ import { memory } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
 
 /** What the teacher wants the class to see, and where each document was left. */
-export const wishes = memory((): { wanted?: Wish; before?: string; places: Map<string, number> } => ({
+export const wishes = memory((): { wanted?: Wish; beforeExercise?: Wish; places: Map<string, number> } => ({
   places: new Map(),
 }))
 
@@ -11,8 +11,11 @@ export interface Wish {
   /** Of the document, or the exercise. */
   title: string
   since: number
-  page: unknown
+  /** Whoever leaves the lesson, or whose page crashes, begins anew. */
+  lessonPage: Element | undefined
 }
+
+export const lessonPage = (teacher: Person) => teacher.find('.teacher-index')
 
 export const exerciseTitle = '纸笔随堂练'
 
@@ -52,10 +55,11 @@ export function titleShown(lesson: Lesson): string | undefined {
   return seen && code.presentations.presentationById(lesson.record, seen.presentation).title
 }
 
-/** Notes the slide that the teacher has turned to, unless a document may still be opening. */
-export function notePlace({ teacher, world }: Lesson, { wanted, places }: ReturnType<typeof wishes>): void {
-  const slide = fullSlide(teacher)
-  if (!wanted || !slide) return
-  if (world.clock.now() - wanted.since > 20_000) places.set(wanted.title, slide)
+/** Notes the slide that the teacher has turned to. What was shown until now may still be there while another opens. */
+export function notePlace(lesson: Lesson): void {
+  const { wanted, places } = wishes(lesson)
+  const slide = fullSlide(lesson.teacher)
+  if (!slide) return
+  if (wanted && titleShown(lesson) === wanted.title) places.set(wanted.title, slide)
   else places.clear()
 }
