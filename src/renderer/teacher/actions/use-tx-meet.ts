@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
+import { eventBus } from '@/renderer/common/event-bus'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -47,6 +48,8 @@ export function useTxMeet() {
       return showFailure(reply)
     }
     dispatch('setEnableTXMeet', false)
+    // A live may start now, before the lesson's socket tells of the end.
+    eventBus.emit('TXMEET_RECORDER', { command: 'RequestEnd' })
     toast({ message: t('teacher.meetingover'), type: 'success' })
     reportTeacherClick('会议已结束')
   }
