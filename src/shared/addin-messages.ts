@@ -380,8 +380,6 @@ interface SentOnMac {
   /** Credentials for the lesson's slides, and those for decks and papers. */
   uptoken: { data: UploadToken }
   uptoken2: { uploadConfig: UploadToken }
-  /** The lesson page does not know the presentation that shows. It is uploaded as a new one. */
-  newpresentation: object
   /** Deletes the exported pictures of the lesson, the deck or the paper. */
   clearlocalfiles: { type: 'lesson' | 'cards' | 'paper' }
 

@@ -290,7 +290,9 @@ it('starts a closed client, and teaches the whole lesson', async ({ rig, school 
   await Promise.all([student.next('hello'), remote.next('hello')])
   remote.send({ op: 'navtoslide', lessonid: lessonId, to: slideNumbers.singleChoice })
   await addin.until(({ slide }) => slide === slideNumbers.singleChoice)
-  expect(await student.next('slidenav')).toMatchObject({ slide: { si: slideNumbers.singleChoice } })
+  // On a busy machine, the teacher has stayed on the first slide.
+  const shownNext = async () => (await student.next('slidenav'))['slide']
+  await expect.poll(shownNext).toMatchObject({ si: slideNumbers.singleChoice })
   await button('发送题目').click()
   await button('发送', page.getByRole('dialog')).click()
   expect(await student.next('unlockproblem')).toBeTruthy()

@@ -3,6 +3,8 @@ import type { UploadToken } from '@/shared/records/addin'
 import { net } from '@/shell'
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { lumo } from '../lumo'
 import { exportedFile } from './places'
 
 export interface StoredImage {
@@ -12,6 +14,7 @@ export interface StoredImage {
 }
 
 const timeout = 60_000
+const longestPause = 30_000
 
 /** Stores the pictures that the add-in exports, with the credentials that a page has fetched. */
 export class AddinImageUploader {
@@ -55,4 +58,22 @@ export class AddinImageUploader {
     const { key } = (await response.json()) as { key?: string }
     return key ? { key, qiniuDomain: this.qiniuDomain } : undefined
   }
+}
+
+/**
+ * Stores a slide's picture. The system may still be writing it, and the storage be out of reach for a while. Resolves to
+ * undefined once it is not wanted any more.
+ */
+export async function storePicture(
+  path: string,
+  id: string,
+  isWanted: () => boolean,
+): Promise<StoredImage | undefined> {
+  for (let pause = 1000; isWanted(); pause = Math.min(2 * pause, longestPause)) {
+    const { token } = lumo.store.state.addin
+    const image = token && (await new AddinImageUploader(token).uploadImage(path, id))
+    if (image) return isWanted() ? image : undefined
+    await sleep(pause)
+  }
+  return undefined
 }

@@ -1,8 +1,7 @@
 import type { ToMacAddin } from '@/shared/addin-messages'
 import type { LibsSlide } from '@/shared/records/addin'
-import { unlink } from 'node:fs/promises'
 import { lumo } from '../lumo'
-import { exportedFile } from './places'
+import { deletePictures } from './places'
 import { powerPointScript } from './power-point-script'
 import { takePictures } from './slides'
 
@@ -24,19 +23,4 @@ export async function clearSlides(slides: LibsSlide[]): Promise<void> {
   const isDeleted = await deletePictures(slides.flatMap(picturesOf))
   // At the next upload the add-in would take them for exported already.
   if (isDeleted) powerPointScript.macro('Upload_ClearCache')
-}
-
-/** Resolves to false if there was nothing to delete. */
-async function deletePictures(paths: (string | undefined)[]): Promise<boolean> {
-  let isDeleted = false
-  for (const path of new Set(paths)) {
-    const file = await exportedFile(path)
-    if (!file) continue
-    isDeleted = true
-    await unlink(file).then(
-      () => console.log(file, '文件已成功删除'),
-      error => console.error('删除文件失败:', error),
-    )
-  }
-  return isDeleted
 }

@@ -11,7 +11,7 @@ import { isLinked } from './link'
 import { clearLocalFiles } from './local-files'
 import { documentsFolder } from './places'
 import { powerPointScript } from './power-point-script'
-import { checkSlides, setSlideUploader, uploadAsNew } from './slides'
+import { shownPresentation } from './slides'
 import { askForUpload, failUpload } from './upload-failure'
 
 const { macro } = powerPointScript
@@ -37,7 +37,7 @@ type Actions<Message extends { op: string }> = {
 /** These need no link. */
 const local: Actions<ToMacAddin> = {
   uptoken({ data }) {
-    setSlideUploader(new AddinImageUploader(data))
+    lumo.store.dispatch('setAddin', { token: data })
     console.log('课上七牛上传初始化')
   },
   uptoken2({ uploadConfig }) {
@@ -67,12 +67,11 @@ const commands: Actions<ToMacAddin> = {
   hello: helloEXE,
   updateuser: ({ user }) => updateUser(user),
   switchconfigindex: switchServer,
-  newpresentation: uploadAsNew,
   clearlocalfiles: ({ type }) => void clearLocalFiles(type),
 
   tryfullscreen: ({ path }) => macro('TryFullScreen', [text(path)]),
   checkblackpage: () => macro('CheckBlackPage'),
-  startcheckslidechange: checkSlides,
+  startcheckslidechange: () => shownPresentation()?.checkSlides(),
   returnactivate: () => powerPointScript.activatePowerPoint(),
 
   addbullet: () => macro('AddOption'),

@@ -1,7 +1,7 @@
 /** Where the add-in on macOS keeps its files. */
 import { app } from '@/shell'
 import { existsSync } from 'node:fs'
-import { lstat, realpath } from 'node:fs/promises'
+import { lstat, realpath, unlink } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { isInside } from '../recording/origin-files'
@@ -32,4 +32,19 @@ export async function exportedFile(path: unknown): Promise<string | undefined> {
   } catch {
     return undefined
   }
+}
+
+/** Resolves to false if there was nothing to delete. */
+export async function deletePictures(paths: (string | undefined)[]): Promise<boolean> {
+  let isDeleted = false
+  for (const path of new Set(paths)) {
+    const file = await exportedFile(path)
+    if (!file) continue
+    isDeleted = true
+    await unlink(file).then(
+      () => console.log(file, '文件已成功删除'),
+      error => console.error('删除文件失败:', error),
+    )
+  }
+  return isDeleted
 }

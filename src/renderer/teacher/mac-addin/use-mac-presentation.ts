@@ -218,13 +218,13 @@ export function useMacPresentation(onSlideKnown: () => void) {
       dispatch('setLessonStatus', LessonAllStatus.canStartLesson)
   }
 
-  /** PowerPoint has exported the presentation before. This page may have been opened since, or belong to a later lesson. */
+  /** The lesson may have the presentation already. Then it can be started at once, however long the calls before take. */
   async function switchPresentation(): Promise<void> {
     const deck = currentDeck()
-    if (!deck)
-      return shownDeck() ? createPresentation() : dispatch('sendMacAddinMsg', { op: 'newpresentation' })
+    if (!deck) return
     storePresentation()
     allowStart()
+    followChange()
     await changeLesson({ presentation: deck.id })
   }
 
@@ -252,9 +252,7 @@ export function useMacPresentation(onSlideKnown: () => void) {
       currentDeck()
         ? inTurn('updatePresentation', updatePresentation)
         : inTurn('createPresentation', createPresentation),
-    // One that the lesson has can be started at once, however long the calls before it take.
-    switchpresentation: () =>
-      currentDeck() ? switchPresentation() : inTurn('switchPresentation', switchPresentation),
+    switchpresentation: switchPresentation,
     delete: ({ slides }) => deleteSlidesForMac(slides),
     presadd: followChange,
     presupdate: updateSlidesForMac,
