@@ -19,7 +19,7 @@ const board = (person: Person) => person.find<HTMLCanvasElement>('.lesson-board 
 const ownBoard = (teacher: Person) => (teacher.isTeaching ? board(teacher) : undefined)
 /** Each teacher has boards of their own. */
 function nameOf(teacher: Person): string {
-  const number = Number(teacher.find('.page-number')!.textContent!.split('/')[0])
+  const number = Number(teacher.find('.board-tools .page-number')!.textContent!.split('/')[0])
   return number ? `${teacher.name} ${number}` : ''
 }
 const sorted = (heights: Iterable<number>) => [...heights].sort((a, b) => a - b).join()

@@ -4,6 +4,7 @@ import type { Person } from '../people/person'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { lineStates } from '../world/line'
+import { unwanted } from './life'
 
 /** She prepares a seminar in her office, and goes on at home. */
 const presenter = '林晓燕'
@@ -82,8 +83,17 @@ export function leave(lesson: Lesson, person: Person, isSaved: boolean): void {
   scheme.left = isCertain ? { at: person, list, time: lesson.world.clock.now(), isSaved } : undefined
 }
 
+/** Notes that she wants to end what is held with the scheme. */
+function noteEnd(lesson: Lesson, scheme: string): void {
+  const { code, service } = lesson.world.school
+  for (const { id, liveCasterId } of code.lessons.runningLessons(service.worldOf(0)!))
+    if (String(liveCasterId) === scheme) unwanted(lesson).add(id)
+}
+
 /** What a dialog's button does to the scheme that is open behind it. */
-function decide(lesson: Lesson, person: Person, button: string): void {
+export function decide(lesson: Lesson, person: Person, button: string): void {
+  const { modal, route, textOf } = person.in('director')
+  if (button === '确定' && modal && textOf(modal).includes('结束导播')) noteEnd(lesson, /\d+$/.exec(route)![0])
   const scheme = openScheme(lesson, person)
   if (!scheme?.left) return
   if (button === '仍要离开') scheme.left.isSaved = false

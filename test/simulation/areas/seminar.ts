@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import type { Computer } from '../world/computer'
-import { leave, prepared, where } from './director'
+import { decide, leave, prepared, where } from './director'
 
 const personAt = (lesson: Lesson, n: number) => prepared(lesson).people[n]
 
@@ -110,7 +110,10 @@ export const seminar: Area = {
       choice: at,
       weight: 100,
       can: (lesson, n) => stationOf(lesson, n)?.modal && stationOf(lesson, n)!.control('确定'),
-      does: (lesson, n) => stationOf(lesson, n)!.press('确定'),
+      does(lesson, n) {
+        decide(lesson, personAt(lesson, n)!, '确定')
+        stationOf(lesson, n)!.press('确定')
+      },
     }),
     action({
       says: ([n, nth]) => `${where(n)} shows slide ${nth + 1}`,

@@ -19,6 +19,7 @@ import { computed, onBeforeUnmount, ref } from 'vue'
 import type { SizedStroke, WrittenStroke } from './board-input'
 import { addBoard, addStroke, clearBoard, findBoard, isOwn, updateCover } from './board-records'
 import type { BoardSurface } from './use-board-surface'
+import { useClassBoard } from './use-class-board'
 
 /**
  * While "sending", the page creates the board that the writing waits for, and then closes. It is "closed" by the
@@ -37,6 +38,7 @@ export function useBoards(surface: BoardSurface) {
   const goBack = useGoBack()
   const sendToStudents = useSendToStudents()
   const settleSlide = useSettleSlide()
+  const classBoard = useClassBoard()
 
   const boardId = ref<Id>()
   const activeIndex = computed(() => state.boards.findIndex(board => sameId(board.boardId, boardId.value)))
@@ -103,8 +105,9 @@ export function useBoards(surface: BoardSurface) {
     addStroke(boardid, message)
   }
 
-  function tell(op: 'boardnav' | 'boardclear' | 'boardclose'): void {
+  function tell(op: 'boardnav' | 'boardclear'): void {
     if (boardId.value) send(op, { boardid: boardId.value, localdt: Date.now() })
+    if (op === 'boardnav') classBoard.shown.value = boardId.value
   }
 
   /** Skipped while the canvas lacks some of the board: its record still has everything. */
@@ -157,6 +160,7 @@ export function useBoards(surface: BoardSurface) {
     const lessonid = lessonId.value
     settleSlide()
     send('newboard', { lenunit: 1, ...size, boardid: id, localdt: now })
+    classBoard.shown.value = id
     const record = {
       lessonId: lessonid,
       boardId: id,
@@ -202,7 +206,7 @@ export function useBoards(surface: BoardSurface) {
     }
     close()
     after(1000, goBack)
-    tell('boardclose')
+    classBoard.close()
   }
 
   function close(): void {
