@@ -210,8 +210,9 @@ const received = {
     presentation: optional(id),
     slideindex: optional(number),
     slideid: optional(id),
-    /** For those who watch: the running broadcast, and the history. */
+    /** The running broadcast. */
     liveid: optional(idOrEmpty),
+    /** For those who watch: the history. */
     timeline: optional(array(timelineEntry)),
   },
   fetchtimeline: { msgid: optional(number), timeline: array(timelineEntry) },

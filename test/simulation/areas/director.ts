@@ -93,7 +93,8 @@ function noteEnd(lesson: Lesson, scheme: string): void {
 /** What a dialog's button does to the scheme that is open behind it. */
 export function decide(lesson: Lesson, person: Person, button: string): void {
   const { modal, route, textOf } = person.in('director')
-  if (button === '确定' && modal && textOf(modal).includes('结束导播')) noteEnd(lesson, /\d+$/.exec(route)![0])
+  if (button === '确定' && modal && textOf(modal).includes('结束导播'))
+    noteEnd(lesson, /\d+$/.exec(route)![0])
   const scheme = openScheme(lesson, person)
   if (!scheme?.left) return
   if (button === '仍要离开') scheme.left.isSaved = false

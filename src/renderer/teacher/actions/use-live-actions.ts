@@ -10,9 +10,8 @@ import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { StorageSerializers, useLocalStorage } from '@vueuse/core'
 import { nextTick, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from '@/renderer/ui/use-question'
@@ -22,16 +21,13 @@ const audioSettings = { id: 303 }
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
 export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { lessonId, showLoadingDuring, whileInLesson, untilAnswered, onReady } = useLessonSession()
+  const { onMessages, showLoadingDuring, whileInLesson, untilAnswered } = useLessonSession()
   const { t } = useI18n()
   const showFailure = useFailureToast()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
   const visiblePublishAddress = ref(false)
-  /** The outside tool keeps pushing while the teacher is away from the lesson, so its live can be ended later. */
-  const pushLive = useLocalStorage<{ lessonId: Id; liveId: Id } | null>('PushUrlLive', null, {
-    serializer: StorageSerializers.object,
-  })
+  let pushLiveId: Id | undefined
 
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
     if (requestPending.value) return
@@ -86,15 +82,33 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     visiblePublishAddress.value = flag
   }
 
-  onReady(async lesson => {
-    if (!sameId(pushLive.value?.lessonId, lesson.lessonId)) return
-    dispatch('setEnablePushUrlLive', true)
-    await changeLesson({ type: LessonType.PUSH_URL_LIVE })
+  async function forgetPushLive(): Promise<void> {
+    pushLiveId = undefined
+    dispatch('setEnablePushUrlLive', false)
+    // Something else may have begun meanwhile.
+    if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
+  }
+
+  let hasEntered = false
+  onMessages({
+    /**
+     * An outside tool keeps pushing while the teacher is away from the lesson, and when a colleague takes it over. What is
+     * on air after that can't come from this page.
+     */
+    hello({ liveid }) {
+      if (liveid && !hasEntered) {
+        pushLiveId = liveid
+        dispatch('setEnablePushUrlLive', true)
+        void changeLesson({ type: LessonType.PUSH_URL_LIVE })
+      }
+      hasEntered = true
+    },
+    endlive: () => void (pushLiveId && forgetPushLive()),
   })
 
   let ending: Promise<void> | undefined
   async function endPushUrlLive(): Promise<void> {
-    const { liveId = '' } = pushLive.value ?? {}
+    const liveId = pushLiveId ?? ''
     // The class may see nothing more, and only the reply was lost. So this goes on until there is one.
     const reply = await untilAnswered(async () => {
       const answer = await callService('POST', API.teacher.stop_live, { liveId })
@@ -106,10 +120,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     })
     // The service no longer knows a live that it refuses to end. Keeping it would block every other one.
     if (!reply.ok && reply.reason !== 'refused') return
-    pushLive.value = null
-    dispatch('setEnablePushUrlLive', false)
-    // Something else may have begun while the answer was on its way.
-    if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
+    await forgetPushLive()
   }
 
   return {
@@ -122,6 +133,6 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
         t('teacher.confirmendlive'),
         () => void (ending ??= endPushUrlLive().finally(() => (ending = undefined))),
       ),
-    setPushLiveId: (liveId: Id) => void (pushLive.value = { lessonId: lessonId.value, liveId }),
+    setPushLiveId: (liveId: Id) => void (pushLiveId = liveId),
   }
 }

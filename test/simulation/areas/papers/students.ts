@@ -61,7 +61,8 @@ export const students = [
     says: (n, { students }) => `${students[n]!.name} hands the paper in`,
     choice: who,
     weight: 30,
-    can: (lesson, n) => openQuiz(lesson, lesson.students[n]!) && lesson.students[n]!.in('quiz').control('交卷'),
+    can: (lesson, n) =>
+      openQuiz(lesson, lesson.students[n]!) && lesson.students[n]!.in('quiz').control('交卷'),
     does(lesson, n) {
       const student = lesson.students[n]!
       const quiz = openQuiz(lesson, student)!
