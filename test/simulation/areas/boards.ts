@@ -12,7 +12,12 @@ interface Line {
 }
 
 /** What the teacher has written, and not wiped since. */
-const written = memory(() => ({ lines: [] as Line[], count: 0 }))
+const written = memory(() => ({
+  lines: [] as Line[],
+  count: 0,
+  /** Who has opened the board last. */
+  writer: undefined as Person | undefined,
+}))
 
 const board = (person: Person) => person.find<HTMLCanvasElement>('.lesson-board canvas')
 /** Whoever watches the lesson has another. */
@@ -44,7 +49,10 @@ export const boards: Area = {
       says: 'the teacher opens the blackboard',
       weight: 20,
       can: ({ teacher }) => !board(teacher) && teacher.control('课堂互动'),
-      does: ({ teacher }) => teacher.pressInTurn('课堂互动', '板书'),
+      does(lesson) {
+        written(lesson).writer = lesson.teacher
+        return lesson.teacher.pressInTurn('课堂互动', '板书')
+      },
     }),
     action({
       says: count => `the teacher writes ${count} lines`,
@@ -131,8 +139,9 @@ export const boards: Area = {
         const { settled } = lesson.world.school.code.show.showOf(lesson.record)
         for (const student of students) {
           const isShown = student.route.startsWith('/student/board/')
-          // A page that lies over the board leaves it there.
-          if (isShown && teacher.route === '/teacher' && settled) return `${student.name} still sees it`
+          // A page that lies over the board leaves it there, and so does a colleague who takes the lesson over.
+          const isLeft = teacher.route === '/teacher' && written(lesson).writer === teacher
+          if (isShown && isLeft && settled) return `${student.name} still sees it`
           if (!board(teacher)) continue
           // A document that is shown below the board has the class. Whoever looks at a picture that was shared stays there,
           // and has a button that leads to the board.

@@ -9,7 +9,7 @@ import { useRoute } from 'vue-router'
  * back to the slides, whatever has closed the board's page.
  */
 export const useClassBoard = createSharedComposable(() => {
-  const { send } = useLessonSession()
+  const { onLeave, send } = useLessonSession()
   const route = useRoute()
   const shown = ref<Id>()
 
@@ -18,6 +18,7 @@ export const useClassBoard = createSharedComposable(() => {
     shown.value = undefined
   }
   watch([() => route.name, shown], ([name]) => name === 'teacher' && close())
+  onLeave(reason => void (reason !== 'end' && close()))
 
   return { shown, close }
 })

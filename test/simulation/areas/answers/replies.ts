@@ -144,8 +144,8 @@ export const replies = [
       student.press('删除', pictureOn(student))
       await lesson.world.pass(700)
       const question = questionOn(lesson, pageOf(student))
-      if (!question || !student.modal) return
-      student.press('删除', pictureOn(student))
+      if (!question || !student.modal || !student.control('删除')) return
+      student.press('删除')
       removePicture(lesson, student, question.id)
     },
   }),
