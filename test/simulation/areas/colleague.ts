@@ -65,7 +65,8 @@ export const colleague: Area = {
         const person = lesson.teachers[n]!
         const next = lesson.teachers.find(({ name }) => name === asker(person))
         person.press(answer)
-        if (answer === '同意' && next) wishToPresent(lesson, next)
+        // Whoever has gone meanwhile, for instance because the page has crashed, doesn't hear it.
+        if (answer === '同意' && next?.lesson?.id === lesson.record.id) wishToPresent(lesson, next)
       },
     }),
     action({
