@@ -3,10 +3,10 @@ import { isFfmpegRunning } from './ffmpeg'
 import { lumo } from './lumo'
 import { directorLessonWindow } from './windows/director-windows'
 
-/** Whether the teacher is presenting or attending a lesson. */
-const isInLesson = (): boolean =>
+/** Whether the teacher is presenting or attending a lesson, or about to enter one. */
+export const isInLesson = (): boolean =>
   lumo.store.state.lesson !== null ||
-  lumo.main.mode === 'student' ||
+  ['teacher', 'student'].includes(lumo.main.mode) ||
   lumo.windows.oldwebview !== undefined ||
   directorLessonWindow.win !== undefined
 

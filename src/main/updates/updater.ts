@@ -8,7 +8,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { notify } from '../channels/answer'
-import { lessonEnd } from '../lesson'
+import { isInLesson, lessonEnd } from '../lesson'
 import { leaveOutDebugLines } from '../logs/log-files'
 import { lumo } from '../lumo'
 import { callOffQuit, cleanUp } from '../quit'
@@ -134,10 +134,13 @@ export function checkForPartUpdates(win: BrowserWindow): void {
     await fetchProgram(packageAddress, { file, signal, report })
     console.log('[unzip] the new program is unpacked')
     if (offered) report({ status: UpdaterStatus.DOWNLOADED, info: offered })
-    await lessonEnd(signal)
-    console.log('更新完成，正在重启...')
-    notify(orMain(downloader), 'partUpdateReady')
-    await pause(1800, undefined, { signal })
+    do {
+      await lessonEnd(signal)
+      console.log('更新完成，正在重启...')
+      notify(orMain(downloader), 'partUpdateReady')
+      await pause(1800, undefined, { signal })
+      // The teacher may have entered one meanwhile.
+    } while (isInLesson())
     try {
       // Open pages still load chunks of the old program, so it is replaced at the very end.
       switchProgram(resources)

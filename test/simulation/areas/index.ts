@@ -13,6 +13,7 @@ import { pens } from './pens'
 import { seminar } from './seminar'
 import { shown } from './shown'
 import { talk } from './talk'
+import { updates } from './updates'
 import { windows } from './windows'
 
 /** Who may do what in a lesson, and what must be true. An area is a file of this folder and a line here. */
@@ -32,6 +33,7 @@ export const areas = {
   windows,
   chats,
   seminar,
+  updates,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

@@ -119,10 +119,10 @@ export const windows: Area = {
     {
       says: 'The client does not end by itself',
       broken: ({ people }) => {
-        const ended = people.find(
-          ({ computer }) => computer.ending && computer.ending.how !== 'killed' && !computer.ending.relaunch,
+        const ended = people.find(({ computer }) =>
+          computer.endings.some(({ how, relaunch }) => how !== 'killed' && !relaunch),
         )
-        return ended && `${ended.name}'s did: ${ended.computer.ending!.how}`
+        return ended && `${ended.name}'s did: ${ended.computer.endings.at(-1)!.how}`
       },
     },
   ],

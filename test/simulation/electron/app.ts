@@ -13,13 +13,12 @@ export interface Ending {
 export interface AppOptions {
   /** Holds the program's data; without one it can't write any. */
   folder?: string
-  /** The program's own folder. */
+  /** The folder in which the program is installed. Without one it runs from its source. */
   appPath?: string
   onEnd?: (ending: Ending) => void
 }
 
 export class PlayedApp extends Emitter {
-  readonly isPackaged = false
   readonly name = 'Lumora'
   readonly commandLine = new Switches()
   private computer!: Computer
@@ -31,6 +30,10 @@ export class PlayedApp extends Emitter {
 
   constructor(private readonly options: AppOptions) {
     super()
+  }
+
+  get isPackaged(): boolean {
+    return this.options.appPath !== undefined
   }
 
   belongTo(computer: Computer): void {

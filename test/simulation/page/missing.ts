@@ -107,6 +107,7 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
   emptyWhenSized(window)
   window.document.elementFromPoint = () => window.document.body
   const size = { width: 1536, height: 864 }
+  for (const [side, value] of Object.entries(size)) Object.defineProperty(window.screen, side, { value })
   for (const kind of ['offset', 'client', 'scroll'])
     Object.defineProperties(HTMLElement.prototype, {
       [`${kind}Width`]: { get: () => size.width },

@@ -8,7 +8,7 @@ import { dateOf, mathOf, nodeGlobals, nodeNames } from '../world/node'
 import { loadProgram } from '../programs/programs'
 import type { Devices } from '../world/devices'
 import { Timers, type Wakefulness } from '../world/timers'
-import { loadFrames } from './frames'
+import { loadFrames, type Frame } from './frames'
 import { addMedia } from './media'
 import { addMissing } from './missing'
 import { loadPictures } from './pictures'
@@ -25,7 +25,9 @@ export interface PageOptions {
   indexedDB: IDBFactory
   devices: Devices
   console: Console
-  openFrame(url: string): PlayedPage
+  openFrame(url: string, frame: Frame): PlayedPage
+  /** Of a page that isn't in a window of its own. */
+  frame?: Frame
 }
 
 /** One page of the client, with the real code. */
@@ -40,6 +42,7 @@ export class PlayedPage implements Page {
   /** The service's pages in it. */
   readonly frames: ReturnType<typeof loadFrames>
   hasEnded = false
+  endedAt = 0
   /** All that it has had. */
   readonly addresses: string[] = []
 
@@ -88,7 +91,7 @@ export class PlayedPage implements Page {
     this.stopMedia = addMedia(window, this.timers, options.devices)
     Object.assign(window, { IDBKeyRange })
     Object.assign(window, requestClasses(window, options.network, setTimeout as never))
-    Object.assign(window, { fetch: fetchOver(options.network, host.url) })
+    Object.assign(window, { fetch: fetchOver(options.network, window as never) })
     loadPictures(window, options.network)
     this.frames = loadFrames(window, options.network, options.openFrame)
     const { observers } = this
@@ -99,6 +102,9 @@ export class PlayedPage implements Page {
       }
     }
     Object.assign(window, { MutationObserver })
+    const { frame } = options
+    // jsdom's own fields behind `parent` and `top`.
+    if (frame) Object.assign(window, { name: frame.name, _parent: frame.parent, _top: frame.parent })
     void this.run()
   }
 
@@ -142,6 +148,7 @@ export class PlayedPage implements Page {
 
   end(): void {
     this.hasEnded = true
+    this.endedAt = this.options.clock.now()
     this.stopMedia()
     this.frames.end()
     this.timers.end()
@@ -185,7 +192,7 @@ let names: string[] | undefined
 
 function globalNames(window: DOMWindow): string[] {
   if (names) return names
-  const found = new Set<string>([...foreign, 'globalThis', 'self', 'importMeta'])
+  const found = new Set<string>([...foreign, 'globalThis', 'self', 'importMeta', '$brige'])
   for (
     let holder: object | null = window;
     holder && holder !== Object.prototype;

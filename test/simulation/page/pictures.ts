@@ -16,7 +16,7 @@ export function loadPictures(window: DOMWindow, network: Network): void {
     }
     const url = /^\w+:/.test(value) ? value : image.src
     if (!/^https?:/.test(url)) {
-      if (url.startsWith('data:')) keepLines(image, atob(url.slice(url.indexOf(',') + 1)))
+      if (/^data:[^,]*;base64,/.test(url)) keepLines(image, atob(url.slice(url.indexOf(',') + 1)))
       return void window.setTimeout(() => settle('load'))
     }
     let status = 0

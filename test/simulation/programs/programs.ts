@@ -4,6 +4,7 @@ import { dirname, extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Script } from 'node:vm'
 import type { Plugin } from 'vite'
+import { version } from '../../../package.json'
 import { buildIfChanged } from '../../../scripts/build'
 import { alias, nodeConfig, pagesConfig, type BuildTarget } from '../../../vite.config'
 
@@ -50,6 +51,25 @@ const shellPlugin: Plugin = {
   },
 }
 
+/** The installed client has a version of its own, and what others can supply for it. */
+const installedPlugin: Plugin = {
+  name: 'installed-client',
+  enforce: 'pre',
+  resolveId: { filter: { id: /^\.\.\/\.\.\/package\.json$/ }, handler: () => '\0manifest' },
+  load: {
+    filter: { id: /^\0manifest$/ },
+    handler: () =>
+      `export const name = 'lumora', description = '', version = process.env.LUMORA_VERSION ?? '${version}'`,
+  },
+  transform: {
+    filter: { id: /\/src\/shared\/deployment\.ts$/ },
+    handler: code =>
+      code
+        .replace(/(digitalPen|externalLive): false/g, '$1: true')
+        .replace("penSdk: ''", "penSdk: 'pens.node'"),
+  },
+}
+
 function pageTarget(): BuildTarget {
   const { plugins = [], build, ...config } = pagesConfig()
   const isNeeded = (plugin: unknown) => !['content-policy', 'copy'].includes((plugin as Plugin)?.name)
@@ -81,7 +101,8 @@ function pageTarget(): BuildTarget {
 }
 
 function nodeTarget(name: string, entry: string, sources: string[], external: string[] = []): BuildTarget {
-  const config = nodeConfig(entry, join(folder, name), 'cjs', [shellPlugin])
+  const plugins = name === 'main' ? [shellPlugin, installedPlugin] : []
+  const config = nodeConfig(entry, join(folder, name), 'cjs', plugins)
   const options = config.build!.rolldownOptions!
   options.external = [...(options.external as string[]), ...external]
   options.output = { format: 'cjs', entryFileNames: 'program.js', codeSplitting: false }
@@ -91,7 +112,7 @@ function nodeTarget(name: string, entry: string, sources: string[], external: st
 
 const targets: BuildTarget[] = [
   pageTarget(),
-  nodeTarget('main', 'src/main/main.ts', ['src/main', 'src/store']),
+  nodeTarget('main', 'src/main/main.ts', ['src/main', 'src/store', 'test/simulation/programs']),
   nodeTarget('preload', 'src/preload/preload.ts', ['src/preload']),
   nodeTarget(
     'service',
@@ -125,7 +146,7 @@ export function loadProgram(
 
 /** The inner function may declare the same names again. */
 function wrap(code: string, names: readonly string[]): string {
-  const used = names.filter(name => new RegExp(`\\b${name}\\b`).test(code))
+  const used = names.filter(name => new RegExp(`(?<![\\w$])${name.replace('$', '\\$')}\\b`).test(code))
   return `(({ ${used.join(', ')} }) => (async () => {${code}\n})())`
 }
 

@@ -9,6 +9,7 @@ import {
   type PlayedElectron,
   type PlayedWindow,
 } from '../electron'
+import type { Frame } from '../page/frames'
 import { PlayedPage } from '../page/page'
 import { loadProgram } from '../programs/programs'
 import type { Chance } from './chance'
@@ -17,6 +18,7 @@ import { Devices } from './devices'
 import type { Disk } from './disk'
 import { convertFile, startFfmpeg } from './ffmpeg'
 import { httpModule } from './http'
+import { installedVersion, installProgram } from './installation'
 import { Line } from './line'
 import { macModules } from './mac'
 import { fetchOver, networkOf } from './network'
@@ -63,8 +65,8 @@ export class Computer {
   /** Of the client that runs, or ran last. */
   electron!: PlayedElectron
   startedAt = 0
-  /** How it ended the last time. */
-  ending?: Ending
+  /** How it has ended each time, and what the main window showed until then. */
+  readonly endings: (Ending & { at: number; address?: string })[] = []
   powerPoint?: PowerPoint
   /** The path of the file that the user picks in the next dialog. */
   chosenFile?: string
@@ -72,6 +74,16 @@ export class Computer {
   constructor(readonly options: ComputerOptions) {
     this.line = new Line(options.clock, options.chance.branch(), options.school, options.name)
     this.devices = new Devices(options.clock)
+    installProgram(this.program)
+  }
+
+  private get program(): string {
+    return join(this.options.folder, 'resources/app')
+  }
+
+  /** Of the installed client. Undefined if its files are not of one version. */
+  get version(): string | undefined {
+    return installedVersion(this.program)
   }
 
   get name(): string {
@@ -137,10 +149,7 @@ export class Computer {
     const own = {
       ...{
         argv: ['lumora', ...args],
-        env: {
-          ...{ HOME: folder, LUMORA_PLATFORM: system },
-          ...{ LUMORA_PEN_SDK: 'pens.node', LUMORA_EXTERNAL_LIVE: '1' },
-        },
+        env: { HOME: folder, LUMORA_PLATFORM: system, LUMORA_VERSION: this.version },
       },
       ...{ stdout: new PassThrough(), stderr: new PassThrough(), on() {}, once() {} },
     }
@@ -156,7 +165,7 @@ export class Computer {
     const { setTimeout, setImmediate, clearTimeout } = node.globals as typeof globalThis
     const cookies = this.electron ? await this.electron.cookies.get({}) : []
     this.electron = createElectron({
-      ...{ system, folder, displays: this.electron?.getDisplays() },
+      ...{ system, folder, appPath: this.program, displays: this.electron?.getDisplays() },
       clock: { now: clock.now, setTimeout, setImmediate, clearTimeout: clearTimeout as never },
       fetch: fetchOver(networkOf(this.line, () => this.electron.cookies)),
       openPage: host => this.openPage(host),
@@ -189,7 +198,7 @@ export class Computer {
     return push.once('close', () => this.pushes.delete(push))
   }
 
-  private createPage(host: PageHost): PlayedPage {
+  private createPage(host: PageHost, frame?: Frame): PlayedPage {
     const { clock, chance, console } = this.options
     const { storage, indexedDB, wakefulness, devices } = this
     const sessionStorage = this.sessionStorages.get(host.windowId) ?? new Map<string, string>()
@@ -198,7 +207,8 @@ export class Computer {
       ...{ clock, chance: chance.branch(), console, indexedDB, wakefulness, devices },
       ...{ storage, sessionStorage },
       network: networkOf(this.line, () => this.electron.cookies),
-      openFrame: url => this.createPage({ ...outside, url }),
+      openFrame: (url, frame) => this.createPage({ ...outside, url }, frame),
+      frame,
     })
   }
 
@@ -211,7 +221,10 @@ export class Computer {
   }
 
   private onEnd(ending: Ending): void {
-    const { relaunch } = (this.ending = ending)
+    const { relaunch } = ending
+    const at = this.options.clock.now()
+    const page = this.pages.find(({ windowId, endedAt }) => windowId === 1 && endedAt === at)
+    this.endings.push({ ...ending, at, address: page?.url })
     this.node?.end()
     this.pens.end()
     for (const push of this.pushes) push.stdin.end()

@@ -28,21 +28,6 @@ function createReadStream(path: string, { start = 0, end = Infinity } = {}): Rea
   )
 }
 
-function createWriteStream(path: string): Writable {
-  let file: number | undefined
-  return new Writable({
-    write(piece: Buffer, _encoding, done) {
-      file ??= fs.openSync(path, 'w')
-      fs.writeSync(file, piece)
-      done()
-    },
-    final(done) {
-      fs.closeSync(file ?? fs.openSync(path, 'w'))
-      done()
-    },
-  })
-}
-
 export interface Disk {
   /** Nothing more can be written. Files can still be created, renamed and removed. */
   isFull: boolean
@@ -62,6 +47,26 @@ export function diskModules(now: () => number, disk: Disk = { isFull: false }) {
     needSpace()
     fs.writeFileSync(file, ...rest)
     stamp(file)
+  }
+
+  function createWriteStream(path: string, { flags = 'w' } = {}): Writable {
+    let file: number | undefined
+    return new Writable({
+      write(piece: Buffer, _encoding, done) {
+        try {
+          needSpace()
+          file ??= fs.openSync(path, flags)
+          fs.writeSync(file, piece)
+          done()
+        } catch (error) {
+          done(error as Error)
+        }
+      },
+      final(done) {
+        fs.closeSync(file ?? fs.openSync(path, flags))
+        done()
+      },
+    })
   }
 
   async function open(path: string, flags?: string, mode?: number) {

@@ -93,10 +93,15 @@ export class Line {
       return end
     }
     let arrival = 0
+    let isCutOff = false
     const back = (action: () => void) => {
       arrival = Math.max(arrival, clock.now() + this.delay())
       clock.after(arrival - clock.now(), () => {
-        if (!hasEnded && this.state !== 'dead' && this.state !== 'one-way') action()
+        if (hasEnded || isCutOff) return
+        // What follows a lost piece doesn't arrive either.
+        isCutOff = !this.carries
+        if (!isCutOff) action()
+        else if (this.state === 'refusing') listener.onFail()
       })
     }
     clock.after(this.delay(request.body?.length), () => {

@@ -75,40 +75,59 @@ function keepCookies(cookies: Cookies, url: string, { headers }: HttpReply): voi
   }
 }
 
-/** `fetch` over a line. */
+/** `fetch` over a line. A page has forms and blobs of its own. */
 export const fetchOver =
-  (network: Network, base?: string): typeof fetch =>
+  (network: Network, page?: PageClasses & { location: Location }): typeof fetch =>
   async (input, init = {}) => {
+    const base = page?.location.href
     const url = new URL(String(input instanceof Request ? input.url : input), base).href
+    if (url.startsWith('data:')) return dataIn(url, page)
     const headers = Object.fromEntries(new Headers(init.headers))
-    const request = { method: init.method ?? 'GET', url, headers, body: await bodyOf(init.body, headers) }
+    const body = await bodyOf(init.body, headers, page)
+    const request = { method: init.method ?? 'GET', url, headers, body }
     return new Promise((resolve, reject) => {
-      let head: HttpReply
-      const pieces: Buffer[] = []
+      let content: ReadableStreamDefaultController<Uint8Array> | undefined
+      const fail = (error: unknown) => {
+        reject(error)
+        content?.error(error)
+      }
       const listener: CallListener = {
-        onHead: reply => (head = reply),
-        onData: piece => pieces.push(piece),
-        onEnd: () => {
-          const { 'set-cookie': _, ...shown } = head.headers
-          const content = [204, 304].includes(head.status) ? null : new Uint8Array(Buffer.concat(pieces))
-          resolve(new Response(content, { status: head.status, headers: shown as Record<string, string> }))
+        onHead({ status, headers: { 'set-cookie': _, ...shown } }) {
+          const stream = new ReadableStream<Uint8Array>({
+            start: controller => void (content = controller),
+            cancel: () => hangUp(),
+          })
+          const hasContent = ![204, 304].includes(status)
+          resolve(
+            new Response(hasContent ? stream : null, { status, headers: shown as Record<string, string> }),
+          )
         },
-        onFail: () => reject(new TypeError('Failed to fetch')),
+        onData: piece => content!.enqueue(new Uint8Array(piece)),
+        onEnd: () => content!.close(),
+        onFail: () => fail(new TypeError('Failed to fetch')),
       }
       const isOwn = base !== undefined && new URL(base).origin === new URL(url).origin
       const hangUp = network.call(request, listener, isOwn || init.credentials === 'include')
       init.signal?.addEventListener('abort', () => {
         hangUp()
-        reject(init.signal!.reason)
+        fail(init.signal!.reason)
       })
     })
   }
+
+function dataIn(address: string, page?: PageClasses): Response {
+  const response = new Response(Buffer.from(address.slice(address.indexOf(',') + 1), 'base64'))
+  const blob = async () => new (page ?? globalThis).Blob([await response.arrayBuffer()])
+  return Object.assign(response, { blob })
+}
+
+type PageClasses = Pick<typeof globalThis, 'FormData' | 'Blob'> & { FileReader?: typeof FileReader }
 
 /** Also names the type of a form in the headers. */
 export async function bodyOf(
   body: unknown,
   headers: Record<string, string>,
-  window: Pick<typeof globalThis, 'FormData' | 'Blob'> & { FileReader?: typeof FileReader } = globalThis,
+  window: PageClasses = globalThis,
 ): Promise<Buffer | undefined> {
   if (body === undefined || body === null) return undefined
   if (typeof body === 'string') return Buffer.from(body)

@@ -29,6 +29,12 @@ const synchronousZlib = {
   },
 }
 
+/** With a callback, a thread would do it. */
+function verifyAtOnce(...args: Parameters<typeof crypto.verify>): void {
+  const onDone = args.pop() as unknown as (error: null, isValid: unknown) => void
+  onDone(null, crypto.verify(...args))
+}
+
 /** A usual computer that has little to do. */
 const idle = {
   cpus: () => Array.from({ length: 8 }, () => ({ times: { user: 0, nice: 0, sys: 0, irq: 0, idle: 0 } })),
@@ -145,6 +151,7 @@ export function nodeGlobals({
       ...crypto,
       randomBytes: chance.bytes,
       randomUUID: chance.uuid,
+      verify: verifyAtOnce,
       randomInt: (...range: number[]) => {
         const [min, max] = range.length > 1 ? range : [0, range[0]]
         return min! + chance.below(max! - min!)

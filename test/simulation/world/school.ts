@@ -4,9 +4,11 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PassThrough, Readable, Writable } from 'node:stream'
+import { updateKeyFile } from '../../../scripts/update-key'
 import type { Lesson } from '../../../service/areas/lessons/lessons'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
+import { installProgram } from './installation'
 import { meetingPort } from './meeting-port'
 import { nodeGlobals, nodeNames } from './node'
 import type * as ServiceProgram from '../programs/service'
@@ -42,20 +44,23 @@ export class School {
     private readonly node: ReturnType<typeof nodeGlobals>,
     private readonly folder: string,
   ) {
-    this.service = new code.Service(folder, { key: '', cert: '', spki: '' })
+    this.service = new code.Service(folder, { key: '', cert: '', spki: '' }, updateKeyFile())
     this.service.address = 'http://127.0.0.1'
   }
 
   static async open(clock: Clock, chance: Chance, console: Console): Promise<School> {
+    const folder = mkdtempSync(join(tmpdir(), 'lumora-simulation-'))
+    // The updates that it offers are made from the program beside it.
+    installProgram(folder)
     const node = nodeGlobals({
       clock,
       chance,
       console,
       modules: { ws, qrcode, 'node:child_process': { spawn, execFile } },
+      globals: { __filename: join(folder, 'out/service/main.js') },
     })
     const run = loadProgram('service', nodeNames)
     await run(node.globals)
-    const folder = mkdtempSync(join(tmpdir(), 'lumora-simulation-'))
     const school = new School(node.exports() as typeof ServiceProgram, node, folder)
     Object.assign(school.service.sfu, { port: Promise.resolve(meetingPort(chance.branch())) })
     return school
