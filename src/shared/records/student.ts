@@ -23,9 +23,9 @@ export type CardType = TimelineCard['type']
 
 /** What every card of the student's timeline has. */
 interface Card {
-  /** Identifies the card for as long as the page lives, whatever its position. */
-  key: number
-  /** Its position in the timeline. It changes when an earlier card is removed. */
+  /** Identifies the card, whatever its position. */
+  key: string
+  /** Its position in the timeline. It changes when an earlier card is added or removed. */
   index: number
   /** The service's time of the event, in milliseconds since the epoch. */
   time?: number
@@ -183,19 +183,6 @@ export type TimelineCard =
 
 export type CardOf<Type extends CardType> = Extract<TimelineCard, { type: Type }>
 
-/** A binary search first: the timeline can have thousands of cards, and keys ascend but for those that came late. */
-export function findCard<Card extends { key: number }>(cards: Card[], key: number): Card | undefined {
-  let [low, high] = [0, cards.length - 1]
-  while (low <= high) {
-    const middle = (low + high) >> 1
-    const card = cards[middle]!
-    if (card.key === key) return card
-    if (card.key < key) low = middle + 1
-    else high = middle - 1
-  }
-  return cards.find(card => card.key === key)
-}
-
 /** What may be written to an existing card. */
 export type CardChanges<Card = TimelineCard> = Card extends unknown
   ? Partial<Omit<Card, 'key' | 'index' | 'type'>>
@@ -212,14 +199,8 @@ export interface ProblemEntry extends Slide {
   end?: number
 }
 
-/** What a blackboard shows: the picture of its last autosave, then the strokes since. */
+/** What a blackboard shows: its saved picture, then the strokes since. */
 export interface BoardEntry {
-  boardid: Id
-  devwidth: number
-  devheight: number
-  /** The student has marked it as unclear, as a favourite. */
-  doubt: boolean
-  emphasis: boolean
   url?: string
   lines: TimelineEntry<'draw'>[]
 }

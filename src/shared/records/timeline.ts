@@ -39,7 +39,8 @@ export type TimelineContent =
   | { type: 'review'; reviewid: Id; prob: Id }
   | {
       type: 'board'
-      action: 'new' | 'nav' | 'clear' | 'autosave'
+      /** The service's list has no "close". */
+      action: 'new' | 'nav' | 'clear' | 'autosave' | 'close'
       boardid: Id
       devwidth?: number
       devheight?: number

@@ -1,7 +1,6 @@
 import type { Id } from '@/shared/records/id'
 import {
   CardType,
-  findCard,
   type CardChanges,
   type StreamDefinitions,
   type TimelineCard,
@@ -115,31 +114,23 @@ export const studentMutations = {
     'student/setDefinitionData': 'definitionData',
     'student/setCurrDefinition': 'currDefinition',
   }),
-  /** At its `index`. The later cards move down, and the selection with them. */
-  'student/addCard'(state: StudentState, card: TimelineCard) {
-    for (const later of state.cards.slice(card.index)) later.index++
-    if (state.slideIndex >= card.index && state.cards[card.index]) state.slideIndex++
-    state.cards.splice(card.index, 0, card)
+  /** Known cards keep their identity, and the selection its card, or it passes to the one before. */
+  'student/placeCards'(state: StudentState, cards: TimelineCard[]) {
+    const before = state.cards.slice(0, state.slideIndex + 1)
+    state.cards = cards
+    state.cards.forEach((card, index) => (card.index = index))
+    const isThere = (card: TimelineCard | null) => card && state.cards[card.index] === card
+    const left = before.findLast(
+      (card, n) => isThere(card) && (n === state.slideIndex || card.type !== CardType.MESSAGE),
+    )
+    state.slideIndex = left?.index ?? 0
+    for (const field of ['currSlide', 'cannotbeclosedMsg', 'canbeclosedMsg'] as const) {
+      if (!isThere(state[field])) state[field] = null
+    }
   },
   /** Does nothing if the card has been removed. */
-  'student/updateCard'(state: StudentState, { key, changes }: { key: number; changes: CardChanges }) {
-    const card = findCard(state.cards, key)
-    if (card) Object.assign(card, changes)
-  },
-  /** The later cards move up, and the selection with them. A removed selection passes to the card before. */
-  'student/removeCard'(state: StudentState, key: number) {
-    const index = findCard(state.cards, key)?.index
-    if (index === undefined) return
-    state.cards.splice(index, 1)
-    for (const card of state.cards.slice(index)) card.index--
-    for (const field of ['currSlide', 'cannotbeclosedMsg', 'canbeclosedMsg'] as const) {
-      if (state[field]?.key === key) state[field] = null
-    }
-    if (state.slideIndex > index) state.slideIndex--
-    else if (state.slideIndex === index) {
-      const previous = state.cards.findLast(card => card.index < index && card.type !== CardType.MESSAGE)
-      state.slideIndex = previous?.index ?? 0
-    }
+  'student/updateCard'(state: StudentState, { key, changes }: { key: string; changes: CardChanges }) {
+    Object.assign(state.cards.find(card => card.key === key) ?? {}, changes)
   },
   'student/stuReset'(state: StudentState) {
     Object.assign(state, studentState())

@@ -13,6 +13,7 @@ import { pens } from './pens'
 import { seminar } from './seminar'
 import { shown } from './shown'
 import { talk } from './talk'
+import { timeline } from './timeline'
 import { updates } from './updates'
 import { windows } from './windows'
 
@@ -25,6 +26,7 @@ export const areas = {
   pens,
   director,
   talk,
+  timeline,
   boards,
   onAir,
   life,

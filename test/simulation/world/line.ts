@@ -132,10 +132,12 @@ export class Line {
       })
     const carry = (isBack: boolean) => {
       const direction = {}
+      const waiting: (() => void)[] = []
       return (deliver: () => void) => {
+        waiting.push(deliver)
         const arrival = Math.max(this.arrivals.get(direction) ?? 0, clock.now() + this.delay())
         this.arrivals.set(direction, arrival)
-        clock.after(arrival - clock.now(), () => this.deliver(near, isBack, deliver))
+        clock.after(arrival - clock.now(), () => this.deliver(near, isBack, () => waiting.shift()!()))
       }
     }
     clock.after(this.delay(), () => {

@@ -2,13 +2,16 @@ import type { LessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { LessonGroup, ReviewStatus } from '@/shared/endpoints/student-lesson'
 import type { Id } from '@/shared/records/id'
 import type { Presentation } from '@/shared/records/presentation'
-import type { BoardEntry, ProblemEntry, TimelineCard } from '@/shared/records/student'
+import type { ProblemEntry, TimelineCard } from '@/shared/records/student'
+import type { TimelineEntry } from '@/shared/records/timeline'
 import { createEventHook, injectLocal, provideLocal, refAutoReset } from '@vueuse/core'
-import { reactive, ref, shallowReactive, shallowRef, type InjectionKey } from 'vue'
+import { computed, reactive, ref, shallowReactive, shallowRef, type InjectionKey } from 'vue'
+import { boardsOf } from './timeline/boards'
 
 /** What the student's lesson page knows besides the cards. Every map is keyed by `String(id)`. */
 export function createStudentLesson({ send }: Pick<LessonSession, 'send'>, from = '') {
   const notices = createEventHook<[code: string, event?: object]>()
+  const entries = shallowRef<ReadonlyMap<string, TimelineEntry>>(new Map())
   const visibleDepriveTips = refAutoReset(false, 8000)
   if (from === 'teacher') visibleDepriveTips.value = true
   return {
@@ -16,16 +19,17 @@ export function createStudentLesson({ send }: Pick<LessonSession, 'send'>, from 
     visibleDepriveTips,
     /** The card whose page the route shows. It follows the selection once that page has loaded. */
     openCard: shallowRef<TimelineCard>(),
+    /** The lesson's timeline, oldest first. It is replaced at every change. */
+    entries,
     presentationMap: new Map<string, Presentation>(),
-    /** The presentation being taught. */
-    presentationID: ref<Id>(0),
-    /** The problems that were sent. The answering pages keep the student's answer in `problem.result`. */
+    /** The problems of these. The answering pages keep the student's answer in `problem.result`. */
     problemMap: reactive(new Map<string, ProblemEntry>()),
     quizMap: new Map<string, { answered: true }>(),
     groupMap: new Map<string, LessonGroup>(),
     groupReviewMap: new Map<string, ReviewStatus>(),
-    /** An entry is replaced by a copy at every change. */
-    boardMap: shallowReactive(new Map<string, BoardEntry>()),
+    boardMap: computed(() => boardsOf(entries.value.values())),
+    /** What the student has marked as unclear or as a favourite, each by its `markKey`. */
+    marks: shallowReactive(new Set<string>()),
     /** The teacher is broadcasting, and the status line over the video. */
     isLive: ref(false),
     liveStatusTips: ref(''),

@@ -35,7 +35,7 @@ export function provideStudentSession(lessonId: string) {
   })
 
   const timeline = studentTimelineMixin(lesson)
-  const { selectLastCard } = useOpenCard(timeline.showing)
+  const { selectLastCard } = useOpenCard(timeline)
   useTimelineMessages(timeline, selectLastCard)
   useLessonState(host.socket)
   useTakeOver()

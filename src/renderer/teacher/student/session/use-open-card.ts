@@ -2,10 +2,10 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { CardType, type TimelineCard } from '@/shared/records/student'
 import { useStore } from '@/store'
-import { computed, watch, type Ref } from 'vue'
+import { computed, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { useStudentLesson } from '../student-lesson'
-import { isShowable } from '../timeline/card-list'
+import type { StudentTimeline } from '../timeline/student-timeline-mixin'
 
 const pages: Partial<Record<CardType, string>> = {
   [CardType.SLIDE]: '/student/ppt/',
@@ -35,7 +35,7 @@ const opensByItself = (card?: TimelineCard): boolean =>
   Boolean(pathOf(card)) && !(card?.type === CardType.GROUP && !card.href)
 
 /** Keeps the route on the selected card, and `currSlide` on the card that the class is `showing`. */
-export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
+export function useOpenCard({ showing, latest }: Pick<StudentTimeline, 'showing' | 'latest'>) {
   const { state, dispatch } = useStore()
   const { lessonId, onLeave } = useLessonSession()
   const { openCard } = useStudentLesson()
@@ -79,19 +79,12 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
 
   watch(showing, () => after(100, () => dispatch('student/setCurrSlide', showing.value)))
 
-  /** The class screen's card, or one that came after it. */
-  function lastCard(): TimelineCard | undefined {
-    const last = state.student.cards.findLast(opensByItself)
-    // The teacher may have returned to an earlier one.
-    return last && isShowable(last) ? (showing.value ?? last) : last
-  }
-
   // The first card of a lesson: there is no page yet that the student could want to keep.
   watch(
     () => state.student.cards.length,
     () =>
       after(100, () => {
-        const card = lastCard()
+        const card = latest.value
         if (card && state.student.isRendered && !openCard.value && !opensByItself(selected.value))
           dispatch('student/setSlideIndex', card.index)
       }),
@@ -102,7 +95,7 @@ export function useOpenCard(showing: Readonly<Ref<TimelineCard | undefined>>) {
     const before = selected.value
     after(1000, () => {
       dispatch('student/setIsRendered', true)
-      const card = lastCard()
+      const card = latest.value
       if (!card || (selected.value !== before && opensByItself(selected.value))) return
       if (card !== selected.value) dispatch('student/setSlideIndex', card.index)
       else if (card !== openCard.value) handleViewDetail(card)

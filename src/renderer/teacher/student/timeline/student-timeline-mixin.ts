@@ -1,115 +1,132 @@
 import { serviceNow } from '@/renderer/common/service-time'
-import { CardType } from '@/shared/records/student'
+import type { LessonGroup } from '@/shared/endpoints/student-lesson'
+import type { Id } from '@/shared/records/id'
+import { CardType, type CardChanges, type TimelineCard } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
+import { shallowRef, toRaw, watch } from 'vue'
 import type { StudentLesson } from '../student-lesson'
-import { activityCards } from './activity-cards'
-import { boardCards } from './board-cards'
-import { createCardList, type Origin } from './card-list'
-import { signatureOf } from './read-entry'
-import { sharedCards } from './shared-cards'
-import { slideCards } from './slide-cards'
+import { cardKey, computeTimeline, type ComputedCard } from './compute-timeline'
+import { mergeEntries, newKey } from './merge-entries'
 
-/** Turns timeline entries into the store's `cards`. */
+const offers: CardType[] = [CardType.RED_PACKET, CardType.POST, CardType.ANSWER, CardType.ANALYSIS]
+const teamTasks: CardType[] = [CardType.GROUP, CardType.REVIEW]
+
+/** Keeps the store's `cards` as the lesson's entries and records make them, and announces what is new. */
 export function studentTimelineMixin(lesson: StudentLesson) {
-  const { dispatch } = useStore()
-  const list = createCardList()
-  const slides = slideCards(list, lesson, announce)
-  const activities = activityCards(list, lesson)
-  const shared = sharedCards(list, lesson)
-  const boards = boardCards(list, lesson)
-  /** The entries that have been built. The service sends the whole list again after every reconnect. */
-  const seen = new Set<string>()
-  /** The codes of the messages that came without the service's event. A later list can bring it. */
-  const withoutEvent: string[] = []
+  const { state, dispatch } = useStore()
+  const { student } = state
+  const showing = shallowRef<TimelineCard>()
+  const latest = shallowRef<TimelineCard>()
+  /** The cards as they were computed last. What has been changed on them since stays. */
+  let computed = new Map<string, ComputedCard>()
+  let hasHistory = false
 
-  function announce(code: string): void {
-    withoutEvent.push(code)
-    addMessage({ type: 'event', code, title: code, dt: serviceNow() }, 'live')
+  /** The history doesn't tell which papers, groupings and reviews are over. */
+  const asksStudent = ({ type }: ComputedCard) =>
+    type === CardType.PROBLEM ||
+    (hasHistory && (type === CardType.QUIZ || (teamTasks.includes(type) && !student.observerMode)))
+
+  function updateKnown(card: ComputedCard): void {
+    const before = computed.get(card.key) ?? card
+    const changes = Object.entries(card).filter(([name, value]) => value !== before[name as 'key'])
+    if (changes.length > 0)
+      dispatch('student/updateCard', { key: card.key, changes: Object.fromEntries(changes) as CardChanges })
   }
 
-  function addMessage(event: TimelineEntry<'event'>, origin: Origin): void {
-    const { title: oriMessage = '', code, dt: time } = event
-    if (!oriMessage && !code) return
-    if (origin === 'replay' && list.find(CardType.MESSAGE, oriMessage)) return
-    if (code === 'LIVE_ON') lesson.isLive.value = true
-    if (code === 'LESSON_FINISH') slides.endLesson()
-    const card = list.append(oriMessage, { type: CardType.MESSAGE, oriMessage, time, event })
-    if (origin === 'live') dispatch('student/setToastMsg', card)
-  }
+  /** Returns the cards that are new. */
+  function build(): TimelineCard[] {
+    const timeline = computeTimeline({ ...lesson, addinversion: Number(student.addinversion) })
+    const { cards } = timeline
+    cards.forEach(updateKnown)
+    const known = new Map(toRaw(student.cards).map(card => [card.key, card]))
+    const placed = cards.map(
+      (card, index) => known.get(card.key) ?? { ...card, index, isUnseen: asksStudent(card) },
+    )
+    if (placed.length !== known.size || placed.some((card, n) => card !== toRaw(student.cards)[n]))
+      dispatch('student/placeCards', placed as TimelineCard[])
+    computed = new Map(cards.map(card => [card.key, card]))
+    showing.value = student.cards[cards.indexOf(timeline.showing!)] as TimelineCard
+    latest.value = student.cards[cards.indexOf(timeline.latest!)] as TimelineCard
 
-  function build(entry: TimelineEntry, origin: Origin): void {
-    switch (entry.type) {
-      case 'event':
-        return addMessage(entry, origin)
-      case 'slide':
-        return slides.addPPT(entry, origin)
-      case 'problem':
-        return slides.addProblem(entry, origin)
-      case 'quiz':
-        return activities.addPaper(entry, origin)
-      case 'group':
-        return activities.launchGroup(entry, origin)
-      case 'review':
-        return activities.launchReview(entry, origin)
-      case 'redpacket':
-      case 'updateredpacket':
-        return shared.addHongbao(entry, origin)
-      case 'remark':
-        return shared.addAnalysis(entry, origin)
-      case 'post':
-        return shared.addSubmission(entry, origin)
-      case 'share':
-        if (entry.cat === 'post') return shared.addSubmission(entry, origin)
-        if (entry.cat === 'subjective') return shared.addSubjective(entry, origin)
-        return entry.cat === 'board' ? shared.addBoard(entry, origin) : shared.addCapture(entry, origin)
-      case 'draw':
-        return boards.setBoardline(entry, origin)
-      case 'board':
-        if (entry.action === 'new') boards.setBoardInfo(entry, origin)
-        if (entry.action === 'nav') boards.returnToBoard(entry, origin)
-        if (entry.action === 'clear') boards.clearBoard(entry, origin)
-        if (entry.action === 'autosave') boards.setBoardCover(entry, origin)
+    const added = placed.flatMap((card, n) => (known.has(card.key) ? [] : (student.cards[n] as TimelineCard)))
+    for (const card of added) {
+      if (card.event?.type === 'event' && card.event.code === 'LIVE_ON') lesson.isLive.value = true
+      if (card.type !== CardType.PROBLEM) continue
+      const asked = lesson.problemMap.get(String(card.problemID))!
+      if (hasHistory) asked.end ??= card.limit > 0 ? card.time! + card.limit * 1000 : Infinity
+      // It may have been extended or collected since.
+      if (!card.isComplete) lesson.startTiming({ problemID: card.problemID!, msgid: 1 })
     }
+    return added
   }
 
-  function addEntry(entry: TimelineEntry, origin: Origin = 'live'): void {
-    seen.add(signatureOf(entry))
-    build(entry, origin)
+  /** `pushed` is the entry that has just come on its own. */
+  function update(pushed?: string): void {
+    if (!hasHistory) return
+    const before = showing.value
+    const added = build()
+    for (const card of added) {
+      if (card.key === pushed && card.type === CardType.MESSAGE) dispatch('student/setToastMsg', card)
+      if (offers.includes(card.type)) dispatch('student/setCanbeclosedMsg', card)
+      if (card.isUnseen && card.type !== CardType.PROBLEM) dispatch('student/setCannotbeclosedMsg', card)
+    }
+    const card = showing.value
+    if (!card || card === before) return
+    const slides = added.filter(({ type }) => type === CardType.SLIDE)
+    dispatch('student/setActivityNum', student.activityNum + slides.length)
+    if ('src' in card && card.src) new Image().src = card.src // so that the page finds it in the cache
+    dispatch('student/setCannotbeclosedMsg', card)
+  }
+  watch(lesson.marks, () => update())
+
+  function merge(list: Map<string, TimelineEntry>, pushed?: string): void {
+    if ([...list.values()].some(({ type }) => type !== 'event')) dispatch('student/setHasPPT', true)
+    lesson.entries.value = mergeEntries(lesson.entries.value, list)
+    update(pushed)
   }
 
-  function isNew(entry: TimelineEntry): boolean {
-    const signature = signatureOf(entry)
-    if (seen.has(signature)) return false
-    const place = entry.type === 'event' && entry.code ? withoutEvent.indexOf(entry.code) : -1
-    if (place < 0) return true
-    withoutEvent.splice(place, 1)
-    seen.add(signature)
-    return false
+  function setTimeline(entries: TimelineEntry[]): void {
+    const list = new Map<string, TimelineEntry>()
+    for (const entry of entries) list.set(newKey(entry, list), entry)
+    merge(list)
   }
 
-  /** Builds the entries that are new; a replay goes through all that are no events. Returns whether any was new. */
-  function setTimeline(entries: TimelineEntry[], origin: Origin = 'list'): boolean {
-    const unseen = entries.filter(isNew)
-    const toBuild =
-      origin === 'replay'
-        ? entries.filter(entry => entry.type !== 'event' || unseen.includes(entry))
-        : withoutLateAutosaves(unseen, entries)
-    for (const entry of toBuild) addEntry(entry, origin)
-    return unseen.length > 0
+  /** A push is always something new. */
+  function addEntry(entry: TimelineEntry): void {
+    if (entry.type === 'draw' || (entry.type === 'board' && entry.action === 'clear'))
+      dispatch('student/setBoardMsg', entry)
+    const key = newKey(entry, lesson.entries.value)
+    merge(new Map([[key, entry]]), key)
   }
 
-  /** Autosaves are not pushed. One that is older than a stroke or a clear that was built would undo it. */
-  function withoutLateAutosaves(unseen: TimelineEntry[], entries: TimelineEntry[]): TimelineEntry[] {
-    const lastBuilt = entries.findLastIndex(entry => seen.has(signatureOf(entry)))
-    const past = new Set(entries.slice(0, lastBuilt + 1))
-    return unseen.filter(entry => !(entry.type === 'board' && entry.action === 'autosave' && past.has(entry)))
+  function changeGroup(groupid: Id, changes: Partial<LessonGroup>): void {
+    const known = lesson.groupMap.get(String(groupid))
+    const group = { group_id: groupid, group_name: '', group_type: 0, deleted: false } as const
+    lesson.groupMap.set(String(groupid), { ...group, ...known, ...changes })
+    update()
   }
 
-  const { finishPaper, cancelGroup, finishGroup } = activities
-  const { closeBoard } = boards
-  const { showing } = list
-  return { showing, announce, addEntry, setTimeline, closeBoard, finishPaper, cancelGroup, finishGroup }
+  return {
+    showing,
+    latest,
+    update,
+    setTimeline,
+    addEntry,
+    /** Builds the history, which is not announced. Returns whether it was the first one. */
+    begin(): boolean {
+      const isFirst = !hasHistory
+      if (isFirst) build()
+      hasHistory = true
+      return isFirst
+    },
+    announce: (code: string) => addEntry({ type: 'event', code, title: '', dt: serviceNow() }),
+    cancelGroup: (groupid: Id) => changeGroup(groupid, { deleted: true }),
+    finishGroup: (groupid: Id, team_id?: Id) => changeGroup(groupid, { team_id }),
+    /** The teacher has collected it. */
+    finishPaper: (quiz: Id) =>
+      dispatch('student/updateCard', { key: cardKey(CardType.QUIZ, quiz), changes: { isUnseen: false } }),
+  }
 }
 
 export type StudentTimeline = ReturnType<typeof studentTimelineMixin>

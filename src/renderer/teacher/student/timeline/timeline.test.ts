@@ -5,11 +5,10 @@ import type { TimelineContent, TimelineEntry } from '@/shared/records/timeline'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
+import fc from 'fast-check'
 import { beforeEach, expect, it } from 'vitest'
 import { createStudentLesson, type StudentLesson } from '../student-lesson'
-import type { Origin } from './card-list'
 import { readEntry } from './read-entry'
-import { outcomeOf } from './slide-cards'
 import { studentTimelineMixin, type StudentTimeline } from './student-timeline-mixin'
 
 await connectStore(inMemoryPage(createMasterStore()).bridge)
@@ -25,26 +24,35 @@ beforeEach(() => {
   dispatch('student/stuReset')
   lesson = createStudentLesson({ send: () => {} })
   timeline = studentTimelineMixin(lesson)
-  slides = [
-    { id: 1, index: 1, cover: 'one.png' },
-    { id: 2, index: 2, cover: 'two.png' },
-    { id: 3, index: 3, cover: 'three.png', problem: { problemId: 3, problemType: 4 } },
-    { id: 4, index: 4, cover: '' },
-    { id: 5, index: 5, cover: 'lumo://error/upload-error' },
-  ]
+  slides = [1, 2, 3, 4].map(n => ({ id: n, index: n, cover: `${n}.png` }))
+  const problem = { problemId: 3, problemType: 4 as const }
+  slides[2]!.problem = problem
   lesson.presentationMap.set('9', { width: 800, height: 600, slides })
+  lesson.problemMap.set('3', { ...slides[2], problem, Width: 800, Height: 600 })
 })
 
 const at = (content: TimelineContent) => ({ ...content, dt: ++clock }) as TimelineEntry
-const slide = (n: number, step = -1, total = 0) => at({ type: 'slide', pres: 9, sid: n, si: n, step, total })
+const slide = (n: number, step = -1, total = 0, si = n) =>
+  at({ type: 'slide', pres: 9, sid: n, si, step, total })
 const problem = () => at({ type: 'problem', pres: '9', sid: '3', si: 3, prob: '3', limit: 60 })
-const event = (title: string) => at({ type: 'event', title })
+const event = (title: string, code?: string) => at({ type: 'event', title, code })
 const group = (groupid = 7) => at({ type: 'group', groupid, cat: 'free' })
-const board = (action: 'new' | 'nav' | 'clear' | 'autosave') =>
-  at({ type: 'board', action, boardid: 8, url: 'saved.png' })
+const board = (action: 'new' | 'nav' | 'clear' | 'autosave' | 'close', boardid = 8) =>
+  at({ type: 'board', action, boardid, url: 'saved.png' })
 const stroke = () => at({ type: 'draw', boardid: 8, action: 'write', color: 'red', coords: [] })
-const push = (...entries: TimelineEntry[]) => entries.forEach(entry => timeline.addEntry(entry))
+const push = (...entries: TimelineEntry[]) => entries.forEach(timeline.addEntry)
 const types = () => student.cards.map(({ type }) => type)
+
+/** The pages of the cards, with ~ for a slide that is covered and + for one that is complete, and the shown card in brackets. */
+const pages = () =>
+  student.cards
+    .filter(card => card.type !== CardType.MESSAGE)
+    .map(card => {
+      const mark = card.type === CardType.SLIDE ? ['', '~', '+'][card.animation!] : ''
+      const page = 'pageIndex' in card ? `${card.pageIndex}${mark}` : 'board'
+      return card === timeline.showing.value ? `[${page}]` : page
+    })
+    .join(' ')
 
 const everyKind = () => [
   event('on'),
@@ -66,341 +74,165 @@ const everyKind = () => [
 it('builds each kind of card once, however often the history comes, and announces none of it', () => {
   const history = everyKind()
   timeline.setTimeline(history)
-  timeline.setTimeline(history, 'replay')
-  expect(timeline.setTimeline(history)).toBe(false)
+  timeline.begin()
+  const cards = [...student.cards]
+  timeline.setTimeline(history.map(entry => ({ ...entry })))
 
   expect(types()).toEqual(Object.values(CardType))
-  expect(lesson.boardMap.get('8')?.lines).toHaveLength(1)
+  expect(student.cards.every((card, n) => card === cards[n])).toBe(true)
+  expect(lesson.boardMap.value.get('8')?.lines).toHaveLength(1)
   expect(student.cards[2]).toMatchObject({ pageURL: '/student/blank/', rate: 4 / 3, isComplete: false })
   expect([student.cannotbeclosedMsg, student.canbeclosedMsg, student.toastMsg]).toEqual([null, null, null])
 })
 
-it('catches up after a lost connection: repeated slides, messages and strokes, but no known board or outdated autosave', () => {
-  const before = [event('on'), slide(1), board('new'), stroke(), board('autosave'), stroke()]
-  push(...before.filter(entry => !('action' in entry && entry.action === 'autosave')))
-  timeline.setTimeline([...before, event('on'), slide(1), board('new'), stroke()])
-
-  expect(types()).toEqual([1, 2, 12, 1, 2])
-  expect(lesson.boardMap.get('8')?.lines).toHaveLength(3)
+it.for<[string, () => TimelineEntry[], string]>([
+  ['a slide that is shown again', () => [slide(1), slide(2), slide(1)], '1 2 [1]'],
+  ['a question, whose slide has no card', () => [slide(3), problem(), slide(3)], '[3]'],
+  ['an earlier question', () => [problem(), slide(1), slide(3)], '[3] 1'],
+  ['a repeated question', () => [problem(), slide(1), problem()], '[3] 1'],
+  ['a slide that gets another number', () => [slide(1), slide(2), slide(2, -1, 0, 3)], '1 [3]'],
+  ['builds that have begun', () => [slide(1, 0, 3)], '[1~]'],
+  ['builds that are complete', () => [slide(1, 0, 3), slide(1, 3, 3)], '[1+]'],
+  ['each step', () => [slide(1, 0, 3), slide(1, 1, 3), slide(1, -1, 3)], '1+ [1]'],
+  ['builds that were left', () => [slide(1, 0, 3), slide(2, 0, 3)], '1 [2~]'],
+  ['builds that were left, and completed later', () => [slide(1, 0, 3), slide(2), slide(1, -1, 3)], '[1+] 2'],
+  ['builds that are completed again', () => [slide(1, 3, 3), slide(2), slide(1, 3, 3)], '1+ 2 [1+]'],
+  ['builds that are completed twice in a row', () => [slide(1, 3, 3), slide(1, -1, 3)], '[1+]'],
+  ['a step that the slide does not have', () => [slide(1, 0, 3), slide(1, 4, 3)], '[1]'],
+  ['the end of the lesson', () => [slide(1, 0, 3), event('', 'LESSON_FINISH')], '[1]'],
+  ['a blackboard', () => [slide(1), board('new')], '1 [board]'],
+  ['a closed blackboard', () => [slide(1), slide(2), board('new'), board('close')], '1 [2] board'],
+  ['one that was left for a question to be sent', () => [slide(1), board('new'), slide(3)], '[1] board'],
+  ['one that is the first thing', () => [board('new'), board('close')], '[board]'],
+  ['one to which the teacher returns', () => [board('new'), slide(1), board('nav')], '[board] 1'],
+  ['an open one that is told of again', () => [slide(1), board('new'), board('new')], '1 [board]'],
+  ['one that is told of again later', () => [board('new'), slide(1), board('new')], 'board [1]'],
+])('shows %s', ([, entries, expected]) => {
+  push(...entries())
+  timeline.begin()
+  expect(pages()).toBe(expected)
 })
 
-it('shows a message once whose event comes only with a later list', () => {
-  const live = (code: string) => at({ type: 'event', title: `title of ${code}`, code })
-  const history = [live('LIVE_ON'), live('LIVE_OFF')]
+it('has the same cards for everybody, whatever was missed and whenever the pictures come', () => {
+  const entry = fc.oneof(
+    fc.tuple(fc.constantFrom(1, 2, 4), fc.constantFrom(-1, 0, 1, 2)).map(
+      ([n, step]) =>
+        () =>
+          slide(n, step, 2),
+    ),
+    fc.constantFrom(
+      () => slide(3),
+      problem,
+      group,
+      () => board('new'),
+      () => board('nav'),
+      () => event('on'),
+    ),
+  )
+  const moment = fc.record({
+    entry,
+    isMissed: fc.boolean(),
+    picture: fc.constantFrom(1, 2, 4),
+    isListed: fc.boolean(),
+    isAtOnce: fc.boolean(),
+  })
+  fc.assert(
+    fc.property(fc.array(moment, { maxLength: 20 }), moments => {
+      const covers = slides.map(({ cover }) => cover)
+      const history: TimelineEntry[] = []
+      const begin = () => {
+        dispatch('student/stuReset')
+        lesson.entries.value = new Map()
+        timeline = studentTimelineMixin(lesson)
+        timeline.begin()
+      }
+      begin()
+      for (const one of slides) one.cover = ''
+      for (const { entry, isMissed, picture, isListed, isAtOnce } of moments) {
+        if (isAtOnce) clock--
+        history.push(entry())
+        if (!isMissed) push(history.at(-1)!)
+        slides[picture - 1]!.cover = covers[picture - 1]
+        if (isListed) timeline.setTimeline(history)
+      }
+      slides.forEach((one, n) => (one.cover = covers[n]))
+      timeline.setTimeline(history)
+      const seen = [pages(), types()]
+      begin()
+      timeline.setTimeline(history)
+      expect(seen).toEqual([pages(), types()])
+    }),
+  )
+})
+
+it('keeps what only pushes have told in its place, and shows a message once whose event comes later', () => {
+  const history = [event('on'), slide(1), event('Live On', 'LIVE_ON'), slide(2)]
+  timeline.begin()
+  push(history[0]!, group())
   timeline.announce('LIVE_ON')
-  timeline.announce('LIVE_OFF')
-  timeline.setTimeline(history, 'replay')
-  timeline.setTimeline(history, 'replay')
-  expect(student.cards).toHaveLength(2)
-
-  // The next live began while the connection was lost.
-  timeline.setTimeline([...history, live('LIVE_ON')], 'live')
-  expect(student.cards).toHaveLength(3)
+  expect(student.toastMsg).toMatchObject({ oriMessage: 'LIVE_ON' })
+  timeline.setTimeline(history)
+  timeline.setTimeline(history)
+  expect(types()).toEqual([1, 8, 2, 1, 2])
+  timeline.announce('LIVE_ON')
+  expect(types()).toEqual([1, 8, 2, 1, 2, 1])
 })
 
-it('shows a cleared board empty, also after an autosave', () => {
-  timeline.setTimeline([board('new'), stroke(), board('autosave'), stroke()])
-  expect(lesson.boardMap.get('8')).toMatchObject({ url: 'saved.png', lines: [{}] })
-  push(board('clear'))
-  expect(lesson.boardMap.get('8')).toMatchObject({ url: undefined, lines: [] })
+it('shows what is on a board, also if its strokes are no longer listed', () => {
+  timeline.setTimeline([board('new'), board('autosave'), stroke(), board('autosave')])
+  expect(lesson.boardMap.value.get('8')).toMatchObject({ url: 'saved.png', lines: [{}] })
+  const clear = board('clear')
+  for (const entries of [[clear], [stroke(), clear]]) {
+    push(...entries)
+    expect(lesson.boardMap.value.get('8')).toMatchObject({ url: undefined, lines: [] })
+  }
 })
 
-it('returns to what the class was shown before the boards, once they are closed', () => {
-  push(slide(1), slide(2), problem(), slide(2), board('new'))
-  timeline.closeBoard()
-  expect(timeline.showing.value).toMatchObject({ type: CardType.SLIDE, pageIndex: 2 })
-  expect(student.cannotbeclosedMsg).toBeNull()
-
-  push(slide(3), board('nav'))
-  expect(student.cannotbeclosedMsg).toMatchObject({ type: CardType.BOARD })
-  timeline.closeBoard()
-  expect(timeline.showing.value).toMatchObject({ type: CardType.PROBLEM })
-
-  // The teacher has turned on meanwhile.
-  push(board('nav'), slide(1))
-  timeline.closeBoard()
-  expect(timeline.showing.value).toMatchObject({ type: CardType.SLIDE, pageIndex: 1 })
-})
-
-it('adds no card for a problem’s slide, reports a failed one, and announces a late picture with the replay', () => {
-  const history = [slide(3), slide(5), slide(4)]
-  push(...history)
-  expect(student.cards).toMatchObject([{ type: 1, event: { code: 'SLIDE_UPLOAD_FAILED' } }])
-  slides[3]!.cover = 'four.png'
-  timeline.setTimeline(history, 'replay')
-  timeline.setTimeline(history, 'replay')
-  expect(student.cards).toMatchObject([{ type: 1 }, { src: 'four.png' }])
+it('announces what is new, and follows a slide whose picture comes late', () => {
+  timeline.begin()
+  slides[3]!.cover = ''
+  push(slide(1), slide(4))
+  expect(student.cannotbeclosedMsg).toMatchObject({ pageIndex: 1 })
+  slides[3]!.cover = 'lumo://error/upload-error'
+  timeline.update()
+  expect(student.cards).toMatchObject([{ pageIndex: 1 }, { event: { code: 'SLIDE_UPLOAD_FAILED' } }])
+  slides[3]!.cover = '4.png'
+  timeline.update()
+  expect(student.cards).toMatchObject([{ pageIndex: 1 }, { pageIndex: 4 }])
   expect(student.cannotbeclosedMsg).toBe(student.cards[1])
+
+  push(at({ type: 'quiz', quiz: 4, title: 'Test', total: 3 }))
+  expect(student.cannotbeclosedMsg).toBe(student.cards[2])
+  const packet = { redpacket: 5, count: 2, total: 300 }
+  push(at({ type: 'redpacket', ...packet, detail: [] }))
+  expect(student.canbeclosedMsg).toBe(student.cards[3])
+  dispatch('student/setCanbeclosedMsg', null)
+  dispatch('student/setObserverMode', true)
+  push(at({ type: 'updateredpacket', ...packet, detail: [{ uid: 1 }] }), group())
+  expect(student.cards.slice(2)).toMatchObject([{ isUnseen: true }, { length: 1 }, { isUnseen: false }])
+  expect(student.canbeclosedMsg).toBeNull()
 })
 
-it('announces a question that is read late, also if its own slide came after it', () => {
-  const slideProblem = slides[2]!.problem
-  delete slides[2]!.problem
-  const history = [problem(), slide(3)]
-  push(...history)
-  slides[2]!.problem = slideProblem
-  timeline.setTimeline(history, 'replay')
-  expect(student.cannotbeclosedMsg).toMatchObject({ type: CardType.PROBLEM })
-  expect(timeline.showing.value).toMatchObject({ type: CardType.PROBLEM })
-})
-
-it('completes a question and its peer review once the presentation and the picture can be read', () => {
-  const question = slides[2]!
-  const history = [problem(), at({ type: 'review', reviewid: 9, prob: 3 })]
-  lesson.presentationMap.delete('9')
-  timeline.setTimeline(history)
-  expect(student.cards).toMatchObject([{ type: CardType.REVIEW, score: undefined }])
-
-  question.cover = 'lumo://error/upload-error'
-  question.problem!.score = 5
-  lesson.presentationMap.set('9', { slides })
-  timeline.setTimeline(history, 'replay')
-  expect(timeline.setTimeline(history, 'replay')).toBe(false)
-  const cardOf = (type: CardType) => student.cards.find(card => card.type === type)
-  expect(cardOf(CardType.PROBLEM)).toMatchObject({ cover: undefined })
-  expect(cardOf(CardType.REVIEW)).toMatchObject({ score: 5, pageIndex: 3 })
-
-  question.cover = 'three.png'
-  timeline.setTimeline(history, 'replay')
-  expect(cardOf(CardType.PROBLEM)).toMatchObject({ cover: 'three.png' })
-
-  // The teacher corrects it after the student has answered.
-  const answered = lesson.problemMap.get('3')!
-  answered.problem.result = ['B']
-  Object.assign(question, { cover: 'corrected.png', problem: { ...question.problem, body: 'corrected' } })
-  timeline.setTimeline(history, 'replay')
-  expect(cardOf(CardType.PROBLEM)).toMatchObject({ cover: 'corrected.png', body: 'corrected' })
-  expect(answered.problem).toMatchObject({ body: 'corrected', result: ['B'] })
-})
-
-it('returns to an earlier question with the teacher, and announces no new one', () => {
-  const history = [slide(3), problem(), slide(3), slide(1)]
-  push(...history)
-  const question = student.cards[0]
-  expect(timeline.showing.value).toBe(student.cards[1])
-  push(slide(3))
-  timeline.setTimeline(history, 'replay')
-  expect(timeline.showing.value).toBe(question)
-  expect(types()).toEqual([CardType.PROBLEM, CardType.SLIDE])
-  expect(student.cannotbeclosedMsg).toBeNull()
-})
-
-it('numbers the current slide anew when others are added before it', () => {
-  push(slide(1), slide(2), at({ type: 'slide', pres: 9, sid: 2, si: 3, step: -1, total: 0 }))
-  expect(student.cards).toMatchObject([{ pageIndex: 1 }, { pageIndex: 3 }])
-})
-
-it('stays on the current slide when pictures of earlier ones come late, and puts those in their place', () => {
-  slides[1]!.cover = ''
-  const history = [
-    event('on'),
-    slide(4, 0, 3),
-    slide(4, -1, 3),
-    slide(4, -1, 3),
-    slide(2, 0, 3),
-    slide(1, 0, 3),
-  ]
-  push(...history)
-  dispatch('student/setSlideIndex', 1)
-  slides[3]!.cover = 'four.png'
-  timeline.setTimeline(history, 'replay')
-  slides[1]!.cover = 'two.png'
-  timeline.setTimeline(history, 'replay')
-  timeline.setTimeline(history, 'replay')
-  expect(student.cards).toMatchObject([
-    { index: 0, type: CardType.MESSAGE },
-    { index: 1, src: 'four.png', animation: 2 },
-    { index: 2, src: 'two.png', animation: 0 },
-    { index: 3, src: 'one.png', animation: 1 },
-  ])
-  expect(timeline.showing.value).toBe(student.cards[3])
-  expect(student.slideIndex).toBe(3)
-
-  timeline.announce('LESSON_FINISH')
-  expect(student.cards[3]).toMatchObject({ animation: 0 })
-})
-
-it('shows a half-built slide whose picture comes after the end of the lesson', () => {
-  const history = [slide(4, 0, 3)]
-  push(...history)
-  timeline.announce('LESSON_FINISH')
-  slides[3]!.cover = 'four.png'
-  timeline.setTimeline(history, 'replay')
-  expect(student.cards.at(-1)).toMatchObject({ src: 'four.png', animation: 0 })
-})
-
-it('stays on an animated slide that is shown again with its picture, when late ones are added before it', () => {
-  slides[0]!.cover = slides[1]!.cover = ''
-  const history = [slide(1, 2, 2), slide(2)]
-  push(...history)
-  slides[0]!.cover = 'one.png'
-  history.push(slide(1, 2, 2))
-  push(history[2]!)
-  timeline.setTimeline(history, 'replay')
-  slides[1]!.cover = 'two.png'
-  timeline.setTimeline(history, 'replay')
-  expect(student.cards).toMatchObject([{ src: 'one.png' }, { src: 'two.png' }, { src: 'one.png' }])
-  expect(timeline.showing.value).toBe(student.cards[2])
-})
-
-it('goes on with the teacher’s slide when whoever has just come gets its picture last', () => {
-  slides[1]!.cover = ''
-  const history = [slide(2), slide(4)]
-  timeline.setTimeline(history)
-  slides[1]!.cover = 'two.png'
-  timeline.setTimeline(history, 'replay')
-  expect(student.cannotbeclosedMsg).toBeNull()
-  slides[3]!.cover = 'four.png'
-  timeline.setTimeline(history, 'replay')
-  expect(student.cannotbeclosedMsg).toMatchObject({ src: 'four.png' })
-})
-
-it('goes on with the teacher’s slide when several pictures come late, the earlier one first', () => {
-  slides[1]!.cover = ''
-  const history = [slide(1), slide(4), slide(2)]
-  push(...history)
-  slides[3]!.cover = 'four.png'
-  timeline.setTimeline(history, 'replay')
-  // Otherwise the student would no longer be on the class screen's card, and stay behind.
-  expect(timeline.showing.value).toMatchObject({ src: 'one.png' })
-  slides[1]!.cover = 'two.png'
-  timeline.setTimeline(history, 'replay')
-  expect(timeline.showing.value).toMatchObject({ src: 'two.png' })
-  expect(student.cannotbeclosedMsg).toMatchObject({ src: 'two.png' })
-})
-
-it('stays on the current slide when the teacher is on a question that is not sent yet, and an earlier picture comes', () => {
-  const history = [slide(1), slide(4), slide(3)]
-  push(...history)
-  slides[3]!.cover = 'four.png'
-  timeline.setTimeline(history, 'replay')
-  expect(timeline.showing.value).toMatchObject({ src: 'one.png' })
-})
-
-interface Shown {
-  slide?: Partial<Slide>
-  steps?: [step: number, total: number]
-  had?: (0 | 1 | 2)[]
-  origin?: Origin
-  isBuilt?: boolean
-}
-const failed = { cover: 'lumo://error/export-error' }
-it.for<[string, Shown, unknown]>([
-  ['no picture yet', { slide: { cover: '' } }, 'skip'],
-  ['a question', { slide: { problem: {} } }, 'skip'],
-  ['a picture that failed', { slide: failed }, 'report'],
-  ['a picture that failed, in a replay', { slide: failed, origin: 'replay' }, 'skip'],
-  ['a missing slide in a replay', { origin: 'replay' }, 0],
-  ['a known slide in a replay', { origin: 'replay', isBuilt: true, had: [0] }, 'refresh'],
-  ['a slide that is shown again', { had: [0] }, 0],
-  ['a begun animation', { steps: [0, 3] }, 1],
-  ['a begun animation of a known slide', { steps: [2, 3], had: [1] }, 0],
-  ['a step that the slide does not have', { steps: [4, 3] }, 'unmask'],
-  ['a complete animation', { steps: [-1, 3] }, 2],
-  ['an animation that is completed', { steps: [3, 3], had: [1] }, 'complete'],
-  ['a completed slide that is still the last', { steps: [3, 3], had: [0, 0, 2] }, 'complete'],
-  ['a completed slide that others have followed', { steps: [3, 3], had: [0, 2, 0] }, 'repeat'],
-])(
-  'decides about %s',
-  ([, { slide, steps: [step, total] = [-1, 0], had = [], origin = 'live', isBuilt = false }, outcome]) => {
-    const earlier = had.map((animation, index) => ({ animation, index }))
-    const where = { origin, isBuilt, lastIndex: 2 }
-    expect(outcomeOf({ step, total }, { cover: 'one.png', ...slide }, earlier, where)).toBe(outcome)
-  },
-)
-
-it.for([
-  { name: 'begun', steps: [[1, 0]], animations: [1], shown: 0 },
-  {
-    name: 'completed',
-    steps: [
-      [1, 0],
-      [1, 3],
-    ],
-    animations: [2],
-    shown: 0,
-  },
-  {
-    name: 'stepped through',
-    steps: [
-      [1, 0],
-      [1, 1],
-      [1, -1],
-    ],
-    animations: [2, 0],
-    shown: 1,
-  },
-  {
-    name: 'left unfinished',
-    steps: [
-      [1, 0],
-      [2, 0],
-    ],
-    animations: [0, 1],
-    shown: 1,
-  },
-  {
-    name: 'returned to',
-    steps: [
-      [1, 0],
-      [2, 0],
-      [1, -1],
-    ],
-    animations: [2, 0],
-    shown: 0,
-  },
-  {
-    name: 'completed twice',
-    steps: [
-      [1, -1],
-      [2, 0],
-      [1, -1],
-    ],
-    animations: [2, 0, 2],
-    shown: 2,
-  },
-])('follows an animated slide that is $name', ({ steps, animations, shown }) => {
-  push(event('on'), ...steps.map(([n, step]) => slide(n!, step, 3)))
-  expect(student.cards.slice(1)).toMatchObject(animations.map(animation => ({ animation })))
-  expect(student.cannotbeclosedMsg?.index).toBe(shown + 1)
-  expect(timeline.showing.value).toBe(student.cannotbeclosedMsg)
-})
-
-it('keeps the selection and later changes on their own card when an earlier one is removed', () => {
+it('keeps the selection and what the student has done on their own card when an earlier one goes', () => {
+  timeline.begin()
   push(slide(1), group(), problem())
-  const { key } = student.cards[2]!
+  const [, , question] = student.cards
   dispatch('student/setSlideIndex', 2)
+  dispatch('student/updateCard', { key: question!.key, changes: { isComplete: true } })
   timeline.cancelGroup('7')
-  dispatch('student/updateCard', { key, changes: { isComplete: true } })
-  timeline.setTimeline([group()], 'replay')
-
-  expect(student.cards).toMatchObject([{ index: 0 }, { key, index: 1, isComplete: true }])
+  timeline.setTimeline([group()])
+  expect(student.cards).toMatchObject([{ index: 0 }, { index: 1, isComplete: true }])
+  expect(student.cards[1]).toBe(question)
   expect(student.slideIndex).toBe(1)
 
   // The teacher deletes the problem's slide, and then collects the answers.
   slides.splice(2, 1)
-  timeline.setTimeline([problem()], 'replay')
+  timeline.update()
   expect(types()).toEqual([CardType.SLIDE, CardType.PROBLEM])
   lesson.problemMap.get('3')!.problem.isFinished = true
-  timeline.setTimeline([problem()], 'replay')
-  expect(types()).toEqual([CardType.SLIDE])
-  expect(student).toMatchObject({ slideIndex: 0, cannotbeclosedMsg: null })
-  expect(timeline.showing.value).toBe(student.cards[0])
-})
-
-it('leads a repeated announcement to the first card, and spares observers the groups', () => {
-  push(problem(), slide(1), problem())
-  expect(student.cannotbeclosedMsg).toBe(student.cards[0])
-  dispatch('student/setObserverMode', true)
-  push(group())
-  expect(student.cannotbeclosedMsg).toBe(student.cards[0])
-
-  const packet = { redpacket: 5, count: 2, total: 300 }
-  push(at({ type: 'redpacket', ...packet, detail: [] }))
-  dispatch('student/setCanbeclosedMsg', null)
-  push(at({ type: 'updateredpacket', ...packet, detail: [{ uid: 1 }] }))
-  expect(student.cards.slice(3)).toMatchObject([{ length: 1 }])
-  expect(student.canbeclosedMsg).toBeNull()
+  timeline.update()
+  expect(pages()).toBe('[1]')
+  expect(student.slideIndex).toBe(0)
 })
 
 it.for([

@@ -1,0 +1,66 @@
+import type { TimelineEntry } from '@/shared/records/timeline'
+import type { Person } from '../people/person'
+import type { Area } from '../story/area'
+import type { Lesson } from '../story/lesson'
+
+/** What is on a student's cards, oldest first. The list may be folded. */
+function cardsOf({ computer }: Person): string[] {
+  const items = computer.page!.window.document.querySelectorAll('.card-timeline li')
+  return [...items].reverse().map(item => item.querySelector('.message, .label, .text')!.textContent.trim())
+}
+
+/** A pattern for the cards that the service's history makes. */
+function expectedOf({ world, record }: Lesson): string {
+  const { code } = world.school
+  const entries = code.timeline.timelineOf(record)
+  const named = new Set<string>()
+  const once = (kind: string, id: unknown) => !named.has(`${kind} ${id}`) && named.add(`${kind} ${id}`)
+  const card = (text: string) => `${text.replace(/[^\p{L}\d\s]/gu, '.')}\n`
+
+  function cardOf(entry: TimelineEntry, n: number): string {
+    switch (entry.type) {
+      case 'event':
+        return card(entry.title)
+      case 'slide': {
+        const slide = code.presentations.findSlide(record, entry.sid)?.slide
+        if (!slide?.cover || slide.problem) return ''
+        const next = entries.slice(n + 1).find(one => one.type === 'slide')
+        // The steps of a slide can share a card. Another number changes it.
+        const isShared = entry.total > 0 || next?.sid === entry.sid
+        return isShared ? `(${card(`第${entry.si}页`)})?` : card(`第${entry.si}页`)
+      }
+      case 'problem':
+        return once('problem', entry.prob) ? card(`第${entry.si}页`) : ''
+      case 'quiz':
+        return once('quiz', entry.quiz) ? card(entry.title) : ''
+      case 'board':
+        return entry.action === 'new' && once('board', entry.boardid) ? card('板书') : ''
+      case 'draw':
+        return ''
+      default:
+        return '.+\n'
+    }
+  }
+  return entries.map(cardOf).join('')
+}
+
+/** The students' list of activities. */
+export const timeline: Area = {
+  actions: [],
+  rules: [
+    {
+      says: 'The students have a card for everything that has happened, in its order',
+      broken(lesson) {
+        const expected = expectedOf(lesson)
+        const lists = lesson.students
+          .filter(({ route }) => route.startsWith('/student'))
+          .map(student => ({ student, cards: cardsOf(student) }))
+        const wrong = lists.find(({ cards }) => !new RegExp(`^${expected}$`).test(`${cards.join('\n')}\n`))
+        if (wrong)
+          return `${wrong.student.name} has ${wrong.cards.join(' / ')} instead of ${expected.replaceAll('\n', ' / ')}`
+        const [one, other] = lists.map(({ cards }) => cards.join(' / '))
+        return one && other && one !== other && `one student has ${one}, another ${other}`
+      },
+    },
+  ],
+}
