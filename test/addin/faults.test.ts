@@ -17,6 +17,7 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
 
   await addin.call('disconnect', {})
   await shows('noaddin')
+  await addin.press('next')
   await addin.call('connect', {})
   await shows('addin-screening')
 

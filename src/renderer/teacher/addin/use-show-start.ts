@@ -5,9 +5,10 @@ import type { FromAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/constants'
 import { useStore } from '@/store'
 import { onBeforeUnmount, ref } from 'vue'
-import { currentShow, showWinTop, type ShowPlace } from '../common/addin/messages'
+import { currentShow, showWinTop } from '../common/addin/messages'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 import { takeProjector } from '../common/projector'
+import type { ShowPlace } from './shows'
 
 type Begin = FromAddin<'beginslideshow'>
 
@@ -88,5 +89,5 @@ export function useShowStart(signOut: () => Promise<void>) {
     bridge.send('toggle-full-screen', false)
   })
 
-  return { isShareddesctop, shareddesktopHandle, coverShow }
+  return { isShareddesctop, shareddesktopHandle, coverShow, moveToShow }
 }

@@ -9,86 +9,78 @@ import { findSlide, shownSlide } from '@/renderer/features/slides/shown-slide'
 import type { FromAddin } from '@/shared/addin-messages'
 import { AddinActionName, AddinStatusMap, LessonAllStatus, sceneStatusMap } from '@/shared/constants'
 import type { OutgoingMessage } from '@/shared/lesson-messages'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { onScopeDispose, watch, type Ref } from 'vue'
-import {
-  activate,
-  hasLeftShows,
-  shows,
-  showWinTop,
-  type Show,
-  type ShowPlace,
-} from '../common/addin/messages'
+import { watch, type Ref } from 'vue'
+import { activate, hasLeftShows, showWinTop } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
+import { followedShow, nextShows, noShows, type Show, type ShowMessage } from './shows'
+import type { useShowStart } from './use-show-start'
 
-/** Follows the running slide show and passes it on to the class. `showAddinPPT` is set by the lesson's first show. */
+/** Follows PowerPoint's shows and passes them on to the class. `showAddinPPT` is set by the lesson's first one. */
 export function useSlideShow(
   showAddinPPT: Ref<boolean>,
-  {
-    switchPresentation,
-    coverShow,
-  }: { switchPresentation: (id: Id) => void; coverShow: (place: ShowPlace) => void },
+  switchPresentation: (id: Id) => void,
+  { coverShow, moveToShow }: Pick<ReturnType<typeof useShowStart>, 'coverShow' | 'moveToShow'>,
 ): void {
   const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const announcer = useShowAnnouncer(() => state.addinStatus === AddinStatusMap.SCREENING)
   let cancelSettling = () => {}
+  let shows = noShows
   let isLeaving = false
-  onLeave(() => void (isLeaving = true))
+  onLeave(() => {
+    isLeaving = true
+    shows = noShows
+  })
+  // Something else has taken their place, or PowerPoint has crashed. One that is turned again comes back.
+  watch(
+    () => state.visibleAddin && state.addinStatus !== AddinStatusMap.NO,
+    isOver => isOver || (shows = noShows),
+    { flush: 'sync' },
+  )
 
   /** For the base station of the answer devices. */
   const tellBaseStation = (message: BusMessages['VOTE_PRESENTATION']) =>
     state.featureFlags.vote && eventBus.emit('VOTE_PRESENTATION', message)
 
-  function showSlide(presentation: Id, id: Id, number: number): void {
-    switchPresentation(presentation)
-    dispatch('setSlide', findSlide(id) ?? { id })
-    dispatch('setSlideIndex', number - 1)
-    void changeLesson({ si: number, sid: id, presentation })
-  }
   // Its record has come, or a newer one.
   watch(shownSlide, slide => state.visibleAddin && slide && dispatch('setSlide', slide))
 
-  watch(
-    () => state.addinStatus,
-    status => status === AddinStatusMap.NO && shows.clear(),
-  )
-  onScopeDispose(() => shows.clear())
-
-  /** The class follows the show that was started or turned last. */
-  const currentShow = () => [...shows.values()].at(-1)
-  function keepShow(show: Show): void {
-    shows.delete(String(show.presentation))
-    shows.set(String(show.presentation), { ...show, preslocalpath: undefined })
+  function follow(message: ShowMessage): void {
+    const before = followedShow(shows)
+    shows = nextShows(shows, message, state.lesson?.shows)
+    const show = followedShow(shows)
+    if (message.op === 'showfinished' && !show && !shows.begun) return finish(message)
+    if (!show || show === before) return
+    if (message.op !== 'slidenav' || !before) return enter(show)
+    if (show.place !== before.place) moveToShow(show.place)
+    turn(show, message.im)
   }
 
-  let hasBegun = false
-  /** A show that has begun, and not been entered yet, covers those that run. */
-  const isNextWaiting = () =>
-    hasBegun && (state.addinStatus === AddinStatusMap.INIT || state.addinStatus === AddinStatusMap.QR)
+  /** The add-in repeats a slide once the teacher has stayed on it, but not one that it has been showing below. */
+  function turn(show: Show, im = true, isRepeated = false): void {
+    const { lessonid, presentation, slideindex: to, slideid, step, total } = show
+    announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im }, isRepeated)
+    // A repeat may arrive after the show has moved on to its black page.
+    if (state.isEnd) return
+    switchPresentation(presentation)
+    dispatch('setSlide', findSlide(slideid) ?? { id: slideid })
+    dispatch('setSlideIndex', to - 1)
+    void changeLesson({ si: to, sid: slideid, presentation, step, total })
+  }
 
-  /** Where the window lies: over the show that has begun last, or been returned to. */
-  let place: ShowPlace = {}
-  /** Two shows can run on two displays. */
-  function moveTo({ left, top }: ShowPlace): void {
-    if (state.visibleAddin && left === place.left && top === place.top) return
-    place = { left, top }
+  function enter(show: Show): void {
+    const { place, ...message } = show
     coverShow(place)
-  }
-
-  function showpresentation(message: FromAddin<'showpresentation'>): void {
-    const { presentation, slideindex, slideid, step, total } = message
-    hasBegun = false
-    keepShow({ ...message, place })
-    void changeLesson({ shows: { [String(presentation)]: currentShow()! } })
+    dispatch('setVisibleAddin', true)
+    void changeLesson({ shows: { [String(show.presentation)]: show } })
     tellBaseStation({ command: 'showpresentation', val: message })
-    showSlide(presentation, slideid, slideindex)
-    void changeLesson({ step, total })
     dispatch('setIsEnd', false)
     announcer.announceShow(message)
+    turn(show, true, true)
     dispatch('setAddinStatus', AddinStatusMap.SCREENING)
 
     showWinTop()
@@ -100,8 +92,13 @@ export function useSlideShow(
       dispatch('setLessonStatus', LessonAllStatus.lessoning)
       bridge.send('set-always-top', { alwaysOnTop: true })
     })
-    offerOriginalFile(message)
-    onAfterShowPresentation(presentation)
+    const name = showAddinPPT.value
+      ? AddinActionName.CONTINUE_PRESENTATION
+      : AddinActionName.SHOW_PRESENTATION
+    const { presentation: presentationId } = show
+    if (state.exePresentation)
+      reportAddinOPEvent({ ...state.exePresentation, presentationId, name }, lessonId.value)
+    showAddinPPT.value = true
   }
 
   function offerOriginalFile({
@@ -116,106 +113,54 @@ export function useSlideShow(
     eventBus.emit('UPLOAD', { command: 'TryUploadOriginFile', val })
   }
 
-  function onAfterShowPresentation(presentationId: Id): void {
-    const name = showAddinPPT.value
-      ? AddinActionName.CONTINUE_PRESENTATION
-      : AddinActionName.SHOW_PRESENTATION
-    if (state.exePresentation)
-      reportAddinOPEvent({ ...state.exePresentation, presentationId, name }, lessonId.value)
-    showAddinPPT.value = true
-  }
-
-  function slideNavAddin(message: FromAddin<'slidenav'>): void {
-    const { lessonid, presentation, to, slideid, step, total, im } = message
-    const known = shows.get(String(presentation))
-    // After a restart, a show that runs below another is not known until it is turned.
-    const show = known ?? (im ? state.lesson?.shows?.[String(presentation)] : undefined)
-    // The class may have been taken to another show before this one's repeat.
-    if (!im && show && show !== currentShow()) return
-    if (hasLeftShows() || (!state.visibleAddin && !im)) return
-    if (presentation && slideid) {
-      // The one above has ended.
-      if (show && !state.visibleAddin && !isLeaving)
-        return returnTo({ ...show, slideindex: to, slideid, step: step ?? -1, total })
-      if (show && state.addinStatus === AddinStatusMap.SCREENING) moveTo(show.place)
-      if (show) keepShow({ ...show, slideindex: to, slideid, step: step ?? -1, total })
-      if (show && isNextWaiting()) return
-      announcer.announceSlide({ lessonid, presentation, to, slideid, step: step ?? -1, total, im })
-      // A repeat may arrive after the show has moved on to its black page.
-      if (im || !state.isEnd) showSlide(presentation, slideid, to)
-    } else {
-      dispatch('setSlide', {})
-      dispatch('setSlideIndex', to - 1)
-    }
-    if (im) dispatch('setIsEnd', false)
-  }
-
-  /** PowerPoint does not report the slide again that it has been showing below. */
-  function returnTo({ place, ...show }: Show): void {
-    moveTo(place)
-    dispatch('setVisibleAddin', true)
-    showpresentation(show)
-    const { lessonid, presentation, slideindex: to, slideid, step, total } = show
-    announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im: true }, true)
-  }
-
-  function showfinished(message: FromAddin<'showfinished'>): void {
-    const current = currentShow()
-    const id = String(message.presentation)
-    const below = state.lesson?.shows?.[id]
-    const ended = shows.get(id) ?? (current && !isNextWaiting() && below)
-    shows.delete(id)
-    if (below) void changeLesson({ shows: { [id]: null } })
-    if (ended && (ended !== current || isNextWaiting())) return
-    // One that was only begun has ended, after another was entered.
-    const isOther = message.presentation && !sameId(message.presentation, state.presentation?.id)
-    if (!ended && isOther && current && !isNextWaiting()) return
-    hasBegun = false
+  function finish(message: FromAddin<'showfinished'>): void {
     tellBaseStation({ command: 'showfinished', val: message })
     cancelSettling()
     announcer.endShow()
     if (!lessonId.value) return
-    // If the add-in doesn't name the show that ended, all count as ended, unless that has only been begun.
-    if (!ended && state.addinStatus === AddinStatusMap.SCREENING) shows.clear()
-    const other = currentShow()
-    if (other && state.visibleAddin && !isLeaving) return returnTo(other)
-    const title = (state.presentationMap[id] ?? state.presentation)?.title ?? ''
+    const title = (state.presentationMap[message.presentation] ?? state.presentation)?.title ?? ''
     // The class may be following a document of our own by now.
     if (!state.fullscreen) dispatch('setSocketMsg', { ...message, title })
     // Whoever leaves the lesson decides what becomes of the window.
     if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
     dispatch('setVisibleAddin', false)
     dispatch('setAddinStatus', AddinStatusMap.QUIT)
-    const showsOwnView = state.visibleWPS || state.visibleCollection || state.pdfURL !== null
-    bridge.send('teacher-quit-lesson', { minimize: !showsOwnView })
+    bridge.send('teacher-quit-lesson', { minimize: !state.visibleLesson })
   }
 
+  /** What PowerPoint still reports after the class has gone on to something else is not for it. */
+  const unlessLeft =
+    <Message>(handler: (message: Message) => void) =>
+    (message: Message) =>
+      isLeaving || hasLeftShows() || handler(message)
+
   useAddinMessages({
-    beginslideshow({ left, top }) {
-      hasBegun = true
-      place = { left, top }
+    beginslideshow: unlessLeft(follow),
+    showpresentation: unlessLeft(message => {
+      follow(message)
+      offerOriginalFile(message)
+    }),
+    slidenav: unlessLeft(({ presentation, slideid, step = -1, ...message }) => {
+      if (message.im) dispatch('setIsEnd', false)
+      if (presentation && slideid) return follow({ ...message, presentation, slideid, step })
+      dispatch('setSlide', {})
+      dispatch('setSlideIndex', message.to - 1)
+    }),
+    showfinished(message) {
+      void changeLesson({ shows: { [String(message.presentation)]: null } })
+      follow(message)
     },
-    showpresentation: message => hasLeftShows() || showpresentation(message),
-    slidenav: slideNavAddin,
-    showfinished,
-    blackpage() {
-      if (hasLeftShows()) return
+    blackpage: unlessLeft(() => {
       dispatch('setSlide', {})
       dispatch('setIsEnd', true)
-    },
+    }),
     videostatuschanged: message =>
       message.status && dispatch('setSocketMsg', message as OutgoingMessage<'videostatuschanged'>),
     // The add-in is back, and its show has been running all along.
-    helloexe({ presentation, lessonid, user, sid, si }) {
-      const isOurShow =
-        sameId(presentation, state.lesson?.presentation) &&
-        sameId(lessonid, lessonId.value) &&
-        sameId(user && (JSON.parse(user) as { id?: Id }).id, state.user?.id)
-      if (!isOurShow || !sid || Number(si) - 1 !== state.slideIndex) return
-      showSlide(presentation!, sid, Number(si))
-      dispatch('setVisibleAddin', true)
-      dispatch('setAddinStatus', AddinStatusMap.SCREENING)
-      showWinTop()
-    },
+    helloexe: unlessLeft(({ lessonid, presentation, sid: slideid, si }) => {
+      const { step = -1, total = 0 } = state.lesson ?? {}
+      if (lessonid && presentation && slideid)
+        follow({ op: 'slidenav', lessonid, presentation, to: Number(si), slideid, step, total, im: true })
+    }),
   })
 }

@@ -9,7 +9,6 @@ import { lessonText, userText } from '@/shared/addin-records'
 import { AddinStatusMap } from '@/shared/constants'
 import type { IncomingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
-import type { Lesson } from '@/shared/records/lesson'
 import type { User } from '@/shared/records/user'
 import { serverIndexes } from '@/shared/service-constants'
 import { useStore } from '@/store'
@@ -143,11 +142,6 @@ export function endshow({ cleardataonly }: { cleardataonly?: boolean } = {}): vo
   const { state, dispatch } = useStore()
   if (state.visibleAddin) dispatch('sendAddinMsg', { op: 'endshow', ...currentShow(), cleardataonly })
 }
-
-/** PowerPoint's shows that run, the one on the projector last: each open file can have one. */
-export const shows = new Map<string, Show>()
-export type Show = NonNullable<NonNullable<Lesson['shows']>[string]>
-export type ShowPlace = Show['place']
 
 /** Makes room for something else. The current show ends last, or the one below would be shown again. */
 export function endAllShows(): void {
