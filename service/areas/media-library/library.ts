@@ -29,8 +29,8 @@ const library = new Map<string, Media>([
       key: 'media/oscillator.mp4',
       type: 'video/mp4',
       source:
-        'color=0x12355b:640x360:d=20,drawgrid=w=40:h=40:c=white@0.15,drawbox=40:220:560:4:white:fill[room];' +
-        'color=0xffb703:80x80:d=20[mass];[room][mass]overlay=280+200*sin(PI*t):140',
+        'color=0x12355b:640x360:r=10:d=20,drawgrid=w=40:h=40:c=white@0.15,drawbox=40:220:560:4:white:fill[room];' +
+        'color=0xffb703:80x80:r=10:d=20[mass];[room][mass]overlay=280+200*sin(PI*t):140',
       output: mp4,
     },
   ],
