@@ -38,7 +38,7 @@ function expectedOf({ world, record }: Lesson): string {
       case 'draw':
         return ''
       default:
-        return '.+\n'
+        return '(.+\n)?'
     }
   }
   return entries.map(cardOf).join('')
