@@ -29,6 +29,20 @@ function nameOf(teacher: Person): string {
 }
 const sorted = (heights: Iterable<number>) => [...heights].sort((a, b) => a - b).join()
 
+/** Whoever enters, or connects again, after the board was closed still finds it: the lesson's history doesn't tell that. */
+function cameAfterClosing({ world, record }: Lesson, { name }: Person): boolean {
+  const { service } = world.school
+  const { identityId } = [...service.worldOf(0)!.people.values()].find(one => one.name === name)!
+  const sent = service.journal
+    .read()
+    .flatMap(entry => (entry.kind === 'in' && entry.lessonId === record.id ? entry : []))
+  const closing = sent.findLast(({ message }) => (message as { op: string }).op === 'boardclose')
+  const hello = sent.findLast(
+    ({ message, people }) => (message as { op: string }).op === 'hello' && people[0] === identityId,
+  )
+  return closing !== undefined && hello !== undefined && hello.time > closing.time
+}
+
 /** The lines on each of the lesson's boards, as its history tells. */
 function recorded({ world, record }: Lesson): Set<number>[] {
   const boards = new Map<string, Set<number>>()
@@ -141,7 +155,8 @@ export const boards: Area = {
           const isShown = student.route.startsWith('/student/board/')
           // A page that lies over the board leaves it there, and so does a colleague who takes the lesson over.
           const isLeft = teacher.route === '/teacher' && written(lesson).writer === teacher
-          if (isShown && isLeft && settled) return `${student.name} still sees it`
+          if (isShown && isLeft && settled && !cameAfterClosing(lesson, student))
+            return `${student.name} still sees it`
           if (!board(teacher)) continue
           // A document that is shown below the board has the class. Whoever looks at a picture that was shared stays there,
           // and has a button that leads to the board.

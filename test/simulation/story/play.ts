@@ -57,8 +57,10 @@ export async function play(
     },
   )
   const options = { seed, numRuns: 1, unbiased: true }
-  const { failed } = await fc.check(property, { ...options, endOnFailure: true })
+  const { failed, errorInstance } = await fc.check(property, { ...options, endOnFailure: true })
   if (!failed) return undefined
+  // It could not even begin.
+  if (!shortest) return { seed, story: String((errorInstance as Error).stack) }
   // Only this may be cut off: the lesson itself is always played to its end.
   if (shorten) await fc.check(property, { ...options, interruptAfterTimeLimit: shorteningTime })
   return { seed, story: shortest }

@@ -66,7 +66,9 @@ export async function waitFor(
   const { line } = teacher.computer
   const begin = world.clock.now()
   for (let seconds = 0; seconds < 15 && shownTo(teacher) !== state; seconds++) await world.pass(1000)
-  if (shownTo(teacher) === state) return true
-  if (line.state === 'good' && line.since < begin - 60_000) memories(lesson).disappointment = wish
+  const shown = shownTo(teacher)
+  if (shown === state) return true
+  // A document that is ready covers the bar.
+  if (shown && line.state === 'good' && line.since < begin - 60_000) memories(lesson).disappointment = wish
   return false
 }
