@@ -114,7 +114,7 @@ export async function runScript(script: string, powerPoint: PowerPoint): Promise
       },
     ],
     [grammar.delimiter, () => (delimiter = '\n')],
-    [grammar.count, () => powerPoint.command('count')],
+    [grammar.count, ([, things]) => powerPoint.command('count', [things])],
     [
       grammar.property,
       async ([, variable, property]) => {
@@ -160,7 +160,7 @@ const grammar = {
   presentation: /^full name of active presentation$/,
   names: /^set (\w+) to full name of every presentation$/,
   delimiter: /^set AppleScript's text item delimiters to linefeed$/,
-  count: /^count of presentations$/,
+  count: /^count of (presentations|slide show windows)$/,
   property: /^set (\w+) to (collapsed|visible|name) of the active window$/,
   variables: new RegExp(`^return ${variable}(?: & linefeed & ${variable})*$`),
   result: /^return(?: \$(\d+))?$/,

@@ -1,5 +1,7 @@
 /** What becomes of each message of the add-in on macOS. */
 import type { FromMacAddin } from '@/shared/addin-messages'
+import { AddinStatusMap } from '@/shared/constants'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { assistantWindowMessages } from '../addin/assistant-messages'
 import { authoringMessages, closeProblemSetting } from '../authoring'
 import { lumo } from '../lumo'
@@ -77,4 +79,15 @@ export function receiveMacAddinMsg(message: FromMacAddin): void {
   void (async () => (handlers[op] as (message: FromMacAddin) => unknown)(message))().catch((error: unknown) =>
     console.error(`${op} error:`, error),
   )
+}
+
+/**
+ * The add-in reports a show as it begins, and the client may not have run then. Call this once the add-in knows the lesson:
+ * it reports a show that began before that by itself, a moment later.
+ */
+export async function joinShow(): Promise<void> {
+  await sleep(2000)
+  const { lesson, addinStatus } = lumo.store.state
+  if (!lesson || addinStatus !== AddinStatusMap.STARTING) return
+  if (await powerPointScript.hasSlideShow()) receiveMacAddinMsg({ op: 'beginslideshow' })
 }

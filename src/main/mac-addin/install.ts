@@ -5,6 +5,7 @@ import { existsSync } from 'node:fs'
 import { lumo } from '../lumo'
 import { isRunning } from '../platform/processes'
 import { sayHello } from './hello'
+import { joinShow } from './inbound'
 import { openLink, sentXintiao } from './link'
 import { addinFile, hasDelivery } from './places'
 import { powerPointScript } from './power-point-script'
@@ -67,6 +68,7 @@ async function checkPowerPonitLanuch(): Promise<void> {
     openLink()
     toWindows({ op: 'hello' })
     sentXintiao(true)
+    await joinShow()
   } catch (error) {
     console.error('checkPowerPonitLanuch:', error)
   }

@@ -5,6 +5,7 @@ import { convertStringToUnicode } from '../script-text'
 import { escapedProblem, escapedUser } from './escaped-json'
 import { helloEXE } from './hello'
 import { AddinImageUploader } from './image-uploader'
+import { joinShow } from './inbound'
 import { install } from './install'
 import { setLibsUploader } from './libs-upload'
 import { isLinked } from './link'
@@ -117,7 +118,10 @@ const updateLesson = (lesson?: string) => macro('UpdateLesson', lesson ? [lesson
 
 /** What the pages that Windows shares send. All else is for Windows only. */
 const sharedCommands: Actions<ToAddin> = {
-  updatelesson: ({ lesson }) => updateLesson(lesson),
+  updatelesson({ lesson }) {
+    updateLesson(lesson)
+    void joinShow()
+  },
   tryshowpresentation: ({ lessonId }) => macro('TryShowPresentation', [text(lessonId)]),
   next: () => macro('NextView'),
   prev: () => macro('PreviousView'),

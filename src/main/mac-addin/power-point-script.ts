@@ -177,6 +177,12 @@ export const powerPointScript = {
     return names ? names.split('\n') : []
   },
 
+  hasSlideShow: (): Promise<boolean> =>
+    execString(ifRunning(tellPowerPoint('count of slide show windows'))).then(
+      count => Number(count) > 0,
+      () => false,
+    ),
+
   savePresentation: () => start('save', tellPowerPoint('save active presentation')),
 
   /** Undefined if PowerPoint has no window. */

@@ -21,6 +21,7 @@ export class EndpointClient {
   activePath = () => ''
   /** Of all that are open. */
   paths = (): string[] => []
+  hasShow = () => false
   /** Set while the program does not react. */
   private frozen: Promise<void> | undefined
   private last: Promise<unknown> = Promise.resolve()
@@ -48,7 +49,8 @@ export class EndpointClient {
     }
     if (name === 'presentation') return { result: this.activePath() }
     if (name === 'presentations') return { result: this.paths() }
-    if (name === 'count') return { result: this.activePath() ? 1 : 0 }
+    if (name === 'count')
+      return { result: Number(parameters[0] === 'presentations' ? this.activePath() !== '' : this.hasShow()) }
     if (name !== 'running') this.received.push({ op: name, parameters })
     if (name === 'bounds') this.onBounds(parameters as [number, number, number, number])
     if (name === 'version') return { result: '16.78' }

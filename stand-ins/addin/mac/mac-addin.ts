@@ -66,6 +66,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     mkdirSync(dirname(socket), { recursive: true, mode: 0o700 })
     this.link = new EndpointClient(port, socket, Object.fromEntries(observed))
     this.link.activePath = () => this.presentation.path
+    this.link.hasShow = () => Boolean(this.state.show)
     this.link.paths = () => this.presentations.map(({ path }) => path)
     this.link.onBounds = ([left, top, right, bottom]) =>
       this.emit('place', { left, top, width: right - left, height: bottom - top })

@@ -28,9 +28,9 @@ export async function macModules(computer: Computer): Promise<Record<string, obj
   const { runScript, ScriptedPowerPoint } = node.exports() as typeof AddinProgram
 
   async function run(program: string, input: PassThrough) {
+    // The first line names the columns.
+    if (program === 'ps') return { stdout: computer.powerPoint ? 'COMMAND\nMicrosoft PowerPoint' : '' }
     const script = await text(input)
-    // No program is listed.
-    if (program === 'ps') return { stdout: '' }
     if (program !== 'osascript') throw new Error(`There is no ${program}.`)
     try {
       return { stdout: (await runScript(script, new ScriptedPowerPoint(socket))) ?? '' }
