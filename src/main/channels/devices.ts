@@ -14,12 +14,13 @@ export function answerDevices(): void {
 }
 
 function answerDigitalPens(): void {
-  let loading: Promise<DigitalPenSdk> | undefined
+  let loading: ReturnType<typeof loadSdk> | undefined
   let listener: BrowserWindow | undefined
   const batch: Notices['digital-pen-events'] = []
 
-  async function loadSdk(): Promise<DigitalPenSdk> {
-    const sdk = new DigitalPenSdk(await loadDeviceModule<NativePenSdk>('penSdk'))
+  async function loadSdk() {
+    const native = await loadDeviceModule<NativePenSdk>('penSdk')
+    const sdk = new DigitalPenSdk(native)
     for (const name of penEventNames) {
       sdk.on(name, report => {
         if (batch.push({ name, report }) > 1) return
@@ -27,18 +28,18 @@ function answerDigitalPens(): void {
       })
     }
     app.on('will-quit', () => sdk.destroy())
-    return sdk
+    return { sdk, isInstalled: native !== undefined }
   }
 
   answer('start-digital-pens', async (_none, sender) => {
-    const sdk = await (loading ??= loadSdk())
+    const { sdk, isInstalled } = await (loading ??= loadSdk())
     listener = sender
     // A page that was reloaded has not stopped it, and has to learn of the connected pens again.
     sdk.destroy()
     sdk.init()
-    return sdk.ready
+    return sdk.ready ? 'started' : isInstalled ? 'no-device' : 'no-sdk'
   })
-  listen('stop-digital-pens', async () => (await loading)?.destroy())
+  listen('stop-digital-pens', async () => (await loading)?.sdk.destroy())
 }
 
 function answerVoteStation(): void {

@@ -17,8 +17,8 @@ export interface Channels {
   calls: {
     /** Opens a race among the answer devices. False if they can't race. From now on the caller gets "rush-pressed". */
     'start-rush': () => boolean
-    /** False if there is no pen SDK or it does not start. From now on the caller gets "digital-pen-events". */
-    'start-digital-pens': () => boolean
+    /** From now on the caller gets "digital-pen-events". Without its device, the SDK does not start. */
+    'start-digital-pens': () => 'started' | 'no-device' | 'no-sdk'
     /** Null if the station is not plugged in. Rejects if there is no tool to ask. */
     'check-vote-station': () => StationAdapter | null
     /** Asks for administrator rights to give the adapter its address. True once the change has been started. */

@@ -41,11 +41,12 @@ export class Lesson {
     seed: number,
     rules: readonly Rule[] = [],
     onTold?: (sentence: string) => void,
+    hasPens = false,
   ): Promise<Lesson> {
     const world = await World.open(seed)
     try {
       const record = world.school.lesson(seeded.inviteCode)
-      record.digitalPen = world.chance.branch().below(5) === 0
+      record.digitalPen = world.chance.branch().below(5) === 0 || hasPens
       const people: Person[] = []
       for (const name of [seeded.teacher, ...seeded.students]) {
         const system = world.chance.below(4) === 0 ? 'darwin' : 'win32'

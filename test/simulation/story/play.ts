@@ -26,7 +26,7 @@ process.on('unhandledRejection', error =>
 const shorteningTime = 180_000
 
 /**
- * Plays the lesson of this seed, without any names with the people of all areas. If a rule breaks, it plays it again and
+ * Plays the lesson of this seed, without any names with the people of all areas. It always has pens if these are named. If a rule breaks, it plays it again and
  * again with less in it, to shorten it.
  */
 export async function play(
@@ -41,7 +41,7 @@ export async function play(
   const property = fc.asyncProperty(
     fc.commands([turns(actions)], { maxCommands: 300, size: 'max' }),
     async commands => {
-      const lesson = (running = await Lesson.start(seed, rules, onTold))
+      const lesson = (running = await Lesson.start(seed, rules, onTold, names.includes('pens')))
       try {
         await fc.asyncModelRun(() => ({ model: lesson, real: lesson }), commands)
         await lesson.comeToRest()

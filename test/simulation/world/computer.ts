@@ -48,7 +48,7 @@ export class Computer {
   readonly storage = new Map<string, string>()
   readonly devices: Devices
   readonly disk: Disk = { isFull: false }
-  readonly pens = new Pens()
+  readonly pens: Pens
   /** The programs that push films for the client, and end with it. */
   private readonly pushes = new Set<ReturnType<typeof startFfmpeg>>()
   /** Those that convert its films also outlast it. */
@@ -74,6 +74,7 @@ export class Computer {
   constructor(readonly options: ComputerOptions) {
     this.line = new Line(options.clock, options.chance.branch(), options.school, options.name)
     this.devices = new Devices(options.clock)
+    this.pens = new Pens(options.clock)
     installProgram(this.program)
   }
 

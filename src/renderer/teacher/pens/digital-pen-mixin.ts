@@ -15,7 +15,7 @@ import { useEventListener } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { dpPresentationMixin } from './dp-presentation-mixin'
 import { exerciseOf, keepIfExercise } from './free-exercise/exercise-presentation'
-import { startPenDevice, stopPenDevice } from './pen-device'
+import { usePenDevice } from './pen-device'
 import { createStrokeCutter } from './stroke-cutter'
 import { saveStrokeLogs } from './stroke-logs'
 import { useAutoCollect } from './use-auto-collect'
@@ -132,12 +132,11 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
   askForOpenProblem()
   onMessages({ hello: askForOpenProblem })
 
-  void startPenDevice()
+  usePenDevice()
   useEventListener('pagehide', () => void saveStrokeLogs())
   onLeave(async () => void (await inOrder(endProblem)))
   onScopeDispose(() => {
     subscriptions.forEach(unsubscribe => unsubscribe())
-    stopPenDevice()
     void inOrder(endProblem)
   })
 }

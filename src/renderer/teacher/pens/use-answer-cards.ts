@@ -20,8 +20,11 @@ export function useAnswerCards() {
   const { state } = useStore()
   const { lessonId, onReady, onLeave } = useLessonSession()
   const { after } = useTimers()
-  /** By problem, pen and page: what a student has noted elsewhere is no part of the answer. */
-  const recognizers = new Map<string, AnswerCardRecognizer>()
+  /**
+   * By pen and page: what a student has noted elsewhere is no part of the answer. Each time that a problem is opened has its
+   * own, as the pens may have changed hands since.
+   */
+  const recognizers = new WeakMap<object, Map<string, AnswerCardRecognizer>>()
   /** When the mark that is being read was made. */
   let markedAt = 0
   const counters = new Map<string, EmojiCounter>()
@@ -84,10 +87,12 @@ export function useAnswerCards() {
       counters.get(penSerial)!.handleEmoji(coords)
 
       if (!problem?.id) return
-      const key = [problem.id, penSerial, pageSerial].join()
-      if (!recognizers.has(key)) recognizers.set(key, createRecognizer(penSerial, problem.id))
+      const own = recognizers.get(problem) ?? new Map<string, AnswerCardRecognizer>()
+      recognizers.set(problem, own)
+      const key = [penSerial, pageSerial].join()
+      if (!own.has(key)) own.set(key, createRecognizer(penSerial, problem.id))
       markedAt = time
-      recognizers.get(key)!.handleObjectiveProblem(coords, problem)
+      own.get(key)!.handleObjectiveProblem(coords, problem)
     }
   }
 

@@ -8,9 +8,11 @@ import type { PenMember } from '@/shared/records/board'
 import type { Id } from '@/shared/records/id'
 import type { PenOwner } from '@/shared/records/pens'
 import { useStore } from '@/store'
-import { watchThrottled } from '@vueuse/core'
+import { useIntervalFn, watchThrottled } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef, watch } from 'vue'
 import { readWriters, saveWriters } from './stroke-storage'
+
+const pollInterval = 10_000
 
 /** The owners of those pens that the other list lacks. */
 const missingIn = (others: PenOwner[], owners: PenOwner[]) =>
@@ -19,7 +21,7 @@ const missingIn = (others: PenOwner[], owners: PenOwner[]) =>
 /** Keeps the store's `penUserList`: the students with their pens, and whether these are connected. */
 export function usePenUsers() {
   const { state, dispatch } = useStore()
-  const { lessonId, onReady, untilAnswered, whileInLesson } = useLessonSession()
+  const { lessonId, whileInLesson } = useLessonSession()
   const presentOwners = shallowRef<PenOwner[]>([])
   /** By problem id: its papers belong to those who had the pens while it was answered. */
   const writers = shallowReactive(new Map<string, PenOwner[]>())
@@ -52,14 +54,12 @@ export function usePenUsers() {
   async function fetchOwners(): Promise<void> {
     const universityId = await whileInLesson(universityOfLesson())
     const query = { uv_id: universityId ?? '', lesson_id: lessonId.value }
-    const reply = await untilAnswered(() => callService('GET', API.device.get_pen_user_info_list, query))
+    const reply = await callService('GET', API.device.get_pen_user_info_list, query)
     if (!reply.ok) return console.error('get_pen_user_info_list:', reply.message)
     presentOwners.value = reply.data
     const id = state.device.currProblem?.id
     if (id) await rememberWriters(id)
   }
-  onReady(fetchOwners)
-  // Pens change hands during a lesson, and the answers page puts names to them.
   eventBus.handle('DIGITAL_PEN_PROBLEM', {
     'subject-problem-visible-change'({ visible, problemId }) {
       shownProblem.value = visible ? problemId : undefined
@@ -68,6 +68,8 @@ export function usePenUsers() {
       void fetchOwners()
     },
   })
+  // Pens change hands during a lesson, also while the class writes and the answers page puts names to them.
+  useIntervalFn(() => void fetchOwners(), pollInterval, { immediateCallback: true })
   watch(
     () => state.device.currProblem?.id,
     (id, ended) => {

@@ -26,11 +26,16 @@ export const slotOf = (student: Person, { id }: Question) => `${student.name} ${
 const pictureOf = ({ world, record }: Lesson, id: string) =>
   world.school.code.presentations.findSlide(record, id)?.slide.cover
 
-/** All exercises on paper look the same. As soon as there is a second one, nobody could say which is meant. */
+/**
+ * All exercises on paper look the same. As soon as there is a second one, nobody could say which is meant. Nor could they
+ * of a slide whose picture PowerPoint could not upload.
+ */
 export function questionsOf(lesson: Lesson) {
   const all = [...lesson.world.school.code.problems.sentProblemsOf(lesson.record).values()]
   const pictures = all.map(({ id }) => pictureOf(lesson, id))
-  return all.filter((_, n) => pictures.indexOf(pictures[n]) === pictures.lastIndexOf(pictures[n]))
+  return all.filter(
+    (_, n) => pictures[n] && pictures.indexOf(pictures[n]) === pictures.lastIndexOf(pictures[n]),
+  )
 }
 
 /** The question whose slide is there, as on an open page or a card of the timeline. */
