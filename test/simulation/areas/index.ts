@@ -5,6 +5,7 @@ import { chats } from './chats'
 import { colleague } from './colleague'
 import { desks } from './desks'
 import { director } from './director'
+import { groups } from './groups'
 import { life } from './life'
 import { mishaps } from './mishaps'
 import { onAir } from './on-air'
@@ -24,6 +25,7 @@ export const areas = {
   answers,
   papers,
   pens,
+  groups,
   director,
   talk,
   timeline,

@@ -2,6 +2,7 @@ import fc from 'fast-check'
 import { action, type Area } from '../story/area'
 import { enterLesson, seeded } from '../story/lesson'
 import { lineStates } from '../world/line'
+import { isOvertaken } from './groups/students'
 
 const badStates = lineStates.filter(state => state !== 'good')
 /** One of three or four people. */
@@ -15,7 +16,9 @@ export const mishaps: Area = {
       says: ([n, button], { someone }) => `${someone(n).name} presses ${button} in the dialog`,
       choice: fc.tuple(who, fc.constantFrom('知道了', '取消', '关闭', '确定', '确认', '返回')),
       weight: 60,
-      can: ({ someone }, [n, button]) => someone(n).modal && someone(n).control(button),
+      // Whoever is asked about a group's answer has to remember the choice.
+      can: ({ someone }, [n, button]) =>
+        someone(n).modal && !isOvertaken(someone(n)) && someone(n).control(button),
       does: ({ someone }, [n, button]) => someone(n).press(button),
     }),
     action({

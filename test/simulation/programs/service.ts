@@ -1,6 +1,7 @@
 /** What the stories use of the service: the whole of it, and its records, against which rules hold what people see. */
 export { Service } from '../../../service/service'
 export * as danmu from '../../../service/areas/danmu/danmu'
+export * as groups from '../../../service/areas/groups/groups'
 export * as lessons from '../../../service/areas/lessons/lessons'
 export * as lives from '../../../service/areas/live/lives'
 export * as meetings from '../../../service/areas/meeting/meeting'

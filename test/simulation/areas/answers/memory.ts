@@ -13,6 +13,8 @@ export interface Given {
   at: number
   /** Surely: the computers' clocks differ by up to a second. */
   inTime: boolean
+  /** Somebody of the group had answered before, and the student has decided that this one counts. */
+  replaces?: boolean
 }
 
 export const margin = 2000
@@ -63,6 +65,20 @@ export function countedAnswer({ answers }: Question, student: Person): string | 
   const result = [...answers.values()].find(({ person }) => person.name === student.name)?.result
   if (!result || Array.isArray(result)) return result?.join('|')
   return described(result.content, /drawing\d+\.png$/.exec(result.pics[0]?.pic ?? '')?.[0])
+}
+
+/** The student's, if the question went to groups. */
+export function groupOf({ world }: Lesson, { group }: Question, { name }: Person) {
+  const { people } = world.school.service.worldOf(0)!
+  return group?.teams.find(({ members }) => members.some(id => people.get(id)!.name === name))
+}
+
+/** Somebody else of the group has answered. Whoever is later decides whose answer counts. */
+export function hasRival(lesson: Lesson, question: Question, student: Person): boolean {
+  const group = groupOf(lesson, question, student)
+  return [...question.answers.values()].some(
+    ({ person, team }) => team && team === group && person.name !== student.name,
+  )
 }
 
 export const described = (text: string, picture?: string) => [text, picture].filter(Boolean).join(' + ')

@@ -14,9 +14,11 @@ const sends = fc.constantFrom(true, true, false)
 const cardOf = (student: Person, page: number) =>
   student.find('.timeline-item:not([aria-current=true])', new RegExp(`第${page}页.*未完成`))
 
-/** The open question, unless the student sees that it is too late or done. */
+/** The open question, unless a dialog covers it, or the student sees that it is too late or done. */
 const openPage = (student: Person) =>
-  /已完成|时间结束|提交中/.test(student.find('[role=timer]')?.textContent ?? '') ? undefined : pageOf(student)
+  student.modal || /已完成|时间结束|提交中/.test(student.find('[role=timer]')?.textContent ?? '')
+    ? undefined
+    : pageOf(student)
 
 const pictureOn = (student: Person) => pageOf(student)?.querySelector('.picture-tile') ?? undefined
 
@@ -138,7 +140,7 @@ export const replies = [
     choice: who,
     weight: 30,
     can: ({ students }, n) =>
-      pictureOn(students[n]!) && students[n]!.control('删除', pictureOn(students[n]!)),
+      !students[n]!.modal && pictureOn(students[n]!) && students[n]!.control('删除', pictureOn(students[n]!)),
     async does(lesson, n) {
       const student = lesson.students[n]!
       student.press('删除', pictureOn(student))

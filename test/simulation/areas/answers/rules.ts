@@ -6,6 +6,7 @@ import {
   described,
   endOf,
   given,
+  hasRival,
   pageOf,
   questionOn,
   questionsOf,
@@ -39,7 +40,8 @@ export const rules: Rule[] = [
         const last = own.findLastIndex(({ inTime }) => inTime)
         const possible = own.slice(Math.max(last, 0)).map(({ text, picture }) => described(text, picture))
         const counted = countedAnswer(question, student)
-        const isRight = counted === undefined ? last < 0 : possible.includes(counted)
+        const isUndecided = !own[last]?.replaces && hasRival(lesson, question, student)
+        const isRight = counted === undefined ? last < 0 || isUndecided : possible.includes(counted)
         return !isRight && `“${possible}” was sent, “${counted}” counts`
       }),
   },

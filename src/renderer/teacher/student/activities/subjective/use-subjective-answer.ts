@@ -150,15 +150,16 @@ export function useSubjectiveAnswer() {
   }
 
   if (draft.isBorrowed && !isUploading(draft)) draft.fill({})
-  void group?.getTeamInfo()
-  useIntervalFn(() => summary.value.isComplete && void getScoreFn(), scoreInterval, {
-    immediateCallback: true,
-  })
-
-  whenever(
-    () => summary.value.isComplete,
-    () => void group?.getTeamInfo(),
-  )
+  /** Somebody else of the team may replace the answer. */
+  function refresh(): void {
+    void getScoreFn()
+    void group?.getTeamInfo()
+  }
+  // Not while the student writes: the team's answer would take the place of the input.
+  useIntervalFn(() => summary.value.isComplete && refresh(), scoreInterval)
+  if (summary.value.isComplete) refresh()
+  else void group?.getTeamInfo()
+  whenever(() => summary.value.isComplete, refresh)
 
   return {
     summary,
