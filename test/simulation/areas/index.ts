@@ -11,6 +11,7 @@ import { mishaps } from './mishaps'
 import { onAir } from './on-air'
 import { papers } from './papers'
 import { pens } from './pens'
+import { reviews } from './reviews'
 import { seminar } from './seminar'
 import { shown } from './shown'
 import { talk } from './talk'
@@ -26,6 +27,7 @@ export const areas = {
   papers,
   pens,
   groups,
+  reviews,
   director,
   talk,
   timeline,
