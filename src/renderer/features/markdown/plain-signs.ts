@@ -9,9 +9,12 @@ export function plainSigns(markdown: MarkdownIt): void {
   markdown.inline.ruler.before('html_inline', 'less_than', (state, silent) => {
     const { src, pos, env } = state
     if (src[pos] !== '<' || /[!?]/.test(src[pos + 1] ?? '')) return false
-    if (tagAt(src, pos, env?.['isGrowing'] === true)) return false
-    if (!silent) state.pending += '<'
-    state.pos++
+    const isGrowing = env?.['isGrowing'] === true
+    if (tagAt(src, pos, isGrowing)) return false
+    // What may become a tag is not shown yet.
+    const [begun = ''] = (isGrowing && /^<\/?[a-z]*$/i.exec(src.slice(pos))) || []
+    if (!silent && !begun) state.pending += '<'
+    state.pos += begun.length || 1
     return true
   })
 

@@ -1,5 +1,7 @@
 import { plainText } from '@/renderer/features/markdown/plain-text'
 
+const { raw } = String
+
 const commandWords: Record<string, string> = {
   times: '乘',
   div: '除以',
@@ -7,10 +9,20 @@ const commandWords: Record<string, string> = {
   minus: '减',
   eq: '等于',
   neq: '不等于',
+  ne: '不等于',
   lt: '小于',
   gt: '大于',
   leq: '小于等于',
   geq: '大于等于',
+  le: '小于等于',
+  ge: '大于等于',
+  pm: '正负',
+  cdot: '乘',
+  in: '属于',
+  cup: '并',
+  cap: '交',
+  perp: '垂直于',
+  triangle: '三角形',
   approx: '约等于',
   infty: '无穷',
   angle: '角度',
@@ -24,19 +36,24 @@ const commandWords: Record<string, string> = {
 const silentCommands =
   'mathrm|mathbf|mathcal|langle|rangle|text|left|right|mathinner|mathnormal|mathpunct|middle|vert'
 
+/** What a command applies to: a group, or the next sign. */
+const argument = raw`\s*(?:\{([^}]*)\}|(\w))`
+
 /** Applied in this order. */
 const spokenForms: [RegExp, string | ((all: string, name: string) => string)][] = [
-  [/\\frac\{([^}]*)\}\{([^}]*)\}/g, '$2分之$1'],
-  [/\\frac\s+(\w+)\s+(\w+)/g, '$2分之$1'],
-  [new RegExp(`\\\\(${Object.keys(commandWords).join('|')})`, 'g'), (_all, name) => commandWords[name]!],
+  [new RegExp(raw`\\[dt]?frac${argument}${argument}`, 'g'), '$3$4分之$1$2'],
+  [
+    new RegExp(raw`\\(${Object.keys(commandWords).join('|')})(?![a-z])`, 'g'),
+    (_all, name) => commandWords[name]!,
+  ],
   [/([A-Z])\^T/g, '$1，T'],
   [/([A-Z])\^\{-1\}/g, '$1，负一'],
   [/\^(?:\{\s*\\circ\s*\}|\\circ)/g, '度'],
   [/\^(?:\{([^}]*)\}|(\w))/g, '的$1$2次方'],
-  [/\\sqrt(?:\s*\{([^}]*)\}|\s+(\w))/g, '根号$1$2'],
-  [/\\sqrt\[([^\]]*)\]\s*(?:\{([^}]*)\}|(\w))/g, '$2$3 的 $1 次方根'],
-  [/\\(?:overrightarrow|vec)\{([^}]*)\}/g, '向量$1'],
-  [/\\(?:bar|overline)\{([^}]*)\}/g, '$1拔'],
+  [new RegExp(raw`\\sqrt${argument}`, 'g'), '根号$1$2'],
+  [new RegExp(raw`\\sqrt\[([^\]]*)\]${argument}`, 'g'), '$2$3 的 $1 次方根'],
+  [new RegExp(raw`\\(?:overrightarrow|vec)${argument}`, 'g'), '向量$1$2'],
+  [new RegExp(raw`\\(?:bar|overline)${argument}`, 'g'), '$1$2拔'],
   [new RegExp(`\\\\(?:${silentCommands})`, 'g'), ''],
   [/[\\_]/g, ''],
   [/\|/g, '，'],
@@ -56,7 +73,8 @@ export class SpeechFormulaFilter {
   private speak(inside: string): string {
     const chemicalFormula = /^\\ce\{([^{}]{1,10})\}$/.exec(inside)?.[1]
     if (chemicalFormula) return chemicalFormula.replace(/[_^]/g, ' ')
-    if (inside.length < 2) return inside
+    // A number, or names of points.
+    if (/^(?:.?|[a-z\d., ]+)$/iu.test(inside)) return inside
     if (inside.length <= 10) return this.transKatex(inside)
     if (inside.includes('begin{vmatrix}')) return '此行列式'
     return /begin\{[bp]matrix\}/.test(inside) ? '此矩阵' : longFormula

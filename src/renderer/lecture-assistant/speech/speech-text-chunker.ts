@@ -5,10 +5,14 @@ const minLength = 20
 /** A mark that begins nothing holds no more than this back. */
 const maxHeld = 200
 
+/** More than a table has, so that its row is read as one whose formulas or code hold lines of their own. */
+const manyCells = '|'.repeat(20)
+
 /** What may follow and give a meaning to marks that are there already. */
 const possibleEnds = [
   ...['x**', '*x**', ' x*"', 'x~~', '~x~~'],
   ...['x`', '=1$', ' =1 $', '1'],
+  ...['```\n', `$${manyCells}`, `\`${manyCells}`],
   ...[')', '](https://a.example)', '(https://a.example)', '>', ';', '_', '-|', '\n\nx'],
 ]
 
