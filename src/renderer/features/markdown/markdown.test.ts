@@ -177,6 +177,7 @@ it.for([
   ['水 \\ce{H', '水 H'],
   ['先 \\begin{ca', '先'],
   ['售价 $5，每', '售价 $5，每'],
+  ['H<su', 'H'],
   ['$PATH 与 \\(x\\) 和', '$PATH 与 x 和'],
 ])('shows %j as %j while it is written', ([text, expected]) => {
   const [block] = renderGrowingMarkdown(text!, [], true)
@@ -189,6 +190,7 @@ it.for([
 
 it.for([
   '# 第 $$ 章\n\n$x$',
+  '1. a\n\n1. b',
   '- 每 $\\alpha 个\n\n\\(a\n\n$y$',
   '|$\\beta|b|\n|-|-|\n|$x$|\\ce|\n\nend',
   '<u>a <Name>, <b>c\n<b\n\n<p>d\n\n<T>\n- 2*3*4',

@@ -84,8 +84,8 @@ export interface MarkdownBlock {
 }
 
 /**
- * Renders a message that grows. Earlier blocks cannot change any more once another one has begun, so only what
- * follows the blocks that still match the text is rendered.
+ * Renders a message that grows. Its last two blocks may still change, as "3" is a paragraph and "3. c" an item of the list
+ * before it. So only what follows the others, as far as they match the text, is rendered.
  */
 export function renderGrowingMarkdown(
   text: string,
@@ -94,7 +94,7 @@ export function renderGrowingMarkdown(
 ): MarkdownBlock[] {
   let kept = 0
   let start = 0
-  while (kept < previous.length - 1 && text.startsWith(previous[kept]!.source, start)) {
+  while (kept < previous.length - 2 && text.startsWith(previous[kept]!.source, start)) {
     start += previous[kept]!.source.length
     kept++
   }
