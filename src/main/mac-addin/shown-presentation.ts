@@ -1,12 +1,6 @@
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { SlideStatus } from '@/shared/constants'
-import {
-  numberSlides,
-  type AddinSlide,
-  type AddinState,
-  type MacPresentation,
-  type MacSlide,
-} from '@/shared/records/addin'
+import { numberSlides, type AddinSlide, type MacPresentation, type MacSlide } from '@/shared/records/addin'
 import type { Id } from '@/shared/records/id'
 import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -15,7 +9,7 @@ import { storePicture } from './image-uploader'
 import { isLinked } from './link'
 import { runMacro } from './power-point-script'
 import { ShownFile } from './shown-file'
-import { changedSlide, findSlide, formatSlides, newSlide, slidesNow } from './slide-list'
+import { changeList, changePageSetup, findSlide, formatSlides, slidesNow } from './slide-list'
 import { toWindows } from './to-windows'
 
 /** The class gets the presentation together with the pictures that are stored by then. */
@@ -23,11 +17,6 @@ const creationDelay = 9000
 const lastPictureDelay = 3000
 /** After this long without an answer, the add-in is asked again. */
 const answerTimeout = 30_000
-
-function changePageSetup(changes: Partial<AddinState['pageSetup']>, others: Partial<AddinState> = {}): void {
-  const { pageSetup } = lumo.store.state.addin
-  if (pageSetup) lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, ...changes }, ...others })
-}
 
 /**
  * A presentation from the beginning of its show until the next show begins. It keeps the store's list of slides equal to
@@ -166,10 +155,6 @@ export class ShownPresentation {
 
   // ── Edits
 
-  setPrestotal(total = 0): void {
-    if (total) changePageSetup({ count: total }, { operations: {} })
-  }
-
   /** The first sign of an edit. */
   startUpdateChanges(): void {
     void this.followName()
@@ -184,24 +169,11 @@ export class ShownPresentation {
     const change = typeof slide === 'string' ? (JSON.parse(slide) as MacSlide) : slide
     const known = findSlide(slidesNow(), change?.pptSlideId ?? si)
     // To the add-in, one that was deleted while the client was closed is not new when it comes back.
-    if (change && (!known || ['add', 'update'].includes(type))) this.changeSlide(known, change, si)
+    if (change && (!known || ['add', 'update'].includes(type))) changeList(this.deck, known, change, si)
     if (!this.isAsked('CheckSlideChange', si)) return
     const { count = 0 } = lumo.store.state.addin.pageSetup ?? {}
     if (si < count) return void this.ask('CheckSlideChange', si + 1)
     void this.ask('GetCurrPresSlides', undefined, this.reportChanges() ? 1000 : 0)
-  }
-
-  private changeSlide(known: AddinSlide | undefined, change: MacSlide, si: number): void {
-    const changed = known ? changedSlide(known, change) : newSlide(change, si - 1, this.deck)
-    const slides = slidesNow()
-    const { operations = {} } = lumo.store.state.addin
-    const kind = known ? 'update' : 'add'
-    lumo.store.dispatch('setAddin', {
-      slides: numberSlides(
-        known ? slides.with(slides.indexOf(known), changed) : slides.toSpliced(si - 1, 0, changed),
-      ),
-      operations: { ...operations, [kind]: { slides: [...(operations[kind]?.slides ?? []), changed] } },
-    })
   }
 
   /** Has the lesson page pass the changes on to the service. Returns whether there are new slides. */

@@ -1,6 +1,6 @@
 /** The store's list of a presentation's slides, made from what the add-in on macOS reports. */
 import { SlideStatus } from '@/shared/constants'
-import { numberSlides, type AddinSlide, type MacSlide } from '@/shared/records/addin'
+import { numberSlides, type AddinSlide, type AddinState, type MacSlide } from '@/shared/records/addin'
 import { sameId, type Id } from '@/shared/records/id'
 import { randomUUID } from 'node:crypto'
 import { lumo } from '../lumo'
@@ -10,11 +10,7 @@ export const slidesNow = (): AddinSlide[] => lumo.store.state.addin.slides ?? []
 export const findSlide = (slides: readonly AddinSlide[], id: Id | undefined) =>
   slides.find(({ pptSlideId }) => sameId(pptSlideId, id))
 
-export const newSlide = (
-  { pptSlideId, problem, shapes }: MacSlide,
-  index: number,
-  deck: string,
-): AddinSlide => ({
+const newSlide = ({ pptSlideId, problem, shapes }: MacSlide, index: number, deck: string): AddinSlide => ({
   id: '',
   index,
   slideId: randomUUID(),
@@ -34,7 +30,7 @@ export const newSlide = (
 })
 
 /** Its picture has to be exported and stored again. */
-export const changedSlide = (
+const changedSlide = (
   before: AddinSlide,
   { problem = before.problem, shapes = [] }: MacSlide,
 ): AddinSlide => ({
@@ -56,4 +52,29 @@ export function formatSlides(
     return isStored ? known : changedSlide(known, slide)
   })
   return numberSlides(slides)
+}
+
+/** The slide with the number `si` was added, unless it is known by now. */
+export function changeList(deck: string, known: AddinSlide | undefined, change: MacSlide, si: number): void {
+  const slides = slidesNow()
+  const { operations = {} } = lumo.store.state.addin
+  const changed = known ? changedSlide(known, change) : newSlide(change, si - 1, deck)
+  const list = known ? slides.with(slides.indexOf(known), changed) : slides.toSpliced(si - 1, 0, changed)
+  const kind = known ? 'update' : 'add'
+  lumo.store.dispatch('setAddin', {
+    slides: numberSlides(list),
+    operations: { ...operations, [kind]: { slides: [...(operations[kind]?.slides ?? []), changed] } },
+  })
+}
+
+export function changePageSetup(
+  changes: Partial<AddinState['pageSetup']>,
+  others: Partial<AddinState> = {},
+): void {
+  const { pageSetup } = lumo.store.state.addin
+  if (pageSetup) lumo.store.dispatch('setAddin', { pageSetup: { ...pageSetup, ...changes }, ...others })
+}
+
+export function setPrestotal(total = 0): void {
+  if (total) changePageSetup({ count: total }, { operations: {} })
 }

@@ -4,6 +4,7 @@ import type { MacPresentation } from '@/shared/records/addin'
 import { lumo } from '../lumo'
 import { deletePictures } from './places'
 import { ShownPresentation } from './shown-presentation'
+import { setPrestotal } from './slide-list'
 import { toWindows } from './to-windows'
 
 /** Those of the lesson. The last one is shown. */
@@ -30,7 +31,7 @@ export const slideMessages = {
   },
 
   // Only the checks need it, and each edit sends it anew before them.
-  prestotal: ({ total }: FromMacAddin<'prestotal'>) => shownPresentation()?.setPrestotal(total),
+  prestotal: ({ total }: FromMacAddin<'prestotal'>) => setPrestotal(total),
   startupdatechanges: () => shownPresentation()?.startUpdateChanges(),
   slidechange: (message: FromMacAddin<'slidechange'>) => shownPresentation()?.setSlideChange(message),
   currpresslides(message: FromMacAddin<'currpresslides'>) {
