@@ -124,8 +124,7 @@ export const updates: Area = {
         !someone(n).modal && isFree(someone(n)) && someone(n).computer.mainWindow?.isVisible(),
       async does({ someone, world }, n) {
         const { computer } = someone(n)
-        computer.mainWindow!.close()
-        await world.pass(8000)
+        await computer.closeClient()
         await computer.start()
         await world.pass(3000)
       },

@@ -120,7 +120,7 @@ export const windows: Area = {
       says: 'The client does not end by itself',
       broken: ({ people }) => {
         const ended = people.find(({ computer }) =>
-          computer.endings.some(({ how, relaunch }) => how !== 'killed' && !relaunch),
+          computer.endings.some(({ how, relaunch, isWanted }) => how !== 'killed' && !relaunch && !isWanted),
         )
         return ended && `${ended.name}'s did: ${ended.computer.endings.at(-1)!.how}`
       },

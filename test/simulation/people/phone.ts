@@ -31,10 +31,10 @@ export class Phone {
         ...{ method: 'POST', headers, body: JSON.stringify(body) },
       })
       // Time passes only for as long as somebody waits for it.
-      let reply: Response | undefined
-      void request.then(found => (reply = found))
+      let reply: Reply | undefined
+      void request.then(async response => (reply = (await response.json()) as Reply))
       while (!reply) await clock.pass(10)
-      return (await reply.json()) as Reply
+      return reply
     }
     const person = [...school.service.worldOf(0)!.people.values()].find(one => one.name === name)!
     const { session } = await post<{ session: string }>('/phone/calls/sign-in', { personId: person.id })

@@ -66,7 +66,8 @@ export class Computer {
   electron!: PlayedElectron
   startedAt = 0
   /** How it has ended each time, and what the main window showed until then. */
-  readonly endings: (Ending & { at: number; address?: string })[] = []
+  readonly endings: (Ending & { at: number; address?: string; isWanted: boolean })[] = []
+  private closedAt = -Infinity
   powerPoint?: PowerPoint
   /** The path of the file that the user picks in the next dialog. */
   chosenFile?: string
@@ -225,7 +226,7 @@ export class Computer {
     const { relaunch } = ending
     const at = this.options.clock.now()
     const page = this.pages.find(({ windowId, endedAt }) => windowId === 1 && endedAt === at)
-    this.endings.push({ ...ending, at, address: page?.url })
+    this.endings.push({ ...ending, at, address: page?.url, isWanted: at - this.closedAt < 8000 })
     this.node?.end()
     this.pens.end()
     for (const push of this.pushes) push.stdin.end()
@@ -246,6 +247,14 @@ export class Computer {
   /** Opens PowerPoint, which has the add-in. */
   async openPowerPoint(): Promise<PowerPoint> {
     return (this.powerPoint ??= await PowerPoint.open(this))
+  }
+
+  /** The user closes its main window, and waits for it to end. */
+  async closeClient(): Promise<void> {
+    const { clock } = this.options
+    this.closedAt = clock.now()
+    this.mainWindow!.close()
+    await clock.pass(8000)
   }
 
   // ── Mishaps
