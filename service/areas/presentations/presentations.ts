@@ -20,7 +20,7 @@ export interface StoredPresentation {
 }
 
 /** The lesson's presentations by id, oldest first. */
-const presentationsOf = perLesson(() => new Map<string, StoredPresentation>())
+export const presentationsOf = perLesson(() => new Map<string, StoredPresentation>())
 
 export const invalid = (message: string) => new ServiceError(400, message)
 

@@ -48,6 +48,17 @@ export function openDocument(title: string, content: CloudSlide[]) {
     return [{ id, index: slides.indexOf(slide), cover: key, key }]
   }
 
+  /** What nobody has asked for is not asked for again either. */
+  async function uploadUntilStored(slide: CloudSlide): Promise<UploadedSlide[]> {
+    for (;;) {
+      try {
+        return await uploadWanted({ WPSSlideId: slide.id })
+      } catch {
+        await new Promise(resolve => setTimeout(resolve, 3000))
+      }
+    }
+  }
+
   function tellChange(Type: string, changed: CloudSlide, cover?: string): void {
     const WPSSlides = slides.map(({ id }) => ({
       WPSSlideId: id,
@@ -92,7 +103,7 @@ export function openDocument(title: string, content: CloudSlide[]) {
           { from: 'kdocs', op: 'slidesvg', data: [{ id, svg: slideSvg(slide, { marked: true }) }] },
           '*',
         )
-      else tellPresentation({ op: 'uploadslides', data: await uploadWanted({ WPSSlideId: slide.id }) })
+      else tellPresentation({ op: 'uploadslides', data: await uploadUntilStored(slide) })
     })
 
   return { slides, parse, upload, insertAfter, remove, move, rename }

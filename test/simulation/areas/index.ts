@@ -2,6 +2,7 @@ import type { Area } from '../story/area'
 import { answers } from './answers'
 import { boards } from './boards'
 import { chats } from './chats'
+import { cloudDocuments } from './cloud'
 import { colleague } from './colleague'
 import { desks } from './desks'
 import { director } from './director'
@@ -40,6 +41,7 @@ export const areas = {
   chats,
   seminar,
   updates,
+  cloudDocuments,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

@@ -29,6 +29,8 @@ const batchSize = 10
 const startDelay = 5000
 /** A picture that has not come after this time is asked for again. */
 const pictureTimeout = 60_000
+/** Without the first one the class has no presentation. */
+const firstPictureTimeout = 20_000
 const resendDelay = 10_000
 /** The pause before slides that came as SVG are drawn. */
 const svgDelay = 100
@@ -67,6 +69,8 @@ export class SlideSync {
   /** More pictures were wanted while no slide was parsed yet. */
   private pending = false
   private startTimer?: ReturnType<typeof setTimeout>
+  /** Pictures of slides that came as SVG, by the service's ids, until the storage has them. */
+  private readonly drawings = new Map<string, Blob>()
   /** Runs while all pictures that are missing have been asked for. */
   private repeatTimer?: ReturnType<typeof setTimeout>
   /** Runs after the service could not be told of slides. */
@@ -87,7 +91,7 @@ export class SlideSync {
       slides: Array.from({ length: total }, (_, index) => newSlide(index)),
     })
     if (uploadSlides?.length) this.handle({ op: 'uploadfirstslides', data: uploadSlides })
-    else options.post({ op: 'uploadfirstslides', slides: this.slides.slice(0, 1) })
+    else this.askForFirst()
   }
 
   get slides(): Slide[] {
@@ -103,22 +107,34 @@ export class SlideSync {
     })
   }
 
-  /** One slide that fails drops them all. */
+  /** One slide that can't be drawn drops them all. */
   handleSvg(list: SvgSlide[]): void {
     this.inTurn('slidesvg', async () => {
       await sleep(svgDelay)
-      const upload = async ({ id, svg }: SvgSlide) => ({
-        id,
-        cover: await slideImageUploader.upload(await svgToJpeg(svg)),
-      })
-      this.takePictures(await Promise.all(list.map(upload)))
+      const pictures = await Promise.all(list.map(({ svg }) => svgToJpeg(svg)))
+      list.forEach(({ id }, n) => this.drawings.set(String(id), pictures[n]!))
       await this.sendPictures()
     })
+  }
+
+  /** Resolves to whether the storage has all drawings. */
+  private async storeDrawings(): Promise<boolean> {
+    const store = async ([id, picture]: [string, Blob]) => {
+      this.takePictures([{ id, cover: await slideImageUploader.upload(picture) }])
+      this.drawings.delete(id)
+    }
+    const stored = await Promise.allSettled([...this.drawings].map(store))
+    return stored.every(({ status }) => status === 'fulfilled')
   }
 
   /** Asks for this slide's picture ahead of the others, if it has none. */
   hurry(slide: Slide): void {
     if (slide.status === SlideStatus.PARSED) this.askFor([slide])
+  }
+
+  private askForFirst(): void {
+    this.options.post({ op: 'uploadfirstslides', slides: this.slides.slice(0, 1) })
+    this.repeatTimer = setTimeout(() => this.askForFirst(), firstPictureTimeout)
   }
 
   private needsPicture(slide: Slide): boolean {
@@ -195,6 +211,7 @@ export class SlideSync {
   }
 
   private async onFirstPictures(entries: UploadedSlide[]): Promise<void> {
+    clearTimeout(this.repeatTimer)
     this.takePictures(entries)
     // The page parses the slides next.
     if (this.earlier.length > 0) return this.options.onCreated(true)
@@ -258,10 +275,11 @@ export class SlideSync {
     clearTimeout(this.resendTimer)
     const { presentation, signal } = this
     if (!presentation.id) return
+    const hasDrawings = await this.storeDrawings()
     const hasSlides = await this.sendMissedChanges()
     const hasPictures =
       unsentSlides(presentation).length === 0 || (await updateSlides(presentation, { signal }))
-    if (hasSlides && hasPictures) return
+    if (hasDrawings && hasSlides && hasPictures) return
     // The class would get a question as it was before it was corrected.
     this.resendTimer = setTimeout(() => this.inTurn('resend', () => this.sendPictures()), resendDelay)
   }
