@@ -16,7 +16,7 @@ interface Message {
 
 const asked = memory(
   () => ({
-    questions: [] as { text: string; time: number }[],
+    questions: [] as { text: string; time: number; by: string }[],
     /** Replies that were stopped, as far as they had come. */
     stopped: [] as Message[],
     /** Questions that were asked again for another reply. The history has them twice. */
@@ -123,7 +123,7 @@ export const chats: Area = {
         chat.type(text, field)
         await lesson.world.pass(300)
         if (!chat.control('发送')) return
-        questions.push({ text, time: lesson.world.clock.now() })
+        questions.push({ text, time: lesson.world.clock.now(), by: lesson.teacher.name })
         chat.press('发送')
       },
     ),
@@ -254,6 +254,19 @@ export const chats: Area = {
           ({ element, text }) => element.isConnected && textOf(element) !== text,
         )
         return grown && `“${grown.text}” has become “${textOf(grown.element)}”`
+      },
+    },
+    {
+      says: 'Nobody reads what somebody else has asked',
+      betweenLessons: true,
+      broken(lesson) {
+        for (const person of lesson.people) {
+          const { name } = person
+          const seen = [person, ...windows.map(chat => person.in(chat))].map(({ sees }) => sees).join()
+          const found = asked(lesson).questions.find(({ text, by }) => by !== name && seen.includes(text))
+          if (found) return `${name} sees “${found.text}” of ${found.by}`
+        }
+        return undefined
       },
     },
     {

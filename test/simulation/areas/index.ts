@@ -14,6 +14,7 @@ import { papers } from './papers'
 import { pens } from './pens'
 import { reviews } from './reviews'
 import { seminar } from './seminar'
+import { sharedComputers } from './shared-computers'
 import { shown } from './shown'
 import { talk } from './talk'
 import { timeline } from './timeline'
@@ -42,6 +43,7 @@ export const areas = {
   seminar,
   updates,
   cloudDocuments,
+  sharedComputers,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas

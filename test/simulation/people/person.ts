@@ -136,8 +136,14 @@ export class Person {
     return true
   }
 
-  click(element: Element): void {
+  /** What this person has seen may change, and the system knows that somebody is there. */
+  private use(): void {
     this.seen.clear()
+    this.computer.electron.use()
+  }
+
+  click(element: Element): void {
+    this.use()
     const { PointerEvent = undefined, MouseEvent } = element.ownerDocument.defaultView!
     const options = { bubbles: true, cancelable: true, composed: true, button: 0, detail: 1 }
     const fire = (type: string) => {
@@ -163,7 +169,7 @@ export class Person {
 
   key(key: keyof typeof keyCodes): void {
     if (!this.window) return
-    this.seen.clear()
+    this.use()
     const { KeyboardEvent, document } = this.window
     const target = document.activeElement ?? document.body
     for (const type of ['keydown', 'keyup'])
@@ -173,7 +179,7 @@ export class Person {
   }
 
   type(text: string, field: HTMLInputElement | HTMLTextAreaElement): void {
-    this.seen.clear()
+    this.use()
     field.focus()
     field.value = text
     for (const type of ['input', 'change'])
@@ -197,7 +203,7 @@ export class Person {
 
   /** Chooses a photo of 1 MB in the system's dialog. */
   choosePicture(field: HTMLInputElement, name = 'photo.png'): void {
-    this.seen.clear()
+    this.use()
     const { File, Event } = field.ownerDocument.defaultView!
     const files = [new File([new Uint8Array(1e6)], name, { type: 'image/png' })]
     Object.defineProperty(field, 'files', { value: files, configurable: true })
