@@ -12,6 +12,8 @@ export const unwanted = memory(
 )
 
 const card = (person: Person) => person.find('li', seeded.classroom)
+/** The teacher's other class has a lesson, too. */
+const otherCard = (person: Person) => person.find('li', /夜校班.*进入课堂/)
 const isOver = (lesson: Lesson, id: string) =>
   lesson.records.find(one => one.id === id)?.endedAt !== undefined
 
@@ -82,6 +84,16 @@ export const life: Area = {
           await world.pass(1000)
         }
         await answerEnd(lesson, teacher, answer, record.id)
+      },
+    }),
+    action({
+      says: 'the teacher looks into the lesson of another class, and comes back',
+      weight: 15,
+      can: ({ teacher }) => !teacher.modal && card(teacher) && otherCard(teacher),
+      async does({ teacher, world }) {
+        teacher.press('进入课堂', otherCard(teacher))
+        await world.pass(5000)
+        await teacher.pressInTurn('关闭', '暂不结束')
       },
     }),
     action({

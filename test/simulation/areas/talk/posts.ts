@@ -62,6 +62,25 @@ export const posts: Area = {
       },
     }),
     action({
+      says: ([n, seconds], { students }) =>
+        `${students[n]!.name} sends “${field(students[n]!)!.value}” again and again, as no reply comes for ${seconds} s`,
+      choice: fc.tuple(who, fc.integer({ min: 100, max: 300 })),
+      weight: 25,
+      can: ({ students }, [n]) => field(students[n]!)?.value && students[n]!.control('确认发送'),
+      async does(lesson, [n, seconds]) {
+        const { students, world } = lesson
+        const student = students[n]!
+        const sent = written(lesson).find(({ text }) => text === field(student)!.value)!
+        sent.hasPicture = Boolean(student.find('.send-tougao .picture-tile'))
+        happen(student, { line: 'one-way', seconds })
+        for (let waited = 0; waited < seconds && field(student)?.value; waited += 5) {
+          if (student.control('确认发送')) student.press('确认发送')
+          await world.pass(5000)
+        }
+        sent.isSent = field(student)?.value === ''
+      },
+    }),
+    action({
       says: 'the teacher opens the posts',
       weight: 15,
       can: ({ teacher }) => teacher.route !== '/contributions' && teacher.control('课堂互动'),
