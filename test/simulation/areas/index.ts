@@ -6,6 +6,7 @@ import { cloudDocuments } from './cloud'
 import { colleague } from './colleague'
 import { desks } from './desks'
 import { director } from './director'
+import { editing } from './editing'
 import { groups } from './groups'
 import { life } from './life'
 import { mishaps } from './mishaps'
@@ -25,6 +26,7 @@ import { windows } from './windows'
 export const areas = {
   mishaps,
   shown,
+  editing,
   answers,
   papers,
   pens,
