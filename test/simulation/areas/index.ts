@@ -13,6 +13,7 @@ import { mishaps } from './mishaps'
 import { onAir } from './on-air'
 import { papers } from './papers'
 import { pens } from './pens'
+import { publishedResults } from './published'
 import { reviews } from './reviews'
 import { seminar } from './seminar'
 import { sharedComputers } from './shared-computers'
@@ -46,6 +47,7 @@ export const areas = {
   updates,
   cloudDocuments,
   sharedComputers,
+  publishedResults,
 } satisfies Record<string, Area>
 
 export type AreaName = keyof typeof areas
