@@ -29,6 +29,8 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   /** The open presentations, and the active one. */
   private readonly shows: SlideShow[] = []
   private show: SlideShow
+  /** The show that has begun last. Another presentation may be the active one by now. */
+  private begun: SlideShow
   private readonly questions: Questions
   private readonly openedAt = Date.now()
   private user: { text: string; cookie: string } | undefined
@@ -50,7 +52,7 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     private readonly folder: string,
   ) {
     super()
-    this.show = this.open(deck)
+    this.show = this.begun = this.open(deck)
     this.follow()
     this.questions = new Questions(this.state, pipe, () => this.follow())
     const assistant = assistantSide(this, pipe)
@@ -108,10 +110,6 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
     this.activate(known + 1 || this.shows.length)
     this.emit('change')
   }
-
-  /** The show that has begun last may not be the active one any more. */
-  private readonly waitingShow = () =>
-    this.shows.find(({ state: { show } }) => show && show.stage !== 'running') ?? this.show
 
   /** The show that the client means, or else the active one. */
   private showOf(presentation: Id | undefined): SlideShow | undefined {
@@ -192,9 +190,9 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
       this.activate(this.shows.indexOf(named) + 1)
       this.beginShow()
     },
-    showpresasync: () => this.waitingShow().prepare(),
+    showpresasync: () => this.begun.prepare(),
     startupload: () => this.show.prepare({ again: true }),
-    tryshowpresentation: () => this.waitingShow().enter(),
+    tryshowpresentation: () => this.begun.enter(),
     next: ({ presentation }) => this.showOf(presentation)?.next(),
     prev: ({ presentation }) => this.showOf(presentation)?.prev(),
     navtoslide: ({ presentation, to }) => this.showOf(presentation)?.goTo(to),
@@ -315,6 +313,7 @@ export class Addin extends EventEmitter<ProgramEvents> implements Program {
   }
 
   private beginShow(): void {
+    this.begun = this.show
     this.show.begin(this.showOrigin())
   }
 
