@@ -98,7 +98,7 @@ it('follows the show that is turned, and its slides while they are edited', asyn
   rig,
   school,
 }) => {
-  const { addin } = inShow
+  const { addin, lessonId } = inShow
   const { see, sendQuestion } = await classroom(inShow, rig)
   // The class does not follow the first one while the second one is in its waiting room.
   await addin.press('start-show', { presentation: second })
@@ -118,6 +118,13 @@ it('follows the show that is turned, and its slides while they are edited', asyn
   await addin.goTo(slideNumbers.singleChoice, first)
   await see(first, slideNumbers.singleChoice, 'question')
   await sendQuestion(first, slideNumbers.singleChoice)
+
+  // After a reconnect the class needs only the slide: the second show is not announced again.
+  const sent = (await school.received()).length
+  const sentSince = async () => (await school.received()).slice(sent).map(({ op }) => op)
+  await school.control('cut', { lessonId })
+  await expect.poll(sentSince).toContain('slidenav')
+  expect(await sentSince()).not.toContain('showpresentation')
 
   await addin.goTo(inSecond.fillBlank, second)
   await see(second, inSecond.fillBlank, 'question')

@@ -62,8 +62,9 @@ const useCurrentShow = createSharedComposable(() => {
     if (told?.isRunning() && told.slide?.im) tellSlide({ ...told.slide, im: false })
   }
 
-  function announceSlide(slide: ShownSlide, isRepeated: boolean): void {
+  function announceSlide(slide: ShownSlide, isRepeated: boolean, show = told?.show): void {
     dropRepeat()
+    if (told && show) told.show = show
     if (!slide.im && isSettled(slide)) return
     tellSlide(slide)
     if (!isRepeated) return
@@ -117,8 +118,12 @@ export function useShowAnnouncer(isRunning: () => boolean) {
   const current = useCurrentShow()
   return {
     announceShow: (show: Show) => current.announceShow(show, isRunning),
-    /** With `isRepeated` the slide is sent again once the teacher has stayed on it for the configured time. */
-    announceSlide: (slide: ShownSlide, isRepeated = false) => current.announceSlide(slide, isRepeated),
+    /**
+     * With `isRepeated` the slide is sent again once the teacher has stayed on it for the configured time. It can belong
+     * to another `show` than the one that was announced last.
+     */
+    announceSlide: (slide: ShownSlide, isRepeated = false, show?: Show) =>
+      current.announceSlide(slide, isRepeated, show),
     /** The slide that was announced last has another number now. */
     renumberSlide: current.renumberSlide,
     /** The slide that was announced last is not shown any more. */

@@ -61,9 +61,9 @@ export function useSlideShow(
   }
 
   /** The add-in repeats a slide once the teacher has stayed on it, but not one that it has been showing below. */
-  function turn(show: Show, im = true, isRepeated = false): void {
+  function turn({ place: _, ...show }: Show, im = true, isRepeated = false): void {
     const { lessonid, presentation, slideindex: to, slideid, step, total } = show
-    announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im }, isRepeated)
+    announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im }, isRepeated, show)
     // A repeat may arrive after the show has moved on to its black page.
     if (state.isEnd) return
     switchPresentation(presentation)
