@@ -114,7 +114,6 @@ export function useSlideShow(
   }
 
   function finish(message: FromAddin<'showfinished'>): void {
-    tellBaseStation({ command: 'showfinished', val: message })
     cancelSettling()
     announcer.endShow()
     if (!lessonId.value) return
@@ -148,6 +147,7 @@ export function useSlideShow(
     }),
     showfinished(message) {
       void changeLesson({ shows: { [String(message.presentation)]: null } })
+      tellBaseStation({ command: 'showfinished', val: message })
       follow(message)
     },
     blackpage: unlessLeft(() => {
