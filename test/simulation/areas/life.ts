@@ -47,6 +47,14 @@ async function openForm(lesson: Lesson, person: Person): Promise<boolean> {
   return person.pressInTurn(/大学物理$/)
 }
 
+const hasAsked = ({ teachers }: Lesson, { name }: Person) => teachers.some(other => asker(other) === name)
+
+function leave(lesson: Lesson, person: Person): void {
+  person.press('关闭')
+  const isWithdrawn = () => person.lesson || !hasAsked(lesson, person)
+  wish(lesson, person, 'nobody to wait for an answer', isWithdrawn)
+}
+
 const mostly = fc.constantFrom('结束授课', '结束授课', '取消')
 
 /** How a lesson begins, ends and is entered again. */
@@ -136,12 +144,17 @@ export const life: Area = {
       choice: fc.nat({ max: 11 }),
       weight: 3,
       can: ({ someone }, n) => someone(n).lesson?.as === 'student' && someone(n).control('关闭'),
-      does(lesson, n) {
-        const person = lesson.someone(n)
-        person.press('关闭')
-        const isAsked = () => lesson.teachers.some(other => asker(other) === person.name)
-        wish(lesson, person, 'nobody to wait for an answer', () => person.lesson || !isAsked())
+      does: (lesson, n) => leave(lesson, lesson.someone(n)),
+    }),
+    action({
+      says: (n, { teachers }) => `${teachers[n]!.name} doesn't wait for the answer, and leaves the lesson`,
+      choice: fc.nat({ max: 1 }),
+      weight: 100,
+      can: (lesson, n) => {
+        const person = lesson.teachers[n]
+        return person && hasAsked(lesson, person) && !person.modal && person.control('关闭')
       },
+      does: (lesson, n) => leave(lesson, lesson.teachers[n]!),
     }),
     action({
       says: (n, { someone }) => `${someone(n).name} leaves, as the lesson is over`,

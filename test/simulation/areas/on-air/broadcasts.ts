@@ -7,17 +7,20 @@ const kinds = ['语音直播', '视频直播', '互动直播'] as const
 /** Lives and meetings begin, and end. */
 export const broadcasts: Action[] = [
   action({
-    says: ([kind, , patience]) =>
-      `the teacher starts “${kind}”${patience === undefined ? '' : `, and closes it after ${patience} ms`}`,
+    says: ([kind, , patience, isSlow]) =>
+      `the teacher starts “${kind}”${isSlow ? ' on a slow line' : ''}${patience === undefined ? '' : `, and closes it after ${patience} ms`}`,
     choice: fc.tuple(
       fc.constantFrom(...kinds),
       fc.integer({ min: 1000, max: 6000 }),
       fc.option(fc.integer({ min: 0, max: 9000 }), { nil: undefined, freq: 4 }),
+      // Then the service hears of it while the dialog can still be closed.
+      fc.constantFrom(false, false, true),
     ),
     weight: 40,
     can: mayStart,
-    async does(lesson, [kind, pause, patience]) {
+    async does(lesson, [kind, pause, patience, isSlow]) {
       const { teacher, world } = lesson
+      const { line } = teacher.computer
       for (const name of ['课堂互动', '开启直播']) if (!(await press(lesson, name))) return
       const memory = memories(lesson)
       // The dialog shows the camera.
@@ -25,6 +28,10 @@ export const broadcasts: Action[] = [
       if (!(await press(lesson, kind, pause))) return
       const isMeeting = kind === '互动直播'
       if (!(await press(lesson, isMeeting ? '开启' : '开启直播', 0))) return
+      if (isSlow && line.state === 'good') {
+        line.become('slow')
+        world.clock.after(20_000, () => line.become('good'))
+      }
       const wanted = isMeeting ? 'meeting' : 'live'
       Object.assign(memory, { wanted, switched: new Map() })
       if (patience !== undefined) {
