@@ -1,8 +1,9 @@
+import { wishesComeTrue } from '../people/wishes'
 import type { Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
-import { classSees, fullSlide, lessonPage, titleShown, windowView, wishes } from './shown/seen'
+import { classSees, fullSlide, lessonPage, slideShown, titleShown, wishes } from './shown/seen'
 
 /** The teacher's last wish, unless something has come between, or a roll call covers it. */
 function wish(lesson: Lesson) {
@@ -26,6 +27,7 @@ function wish(lesson: Lesson) {
 export const shown: Area = {
   actions: [...documentActions, ...powerPointActions],
   rules: [
+    wishesComeTrue,
     {
       says: 'A show in PowerPoint is joined to the lesson, whichever began first',
       broken: ({ teacher }) =>
@@ -36,6 +38,7 @@ export const shown: Area = {
     {
       says: 'The class is shown the slide that is on the projector',
       broken(lesson) {
+        if (!lesson.teacher.isTeaching) return undefined
         const seen = classSees(lesson)
         const shows = runningShows(lesson.teacher)
         const ours = fullSlide(lesson.teacher)
@@ -60,7 +63,7 @@ export const shown: Area = {
       says: 'A document comes back where it was',
       broken(lesson) {
         const wanted = wish(lesson)
-        const slide = fullSlide(lesson.teacher) ?? windowView(lesson.teacher)?.slide
+        const slide = slideShown(lesson.teacher)
         const left = wanted && wishes(lesson).places.get(wanted.title)
         return (
           Boolean(left && slide && slide !== left) &&

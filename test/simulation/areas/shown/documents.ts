@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { wish } from '../../people/wishes'
 import { action, type Action } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
 import {
@@ -8,6 +9,7 @@ import {
   fullSlide,
   lessonPage,
   notePlace,
+  slideShown,
   titleShown,
   waitingTitle,
   windowView,
@@ -30,6 +32,15 @@ const wishFor = ({ teacher, world }: Lesson, title: string) => ({
 
 export function want(lesson: Lesson, title = ''): void {
   wishes(lesson).wanted = !title || title.includes('damaged') ? undefined : wishFor(lesson, title)
+}
+
+/** After an exercise the teacher looks where the document is. */
+async function wantBack(lesson: Lesson, title: string): Promise<void> {
+  want(lesson, title)
+  await lesson.world.pass(4000)
+  const slide = slideShown(lesson.teacher)
+  const place = wishes(lesson).places.get(title)
+  wish(lesson, lesson.teacher, `${title} on ${place} again`, () => !place || !slide || slide === place, 0)
 }
 
 /** Picks a file in the system's dialog. None opens while another file has time to open. */
@@ -124,6 +135,7 @@ export const documentActions: Action[] = [
     can: ({ teacher }) => fullSlide(teacher),
     async does(lesson, [key, times]) {
       for (let n = 0; n < times; n++) {
+        notePlace(lesson)
         lesson.teacher.key(key)
         await lesson.world.pass(400)
         notePlace(lesson)
@@ -151,15 +163,15 @@ export const documentActions: Action[] = [
   }),
   action({
     says: 'the teacher ends the exercise',
-    weight: 30,
+    weight: 100,
     can: ({ teacher }) => teacher.control('结束练习'),
-    does(lesson) {
+    async does(lesson) {
       lesson.teacher.press('结束练习')
       const { wanted, beforeExercise: before } = wishes(lesson)
       // What has been chosen meanwhile takes its place.
       if (wanted?.title !== exerciseTitle) return
       wishes(lesson).wanted = undefined
-      if (before && before.lessonPage === lessonPage(lesson.teacher)) want(lesson, before.title)
+      if (before && before.lessonPage === lessonPage(lesson.teacher)) await wantBack(lesson, before.title)
     },
   }),
 ]

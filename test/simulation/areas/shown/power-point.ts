@@ -72,7 +72,7 @@ export const powerPointActions: Action[] = [
     does(lesson) {
       void program(lesson.teacher)!.press('start-lesson', {})
       // Outside a lesson it offers a new one. Whoever goes back to the old one has to start the show there.
-      if (lesson.teacher.route === '/teacher') want(lesson, program(lesson.teacher)!.state.title)
+      if (lesson.teacher.isTeaching) want(lesson, program(lesson.teacher)!.state.title)
     },
   }),
   action({

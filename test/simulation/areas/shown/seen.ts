@@ -35,6 +35,9 @@ export function windowView(teacher: Person) {
   return title === undefined ? undefined : { title, slide }
 }
 
+/** Of our own view, in full screen or in the window. */
+export const slideShown = (teacher: Person) => fullSlide(teacher) ?? windowView(teacher)?.slide
+
 /** What the big button of the waiting room starts. */
 export const waitingTitle = (teacher: Person) => titleOf(teacher.find('.status-column h2'))
 
