@@ -95,8 +95,9 @@ export function computeTimeline(records: TimelineRecords) {
     if (step !== -1 && step !== total) return undefined
     if (!first) return append(2)
     const complete = earlier.find(({ animation }) => animation === 2)
+    const [oldest] = cards.values()
     Object.assign(first, fields, { event, animation: 2 })
-    return complete && complete !== latest ? append(2) : last
+    return complete && complete !== oldest && complete !== latest ? append(2) : last
   }
 
   /** Returns the card to which the entry leads. */

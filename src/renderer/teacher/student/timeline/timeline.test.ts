@@ -96,7 +96,12 @@ it.for<[string, () => TimelineEntry[], string]>([
   ['each step', () => [slide(1, 0, 3), slide(1, 1, 3), slide(1, -1, 3)], '1+ [1]'],
   ['builds that were left', () => [slide(1, 0, 3), slide(2, 0, 3)], '1 [2~]'],
   ['builds that were left, and completed later', () => [slide(1, 0, 3), slide(2), slide(1, -1, 3)], '[1+] 2'],
-  ['builds that are completed again', () => [slide(1, 3, 3), slide(2), slide(1, 3, 3)], '1+ 2 [1+]'],
+  [
+    'builds that are completed again',
+    () => [slide(2), slide(1, 3, 3), slide(2), slide(1, 3, 3)],
+    '2 1+ 2 [1+]',
+  ],
+  ['those of the first card', () => [slide(1, 3, 3), slide(2), slide(1, 3, 3)], '[1+] 2'],
   ['builds that are completed twice in a row', () => [slide(1, 3, 3), slide(1, -1, 3)], '[1+]'],
   ['a step that the slide does not have', () => [slide(1, 0, 3), slide(1, 4, 3)], '[1]'],
   ['the end of the lesson', () => [slide(1, 0, 3), event('', 'LESSON_FINISH')], '[1]'],
