@@ -11,7 +11,7 @@ import { boardsOf } from './timeline/boards'
 /** What the student's lesson page knows besides the cards. Every map is keyed by `String(id)`. */
 export function createStudentLesson({ send }: Pick<LessonSession, 'send'>, from = '') {
   const notices = createEventHook<[code: string, event?: object]>()
-  const entries = shallowRef<ReadonlyMap<string, TimelineEntry>>(new Map())
+  const entries = shallowRef(new Map<string, TimelineEntry>())
   const visibleDepriveTips = refAutoReset(false, 8000)
   if (from === 'teacher') visibleDepriveTips.value = true
   return {
@@ -19,7 +19,7 @@ export function createStudentLesson({ send }: Pick<LessonSession, 'send'>, from 
     visibleDepriveTips,
     /** The card whose page the route shows. It follows the selection once that page has loaded. */
     openCard: shallowRef<TimelineCard>(),
-    /** The lesson's timeline, oldest first. It is replaced at every change. */
+    /** The lesson's timeline, oldest first. */
     entries,
     presentationMap: new Map<string, Presentation>(),
     /** The problems of these. The answering pages keep the student's answer in `problem.result`. */

@@ -14,10 +14,10 @@ export function newKey(entry: TimelineEntry, entries: Entries): string {
 const isNotice = (entry: TimelineEntry) => entry.type === 'event' && !entry.title
 
 /**
- * Adds the entries of a push or of the service's list, whose order holds. What the list lacks, because it was only pushed,
+ * Adds the entries of the service's list, whose order holds. What the list lacks, because it was only pushed,
  * stays behind the entry that it followed. A notice gives way to the event that it stands for.
  */
-export function mergeEntries(known: Entries, list: Entries): Entries {
+export function mergeEntries(known: Entries, list: Entries): Map<string, TimelineEntry> {
   const codes = new Set([...list].map(([key, entry]) => !known.has(key) && 'code' in entry && entry.code))
   const merged = new Map<string, TimelineEntry>()
   /** What was only pushed, by the listed entry before it. */

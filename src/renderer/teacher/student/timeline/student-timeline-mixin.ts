@@ -4,7 +4,7 @@ import type { Id } from '@/shared/records/id'
 import { CardType, type CardChanges, type TimelineCard } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { useStore } from '@/store'
-import { shallowRef, toRaw, watch } from 'vue'
+import { shallowRef, toRaw, triggerRef, watch } from 'vue'
 import type { StudentLesson } from '../student-lesson'
 import { cardKey, computeTimeline, type ComputedCard } from './compute-timeline'
 import { mergeEntries, newKey } from './merge-entries'
@@ -80,24 +80,24 @@ export function studentTimelineMixin(lesson: StudentLesson) {
   }
   watch(lesson.marks, () => update())
 
-  function merge(list: Map<string, TimelineEntry>, pushed?: string): void {
-    if ([...list.values()].some(({ type }) => type !== 'event')) dispatch('student/setHasPPT', true)
-    lesson.entries.value = mergeEntries(lesson.entries.value, list)
-    update(pushed)
-  }
-
   function setTimeline(entries: TimelineEntry[]): void {
     const list = new Map<string, TimelineEntry>()
     for (const entry of entries) list.set(newKey(entry, list), entry)
-    merge(list)
+    lesson.entries.value = mergeEntries(lesson.entries.value, list)
+    if (entries.some(({ type }) => type !== 'event')) dispatch('student/setHasPPT', true)
+    update()
   }
 
-  /** A push is always something new. */
+  /** A push is always something new. The list can have thousands of strokes, so it is not copied for each. */
   function addEntry(entry: TimelineEntry): void {
     if (entry.type === 'draw' || (entry.type === 'board' && entry.action === 'clear'))
       dispatch('student/setBoardMsg', entry)
     const key = newKey(entry, lesson.entries.value)
-    merge(new Map([[key, entry]]), key)
+    lesson.entries.value.set(key, entry)
+    triggerRef(lesson.entries)
+    if (entry.type !== 'event') dispatch('student/setHasPPT', true)
+    // A stroke changes no card.
+    if (entry.type !== 'draw') update(key)
   }
 
   function changeGroup(groupid: Id, changes: Partial<LessonGroup>): void {
