@@ -125,7 +125,10 @@ export class ShownPresentation {
 
   checkCurrSlideCover(to: number): void {
     const slide = slidesNow()[to - 1]
-    if (slide && !slide.coverLocalPath && this.isOrderKnown) void this.ask('UpdateSlide', to)
+    if (!slide || slide.coverLocalPath || !this.isOrderKnown) return
+    void this.ask('UpdateSlide', to)
+    // The class is looking at it, and doesn't wait for all the others.
+    this.reportLater('presentationupdated', lastPictureDelay)
   }
 
   uploadSlideLocalImage({ slideindex, coverlocalpath }: FromMacAddin<'updateslide'>): void {

@@ -1,5 +1,5 @@
 import { createMasterStore } from '@/store/master'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createLumo, lumo, type Lumo } from '../lumo'
 import { openLink } from './link'
 import { shownPresentation, slideMessages, takePictures } from './slides'
@@ -39,6 +39,7 @@ const keys = () => lumo.store.state.addin.slides!.map(({ pptSlideId, key }) => `
 beforeEach(() => {
   vi.useFakeTimers()
   createLumo({ from: undefined, store: createMasterStore(), main: {} as Lumo['main'], addinQueue: [] })
+  lumo.isReady = true
   lumo.store.dispatch('setLesson', { lessonId: 1400 })
   openLink()
   return () => {
@@ -109,4 +110,26 @@ it('finds the end of the slides if their number was that of another presentation
   slideMessages.currpresslides({ op: 'currpresslides', slides: [1, 2] })
   await pass(0)
   expect(questions()).toEqual(['UpdateSlide 1'])
+})
+
+it('has the class get the slide that the teacher turns to while many others are still being stored', async () => {
+  const reports: string[] = []
+  onTestFinished(
+    lumo.store.subscribe(({ type, payload }) => {
+      if (type === 'setMacAddinMsg') reports.push((payload as { op: string }).op)
+    }),
+  )
+  await begin(...Array.from({ length: 20 }, (_, n) => n + 1))
+  for (const slide of [1, 2, 3, 4, 5]) {
+    await pass(2000)
+    await picture(slide)
+  }
+  expect(reports.splice(0)).toEqual(['presentationcreated'])
+  slideMessages.slidenav({ op: 'slidenav', to: 20 })
+  await pass(1000)
+  await picture(20)
+  await pass(1000)
+  await picture(6)
+  await pass(1001)
+  expect(reports).toEqual(['slidenav', 'presentationupdated'])
 })
