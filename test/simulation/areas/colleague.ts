@@ -3,7 +3,7 @@ import { signIn } from '../people/arriving'
 import type { Person } from '../people/person'
 import { wish } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
-import { seeded, type Lesson } from '../story/lesson'
+import { enterLesson, seeded, type Lesson } from '../story/lesson'
 import type { SocketEnd } from '../world/sockets'
 
 /** The name in the question whether to hand the lesson over. */
@@ -32,11 +32,13 @@ const seated = ({ world: { school }, record }: Lesson) =>
 export const colleague: Area = {
   actions: [
     action({
-      says: `${seeded.colleague} comes with a computer`,
+      says: `${seeded.colleague} comes with a computer, and enters the lesson`,
       weight: 20,
       can: ({ teachers }) => teachers.length === 1,
       async does({ teachers, world }) {
-        teachers.push(await signIn(world, seeded.colleague))
+        const person = await signIn(world, seeded.colleague)
+        teachers.push(person)
+        if (person.find('li', seeded.classroom)) enterLesson(person)
       },
     }),
     action({

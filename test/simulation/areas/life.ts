@@ -51,7 +51,7 @@ const hasAsked = ({ teachers }: Lesson, { name }: Person) => teachers.some(other
 
 function leave(lesson: Lesson, person: Person): void {
   person.press('关闭')
-  const isWithdrawn = () => person.lesson || !hasAsked(lesson, person)
+  const isWithdrawn = () => person.modal || !hasAsked(lesson, person)
   wish(lesson, person, 'nobody to wait for an answer', isWithdrawn)
 }
 
@@ -149,7 +149,7 @@ export const life: Area = {
     action({
       says: (n, { teachers }) => `${teachers[n]!.name} doesn't wait for the answer, and leaves the lesson`,
       choice: fc.nat({ max: 1 }),
-      weight: 100,
+      weight: 300,
       can: (lesson, n) => {
         const person = lesson.teachers[n]
         return person && hasAsked(lesson, person) && !person.modal && person.control('关闭')
