@@ -4,7 +4,7 @@ import { useLessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { FromAddin } from '@/shared/addin-messages'
 import { AddinStatusMap, LessonAllStatus, SharedDesktopChoice } from '@/shared/constants'
 import { useStore } from '@/store'
-import { onBeforeUnmount, ref } from 'vue'
+import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { currentShow, showWinTop } from '../common/addin/messages'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
 import { takeProjector } from '../common/projector'
@@ -81,6 +81,8 @@ export function useShowStart(signOut: () => Promise<void>) {
     showfinished: () => (isShareddesctop.value = false),
     closeconnection: () => (isShareddesctop.value = false),
   })
+  // It began while no lesson's page was there to hear of it.
+  onMounted(() => state.addinMsg?.op === 'beginslideshow' && dispatch('setAddinMsg', state.addinMsg))
 
   // The next page must not stay in full screen above everything else.
   onBeforeUnmount(() => {
