@@ -51,12 +51,20 @@ it('broadcasts the voice alone, survives a refused stop, and stops on leaving wh
 
   // A page that is lost can't end its live, so the class would wait for it.
   await startVoiceLive(client)
+  await school.fail('/api/v3/lesson/live/new/stop-live', { code: 1 })
   await page.reload()
   // Until it shows the lesson again, the page ignores a new address.
   await page.locator('.teacher-index').waitFor()
-  await page.getByText('直播已经中断，请重新开启').waitFor()
-  await client.button('确定').click()
+  const confirmEnd = async () => {
+    await page.getByText('直播已经中断，请重新开启').waitFor()
+    await client.button('确定').click()
+  }
+  await confirmEnd()
+  // It is no outside tool's live, which would stand in the way of a new one.
+  await choose(client, '语音直播')
+  await page.getByRole('dialog', { name: '音频设置' }).waitFor()
   await enterLesson(client)
+  await confirmEnd()
   captures = await watchCaptures(page)
   await expect
     .poll(() => liveState(rig.service))

@@ -6,11 +6,12 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { indexIpc } from '@/renderer/common/index-ipc'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { useLeftLive } from '@/renderer/features/live/left-live'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
-import type { Id } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { nextTick, ref } from 'vue'
 import type { LiveGuard } from './use-live-guard'
@@ -21,13 +22,16 @@ const audioSettings = { id: 303 }
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
 export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { onMessages, showLoadingDuring, whileInLesson, untilAnswered } = useLessonSession()
+  const { lessonId, onMessages, onReady, showLoadingDuring, whileInLesson, untilAnswered } =
+    useLessonSession()
   const { t } = useI18n()
   const showFailure = useFailureToast()
   const askQuestion = useQuestion()
   const ask = useOwnConfirm()
   const visiblePublishAddress = ref(false)
-  let pushLiveId: Id | undefined
+  /** The outside tool keeps pushing while the teacher is away from the lesson, so its live can be ended later. */
+  const pushLive = useLeftLive('PushUrlLive')
+  const ownLive = useLeftLive('OpenLive')
 
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
     if (requestPending.value) return
@@ -82,33 +86,36 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     visiblePublishAddress.value = flag
   }
 
+  function showPushLive(liveId: Id): void {
+    pushLive.value = { lessonId: lessonId.value, liveId }
+    dispatch('setEnablePushUrlLive', true)
+    void changeLesson({ type: LessonType.PUSH_URL_LIVE })
+  }
+
   async function forgetPushLive(): Promise<void> {
-    pushLiveId = undefined
+    pushLive.value = null
     dispatch('setEnablePushUrlLive', false)
     // Something else may have begun meanwhile.
     if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
 
+  onReady(lesson => {
+    const { lessonId, liveId } = pushLive.value ?? {}
+    if (liveId && sameId(lessonId, lesson.lessonId)) showPushLive(liveId)
+  })
   let hasEntered = false
   onMessages({
-    /**
-     * An outside tool keeps pushing while the teacher is away from the lesson, and when a colleague takes it over. What is
-     * on air after that can't come from this page.
-     */
+    /** Whoever takes a lesson over finds the outside tool still pushing. What is on air later can't come from it. */
     hello({ liveid }) {
-      if (liveid && !hasEntered) {
-        pushLiveId = liveid
-        dispatch('setEnablePushUrlLive', true)
-        void changeLesson({ type: LessonType.PUSH_URL_LIVE })
-      }
+      if (liveid && !hasEntered && !sameId(liveid, ownLive.value?.liveId)) showPushLive(liveid)
       hasEntered = true
     },
-    endlive: () => void (pushLiveId && forgetPushLive()),
+    endlive: () => void (pushLive.value && forgetPushLive()),
   })
 
   let ending: Promise<void> | undefined
   async function endPushUrlLive(): Promise<void> {
-    const liveId = pushLiveId ?? ''
+    const { liveId = '' } = pushLive.value ?? {}
     // The class may see nothing more, and only the reply was lost. So this goes on until there is one.
     const reply = await untilAnswered(async () => {
       const answer = await callService('POST', API.teacher.stop_live, { liveId })
@@ -133,6 +140,6 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
         t('teacher.confirmendlive'),
         () => void (ending ??= endPushUrlLive().finally(() => (ending = undefined))),
       ),
-    setPushLiveId: (liveId: Id) => void (pushLiveId = liveId),
+    setPushLiveId: (liveId: Id) => void (pushLive.value = { lessonId: lessonId.value, liveId }),
   }
 }

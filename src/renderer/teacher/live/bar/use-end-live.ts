@@ -5,13 +5,13 @@ import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
+import { useLeftLive } from '@/renderer/features/live/left-live'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { StorageSerializers, useLocalStorage } from '@vueuse/core'
 import { onBeforeUnmount, onScopeDispose, watch } from 'vue'
 
 function closeLiveWindows(): void {
@@ -36,10 +36,7 @@ export function useEndLive() {
   const runningId = () => state.live.liveInfo?.liveId
   let ending: Promise<void> | undefined
 
-  /** The live of which the service has not heard the end. Only a crash of the page leaves one behind. */
-  const openLive = useLocalStorage<{ lessonId: Id; liveId: Id } | null>('OpenLive', null, {
-    serializer: StorageSerializers.object,
-  })
+  const openLive = useLeftLive('OpenLive')
   watch(runningId, liveId => {
     const { lesson } = state
     if (liveId && lesson) openLive.value = { lessonId: lesson.lessonId, liveId }
