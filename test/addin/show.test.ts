@@ -3,12 +3,11 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { AddinStatusMap } from '@/shared/constants'
-import { slideNumbers } from '../support/addin'
+import { slideNumbers, titleSlide } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { useRealFocus } from '../support/real-focus'
 import type { Screen } from '../support/screen'
 
-const titleSlide = '#12355b'
 const paper = '#fbf8f1'
 
 it('keeps add-in, client and phones on the same slide, whoever turns it', async ({ inShow, school }) => {

@@ -1,4 +1,5 @@
 import { useTile } from '../support/actions-bar'
+import { titleSlide } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { dispatchInPage } from '../support/page-store'
 import { numbered, speaker } from './students'
@@ -12,7 +13,9 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
 }) => {
   const { page, addin, inviteCode } = inShow
   const student = await speaker(school, inviteCode)
-  const before = await screen.screenshot()
+  const slideShows = () =>
+    expect.poll(async () => (await screen.screenshot()).color(900, 420)).toBe(titleSlide)
+  await slideShows()
   await dispatchInPage(inShow, 'setDanmuWindowStatus', 1)
   const { x, y } = (await page.getByRole('switch', { name: '弹幕已关闭' }).boundingBox())!
   /** The window is click-through until the real pointer enters the panel. */
@@ -33,7 +36,7 @@ it('flies danmu over the slide show, which stays visible and takes the clicks', 
   await expect
     .poll(() => overlay.evaluate('[screenX, screenY, innerWidth, innerHeight]'))
     .toEqual([0, 0, 1920, 432])
-  expect((await screen.screenshot()).color(900, 420)).toBe(before.color(900, 420))
+  await slideShows()
 
   // Measured by the page's own clock: a comment covers the stage and its own width in (stage ÷ speed) seconds.
   async function speedOf(text: string): Promise<number> {

@@ -8,6 +8,9 @@ import { waitFor } from './waiting'
 
 export { slideNumbers } from '../../stand-ins/addin/deck/deck'
 
+/** The colour of the first slide. */
+export const titleSlide = '#12355b'
+
 export interface Show extends Lesson {
   addin: AddinUnderTest
 }
