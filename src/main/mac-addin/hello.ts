@@ -17,11 +17,11 @@ export function helloEXE(hello: Hello): void {
     if (code === 'EPERM') reportRefusal('pictures')
   })
   const icons = `${documentsFolder()}icons/`
-  let isRepeated = false
+  // PowerPoint may be busy with the hello before. When it takes this one, another lesson may have begun.
+  let isLate = false
+  setTimeout(() => (isLate = true))
   powerPointScript.macro('HelloEXE', () => {
-    // By the time that PowerPoint takes a repeat, a lesson may have begun, whose show the first hello would end.
-    const { configindex, lang = 'zh-CN', user, lesson = '' } = isRepeated ? currentHello() : hello
-    isRepeated = true
+    const { configindex, lang = 'zh-CN', user, lesson = '' } = isLate ? currentHello() : hello
     return [configindex, lang, icons, user ? escapedUser(user) : '', lesson]
   })
 }

@@ -93,12 +93,14 @@ it('repeats what the lesson needs until PowerPoint takes it, or a newer call rep
   await vi.advanceTimersByTimeAsync(60_000)
   expect(started).toHaveLength(8)
 
-  // A hello names the lesson that has begun meanwhile.
+  // A hello that is repeated, or has waited for another, names the lesson that has begun meanwhile.
+  sayHello()
   sayHello()
   await vi.advanceTimersByTimeAsync(0)
   lumo.store.dispatch('setLesson', { lessonId: 1456 })
   await fail()
-  expect(started.slice(8).map(({ macro }) => macro.includes('1456'))).toEqual([false, true])
+  await fail()
+  expect(started.slice(8).map(({ macro }) => macro.includes('1456'))).toEqual([false, true, true])
 })
 
 it('ends what can never succeed, and does not blame PowerPoint for it', async () => {

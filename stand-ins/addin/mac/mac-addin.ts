@@ -276,9 +276,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     this.state.lessonId = text ? String((JSON.parse(text) as { id: unknown }).id) : undefined
     // A show that the teacher has started before the lesson is joined to it.
     if (text && this.state.lessonId !== before && this.state.show) this.beginShow()
-    if (text) return
-    this.endShow()
-    for (const { known } of this.presentations) known.clear()
+    if (!text) for (const { known } of this.presentations) known.clear()
   }
 
   // ── The slide show

@@ -5,11 +5,12 @@ import type * as AddinProgram from '../programs/addin'
 import type { Person } from '../people/person'
 import { action, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
+import { program } from './shown/power-point'
 
 /** PowerPoint on the teacher's Mac. On Windows the add-in itself keeps the class's slides current. */
-function macProgram({ computer }: Person) {
-  const isMac = computer.options.system === 'darwin' && !computer.isAsleep
-  return isMac ? (computer.powerPoint?.addin as AddinProgram.MacAddin | undefined) : undefined
+function macProgram(person: Person) {
+  const isMac = person.computer.options.system === 'darwin'
+  return isMac ? (program(person) as AddinProgram.MacAddin | undefined) : undefined
 }
 
 const isWaiting = (person: Person) => {
@@ -51,9 +52,9 @@ export const editing: Area = {
     {
       says: 'The class has the slides of PowerPoint as they are now',
       broken(lesson) {
-        const program = macProgram(lesson.teacher)
-        if (program?.state.show?.stage !== 'running' || lesson.teacher.route !== '/teacher') return undefined
-        const own = program.pictures().map(steps => steps.at(-1)!)
+        const addin = macProgram(lesson.teacher)
+        if (addin?.state.show?.stage !== 'running' || lesson.teacher.route !== '/teacher') return undefined
+        const own = addin.pictures().map(steps => steps.at(-1)!)
         const shown = classPictures(lesson)
         if (shown.length === 0) return undefined
         const numbers = shown.map(picture => own.indexOf(picture) + 1 || picture.slice(0, 10))

@@ -41,7 +41,7 @@ export class Lesson {
     seed: number,
     rules: readonly Rule[] = [],
     onTold?: (sentence: string) => void,
-    hasPens = false,
+    { hasPens = false, hasMac = false } = {},
   ): Promise<Lesson> {
     const world = await World.open(seed)
     try {
@@ -49,8 +49,8 @@ export class Lesson {
       record.digitalPen = world.chance.branch().below(5) === 0 || hasPens
       const people: Person[] = []
       for (const name of [seeded.teacher, ...seeded.students]) {
-        const system = world.chance.below(4) === 0 ? 'darwin' : 'win32'
-        people.push(await signIn(world, name, undefined, system))
+        const isMac = world.chance.below(4) === 0 || (hasMac && name === seeded.teacher)
+        people.push(await signIn(world, name, undefined, isMac ? 'darwin' : 'win32'))
       }
       people.forEach(enterLesson)
       await world.pass(5000)

@@ -26,8 +26,8 @@ process.on('unhandledRejection', error =>
 const shorteningTime = 180_000
 
 /**
- * Plays the lesson of this seed, without any names with the people of all areas. It always has pens if these are named. If a rule breaks, it plays it again and
- * again with less in it, to shorten it.
+ * Plays the lesson of this seed, without any names with the people of all areas. It always has pens if these are named, and
+ * a teacher with a Mac if `editing` is. If a rule breaks, it plays it again and again with less in it, to shorten it.
  */
 export async function play(
   seed: number,
@@ -38,10 +38,11 @@ export async function play(
   const rules = chosen.flatMap(area => area.rules)
   const actions = chosen.flatMap(area => area.actions)
   let shortest = ''
+  const has = { hasPens: names.includes('pens'), hasMac: names.includes('editing') }
   const property = fc.asyncProperty(
     fc.commands([turns(actions)], { maxCommands: 300, size: 'max' }),
     async commands => {
-      const lesson = (running = await Lesson.start(seed, rules, onTold, names.includes('pens')))
+      const lesson = (running = await Lesson.start(seed, rules, onTold, has))
       try {
         await fc.asyncModelRun(() => ({ model: lesson, real: lesson }), commands)
         await lesson.comeToRest()

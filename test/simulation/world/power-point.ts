@@ -44,6 +44,17 @@ export class PowerPoint {
   }
 
   private readonly openFiles = new Set<string>()
+  private busyUntil = 0
+
+  /** With a dialog, so that it takes no commands, and the user presses nothing else. */
+  get isBusy(): boolean {
+    return this.clock.now() < this.busyUntil
+  }
+
+  beBusy(milliseconds: number): void {
+    this.busyUntil = this.clock.now() + milliseconds
+    void this.addin.press('freeze', { milliseconds })
+  }
 
   /** The path tells how long the drive takes, as in "15 s". A file that is open comes to the front. */
   openFile(path: string): void {

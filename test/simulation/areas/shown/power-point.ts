@@ -5,7 +5,9 @@ import type { Lesson } from '../../story/lesson'
 import { want } from './documents'
 import { wishes } from './seen'
 
-const program = ({ computer }: Person) => (computer.isAsleep ? undefined : computer.powerPoint?.addin)
+/** PowerPoint, while the teacher can use it. */
+export const program = ({ computer: { isAsleep, powerPoint } }: Person) =>
+  isAsleep || powerPoint?.isBusy ? undefined : powerPoint?.addin
 
 /** With their numbers. On macOS only the one in front can have a show. */
 function presentationsOf(teacher: Person) {
@@ -50,6 +52,13 @@ export const powerPointActions: Action[] = [
     weight: 10,
     can: ({ teacher: { computer } }) => !computer.isAsleep && !computer.powerPoint,
     does: ({ teacher }) => teacher.computer.openPowerPoint(),
+  }),
+  action({
+    says: seconds => `PowerPoint shows a dialog for ${seconds} s`,
+    choice: fc.integer({ min: 1, max: 30 }),
+    weight: 1,
+    can: ({ teacher }) => program(teacher),
+    does: ({ teacher }, seconds) => teacher.computer.powerPoint!.beBusy(seconds * 1000),
   }),
   action({
     says: presentation => `the teacher presses F5 in the presentation ${presentation}`,
