@@ -1,7 +1,7 @@
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import type { ClientUnderTest } from '../support/client'
-import { enterLesson } from '../support/lesson'
+import { enterLesson, seededLesson } from '../support/lesson'
 import { liveState, receivedTone } from '../support/live'
 import { cameraArgs, tones, watchCaptures } from '../support/media'
 
@@ -114,12 +114,25 @@ it("ties an outside tool's address to the lesson, after two that the service ref
   }
 
   await submit('Varizada', pushUrl)
-  await page.getByText('视频直播中').waitFor()
+  const strip = page.getByText('视频直播中')
+  await strip.waitFor()
   expect(await liveState(rig.service)).toMatchObject({ lives: [{ type: 2, ended: false }] })
 
   // The tool goes on while the teacher is away.
   await enterLesson(client)
   await endLive(client)
-  await page.getByText('视频直播中').waitFor({ state: 'detached' })
+  await strip.waitFor({ state: 'detached' })
   expect(await liveState(rig.service)).toMatchObject({ lives: [{ ended: true }] })
+
+  // A colleague may end it meanwhile.
+  await choose(client, '外部推流直播')
+  await submit('Varizada', pushUrl)
+  await strip.waitFor()
+  await client.open('/index')
+  const { phone } = await school.checkIn(seededLesson.colleague, client.inviteCode)
+  const { liveId } = (await liveState(rig.service)).lives.at(-1)!
+  await phone.post('/api/v3/lesson/live/stop-live', { liveId })
+  await enterLesson(client)
+  await choose(client, '语音直播')
+  await page.getByRole('dialog', { name: '音频设置' }).waitFor()
 })

@@ -22,8 +22,7 @@ const audioSettings = { id: 303 }
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
 export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const { state, dispatch } = useStore()
-  const { lessonId, onMessages, onReady, showLoadingDuring, whileInLesson, untilAnswered } =
-    useLessonSession()
+  const { lessonId, onMessages, showLoadingDuring, whileInLesson, untilAnswered } = useLessonSession()
   const { t } = useI18n()
   const showFailure = useFailureToast()
   const askQuestion = useQuestion()
@@ -99,18 +98,26 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
 
-  onReady(lesson => {
-    const { lessonId, liveId } = pushLive.value ?? {}
-    if (liveId && sameId(lessonId, lesson.lessonId)) showPushLive(liveId)
-  })
+  /** Until the service says that it is over, it stands in the way of every other live. */
+  async function resumePushLive(liveId: Id): Promise<void> {
+    showPushLive(liveId)
+    const reply = await whileInLesson(callService('GET', API.student.get_live_info, { live_id: liveId }))
+    if (reply.ok && !reply.data) await forgetPushLive()
+  }
+
   let hasEntered = false
   onMessages({
-    /** Whoever takes a lesson over finds the outside tool still pushing. What is on air later can't come from it. */
+    /**
+     * An outside tool keeps pushing while the teacher is away, and when a colleague takes the lesson over. The service need
+     * not tell a presenter. What is on air later can't come from it.
+     */
     hello({ liveid }) {
-      if (liveid && !hasEntered && !sameId(liveid, ownLive.value?.liveId)) showPushLive(liveid)
+      const { lessonId: leftIn, liveId } = pushLive.value ?? {}
+      const left = liveid || (sameId(leftIn, lessonId.value) && liveId)
+      if (left && !hasEntered && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
       hasEntered = true
     },
-    endlive: () => void (pushLive.value && forgetPushLive()),
+    endlive: () => void (state.enablePushUrlLive && forgetPushLive()),
   })
 
   let ending: Promise<void> | undefined
