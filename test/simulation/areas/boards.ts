@@ -17,6 +17,8 @@ const written = memory(() => ({
   count: 0,
   /** Who has opened the board last. */
   writer: undefined as Person | undefined,
+  /** When each student has opened its announcement. */
+  readers: new Map<Person, number>(),
 }))
 
 const board = (person: Person) => person.find<HTMLCanvasElement>('.lesson-board canvas')
@@ -29,10 +31,14 @@ function nameOf(teacher: Person): string {
 }
 const sorted = (heights: Iterable<number>) => [...heights].sort((a, b) => a - b).join()
 
-/** Whoever enters, or connects again, after the board was closed still finds it: the lesson's history doesn't tell that. */
-function cameAfterClosing({ world, record }: Lesson, { name }: Person): boolean {
+/**
+ * Whoever enters, or connects again, after the board was closed still finds it: the lesson's history doesn't tell that.
+ * Its announcement also leads there.
+ */
+function cameAfterClosing(lesson: Lesson, student: Person): boolean {
+  const { world, record } = lesson
   const { service } = world.school
-  const { identityId } = [...service.worldOf(0)!.people.values()].find(one => one.name === name)!
+  const { identityId } = [...service.worldOf(0)!.people.values()].find(({ name }) => name === student.name)!
   const sent = service.journal
     .read()
     .flatMap(entry => (entry.kind === 'in' && entry.lessonId === record.id ? entry : []))
@@ -40,7 +46,8 @@ function cameAfterClosing({ world, record }: Lesson, { name }: Person): boolean 
   const hello = sent.findLast(
     ({ message, people }) => (message as { op: string }).op === 'hello' && people[0] === identityId,
   )
-  return closing !== undefined && hello !== undefined && hello.time > closing.time
+  const cameAt = Math.max(hello?.time ?? 0, written(lesson).readers.get(student) ?? 0)
+  return closing !== undefined && cameAt > closing.time
 }
 
 /** The lines on each of the lesson's boards, as its history tells. */
@@ -115,7 +122,11 @@ export const boards: Area = {
       choice: fc.nat({ max: 1 }),
       weight: 20,
       can: ({ students }, n) => students[n]!.find('.popup', /板书/),
-      does: ({ students }, n) => students[n]!.click(students[n]!.find('.popup', /板书/)!),
+      does(lesson, n) {
+        const student = lesson.students[n]!
+        written(lesson).readers.set(student, lesson.world.clock.now())
+        student.click(student.find('.popup', /板书/)!)
+      },
     }),
   ],
   rules: [

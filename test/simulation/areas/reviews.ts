@@ -6,8 +6,8 @@ import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { countedAnswer, pageOf, questionOn, questionsOf } from './answers/memory'
 
-/** The last grade that each student has given, in hundredths. */
-const grades = memory(() => new Map<string, number>())
+/** The last grade that each student has given, in hundredths, and those after it that a bad line may have held up. */
+const grades = memory(() => new Map<string, (number | undefined)[]>())
 
 const reviewPage = (student: Person) => student.find('.mutual-evaluation')
 const scoreField = (student: Person) =>
@@ -74,7 +74,11 @@ export const reviews: Area = {
         // Whether to replace the earlier grade.
         if (student.modal && !(await student.pressInTurn('提交'))) return
         const score = Number(points) * 100
-        grades(lesson).set(key(student, review.sent), score)
+        const place = key(student, review.sent)
+        // A failure is told, and the field keeps the grade.
+        const earlier =
+          student.computer.line.state === 'good' ? [] : (grades(lesson).get(place) ?? [undefined])
+        grades(lesson).set(place, [...earlier, score])
         const isCounted = () => tasksOf(lesson, student).some(({ task }) => task.score === score)
         wish(lesson, student, `to give ${points} points`, isCounted)
       },
@@ -110,8 +114,8 @@ export const reviews: Area = {
         lesson.students
           .flatMap(student =>
             tasksOf(lesson, student).map(({ review, task }) => {
-              const given = grades(lesson).get(key(student, review.sent))
-              return task.score !== given && `${student.name} gave ${given}, and ${task.score} counts`
+              const given = grades(lesson).get(key(student, review.sent)) ?? [undefined]
+              return !given.includes(task.score) && `${student.name} gave ${given}, and ${task.score} counts`
             }),
           )
           .concat(lesson.students.map(student => seesWrongScore(lesson, student) ?? false))

@@ -117,8 +117,7 @@ export const sharedComputers: Area = {
         computer.powerPoint = undefined
         await lesson.world.pass(seconds * 1000)
         check()
-        if (computer.isRunning) computer.electron.secondStart(['lumora'])
-        else await computer.start()
+        await computer.openClient()
       },
     }),
   ],

@@ -125,7 +125,7 @@ export const updates: Area = {
       async does({ someone, world }, n) {
         const { computer } = someone(n)
         await computer.closeClient()
-        await computer.start()
+        await computer.openClient()
         await world.pass(3000)
       },
     }),

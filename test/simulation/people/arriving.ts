@@ -20,9 +20,19 @@ export async function signIn(
 /** The code on the login page. */
 export const signInCode = (person: Person) => person.find<HTMLImageElement>('.qr img')
 
-/** Signs somebody in with their phone. */
+/** Signs somebody in with their phone. A computer that is used by many also asks for the digits on it. */
 export async function scanCode(world: World, person: Person): Promise<void> {
   const [, token] = /sign-in\/(.*)\.png/.exec(signInCode(person)!.src)!
-  await world.school.control('confirm', { token, person: person.name })
+  if (person.find('.code-entry')) {
+    const { digits } = await world.school.control('scan', { token, person: person.name })
+    await world.pass(1000)
+    for (const digit of digits as string) {
+      const box = person.find<HTMLInputElement>('.code-entry input:focus:enabled')
+      if (box) person.type(digit, box)
+      await world.pass(200)
+    }
+  } else {
+    await world.school.control('confirm', { token, person: person.name })
+  }
   await world.pass(3000)
 }

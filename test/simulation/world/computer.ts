@@ -1,4 +1,3 @@
-import { IDBFactory } from 'fake-indexeddb'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
@@ -14,6 +13,7 @@ import { PlayedPage } from '../page/page'
 import { loadProgram } from '../programs/programs'
 import type { Chance } from './chance'
 import type { Clock } from './clock'
+import { createDatabases } from './database'
 import { Devices } from './devices'
 import type { Disk } from './disk'
 import { convertFile, startFfmpeg } from './ffmpeg'
@@ -53,7 +53,7 @@ export class Computer {
   private readonly pushes = new Set<ReturnType<typeof startFfmpeg>>()
   /** Those that convert its films also outlast it. */
   private readonly conversions = new Set<ReturnType<typeof convertFile>>()
-  private readonly indexedDB = new IDBFactory()
+  private readonly indexedDB = createDatabases()
   private readonly wakefulness = new Wakefulness()
   lastSleep?: { from: number; until: number }
   private pages: PlayedPage[] = []
@@ -247,6 +247,12 @@ export class Computer {
   /** Opens PowerPoint, which has the add-in. */
   async openPowerPoint(): Promise<PowerPoint> {
     return (this.powerPoint ??= await PowerPoint.open(this))
+  }
+
+  /** The user starts the client, which comes back if it runs in the background. */
+  async openClient(): Promise<void> {
+    if (this.isRunning) this.electron.secondStart(['lumora'])
+    else await this.start()
   }
 
   /** The user closes its main window, and waits for it to end. */
