@@ -42,10 +42,11 @@ function cameAfterClosing(lesson: Lesson, student: Person): boolean {
   const sent = service.journal
     .read()
     .flatMap(entry => (entry.kind === 'in' && entry.lessonId === record.id ? entry : []))
-  const closing = sent.findLast(({ message }) => (message as { op: string }).op === 'boardclose')
-  const hello = sent.findLast(
-    ({ message, people }) => (message as { op: string }).op === 'hello' && people[0] === identityId,
-  )
+    .map(({ message, people, time }) => ({ op: (message as { op: string }).op, people, time }))
+  // It is closed once more whenever the teacher comes back.
+  const opening = sent.findLastIndex(({ op }) => op === 'newboard' || op === 'boardnav')
+  const closing = sent.find(({ op }, n) => op === 'boardclose' && n > opening)
+  const hello = sent.findLast(({ op, people }) => op === 'hello' && people[0] === identityId)
   const cameAt = Math.max(hello?.time ?? 0, written(lesson).readers.get(student) ?? 0)
   return closing !== undefined && cameAt > closing.time
 }

@@ -171,6 +171,7 @@ export const chats: Area = {
           student =>
             student.route.startsWith('/student/') &&
             student.lesson?.id === record.id &&
+            student.computer.line.state === 'good' &&
             student.computer.line.since < world.clock.now() - 60_000 &&
             // It is in their timeline, which may be folded.
             !student.computer.page!.window.document.querySelector(`img[src^="${url}"]`),
