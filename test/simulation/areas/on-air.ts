@@ -19,9 +19,10 @@ export const onAir: Area = {
         const running = runningIn(lesson)
         const shown = shownTo(teacher)
         if (shown && shown !== running) return `the teacher sees ${shown}, the service has ${running}`
-        // Without her page a live has ended, and nobody could tell the service.
+        // Without her page a live has ended, and nobody could tell the service. A colleague who takes over can.
         const live = world.school.code.lives.runningLive(record)
-        if (shown && live && !live.stream.push) return 'nothing reaches the service'
+        if (shown && live && !live.stream.push && memories(lesson).startedBy === teacher)
+          return 'nothing reaches the service'
         const wrong = students.find(student => (seenBy(student) ?? running) !== running)
         return wrong && `${running} is on air, ${wrong.name} sees: ${wrong.sees}`
       },

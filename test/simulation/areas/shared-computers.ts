@@ -107,6 +107,7 @@ export const sharedComputers: Area = {
         await lesson.world.pass(5000)
         // Closed before, the client would have ended.
         if (!isSignedIn(person) || !person.control('关闭')) return
+        computer.mayEndUntil = lesson.world.clock.now() + 3000 + seconds * 1000
         person.press('关闭')
         await lesson.world.pass(2000)
         const check = expectAfter(lesson, person, () => {

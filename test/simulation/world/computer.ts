@@ -67,7 +67,8 @@ export class Computer {
   startedAt = 0
   /** How it has ended each time, and what the main window showed until then. */
   readonly endings: (Ending & { at: number; address?: string; isWanted: boolean })[] = []
-  private closedAt = -Infinity
+  /** Its user has closed the client, so it may end until then. */
+  mayEndUntil = -Infinity
   powerPoint?: PowerPoint
   /** The path of the file that the user picks in the next dialog. */
   chosenFile?: string
@@ -226,7 +227,7 @@ export class Computer {
     const { relaunch } = ending
     const at = this.options.clock.now()
     const page = this.pages.find(({ windowId, endedAt }) => windowId === 1 && endedAt === at)
-    this.endings.push({ ...ending, at, address: page?.url, isWanted: at - this.closedAt < 8000 })
+    this.endings.push({ ...ending, at, address: page?.url, isWanted: at < this.mayEndUntil })
     this.node?.end()
     this.pens.end()
     for (const push of this.pushes) push.stdin.end()
@@ -258,7 +259,7 @@ export class Computer {
   /** The user closes its main window, and waits for it to end. */
   async closeClient(): Promise<void> {
     const { clock } = this.options
-    this.closedAt = clock.now()
+    this.mayEndUntil = clock.now() + 8000
     this.mainWindow!.close()
     await clock.pass(8000)
   }

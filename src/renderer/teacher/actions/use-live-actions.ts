@@ -109,11 +109,12 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   onMessages({
     /**
      * An outside tool keeps pushing while the teacher is away, and when a colleague takes the lesson over. The service need
-     * not tell a presenter. What is on air later can't come from it.
+     * not tell a presenter. What is on air later can't come from it, and what the director sends never does.
      */
     hello({ liveid }) {
       const { lessonId: leftIn, liveId } = pushLive.value ?? {}
-      const left = liveid || (sameId(leftIn, lessonId.value) && liveId)
+      const told = !state.lesson?.hasLiveCaster && liveid
+      const left = told || (sameId(leftIn, lessonId.value) && liveId)
       if (left && !hasEntered && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
       hasEntered = true
     },

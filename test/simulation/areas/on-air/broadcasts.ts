@@ -33,7 +33,7 @@ export const broadcasts: Action[] = [
         world.clock.after(20_000, () => line.become('good'))
       }
       const wanted = isMeeting ? 'meeting' : 'live'
-      Object.assign(memory, { wanted, switched: new Map() })
+      Object.assign(memory, { wanted, startedBy: teacher, switched: new Map() })
       if (patience !== undefined) {
         await world.pass(patience)
         if (teacher.modal && (await press(lesson, '关闭'))) return void (memory.wanted = undefined)
@@ -56,7 +56,7 @@ export const broadcasts: Action[] = [
       teacher.type(String(pushUrl), field)
       await world.pass(300)
       if (!(await press(lesson, '传输直播画面', 0))) return
-      Object.assign(memories(lesson), { wanted: 'live', switched: new Map() })
+      Object.assign(memories(lesson), { wanted: 'live', startedBy: teacher, switched: new Map() })
       await waitFor(lesson, 'broadcast what another program sends', 'live')
     },
   }),

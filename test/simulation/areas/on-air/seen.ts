@@ -7,6 +7,7 @@ export type Source = 'microphone' | 'camera' | 'screen'
 /** What people remember of it. */
 export const memories = memory(() => ({
   wanted: undefined as 'live' | 'meeting' | undefined,
+  startedBy: undefined as Person | undefined,
   /** What the teacher has switched since it began, and when. */
   switched: new Map<Source, { isOn: boolean; at: number }>(),
   presenter: undefined as Person | undefined,

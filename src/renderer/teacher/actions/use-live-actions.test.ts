@@ -1,0 +1,51 @@
+// @vitest-environment jsdom
+import type { MessageHandlers } from '@/renderer/features/lesson/use-lesson-socket'
+import { useLeftLive } from '@/renderer/features/live/left-live'
+import { connectStore, useStore } from '@/store'
+import { inMemoryPage } from '@/store/in-memory'
+import { createMasterStore } from '@/store/master'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { computed, effectScope, ref } from 'vue'
+import { useLiveActions } from './use-live-actions'
+
+let handlers: MessageHandlers
+vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
+vi.mock('@/renderer/common/call-service', () => ({ callService: async () => ({ ok: true, data: {} }) }))
+vi.mock('@/renderer/features/lesson/change-lesson', () => ({ changeLesson: async () => {} }))
+vi.mock('@/renderer/features/lesson/lesson-session', () => ({
+  useLessonSession: () => ({
+    lessonId: ref(5),
+    onMessages: (added: MessageHandlers) => (handlers = added),
+    whileInLesson: (work: unknown) => work,
+  }),
+}))
+await connectStore(inMemoryPage(createMasterStore()).bridge)
+
+it.each([
+  { onAir: 'an outside live, which a colleague has begun', told: 7, shown: true },
+  { onAir: 'an outside live, of which the service does not tell', stored: 7, shown: true },
+  { onAir: 'what a crash has cut off', told: 7, own: 7, shown: false },
+  { onAir: 'the director', told: 7, hasLiveCaster: true, shown: false },
+])(
+  'whoever enters the lesson can end an outside live: $onAir',
+  async ({ told, stored, own, shown, ...lesson }) => {
+    const { state, dispatch } = useStore()
+    const left = (liveId?: number) => (liveId ? { lessonId: 5, liveId } : null)
+    useLeftLive('PushUrlLive').value = left(stored)
+    useLeftLive('OpenLive').value = left(own)
+    dispatch('setEnablePushUrlLive', false)
+    dispatch('setLesson', { lessonId: 5, ...lesson })
+    await vi.waitFor(() => expect(state.lesson).toMatchObject(lesson))
+    const scope = effectScope()
+    onTestFinished(() => scope.stop())
+    scope.run(() =>
+      useLiveActions({ isBlocked: computed(() => false), mayStart: () => true, requestPending: ref(false) }),
+    )
+
+    void handlers.hello!({ op: 'hello', liveid: told })
+    expect(state.enablePushUrlLive).toBe(shown)
+    // What begins later is the teacher's own.
+    void handlers.hello!({ op: 'hello', liveid: 8 })
+    expect(state.enablePushUrlLive).toBe(shown)
+  },
+)
