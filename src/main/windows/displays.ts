@@ -66,7 +66,10 @@ export function followDisplays(main: MainWindow): () => void {
   function onChanged(_event: unknown, { id }: Display, metrics: string[]): void {
     // The work area also changes when the window hides the Dock, as it does over a show on macOS.
     if (!metrics.includes('bounds')) return
-    whenSettled(placeOverlays)
+    whenSettled(() => {
+      placeOverlays()
+      storeDisplays()
+    })
     if (id === main.displayId) main.place()
   }
 

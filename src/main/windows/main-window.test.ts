@@ -62,6 +62,25 @@ it('covers a show on the projector, however often it was minimised, and fits the
   expect(win.getBounds()).toMatchObject({ width: 1040, height: 640 })
 })
 
+it('tells the pages which display it is on, and what the displays are like', async () => {
+  const client = await startWindows({ displays: [laptop, projector] })
+  const { electron, lumo, pass } = client
+  const told = () => {
+    const { mainDisplayId, displays } = lumo.store.state
+    return { on: mainDisplayId, width: displays.find(({ id }) => id === mainDisplayId)?.bounds.width }
+  }
+  await pass(2000)
+  expect(told()).toEqual({ on: laptop.id, width: 1536 })
+  await beginShow(client)
+  expect(told()).toEqual({ on: projector.id, width: 1920 })
+  electron.changeDisplay(projector.id, { bounds: { ...projector.bounds, width: 1280, height: 720 } })
+  await pass(2000)
+  expect(told()).toEqual({ on: projector.id, width: 1280 })
+  electron.removeDisplay(projector.id)
+  await pass(2000)
+  expect(told()).toEqual({ on: laptop.id, width: 1536 })
+})
+
 it('returns from full screen to where the user has put it', async () => {
   const { electron, win, pass, send } = await startWindows({ displays: [laptop, projector] })
   await send('index-start-course')
