@@ -114,7 +114,7 @@ it('sends again what the class would miss since the service was last heard, if t
   expect(socket.sent).toEqual([board, clear(5), remark, closed, reopened, clear(7)])
 })
 
-it('keeps what the class has not got yet out of the slides of a colleague who has taken over', async () => {
+it('sends nothing to the class while it follows a colleague who has taken over, and later only what lasts', async () => {
   window.dispatchEvent(new Event('online'))
   const socket = FakeSocket.last
   socket.readyState = FakeSocket.OPEN
@@ -123,6 +123,7 @@ it('keeps what the class has not got yet out of the slides of a colleague who ha
   isTakenOver.value = true
   await nextTick()
   dispatch('setSocketMsg', clear(8))
+  dispatch('setSocketMsg', { op: 'callstarted', lessonid: 5, msgid: 1 })
   socket.onmessage({ data: '{"op":"hello"}' })
   expect(socket.sent).toEqual([])
   isTakenOver.value = false

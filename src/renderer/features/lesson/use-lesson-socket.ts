@@ -32,7 +32,7 @@ export interface SocketOptions {
   lessonId: Readonly<Ref<Id>>
   /** Sends "xintiao" every minute. */
   heartbeat?: boolean
-  /** A colleague presents: what the class has not got yet must not appear among their slides. */
+  /** A colleague presents, whom the class follows: nothing of this page may appear among their slides. */
   isTakenOver?: Readonly<Ref<boolean>>
 }
 
@@ -67,8 +67,8 @@ const repeatableOps = new Set<OutgoingMessage['op']>(
 )
 
 /**
- * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, only messages of
- * `lastingOps` are kept; all others are lost. Incoming messages are validated here, so handlers can trust their types.
+ * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, or a colleague
+ * presents, only messages of `lastingOps` are kept; all others are lost. Incoming messages are validated here, so handlers can trust their types.
  */
 export function useLessonSocket({ lessonId, heartbeat, isTakenOver }: SocketOptions) {
   const store = useStore()
@@ -238,7 +238,10 @@ export function useLessonSocket({ lessonId, heartbeat, isTakenOver }: SocketOpti
   // Not a watcher: it would see only the last of two messages in one tick.
   onBeforeUnmount(
     store.subscribe(({ type, payload }) => {
-      if (type === 'setSocketMsg' && payload) sendMsg(payload)
+      if (type !== 'setSocketMsg' || !payload) return
+      const { op } = payload
+      // What lasts can wait, and "probleminfo" only asks the service.
+      if (!isTakenOver?.value || lastingOps.has(op) || op === 'probleminfo') sendMsg(payload)
     }),
   )
 
