@@ -17,6 +17,8 @@ export interface UploadHandlers {
 
 const hour = 3_600_000
 const retryCount = 3
+/** Of an attempt, in milliseconds. Otherwise one whose connection has died would end after many minutes. */
+const longestSilence = 60_000
 
 let timer: ReturnType<typeof setInterval> | undefined
 
@@ -119,13 +121,26 @@ async function send(
     retryCount: 0, // the library's retries skip most server errors and have no back-off
     disableStatisticsReport: true,
   }
-  return new Promise((resolve, reject) => {
-    upload(file, key, account.uptoken, {}, config).subscribe({
-      next,
+  let silence: ReturnType<typeof setTimeout> | undefined
+  const sent = new Promise<string>((resolve, reject) => {
+    function listen(): void {
+      clearTimeout(silence)
+      silence = setTimeout(() => {
+        sending.unsubscribe()
+        reject(Object.assign(new Error('Nothing comes from the storage'), { code: 0 }))
+      }, longestSilence)
+    }
+    const sending = upload(file, key, account.uptoken, {}, config).subscribe({
+      next(progress) {
+        listen()
+        next(progress)
+      },
       error: reject,
       complete: (result: { key: string }) => resolve(result.key),
     })
+    listen()
   })
+  return sent.finally(() => clearTimeout(silence))
 }
 
 /** Recompresses the picture; returns the original if the result is not smaller. */
