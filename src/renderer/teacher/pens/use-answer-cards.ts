@@ -6,7 +6,7 @@ import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CardLabel, StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
 import { unsentAnswers, type PenAnswer } from './unsent-answers'
 
@@ -20,11 +20,10 @@ export function useAnswerCards() {
   const { state } = useStore()
   const { lessonId, onReady, onLeave } = useLessonSession()
   const { after } = useTimers()
-  /**
-   * By pen and page: what a student has noted elsewhere is no part of the answer. Each time that a problem is opened has its
-   * own, as the pens may have changed hands since.
-   */
-  const recognizers = new WeakMap<object, Map<string, AnswerCardRecognizer>>()
+  /** By problem, pen and page: what a student has noted elsewhere is no part of the answer. */
+  const recognizers = new Map<string, AnswerCardRecognizer>()
+  /** The one that is open, or was last. Its cards are still read, as the teacher may give more time. */
+  let lastProblem = state.device.currProblem
   /** When the mark that is being read was made. */
   let markedAt = 0
   const counters = new Map<string, EmojiCounter>()
@@ -76,9 +75,10 @@ export function useAnswerCards() {
     if (!reply.ok) console.error('send_emoji:', reply.message)
   }
 
-  /** Takes a mark for the problem that is open now. The returned function reads it, also when that problem is over. */
+  /** Takes a mark for the last problem. The returned function reads it, also when another one is open. */
   function takeMark(penSerial: string, { pageSerial, coords }: StrokeEntry): () => void {
-    const problem = state.device.currProblem
+    const problem = lastProblem
+    const isOpen = Boolean(state.device.currProblem)
     const time = serviceNow()
     return () => {
       if (!counters.has(penSerial)) {
@@ -87,15 +87,24 @@ export function useAnswerCards() {
       counters.get(penSerial)!.handleEmoji(coords)
 
       if (!problem?.id) return
-      const own = recognizers.get(problem) ?? new Map<string, AnswerCardRecognizer>()
-      recognizers.set(problem, own)
-      const key = [penSerial, pageSerial].join()
-      if (!own.has(key)) own.set(key, createRecognizer(penSerial, problem.id))
+      const key = [problem.id, penSerial, pageSerial].join()
+      const recognizer = recognizers.get(key) ?? createRecognizer(penSerial, problem.id)
+      recognizers.set(key, recognizer)
       markedAt = time
-      own.get(key)!.handleObjectiveProblem(coords, problem)
+      if (isOpen || !recognizer.isSubmit(coords)) recognizer.handleObjectiveProblem(coords, problem)
     }
   }
 
+  watch(
+    () => state.device.currProblem,
+    problem => {
+      if (!problem) return
+      lastProblem = problem
+      // The pens may have changed hands since it was last open.
+      recognizers.forEach(recognizer => recognizer.setIsAnswered(false))
+    },
+    { flush: 'sync' },
+  )
   onScopeDispose(() => counters.forEach(counter => counter.stop()))
 
   return { takeMark }

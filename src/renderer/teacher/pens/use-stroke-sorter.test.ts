@@ -90,6 +90,24 @@ it.for([
   expect(new Set(answers())).toEqual(new Set(['P1: AC', 'P3: C']))
 })
 
+it('keeps the ticks of students who were too late until there is more time', () => {
+  const problem = { id: '10', problemType: ProblemType.MultipleChoiceMA }
+  dispatch('device/setCurrProblem', problem)
+  write('P1', card, 'A')
+  write('P2', card, 'D', 'SUBMIT')
+  dispatch('device/setCurrProblem', null)
+  write('P1', card, 'C', 'SUBMIT')
+  vi.advanceTimersByTime(60_000)
+  expect(answers()).toEqual(['P2: D'])
+
+  dispatch('device/setCurrProblem', { ...problem })
+  write('P1', card, 'SUBMIT')
+  // Somebody else has this pen now.
+  write('P2', card, 'A', 'SUBMIT')
+  vi.advanceTimersByTime(60_000)
+  expect(answers()).toEqual(['P2: D', 'P1: AC', 'P2: A'])
+})
+
 it.for([
   { name: 'its address is known', answerCardPage: card },
   { name: 'its address is not known', answerCardPage: '' },

@@ -58,8 +58,10 @@ export const marks: Action[] = [
       const one = { question, writer: id, pen, result: box, at: Infinity, dt: 0, isSent: false }
       const wasTaken = await isTaken(lesson, question, () => {
         Object.assign(one, { at: lesson.world.clock.now(), dt: question.dt })
+        // Ticks that came too late would count as well, whoever had the pen.
+        const isUsed = marked(lesson).some(other => other.pen === pen && other.question === question)
         if (pens.reaches(pen)) marked(lesson).push(one)
-        return pens.mark(pen, { boxes: [box, 'SUBMIT'] })
+        return pens.mark(pen, { boxes: [...(isUsed ? (['RESET'] as const) : []), box, 'SUBMIT'] })
       })
       one.isSent = wasTaken && isOnline(lesson) && one.at + margin < endOf(question)
     },
