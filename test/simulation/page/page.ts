@@ -71,6 +71,7 @@ export class PlayedPage implements Page {
       console: Object.create(console),
       ...{ Date: dateOf(clock.now), Math: mathOf(chance), queueMicrotask },
     })
+    window.AbortSignal.timeout = this.timers.signals(window.AbortController)
     const own = {
       performance: Object.assign(new window.EventTarget(), {
         ...{ now: () => clock.now() - clock.start, timeOrigin: clock.start, mark() {}, measure() {} },

@@ -120,7 +120,7 @@ export interface NodeOptions {
 export const nodeNames = [
   ...['require', 'module', 'exports', 'importMeta', '__filename', '__dirname'],
   ...['setTimeout', 'setInterval', 'setImmediate', 'clearTimeout', 'clearInterval', 'clearImmediate'],
-  ...['Date', 'Math', 'performance', 'console', 'process', 'fetch'],
+  ...['Date', 'Math', 'performance', 'console', 'process', 'fetch', 'AbortSignal'],
 ]
 
 /** `end` stops all that the program has started. */
@@ -172,6 +172,7 @@ export function nodeGlobals({
       timer(() => timers.setTimeout(action, 0, ...args)),
     ...{ clearTimeout: timers.clear, clearInterval: timers.clear, clearImmediate: timers.clear },
     ...{ Date: dateOf(clock.now), Math: mathOf(chance), process, fetch },
+    AbortSignal: { any: AbortSignal.any.bind(AbortSignal), timeout: timers.signals() },
     // The program puts functions of its own in place of the console's.
     console: Object.create(console),
     performance: { now: () => clock.now() - clock.start, mark() {}, measure() {}, timeOrigin: clock.start },

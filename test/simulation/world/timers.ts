@@ -64,6 +64,16 @@ export class Timers {
     this.running.delete(Number(id))
   }
 
+  /** `AbortSignal.timeout` with the program's own controllers. */
+  readonly signals =
+    (Controller = AbortController) =>
+    (milliseconds: number): AbortSignal => {
+      const controller = new Controller()
+      const end = () => controller.abort(new DOMException('The operation timed out.', 'TimeoutError'))
+      this.setTimeout(end, milliseconds)
+      return controller.signal
+    }
+
   end(): void {
     this.hasEnded = true
     for (const id of [...this.running.keys()]) this.clear(id)
