@@ -18,6 +18,8 @@ function wish(lesson: Lesson) {
     !lesson.teacher.find('.rollcall') &&
     wanted.lessonPage === lessonPage(lesson.teacher) &&
     line.since < wanted.since &&
+    // A show from before a crash is joined to the lesson as soon as PowerPoint answers.
+    (powerPoint?.busyUntil ?? 0) < wanted.since &&
     // PowerPoint tells why there is no show, for instance if its slides can't be stored.
     !powerPoint?.addin.state.error
   return isUndisturbed ? wanted : undefined
@@ -47,6 +49,9 @@ export const shown: Area = {
         const [show] = shows
         // Black, after the last slide. The class keeps the one on which the teacher stayed.
         if (show?.show?.isBlack) return undefined
+        // From before a restart, and below another that has ended. PowerPoint tells of it once it is turned.
+        const wanted = show && wishes(lesson).all.get(show.title)
+        if (!seen && wanted && wanted.lessonPage !== lessonPage(lesson.teacher)) return undefined
         const slide = ours ?? show!.slide
         return slide !== seen?.slide && `${slide} is on the projector, ${seen?.slide} is shown to the class`
       },

@@ -44,7 +44,7 @@ export class PowerPoint {
   }
 
   private readonly openFiles = new Set<string>()
-  private busyUntil = 0
+  busyUntil = 0
 
   /** With a dialog, so that it takes no commands, and the user presses nothing else. */
   get isBusy(): boolean {

@@ -31,7 +31,9 @@ const wishFor = ({ teacher, world }: Lesson, title: string) => ({
 })
 
 export function want(lesson: Lesson, title = ''): void {
-  wishes(lesson).wanted = !title || title.includes('damaged') ? undefined : wishFor(lesson, title)
+  const wanted = !title || title.includes('damaged') ? undefined : wishFor(lesson, title)
+  wishes(lesson).wanted = wanted
+  if (wanted) wishes(lesson).all.set(title, wanted)
 }
 
 /** After an exercise the teacher looks where the document is. */

@@ -17,17 +17,17 @@ function presentationsOf(teacher: Person) {
   return all ?? [{ ...state, number: undefined }]
 }
 
-/** The class follows the one that was turned last. */
-export const runningShows = (teacher: Person) =>
-  presentationsOf(teacher).filter(({ show }) => show?.stage === 'running')
-
 /** The waiting room of a show that has begun covers the others. */
 const isCovered = (teacher: Person) =>
   presentationsOf(teacher).some(({ show }) => show && show.stage !== 'running')
 
+/** Those on the projector. The class follows the one that was turned last. */
+export const runningShows = (teacher: Person) =>
+  isCovered(teacher) ? [] : presentationsOf(teacher).filter(({ show }) => show?.stage === 'running')
+
 /** The one in front. */
 const topShow = (teacher: Person) => {
-  const shows = isCovered(teacher) ? [] : runningShows(teacher)
+  const shows = runningShows(teacher)
   return shows.find(({ title }) => title === program(teacher)!.state.title) ?? shows[0]
 }
 

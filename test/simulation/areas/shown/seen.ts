@@ -2,10 +2,17 @@ import type { Person } from '../../people/person'
 import { memory } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
 
-/** What the teacher wants the class to see, and where each document was left. */
-export const wishes = memory((): { wanted?: Wish; beforeExercise?: Wish; places: Map<string, number> } => ({
-  places: new Map(),
-}))
+interface Wishes {
+  wanted?: Wish
+  beforeExercise?: Wish
+  /** The slide on which each document was left. */
+  places: Map<string, number>
+  /** The last wish for each title. */
+  all: Map<string, Wish>
+}
+
+/** What the teacher wants the class to see. */
+export const wishes = memory((): Wishes => ({ places: new Map(), all: new Map() }))
 
 export interface Wish {
   /** Of the document, or the exercise. */
