@@ -26,6 +26,8 @@ export const broadcasts: Action[] = [
       // The dialog shows the camera.
       memory.usedAt.set(teacher, world.clock.now())
       if (!(await press(lesson, kind, pause))) return
+      // On a slow line the dialog comes late.
+      for (let seconds = 0; seconds < 20 && !teacher.modal; seconds++) await world.pass(1000)
       const isMeeting = kind === '互动直播'
       if (!(await press(lesson, isMeeting ? '开启' : '开启直播', 0))) return
       if (isSlow && line.state === 'good') {

@@ -31,7 +31,10 @@ export function shownTo(teacher: Person) {
 
 /** A lesson has one kind of broadcast at a time. */
 export const mayStart = (lesson: Lesson) =>
-  lesson.teacher.control('课堂互动') && shownTo(lesson.teacher) === 'nothing' && !tencentMeetingOf(lesson)
+  !lesson.teacher.modal &&
+  lesson.teacher.control('课堂互动') &&
+  shownTo(lesson.teacher) === 'nothing' &&
+  !tencentMeetingOf(lesson)
 
 export const tencentMeetingOf = ({ world, record }: Lesson) =>
   world.school.code.tencentMeetings.meetingOf(record).running
