@@ -7,7 +7,7 @@ import { promisify } from 'node:util'
 import type { Route } from 'playwright-core'
 import { hosts } from '../../service/core/address'
 import { deck as addinDeck } from '../../stand-ins/addin/deck/deck'
-import { pressBar } from '../support/actions-bar'
+import { pressBar, useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { streamsIn } from '../support/media'
@@ -96,6 +96,29 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
   await other.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
   await expect.poll(ffmpegs).toEqual([])
   expect(await streamsIn(await recordingOf(other, lessonId, 5))).toEqual(['aac', 'h264,1280'])
+})
+
+it('ends with the meeting at once, also while the lesson’s connection is down', async ({ rig, school }) => {
+  await rig.screen('1280x720')
+  const client = await rig.inLesson()
+  const { page, button, lessonId } = client
+  const meeting = page.frameLocator('#txcontroller')
+  await useTile(client, '课堂互动', '腾讯会议')
+  await page.getByText('陈志远（学校）').hover()
+  await page.getByRole('option', { name: '陈志远（个人）' }).click()
+  await button('确定').click()
+  await meeting.getByRole('radio').first().check()
+  await meeting.getByRole('button', { name: '开启会议' }).click()
+  await meeting.getByRole('button', { name: '返回课堂' }).click()
+  await page.getByText('屏幕录制中').waitFor()
+
+  await school.fail('/wsapp/', { drop: true, times: 1000 })
+  await school.control('cut', { lessonId })
+  await pressBar(client, '课堂互动')
+  await button('结束腾讯会议').click()
+  await button('确认').click()
+  await page.getByText('屏幕录制中').waitFor({ state: 'detached' })
+  await recordingOf(client, lessonId)
 })
 
 it('uploads the original file through failed parts, and again only when it has changed', async ({
