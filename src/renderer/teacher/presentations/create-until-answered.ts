@@ -3,10 +3,13 @@ import { untilAnswered } from '@/renderer/common/until-answered'
 import { createPresentation } from '@/renderer/features/slides/presentation-calls'
 import type { Presentation } from '@/shared/records/presentation'
 
+/** A dead connection takes more than a minute to fail. */
+const longestAnswer = 10_000
+
 interface Options {
   /** Aborts when the document is closed, which also ends the repetition. */
   signal: AbortSignal
-  /** Called once, if the network or the service fails at first. */
+  /** Called once, if the network or the service fails at first or takes long to answer. */
   onDelayed: () => void
 }
 
@@ -16,14 +19,17 @@ export async function createUntilAnswered(
   { signal, onDelayed }: Options,
 ): Promise<boolean> {
   let isDelayed = false
+  function reportDelay(): void {
+    if (!isDelayed && !signal.aborted) onDelayed()
+    isDelayed = true
+  }
+  const timer = setTimeout(reportDelay, longestAnswer)
   const reply = await untilAnswered<boolean>(async () => {
     let failure = undefined as CallFailure | undefined
     const ok = await createPresentation(presentation, { signal, onFailure: reply => (failure = reply) })
-    if (failure?.isTemporary && !isDelayed) {
-      isDelayed = true
-      onDelayed()
-    }
+    if (failure?.isTemporary) reportDelay()
     return failure ?? { ok: true, data: ok }
   })
+  clearTimeout(timer)
   return reply.ok && reply.data
 }

@@ -9,21 +9,27 @@ vi.mock('@/renderer/common/call-service')
 vi.mock('@/renderer/features/slides/slide-image-uploader', () => ({
   slideImageUploader: { getToken() {}, upload: () => new Promise(() => {}) },
 }))
-vi.mock('../create-until-answered', () => ({ createUntilAnswered: () => Promise.resolve(true) }))
+let created: Promise<boolean>
+vi.mock('../create-until-answered', () => ({ createUntilAnswered: () => created }))
 
-it('lets the lesson start while the uploads neither succeed nor fail', async () => {
+it.for([
+  { service: 'answers', reply: Promise.resolve(true), calls: 1 },
+  { service: 'does not answer either', reply: new Promise<boolean>(() => {}), calls: 0 },
+])('lets the lesson start while the uploads hang and the service $service', async ({ reply, calls }) => {
+  created = reply
   await connectStore(inMemoryPage(createMasterStore()).bridge)
   vi.useFakeTimers()
-  const onCreated = vi.fn()
+  const [onCreated, onDelayed] = [vi.fn(), vi.fn()]
   const upload = new PdfUpload({
     title: '机械振动',
     pdf: { total: 1, width: 960, height: 540 },
     images: { get: () => Promise.resolve(new Blob()) },
     signal: new AbortController().signal,
     onCreated,
-    onDelayed() {},
+    onDelayed,
   })
   void upload.run()
   await vi.advanceTimersByTimeAsync(15_000)
-  expect(onCreated).toHaveBeenCalledWith(true)
+  expect(onCreated).toHaveBeenCalledTimes(calls)
+  expect(onDelayed).toHaveBeenCalledOnce()
 })

@@ -104,10 +104,9 @@ export class PdfUpload {
   private async create(slides: Slide[]): Promise<void> {
     const { signal, onCreated } = this.options
     const isUploaded = await Promise.race([this.pictures.upload(slides), sleep(longestFirstUpload)])
+    if (!isUploaded) this.retryLater()
     const ok = await createUntilAnswered(this.presentation, { signal, onDelayed: () => this.reportDelay() })
-    if (signal.aborted) return
-    onCreated(ok)
-    if (ok && !isUploaded) this.retryLater()
+    if (!signal.aborted) onCreated(ok)
   }
 
   private send(slides: Slide[]): void {
