@@ -33,8 +33,7 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await client.pens('write', { pens, strokes: [blot] })
   for (const name of penLesson.students) await expect.poll(() => ink(name)).toEqual([black])
   await client.page.unroute(lookUps)
-  const printed = boardOf(first).locator('canvas:not(.strokes)')
-  await expect.poll(() => printed.evaluate((canvas: HTMLCanvasElement) => canvas.width)).toBeGreaterThan(1)
+  await boardOf(first).locator('img').waitFor()
 
   await press('清空数据', boardOf(first))
   await client.button('确定').click()

@@ -18,11 +18,8 @@ const toDataURL = (blob: Blob) =>
     reader.readAsDataURL(blob)
   })
 
-/** Paints the printed page behind the strokes. Returns the paper's size, which a loaded picture decides. */
-export function usePaperPicture(
-  canvas: Readonly<Ref<HTMLCanvasElement | null>>,
-  pageSerial: Readonly<Ref<string>>,
-) {
+/** The printed page behind the strokes, and the paper's size, which a loaded picture decides. */
+export function usePaperPicture(pageSerial: Readonly<Ref<string>>) {
   const { dispatch } = useStore()
   const { after } = useTimers()
   const { deviceImagesMap, dpImgDataGetImage } = dpImgDataMixin()
@@ -51,7 +48,7 @@ export function usePaperPicture(
   }
 
   /** Other boards then need no download. */
-  async function cache(page: string, image: HTMLCanvasElement): Promise<void> {
+  async function cache(page: string, image: HTMLImageElement): Promise<void> {
     const base64String = await toDataURL(
       await encodePicture(await createImageBitmap(image), 'image/webp', 0.8),
     )
@@ -80,19 +77,17 @@ export function usePaperPicture(
     let isStale = false
     onCleanup(() => (isStale = true))
     picture.value = undefined
-    Object.assign(canvas.value!, { width: 1, height: 1 })
     const cached = entry.value?.base64String
     const image = httpURL && (await load(page, cached ?? httpURL))
     if (!image || isStale) return
     picture.value = image
-    const target = Object.assign(canvas.value!, { width: image.naturalWidth, height: image.naturalHeight })
-    target.getContext('2d')!.drawImage(image, 0, 0)
-    if (!cached) await cache(page, target).catch(error => console.error('Caching a page failed:', error))
+    if (!cached) await cache(page, image).catch(error => console.error('Caching a page failed:', error))
   })
 
-  return computed(() => {
+  const paper = computed(() => {
     const image = picture.value
     const isSpread = image ? image.naturalWidth >= image.naturalHeight : entry.value?.pageType === a3PageType
     return isSpread ? SpreadPaperSize : PaperSize
   })
+  return { picture, paper }
 }
