@@ -5,9 +5,9 @@ import type { PlayedPage } from './page'
 /** A browser gives a page up that doesn't answer, and shows one of its own. */
 const patience = 30_000
 
-/** The service's pages for a paper and for cloud documents. Others stay empty. */
-const hasCode = (url: string) => /\/v\/quiz\/|\/teach\/lesson\/wps/.test(decodeURIComponent(url))
-const isPage = (url: string) => /^\/(quiz|cloud-document)\//.test(new URL(url).pathname)
+/** The service's pages for a paper, for groups and for cloud documents. Others stay empty. */
+const hasCode = (url: string) => /\/v\/quiz\/|\/team\/|\/teach\/lesson\/wps/.test(decodeURIComponent(url))
+const isPage = (url: string) => /^\/(quiz|team|cloud-document)\//.test(new URL(url).pathname)
 
 /** What a page in a frame knows of its frame. */
 export interface Frame {

@@ -56,11 +56,14 @@ export class PlayedPage implements Page {
     const { window } = new JSDOM('<!doctype html><div id="app"></div>', { url: host.url, virtualConsole })
     this.window = window
     this.windowId = host.windowId
+    const navigation = new window.EventTarget()
+    Object.assign(window, { navigation })
     for (const name of ['pushState', 'replaceState'] as const) {
       const change = window.history[name].bind(window.history)
       window.history[name] = (...args) => {
         change(...args)
         this.addresses.push(window.location.hash)
+        navigation.dispatchEvent(new window.Event('currententrychange'))
       }
     }
     this.timers = new Timers(clock, error => this.report(error), options.wakefulness)
@@ -130,7 +133,11 @@ export class PlayedPage implements Page {
     }
     const preload = nodeGlobals({ clock, chance, console, modules: { electron }, globals: { window } })
     const process = { argv: host.preferences.additionalArguments ?? [] }
-    await loadProgram('preload', [...nodeNames, 'window'])({ ...preload.globals, process })
+    const { location } = window
+    await loadProgram('preload', [...nodeNames, 'window', 'location'])({
+      ...preload.globals,
+      ...{ process, location },
+    })
     await loadProgram('page', globalNames(window))(pageGlobals(window)).catch(error => this.report(error))
   }
 

@@ -68,7 +68,7 @@ export function countedAnswer({ answers }: Question, student: Person): string | 
 }
 
 /** The student's, if the question went to groups. */
-export function groupOf({ world }: Lesson, { group }: Question, { name }: Person) {
+export function groupOf({ world }: Lesson, { group }: Pick<Question, 'group'>, { name }: Person) {
   const { people } = world.school.service.worldOf(0)!
   return group?.teams.find(({ members }) => members.some(id => people.get(id)!.name === name))
 }

@@ -49,20 +49,22 @@ export const rules: Rule[] = [
         .find(Boolean),
   },
   {
-    says: 'Everybody has a card of each grouping that was drawn, and none of one that was cancelled',
+    says: 'Everybody has a card of each grouping, and none of one that was cancelled',
     broken: lesson =>
       lesson.students
         .filter(({ route }) => route.startsWith('/student/'))
         .map(student => {
           const timeline = student.find('.card-timeline')
           if (!timeline) return undefined
-          const cards = [...timeline.querySelectorAll('.timeline-item')].filter(card =>
-            card.textContent.includes('随机分组'),
-          ).length
+          const cards = [...timeline.querySelectorAll('.timeline-item')]
+            .filter(card => /(随机|自由)分组/.test(card.textContent))
+            .map(card => Boolean(card.querySelector('.done')))
+            .reverse()
           const groupings = lesson.world.school.code.groups
             .groupingsOf(lesson.record)
-            .filter(({ deleted }) => !deleted).length
-          return cards !== groupings && `${student.name} sees ${cards} of ${groupings}`
+            .filter(({ deleted }) => !deleted)
+            .map(({ group }) => Boolean(groupOf(lesson, { group }, student)))
+          return `${cards}` !== `${groupings}` && `${student.name} sees ${cards} instead of ${groupings}`
         })
         .find(Boolean),
   },

@@ -22,6 +22,19 @@ export const teacher: Action[] = [
     does: (lesson, size) => onPhone(lesson, 'group', { cat: 'random', size }),
   }),
   action({
+    says: size => `the teacher has the students form groups of ${size}`,
+    choice: fc.integer({ min: 1, max: 2 }),
+    weight: 8,
+    can: ({ record }) => !record.endedAt,
+    does: (lesson, size) => onPhone(lesson, 'group', { cat: 'free', size }),
+  }),
+  action({
+    says: 'the teacher puts everybody who is left into a group',
+    weight: 15,
+    can: lesson => !lesson.record.endedAt && newestGrouping(lesson)?.group.active,
+    does: lesson => onPhone(lesson, 'group/finish'),
+  }),
+  action({
     says: 'the teacher cancels the last groups',
     weight: 4,
     can: lesson => !lesson.record.endedAt && newestGrouping(lesson),
@@ -42,7 +55,15 @@ export const teacher: Action[] = [
   action({
     says: ([group, limit]) => `the teacher sends the question to ${group} (${limit})`,
     choice: fc.tuple(
-      fc.constantFrom('课堂讨论', '实验小组', '期末项目', '随机分组 1', '随机分组 2', '随机分组 2'),
+      fc.constantFrom(
+        '课堂讨论',
+        '实验小组',
+        '期末项目',
+        '随机分组 1',
+        '随机分组 2',
+        '随机分组 2',
+        '自由分组',
+      ),
       fc.constantFrom('不限时', '5 分钟'),
     ),
     weight: 400,
