@@ -232,7 +232,7 @@ it('goes on where a deck was, with its sent question, after PowerPoint was taugh
   await button('发送题目').click()
   await button('发送').click()
   await button('收题', stage(page)).waitFor()
-  await client.kill()
+  await client.quit()
   await school.control('deck/edit', { id: 101, order: [1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13] })
   await client.start()
   await enterLesson(client)
