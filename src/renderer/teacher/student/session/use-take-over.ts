@@ -11,6 +11,8 @@ import { useRoute, useRouter } from 'vue-router'
 
 /** A colleague's client needs some seconds to present the lesson that it was left. */
 const takeOverTime = 15_000
+/** Later the reply must have been lost, and the next one is to the button. */
+const longestCheck = 5000
 
 /** An observing teacher becomes the presenter. The actions bar starts it by sending "detectlesson". */
 export function useTakeOver(): void {
@@ -25,7 +27,7 @@ export function useTakeOver(): void {
   let addinname = ''
   let presenter: Id | undefined
   let hasAsked = false
-  let isChecking = false
+  let checkedAt = -Infinity
 
   async function becomeAddin(): Promise<void> {
     const id = lessonId.value
@@ -45,8 +47,8 @@ export function useTakeOver(): void {
 
   function detectLesson({ addinuid, addinversion = 5, ...reply }: IncomingMessage<'detectlesson'>): void {
     if (!state.student.observerMode) return
-    const wasCheck = isChecking
-    isChecking = false
+    const wasCheck = performance.now() - checkedAt < longestCheck
+    checkedAt = -Infinity
     if (wasCheck && addinuid && !isMe(addinuid)) return
     addinname = reply.addinname ?? ''
     presenter = addinuid
@@ -82,7 +84,7 @@ export function useTakeOver(): void {
   // Before the colleague could present, the connection may have been lost. The class must not stay without a teacher.
   if (useRoute().query['successor']) {
     after(takeOverTime, () => {
-      isChecking = true
+      checkedAt = performance.now()
       send('detectlesson')
     })
   }
