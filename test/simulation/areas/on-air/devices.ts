@@ -109,6 +109,8 @@ export const devices: Area = {
         const wrong = lesson.people.find(person => {
           const { lastSleep } = person.computer
           if (!lastSleep || lastSleep.until - lastSleep.from < 181_000) return false
+          // The dialog before a start shows the camera to the teacher alone.
+          if (person.modal && shownTo(person) === 'nothing') return false
           const usedAt = memories(lesson).usedAt.get(person) ?? 0
           return usedAt < lastSleep.until && names.some(source => isCaptured(person, source))
         })

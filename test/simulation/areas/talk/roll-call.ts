@@ -80,6 +80,8 @@ export const rollCall: Area = {
         const { teacher } = lesson
         const { phone } = phones(lesson)
         if (!phone || !teacher.isTeaching) return undefined
+        // In an empty class the phone still has its buttons, and nobody is there to be called.
+        if (frame(teacher)?.textContent!.includes('没有学生')) return undefined
         const seen = rollCallOf(teacher, phone.rollCall)
         return seen !== phone.rollCall && `the teacher sees ${seen}, the phone shows ${phone.rollCall}`
       },
