@@ -4,7 +4,7 @@ import { wish } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { want } from './shown/documents'
-import { fullSlide, waitingTitle, windowView, wishes } from './shown/seen'
+import { fullSlide, titleShown, waitingTitle, windowView, wishes } from './shown/seen'
 
 /** The document service's page, in the lesson's. */
 const cloud = (teacher: Person) => teacher.in('cloud-document')
@@ -98,7 +98,7 @@ export const cloudDocuments: Area = {
         cloud(teacher).press(new RegExp(file))
         if (file === '平时成绩') return
         forget(lesson)
-        const isThere = () => [waitingTitle(teacher), windowView(teacher)?.title].includes(file)
+        const isThere = () => titleShown(lesson) === file
         wish(lesson, teacher, `the cloud document ${file}`, () => isThere() || !editor(teacher))
       },
     }),
