@@ -43,6 +43,7 @@ it.each([
     )
 
     void handlers.hello!({ op: 'hello', liveid: told })
+    await vi.dynamicImportSettled()
     expect(state.enablePushUrlLive).toBe(shown)
     // What begins later is the teacher's own.
     void handlers.hello!({ op: 'hello', liveid: 8 })

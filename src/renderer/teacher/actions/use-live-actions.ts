@@ -98,11 +98,11 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
 
-  /** Until the service says that it is over, it stands in the way of every other live. */
+  /** One that is over must not show even for a moment: a running meeting is only joined while no live is in its way. */
   async function resumePushLive(liveId: Id): Promise<void> {
-    showPushLive(liveId)
     const reply = await whileInLesson(callService('GET', API.student.get_live_info, { live_id: liveId }))
-    if (reply.ok && !reply.data) await forgetPushLive()
+    if (reply.ok && !reply.data) pushLive.value = null
+    else showPushLive(liveId)
   }
 
   let hasEntered = false
