@@ -3,6 +3,7 @@ import { basename, join } from 'node:path'
 import { writePdf } from '../../scripts/pdf-writer'
 import { samplePdf } from '../../scripts/sample-pdf'
 import { useTile } from '../support/actions-bar'
+import { blackboardOf } from '../support/blackboard'
 import { chooseFile } from '../support/courseware'
 import { expect, it } from '../support/fixtures'
 import { showPdf } from '../support/slides'
@@ -98,16 +99,22 @@ it('leaves alone what the teacher shows while a chosen file is still opening', a
   await writeFile(later, 'PK')
   await client.dispatch('setHasOpenedCourseware', true)
 
-  let read = () => {}
-  const slowDrive = new Promise<void>(resolve => (read = resolve))
-  await page.route('**/chosen/**', route => slowDrive.then(() => route.continue()))
-  await useTile(client, '课件', '本地课件')
-  await chooseFile(client, pdf)
-  await page.getByText('正在加载，请稍候').waitFor()
-  await addin.startShow(2)
-  read()
-  // The next file can be chosen after five seconds.
-  await page.waitForTimeout(5000)
+  async function openLate(meanwhile: () => Promise<unknown>): Promise<void> {
+    let read = () => {}
+    const slowDrive = new Promise<void>(resolve => (read = resolve))
+    await page.unrouteAll()
+    await page.route('**/chosen/**', route => slowDrive.then(() => route.continue()))
+    await useTile(client, '课件', '本地课件')
+    await chooseFile(client, pdf)
+    await page.getByText('正在加载，请稍候').waitFor()
+    await meanwhile()
+    read()
+    // The next file can be chosen after five seconds.
+    await page.waitForTimeout(5000)
+  }
+  await openLate(() => useTile(client, '课堂互动', '板书'))
+  await blackboardOf(client).press('关闭')
+  await openLate(() => addin.startShow(2))
   expect(await addin.received('endshow')).toEqual([])
 
   const paths = async () => (await addin.received('tryfullscreen')).map(({ path }) => path)

@@ -34,7 +34,9 @@ export function useClassroomActions() {
     openPage({ name: 'contributions' })
   }
 
+  /** A document that is still opening would close it while the teacher writes. */
   function handleOpenBoard(type = ''): void {
+    dropWanted()
     handleResetMode()
     openPage({ name: 'tboard', query: { type } })
   }
