@@ -187,9 +187,12 @@ export class Person {
   }
 
   /** Draws a level line with the mouse. */
-  async drawLine(canvas: HTMLCanvasElement, height: number): Promise<void> {
+  async drawLine(
+    canvas: HTMLCanvasElement,
+    height: number,
+    scale = canvas.clientHeight / canvas.height,
+  ): Promise<void> {
     const { MouseEvent } = canvas.ownerDocument.defaultView!
-    const scale = canvas.clientHeight / canvas.height
     const moves = { pointerdown: 100, pointermove: 200, pointerup: 300 }
     for (const [type, x] of Object.entries(moves)) {
       const buttons = type === 'pointerup' ? 0 : 1

@@ -83,11 +83,14 @@ export function usePenUsers() {
     const order = new Map([...pens.keys()].map((serial, index) => [serial, index]))
     const placeOf = ({ penSerials }: { penSerials: string[] }) =>
       Math.min(...penSerials.map(pen => order.get(pen) ?? order.size))
+    const present = new Map(presentOwners.value.map(({ uid, penSerial }) => [String(uid), penSerial]))
     const students = new Map<string, PenMember & { penSerials: string[] }>()
-    for (const { penSerial, ...owner } of owners.value) {
-      const penSerials = [...(students.get(String(owner.uid))?.penSerials ?? []), penSerial]
+    for (const owner of owners.value) {
+      const uid = String(owner.uid)
+      const penSerials = [...(students.get(uid)?.penSerials ?? []), owner.penSerial]
+      const penSerial = present.get(uid) ?? owner.penSerial
       const state = penSerials.some(pen => pens.get(pen)) ? PenStates.CONNECT : PenStates.DISCONNECT
-      students.set(String(owner.uid), { ...owner, penSerial, penSerials, state })
+      students.set(uid, { ...owner, penSerial, penSerials, state })
     }
     return [...students.values()].toSorted((one, other) => placeOf(one) - placeOf(other))
   })

@@ -1,11 +1,12 @@
 import type { Area } from '../../story/area'
 import { changes } from './changes'
+import { commentsArrive, commenting } from './comments'
 import { marks, marksCount } from './marks'
 import { teacher } from './teacher'
 import { papersAreWhole, written } from './written'
 
 /** Digital pens. The questions are those of the area `answers`. */
 export const pens: Area = {
-  actions: [...marks, ...written, ...teacher, ...changes],
-  rules: [marksCount, papersAreWhole],
+  actions: [...marks, ...written, ...teacher, ...commenting, ...changes],
+  rules: [marksCount, papersAreWhole, commentsArrive],
 }

@@ -42,15 +42,17 @@ export function openWritten(lesson: Lesson): Question | undefined {
 }
 
 const unitsPerPixel = 5
-/** It takes 1499 lines until the page is full, and some lie where the answer card has its boxes. */
-const heightOf = (count: number) => 1 + ((count * 97) % 1499)
+/** The students' lines are above this one, and the teacher's comments below. */
+export const lastLine = 1500
+/** Some lie where the answer card has its boxes. */
+const heightOf = (count: number) => 1 + ((count * 97) % (lastLine - 1))
 /** Beside the boxes, and in them. */
 const columns = [600, 1300]
 
 export const papersOn = (lesson: Lesson) => lesson.teacher.find('.digital-pen-subject')
 
 /** The question whose papers are on the teacher's screen. */
-function questionShown(lesson: Lesson): Question | undefined {
+export function questionShown(lesson: Lesson): Question | undefined {
   const { teacher, world, record } = lesson
   const id = /subject-digital-pen\/(\w+)/.exec(teacher.route)?.[1]
   const titleOf = (question: Question) =>
@@ -58,10 +60,11 @@ function questionShown(lesson: Lesson): Question | undefined {
   return sentQuestions(lesson).findLast(one => (id ? one.id === id : titleOf(one) === exerciseTitle))
 }
 
-const boardsOf = (lesson: Lesson) => [
+export const boardsOf = (lesson: Lesson) => [
   ...(papersOn(lesson)?.querySelectorAll<HTMLElement>('.student-board') ?? []),
 ]
-const linesSeen = (board: Element) => linesOn(board.querySelector('.strokes')!)
+const linesSeen = (board: Element) =>
+  new Set([...linesOn(board.querySelector('.strokes')!)].filter(height => height < lastLine))
 
 /** Answers on paper, and the teacher who looks at them. */
 export const written: Action[] = [

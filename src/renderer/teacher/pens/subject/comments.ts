@@ -1,5 +1,6 @@
 /** The teacher's comment strokes in the database. Every function rejects if the database fails. */
 import type { PenRemark } from '@/shared/endpoints/pens'
+import type { PenMember } from '@/shared/records/board'
 import type { Id } from '@/shared/records/id'
 import type { CommentLines } from '@/shared/records/pens'
 import { lessonDB } from '../lesson-database'
@@ -27,12 +28,17 @@ export const removeLastComment = (page: PageKey) =>
     if (last) await lessonDB.subjectComment.delete(last.id)
   })
 
-/** All comments of a problem as the service takes them, by pen. */
-export async function readRemarks(problemId: Id): Promise<PenRemark[]> {
+/**
+ * All comments of a problem as the service takes them, by pen. It refuses them all if one names a pen that is in nobody's
+ * name any more, so each names the pen that its student has now.
+ */
+export async function readRemarks(problemId: Id, students: PenMember[] = []): Promise<PenRemark[]> {
   const rows = await rowsOf(problemId).toArray()
-  return [...new Set(rows.map(row => row.penSerial))].map(penSerial => {
+  const penOf = ({ penSerial }: { penSerial: string }) =>
+    students.find(({ penSerials }) => penSerials?.includes(penSerial))?.penSerial ?? penSerial
+  return [...new Set(rows.map(penOf))].map(penSerial => {
     const lines = rows
-      .filter(row => row.penSerial === penSerial)
+      .filter(row => penOf(row) === penSerial)
       .map(row => ({ coords: row.lines, pageSerial: row.pageSerial }))
     return { device_id: penSerial, remark_detail: { type: 'hw', remark: { lines } } }
   })
