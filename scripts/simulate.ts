@@ -3,8 +3,10 @@
  * --lessons N ends after N of them, --seed S begins with the lesson of that seed and plays no other without --lessons.
  * --minutes M goes on with random ones until so much time has passed.
  * --area X (repeatable) only lets the people of these areas act.
+ * --story FILE plays what it tells, at the computers of the lesson with the same --seed.
  */
 import { fork, type ChildProcess } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { availableParallelism, freemem } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -19,6 +21,7 @@ const { values } = parseArgs({
     seed: { type: 'string' },
     area: { type: 'string', multiple: true },
     players: { type: 'string' },
+    story: { type: 'string' },
   },
 })
 
@@ -30,6 +33,7 @@ const players =
   Number(values.players) ||
   Math.max(1, Math.min(availableParallelism(), Math.floor(freemem() / 1e6 / memoryLimit)))
 const areas = (values.area ?? []) as AreaName[]
+const story = values.story && readFileSync(values.story, 'utf8')
 const randomSeed = () => Math.floor(Math.random() * 1e9)
 const first = Number(values.seed ?? randomSeed())
 const lessons = Number(values.lessons ?? (values.seed ? 1 : values.minutes ? 0 : Infinity))
@@ -86,12 +90,12 @@ function playLesson(player: ChildProcess, task: Task): Promise<Played | string> 
 async function keepPlaying(): Promise<void> {
   let player = startPlayer()
   for (let seed = nextSeed(); seed !== undefined; seed = nextSeed()) {
-    const result = await playLesson(player, { seed, areas })
+    const result = await playLesson(player, { seed, areas, story })
     played++
-    const story = typeof result === 'string' ? result : result.failure?.story
-    if (story) {
+    const told = typeof result === 'string' ? result : result.failure?.story
+    if (told) {
       failed++
-      console.log(`\n── Lesson ${seed}. To play it again: npm run simulate -- --seed ${seed}\n${story}\n`)
+      console.log(`\n── Lesson ${seed}. To play it again: npm run simulate -- --seed ${seed}\n${told}\n`)
     }
     report()
     if (typeof result === 'string' || result.memory > memoryLimit) {

@@ -2,6 +2,7 @@ import fc from 'fast-check'
 import { areas, type AreaName } from '../areas'
 import { turns } from './area'
 import { BrokenRule, Lesson } from './lesson'
+import { retell } from './retell'
 
 export interface Failure {
   seed: number
@@ -10,6 +11,8 @@ export interface Failure {
 }
 
 export interface PlayOptions {
+  /** The sentences of an earlier one, to be played instead. */
+  story?: string
   shorten?: boolean
   /** Called with each sentence of the story, as it happens. */
   onTold?: (sentence: string) => void
@@ -32,30 +35,35 @@ const shorteningTime = 180_000
 export async function play(
   seed: number,
   names: readonly AreaName[],
-  { shorten = true, onTold, onEnd }: PlayOptions = {},
+  { story, shorten = true, onTold, onEnd }: PlayOptions = {},
 ): Promise<Failure | undefined> {
   const chosen = names.length > 0 ? names.map(name => areas[name]) : Object.values(areas)
   const rules = chosen.flatMap(area => area.rules)
   const actions = chosen.flatMap(area => area.actions)
   let shortest = ''
   const has = { hasPens: names.includes('pens'), hasMac: names.includes('editing') }
-  const property = fc.asyncProperty(
-    fc.commands([turns(actions)], { maxCommands: 300, size: 'max' }),
-    async commands => {
-      const lesson = (running = await Lesson.start(seed, rules, onTold, has))
-      try {
-        await fc.asyncModelRun(() => ({ model: lesson, real: lesson }), commands)
-        await lesson.comeToRest()
-      } catch (error) {
-        const reason = error instanceof BrokenRule ? error.message : String((error as Error).stack)
-        shortest = [...lesson.told, `→ ${reason}`].join('\n')
-        throw error
-      } finally {
-        lesson.world.close()
-        running = undefined
-        onEnd?.(lesson)
-      }
-    },
+  async function perform(act: (lesson: Lesson) => Promise<void>): Promise<void> {
+    const lesson = (running = await Lesson.start(seed, rules, onTold, has))
+    try {
+      await act(lesson)
+      await lesson.comeToRest()
+    } catch (error) {
+      const reason = error instanceof BrokenRule ? error.message : String((error as Error).stack)
+      shortest = [...lesson.told, `→ ${reason}`].join('\n')
+      throw error
+    } finally {
+      lesson.world.close()
+      running = undefined
+      onEnd?.(lesson)
+    }
+  }
+  if (story) {
+    await perform(lesson => retell(lesson, actions, story)).catch(error => (shortest ||= String(error)))
+    return shortest ? { seed, story: shortest } : undefined
+  }
+  const commands = fc.commands([turns(actions)], { maxCommands: 300, size: 'max' })
+  const property = fc.asyncProperty(commands, turns =>
+    perform(lesson => fc.asyncModelRun(() => ({ model: lesson, real: lesson }), turns)),
   )
   const options = { seed, numRuns: 1, unbiased: true }
   const { failed, errorInstance } = await fc.check(property, { ...options, endOnFailure: true })

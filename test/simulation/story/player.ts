@@ -5,6 +5,7 @@ import { play, type Failure } from './play'
 export interface Task {
   seed: number
   areas: AreaName[]
+  story?: string
 }
 
 export interface Played {
@@ -19,9 +20,9 @@ export interface Told {
   told: string
 }
 
-process.on('message', async ({ seed, areas }: Task) => {
+process.on('message', async ({ seed, areas, story }: Task) => {
   const onTold = (told: string) => process.send!({ told } satisfies Told)
-  const failure = await play(seed, areas, { onTold })
+  const failure = await play(seed, areas, { story, onTold })
   const memory = process.memoryUsage().rss / 1e6
   process.send!({ seed, failure, memory } satisfies Played)
 })
