@@ -44,12 +44,18 @@ export function useLessonRecorder() {
     lessonRecorder.recover()
   }
 
-  /** Whoever has opened the computer may be at home: only a press goes on, and neither a reconnect nor a restart. */
+  /** Only a press goes on, and neither a reconnect nor a restart. */
   function endAfterSleep(): void {
     if (!resume) return
     turn++
-    localStorage.removeItem('LessonRecorder')
     void lessonRecorder?.stopRecorder()
+    giveUp(t('teacher.RecordingEndedBySleep'))
+  }
+
+  /** On entering a lesson that was recorded before the sleep. */
+  function offerRecording(sourceId: string): void {
+    if (resume) return
+    resume = () => initLessonRecorder(sourceId)
     giveUp(t('teacher.RecordingEndedBySleep'))
   }
 
@@ -99,13 +105,14 @@ export function useLessonRecorder() {
       case 'ReservationStart':
         return initReservationLessonRecorder(message.val.sourceId)
       case 'Recovery':
+        if (message.val.sleptLong) return offerRecording(message.val.sourceId)
         dispatch('setHasRecordingStopped', false)
         return lessonRecorder ? lessonRecorder.recover() : initLessonRecorder(message.val.sourceId)
       case 'Resume':
         dispatch('setHasRecordingStopped', false)
         return resume?.()
       case 'RequestEnd':
-        return Promise.all([lessonRecorder && forgetRecording(), stopRecorder()])
+        return Promise.all([resume && forgetRecording(), stopRecorder()])
       case 'Start':
         return changeLesson({ type: LessonType.RECORDING })
       case 'End':
