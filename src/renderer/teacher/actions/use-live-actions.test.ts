@@ -16,7 +16,7 @@ vi.mock('@/renderer/features/lesson/lesson-session', () => ({
   useLessonSession: () => ({
     lessonId: ref(5),
     onMessages: (added: MessageHandlers) => (handlers = added),
-    whileInLesson: (work: unknown) => work,
+    untilAnswered: (call: () => unknown) => call(),
   }),
 }))
 await connectStore(inMemoryPage(createMasterStore()).bridge)

@@ -100,8 +100,9 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
 
   /** One that is over must not show even for a moment: a running meeting is only joined while no live is in its way. */
   async function resumePushLive(liveId: Id): Promise<void> {
-    const reply = await whileInLesson(callService('GET', API.student.get_live_info, { live_id: liveId }))
-    if (reply.ok && !reply.data) pushLive.value = null
+    const ask = () => callService('GET', API.student.get_live_info, { live_id: liveId })
+    const reply = await untilAnswered(ask)
+    if (reply.ok && !reply.data) await forgetPushLive()
     else showPushLive(liveId)
   }
 
@@ -113,9 +114,9 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
      */
     hello({ liveid }) {
       const { lessonId: leftIn, liveId } = pushLive.value ?? {}
-      const told = !state.lesson?.hasLiveCaster && liveid
+      const told = !hasEntered && !state.lesson?.hasLiveCaster && liveid
       const left = told || (sameId(leftIn, lessonId.value) && liveId)
-      if (left && !hasEntered && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
+      if (left && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
       hasEntered = true
     },
     endlive: () => void (state.enablePushUrlLive && forgetPushLive()),
