@@ -21,18 +21,17 @@ export async function signIn(
 export const signInCode = (person: Person) => person.find<HTMLImageElement>('.qr img')
 
 /** Signs somebody in with their phone. A computer that is used by many also asks for the digits on it. */
-export async function scanCode(world: World, person: Person): Promise<void> {
+export async function scanCode(world: World, person: Person, isSecond = false): Promise<void> {
   const [, token] = /sign-in\/(.*)\.png/.exec(signInCode(person)!.src)!
-  if (person.find('.code-entry')) {
-    const { digits } = await world.school.control('scan', { token, person: person.name })
-    await world.pass(1000)
-    for (const digit of digits as string) {
-      const box = person.find<HTMLInputElement>('.code-entry input:focus:enabled')
-      if (box) person.type(digit, box)
-      await world.pass(200)
-    }
-  } else {
-    await world.school.control('confirm', { token, person: person.name })
+  const step = person.find('.code-entry') ? 'scan' : 'confirm'
+  const { code, digits = '' } = await world.school.control(step, { token, person: person.name })
+  await world.pass(1000)
+  // It had just expired, and the page has another.
+  if (code && !isSecond && signInCode(person)) return scanCode(world, person, true)
+  for (const digit of digits as string) {
+    const box = person.find<HTMLInputElement>('.code-entry input:focus:enabled')
+    if (box) person.type(digit, box)
+    await world.pass(200)
   }
-  await world.pass(3000)
+  await world.pass(2000)
 }
