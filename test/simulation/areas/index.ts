@@ -18,6 +18,7 @@ import { reviews } from './reviews'
 import { seminar } from './seminar'
 import { sharedComputers } from './shared-computers'
 import { shown } from './shown'
+import { summary } from './summary'
 import { talk } from './talk'
 import { timeline } from './timeline'
 import { updates } from './updates'
@@ -44,6 +45,7 @@ export const areas = {
   windows,
   chats,
   seminar,
+  summary,
   updates,
   cloudDocuments,
   sharedComputers,

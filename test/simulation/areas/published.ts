@@ -22,7 +22,9 @@ function sharedAnswers({ world, record }: Lesson) {
 }
 
 const detail = (teacher: Person) => teacher.find('.subjective-detail')
-const sheet = (student: Person) => student.find('.shared-sheet .body')
+/** Posts that were sent to the class look the same. */
+const sheet = (student: Person) =>
+  student.route.startsWith('/student/subjective_share/') ? student.find('.shared-sheet .body') : undefined
 
 /** Short answers that the teacher sends to the class. Questions and answers are those of the area `answers`. */
 export const publishedResults: Area = {

@@ -147,6 +147,7 @@ export function addMedia(window: DOMWindow, timers: Timers, devices: Devices): (
   Object.assign(window, {
     ...{ MediaStream, MediaRecorder, MediaStreamTrack: Track, AudioContext: silentClass },
     ...{ GainNode: silentClass, ConstantSourceNode: silentClass, AnalyserNode: silentClass },
+    AudioWorkletNode: silentClass,
   })
   return () => {
     unwatch()
