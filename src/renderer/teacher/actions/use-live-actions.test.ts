@@ -25,15 +25,17 @@ it.each([
   { onAir: 'an outside live, which a colleague has begun', told: 7, shown: true },
   { onAir: 'an outside live, of which the service does not tell', stored: 7, shown: true },
   { onAir: 'what a crash has cut off', told: 7, own: 7, shown: false },
+  { onAir: 'what the start dialog has just begun', told: 7, starts: true, shown: false },
   { onAir: 'the director', told: 7, hasLiveCaster: true, shown: false },
 ])(
   'whoever enters the lesson can end an outside live: $onAir',
-  async ({ told, stored, own, shown, ...lesson }) => {
+  async ({ told, stored, own, starts = false, shown, ...lesson }) => {
     const { state, dispatch } = useStore()
     const left = (liveId?: number) => (liveId ? { lessonId: 5, liveId } : null)
     useLeftLive('PushUrlLive').value = left(stored)
     useLeftLive('OpenLive').value = left(own)
     dispatch('setEnablePushUrlLive', false)
+    dispatch('live/setEnableLive', starts)
     dispatch('setLesson', { lessonId: 5, ...lesson })
     await vi.waitFor(() => expect(state.lesson).toMatchObject(lesson))
     const scope = effectScope()
@@ -44,9 +46,6 @@ it.each([
 
     void handlers.hello!({ op: 'hello', liveid: told })
     await vi.dynamicImportSettled()
-    expect(state.enablePushUrlLive).toBe(shown)
-    // What begins later is the teacher's own.
-    void handlers.hello!({ op: 'hello', liveid: 8 })
     expect(state.enablePushUrlLive).toBe(shown)
   },
 )

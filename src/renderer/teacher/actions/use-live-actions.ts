@@ -106,18 +106,16 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     else showPushLive(liveId)
   }
 
-  let hasEntered = false
   onMessages({
     /**
      * An outside tool keeps pushing while the teacher is away, and when a colleague takes the lesson over. The service need
-     * not tell a presenter. What is on air later can't come from it, and what the director sends never does.
+     * not tell a presenter. What the director sends is not the teacher's, and what the start dialog has begun is no tool's.
      */
     hello({ liveid }) {
       const { lessonId: leftIn, liveId } = pushLive.value ?? {}
-      const told = !hasEntered && !state.lesson?.hasLiveCaster && liveid
+      const told = !state.live.enableLive && !state.lesson?.hasLiveCaster && liveid
       const left = told || (sameId(leftIn, lessonId.value) && liveId)
       if (left && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
-      hasEntered = true
     },
     endlive: () => void (state.enablePushUrlLive && forgetPushLive()),
   })
