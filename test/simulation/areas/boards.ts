@@ -3,6 +3,7 @@ import { linesOn } from '../page/canvas'
 import type { Person } from '../people/person'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
+import { titleShown, wishes } from './shown/seen'
 
 interface Line {
   /** No two lines have the same. */
@@ -73,6 +74,8 @@ export const boards: Area = {
       can: ({ teacher }) => !board(teacher) && teacher.control('课堂互动'),
       does(lesson) {
         written(lesson).writer = lesson.teacher
+        // A document that is still opening doesn't come any more.
+        if (wishes(lesson).wanted?.title !== titleShown(lesson)) wishes(lesson).wanted = undefined
         return lesson.teacher.pressInTurn('课堂互动', '板书')
       },
     }),
