@@ -112,8 +112,9 @@ export const boards: Area = {
       says: button => `the teacher presses “${button}” at the board`,
       choice: fc.constantFrom('上一页', '下一页', '新建', '新建', '当前页截屏发送全班'),
       weight: 40,
-      can: ({ teacher }, button) => ownBoard(teacher) && teacher.control(button),
-      does: ({ teacher }, button) => teacher.press(button),
+      can: ({ teacher }, button) =>
+        ownBoard(teacher) && teacher.control(button, teacher.find('.lesson-board')),
+      does: ({ teacher }, button) => teacher.press(button, teacher.find('.lesson-board')),
     }),
     action({
       says: 'the teacher closes the blackboard',
