@@ -68,7 +68,8 @@ export function startFfmpeg(args: string[], stdio: unknown[], { clock, line, sch
       return silentFor > timeout ? end(1) : undefined
     }
     silentFor = 0
-    if (!waiting) return
+    // Its input may have ended while the line was dead.
+    if (!waiting) return stdin.writableFinished ? end(0) : undefined
     waiting = 0
     beganAt ||= clock.now() - reportInterval
     sink ??= school.receivePush(address)
