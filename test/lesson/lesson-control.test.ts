@@ -76,6 +76,25 @@ it('stays with the teacher whose connection was lost, until the colleague who to
   expect(await client.route()).toContain('/teacher?')
 })
 
+it('goes on for the class after a lost connection, also if a colleague has not answered who presents', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ as: teacher })
+  const { connect, lessonId } = await school.checkIn(colleague, inviteCode)
+  await (await connect('addin')).next('hello')
+  await client.open(`/teacher?id=${lessonId}&wakelesson=true`)
+  await client.page.getByText(inviteCode).first().waitFor()
+  await showPdf(Object.assign(client, { lessonId, inviteCode }))
+  await client.page.context().setOffline(true)
+  await school.control('cut', { lessonId })
+  const absent = await connect('addin')
+  await absent.next('hello')
+  await client.page.context().setOffline(false)
+  await absent.next('deprive')
+  await absent.next('showpresentation')
+})
+
 it('goes to the same teacher on another computer', async ({ inLesson: client, school }) => {
   const elsewhere = await school.checkIn(teacher, inviteCode)
   const other = await elsewhere.connect('addin')

@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { useTimers } from '@/renderer/common/use-timers'
 import type { LessonExit } from '@/renderer/features/lesson/lesson-exit'
 import type { LessonHost } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -8,6 +9,9 @@ import type { IncomingMessage, OutgoingMessage } from '@/shared/lesson-messages'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useRoute } from 'vue-router'
+
+/** After a reconnect, for a colleague who has to answer. One who isn't there must not keep the class waiting. */
+const longestAnswer = 5000
 
 /**
  * Only one client presents a lesson. Decides whether it is this one, on every connect and when another teacher
@@ -22,6 +26,7 @@ export function usePresenting(
   const { t } = useI18n()
   const confirm = useOwnConfirm()
   const toast = useToast()
+  const { after } = useTimers()
 
   const { wakelesson } = useRoute().query
   /** The lesson has yet to be announced. */
@@ -133,6 +138,8 @@ export function usePresenting(
       isUnanswered = false
       hasPresented = true
       if (isNew && lessonid) announce(lessonid)
+      // A colleague who has taken over asks with the hello. Without a question, it is the colleague who is asked.
+      after(longestAnswer, () => void (asker === undefined && (isTakenOver.value = false)))
     },
     deprive: receiveDeprive,
     // A resumed lesson says hello without asking who presents. If a colleague does, the service asks that
