@@ -63,7 +63,8 @@ export const colleague: Area = {
         `${teachers[n]!.name} is asked for the lesson, and presses ${answer}`,
       choice: fc.tuple(fc.nat({ max: 1 }), fc.constantFrom('同意', '同意', '不同意')),
       weight: 200,
-      can: ({ teachers }, [n]) => teachers[n] && asker(teachers[n]),
+      // Another dialog may lie over the question.
+      can: ({ teachers }, [n, answer]) => teachers[n] && asker(teachers[n]) && teachers[n].control(answer),
       does(lesson, [n, answer]) {
         const person = lesson.teachers[n]!
         const next = lesson.teachers.find(({ name }) => name === asker(person))
