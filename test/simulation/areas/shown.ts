@@ -34,6 +34,8 @@ export const shown: Area = {
       says: 'A show in PowerPoint is joined to the lesson, whichever began first',
       broken: ({ teacher }) =>
         teacher.route === '/teacher' &&
+        // On a shared computer the teacher first says who is teaching.
+        !teacher.find('.shareddesktop') &&
         teacher.computer.powerPoint?.addin.state.show?.stage === 'begun' &&
         'the lesson does not know of it',
     },

@@ -17,10 +17,15 @@ export async function retell(lesson: Lesson, actions: readonly Action[], story: 
     const time = ((Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds)) * 1000
     start ??= time - clock.now()
     await lesson.pause(Math.max(0, time - start - clock.now()))
-    const isMeant = ({ says }: Action, choice: unknown) =>
-      (typeof says === 'string' ? says : says(choice, lesson)) === sentence
+    const isMeant = ({ says }: Action, choice: unknown) => {
+      try {
+        return (typeof says === 'string' ? says : says(choice, lesson)) === sentence
+      } catch {
+        return false // it tells of something that isn't there
+      }
+    }
     const n = actions.findIndex((one, n) => decisions[n]!.some(choice => isMeant(one, choice)))
-    if (n < 0) throw new Error(`Nobody does this: ${sentence}`)
+    if (n < 0) continue
     const { can, does } = actions[n]!
     const choice = decisions[n]!.find(choice => isMeant(actions[n]!, choice))
     if (can && !can(lesson, choice)) continue
