@@ -155,7 +155,8 @@ export const documentActions: Action[] = [
     weight: 20,
     can: ({ teacher, record }) => record.digitalPen && teacher.control('课堂互动'),
     async does(lesson) {
-      const before = titleShown(lesson)
+      // A cloud document stays closed: only its own page can open one.
+      const before = lesson.teacher.find('.lesson-wps') ? undefined : titleShown(lesson)
       if (!(await lesson.teacher.pressInTurn('课堂互动', exerciseTitle))) return
       // What was still opening doesn't come any more.
       if (before !== exerciseTitle)
