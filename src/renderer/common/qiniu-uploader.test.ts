@@ -12,16 +12,18 @@ vi.mock('./common-utils', async original => ({ ...(await original<object>()), sl
 const policy = btoa(JSON.stringify({ scope: 'cms-attachment', deadline: 0 }))
 const file = new File(['what the file holds'], 'board.txt', { type: 'text/plain' })
 
-/** The storage's responses in order; the last one repeats. Without one, it says nothing. */
-let answers: (number | undefined)[]
+/** The storage's responses in order; the last one repeats. */
+let answers: number[]
+/** In milliseconds, before each response. */
+let silence = 0
 let bodies: string[]
 
 const storage = createServer(async (incoming, response) => {
   let body = ''
   for await (const piece of incoming) body += piece
   if (incoming.method === 'POST') bodies.push(body)
-  const status = incoming.method === 'POST' ? (answers.length > 1 ? answers.shift() : answers[0]) : 200
-  if (!status) return vi.runOnlyPendingTimers()
+  const status = incoming.method === 'POST' ? (answers.length > 1 ? answers.shift()! : answers[0]!) : 200
+  if (silence) vi.advanceTimersByTime(silence)
   const key = /name="key"\r\n\r\n(.*)\r\n/.exec(body)?.[1]
   response.writeHead(status, { 'Access-Control-Allow-Origin': '*' }).end(JSON.stringify({ key }))
 })
@@ -57,11 +59,12 @@ const outcomes = [
   { name: 'fails twice', answers: [500, 503, 200], called: 'complete', attempts: 3 },
   { name: 'fails for good', answers: [500], called: 'error', attempts: 4 },
   { name: 'refuses the file', answers: [413], called: 'error', attempts: 1 },
-  { name: 'says nothing once', answers: [undefined, 200], called: 'complete', attempts: 2 },
+  { name: 'needs 100 s', answers: [200], silence: 100_000, called: 'complete', attempts: 2 },
   { name: 'finds the token too old', answers: [401, 200], called: 'complete', attempts: 2, tokens: 2 },
 ]
 it.each(outcomes)('when the storage $name, the caller hears "$called"', async outcome => {
   answers = [...outcome.answers]
+  silence = outcome.silence ?? 0
   const error = vi.fn()
   const complete = vi.fn()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -17,7 +17,10 @@ export interface UploadHandlers {
 
 const hour = 3_600_000
 const retryCount = 3
-/** Of an attempt, in milliseconds. Otherwise one whose connection has died would end after many minutes. */
+/**
+ * Of the first attempt, in milliseconds. Otherwise one whose connection has died would end after many minutes. Each further
+ * attempt has twice as long: a slow line is silent too, as all that the system or a proxy has taken counts as sent.
+ */
 const longestSilence = 60_000
 
 let timer: ReturnType<typeof setInterval> | undefined
@@ -92,7 +95,7 @@ export async function put(
   for (let attempt = 1; ; attempt++) {
     try {
       if (!account.uptoken && !(await account.getToken())) throw new Error('No upload token')
-      return await send(key, file, next, account)
+      return await send(key, file, next, account, longestSilence * 2 ** (attempt - 1))
     } catch (error) {
       const status = (error as { code?: unknown }).code
       const isTemporary = status === 0 || status === 401 || (Number(status) >= 500 && Number(status) < 600)
@@ -111,6 +114,7 @@ async function send(
   file: File,
   next: (progress: UploadProgress) => void,
   account: UploadAccount,
+  timeout: number,
 ): Promise<string> {
   const { upload } = await import('qiniu-js')
   const { host, protocol } = new URL(deployment.objectStorage.upload)
@@ -128,7 +132,7 @@ async function send(
       silence = setTimeout(() => {
         sending.unsubscribe()
         reject(Object.assign(new Error('Nothing comes from the storage'), { code: 0 }))
-      }, longestSilence)
+      }, timeout)
     }
     const sending = upload(file, key, account.uptoken, {}, config).subscribe({
       next(progress) {
