@@ -32,6 +32,18 @@ function nameOf(teacher: Person): string {
 }
 const sorted = (heights: Iterable<number>) => [...heights].sort((a, b) => a - b).join()
 
+/** A slide with a question shows nothing until that is sent. */
+function hasSlideToShow({ world, record }: Lesson): boolean {
+  const { timeline, presentations } = world.school.code
+  return timeline
+    .timelineOf(record)
+    .some(
+      entry =>
+        entry.type === 'problem' ||
+        (entry.type === 'slide' && !presentations.findSlide(record, entry.sid)?.slide.problem),
+    )
+}
+
 /**
  * Whoever enters, or connects again, after the board was closed still finds it: the lesson's history doesn't tell that.
  * Its announcement also leads there.
@@ -171,7 +183,7 @@ export const boards: Area = {
           const isShown = student.route.startsWith('/student/board/')
           // A page that lies over the board leaves it there, and so does a colleague who takes the lesson over.
           const isLeft = teacher.route === '/teacher' && written(lesson).writer === teacher
-          if (isShown && isLeft && settled && !cameAfterClosing(lesson, student))
+          if (isShown && isLeft && settled && hasSlideToShow(lesson) && !cameAfterClosing(lesson, student))
             return `${student.name} still sees it`
           if (!board(teacher)) continue
           // A document that is shown below the board has the class. Whoever looks at a picture that was shared stays there,

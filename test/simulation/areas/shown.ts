@@ -1,9 +1,13 @@
+import type { Person } from '../people/person'
 import { wishesComeTrue } from '../people/wishes'
 import type { Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
 import { classSees, fullSlide, lessonPage, slideShown, titleShown, wishes } from './shown/seen'
+
+/** On a shared computer the teacher first says who is teaching, before the show is joined to the lesson. */
+const isAskedWhoTeaches = (teacher: Person) => Boolean(teacher.find('.shareddesktop'))
 
 /** The teacher's last wish, unless something has come between, or a roll call covers it. */
 function wish(lesson: Lesson) {
@@ -16,6 +20,7 @@ function wish(lesson: Lesson) {
     wanted &&
     lesson.teacher.route === '/teacher' &&
     !lesson.teacher.find('.rollcall') &&
+    !isAskedWhoTeaches(lesson.teacher) &&
     wanted.lessonPage === lessonPage(lesson.teacher) &&
     line.since < wanted.since &&
     // A show from before a crash is joined to the lesson as soon as PowerPoint answers.
@@ -34,8 +39,7 @@ export const shown: Area = {
       says: 'A show in PowerPoint is joined to the lesson, whichever began first',
       broken: ({ teacher }) =>
         teacher.route === '/teacher' &&
-        // On a shared computer the teacher first says who is teaching.
-        !teacher.find('.shareddesktop') &&
+        !isAskedWhoTeaches(teacher) &&
         teacher.computer.powerPoint?.addin.state.show?.stage === 'begun' &&
         'the lesson does not know of it',
     },
