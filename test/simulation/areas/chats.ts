@@ -123,7 +123,7 @@ export const chats: Area = {
         chat.type(text, field)
         await lesson.world.pass(300)
         if (!chat.control('发送')) return
-        questions.push({ text, time: lesson.world.clock.now(), by: lesson.teacher.name })
+        questions.push({ text, time: lesson.world.clock.now(), by: chat.name })
         chat.press('发送')
       },
     ),

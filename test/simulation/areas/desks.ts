@@ -41,7 +41,8 @@ export const desks: Area = {
         // The code has expired.
         if (person.find('.qr [role=status]')) await person.pressInTurn('点击刷新')
         if (!signInCode(person)) return
-        wish(lesson, person, 'to be signed in', () => person.route === '/index')
+        // Whoever starts a lesson from PowerPoint chooses its class next.
+        wish(lesson, person, 'to be signed in', () => /^\/(index|class-opening)$/.test(person.route))
         await scanCode(lesson.world, person)
       },
     }),

@@ -35,9 +35,12 @@ function want(lesson: Lesson): void {
   memories(lesson).usedAt.set(teacher, since)
 }
 
-/** Tells the client what the service's page does that it embeds for these meetings. */
-function tellFromPage({ teacher }: Lesson, message: object): void {
-  const frame = teacher.find<HTMLIFrameElement>('iframe')
+/** The service's page that the client embeds for these meetings. */
+const meetingPage = ({ teacher }: Lesson) => teacher.find<HTMLIFrameElement>('.lesson-txmeet iframe')
+
+/** Tells the client what that page does. */
+function tellFromPage(lesson: Lesson, message: object): void {
+  const frame = meetingPage(lesson)
   const view = frame?.ownerDocument.defaultView
   if (!frame || !view) return
   const data = { from: 'authorize', ...message }
@@ -55,13 +58,13 @@ export const recording: Area = {
       async does(lesson) {
         const { teacher, world, record } = lesson
         const { service, code, sockets } = world.school
-        if (!(await teacher.pressInTurn('课堂互动', '腾讯会议')) || !teacher.find('iframe')) return
+        if (!(await teacher.pressInTurn('课堂互动', '腾讯会议')) || !meetingPage(lesson)) return
         const host = { openId: 'open-2', username: teacher.name, accountType: 0 }
         const call = { world: service.worldOf(0)!, sockets, lesson: record }
         const { meetingId } = code.tencentMeetings.startMeeting(call, host)
         tellFromPage(lesson, { op: 'invite' })
         await world.pass(1000)
-        if (!teacher.find('iframe')) return
+        if (!meetingPage(lesson)) return
         want(lesson)
         tellFromPage(lesson, { op: 'start-record', meetingId, sourceId: 'screen:1:0' })
         tellFromPage(lesson, { op: 'closed' })
