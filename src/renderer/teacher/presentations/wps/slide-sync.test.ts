@@ -3,7 +3,7 @@ import { callService } from '@/renderer/common/call-service'
 import type { DocumentChange } from '@/shared/cloud-document'
 import { LessonAllStatus } from '@/shared/constants'
 import type { SlideOperation } from '@/shared/endpoints/presentations'
-import type { Presentation } from '@/shared/records/presentation'
+import type { Presentation, Slide } from '@/shared/records/presentation'
 import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
@@ -90,7 +90,7 @@ it.for([
   const { sync, parse } = await open([...'abc'])
   parse()
   sync.handle({ op: 'changeslides', data: change(after, removed) })
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
 
   expect(operations).toEqual(sent)
   expect(state.presentation!.slides.map(slide => [slide.WPSSlideId, slide.index])).toEqual(
@@ -102,14 +102,14 @@ it.for([
 it('has the service add a slide later if that fails, and delete what a lost reply has left there', async () => {
   const { sync, parse } = await open([...'ab'])
   parse()
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   const failure = { ok: false, message: 'timeout' } as never
   vi.mocked(callService).mockResolvedValueOnce(failure).mockResolvedValueOnce(failure)
   sync.handle({ op: 'changeslides', data: change('aXb') })
   await vi.advanceTimersByTimeAsync(5000)
   expect([operations, state.lessonStatus]).toEqual([[], LessonAllStatus.qr])
   stored = [{ id: 's0' }, { id: 'unknown' }, { id: 's1' }]
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   expect(operations).toEqual([{ op: 'delete', data: ['unknown'] }, add('s0', 'X')])
   expect(state.presentation!.slides.map(({ id }) => id)).toEqual(['s0', 'X', 's1'])
 })
@@ -117,13 +117,13 @@ it('has the service add a slide later if that fails, and delete what a lost repl
 it('tells the class of a change that the service has made although its reply was lost', async () => {
   const { sync, parse } = await open([...'ab'])
   parse()
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   dispatch('setLesson', { lessonId: 1 })
   dispatch('setSocketMsg', null)
   vi.mocked(callService).mockResolvedValueOnce({ ok: false, message: 'timeout' } as never)
   stored = [{ id: 's1' }]
   sync.handle({ op: 'changeslides', data: change('b', 'a') })
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   expect([operations, state.socketMsg]).toMatchObject([
     [],
     { op: 'presentationupdated', datacompleted: true },
@@ -134,17 +134,17 @@ it('knows the slides of a document that is opened again and was edited in betwee
   dispatch('setLesson', { lessonId: 1, records: { 7: { si: 3, sid: 's2' } } })
   const first = await open([...'abcd'])
   first.parse()
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   first.sync.stop()
   dispatch('setPresentation', null)
 
   const earlier = [state.presentationMap['7'] as Presentation]
   const { parse, onResumed } = await open([...'daXc'], earlier)
   parse(0, 2)
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   expect([operations, state.presentation]).toEqual([[], null])
   parse(2)
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   expect(operations).toMatchObject([
     { op: 'delete', data: ['s1'] },
     { op: 'add', prevId: 's0' },
@@ -160,7 +160,7 @@ it('knows the slides of a document that is opened again and was edited in betwee
   const before = creations().length
   const other = await open([...'abc'], earlier)
   other.parse(0, 3, '另一份同名、同号的文档')
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   expect(creations()).toHaveLength(before + 1)
   expect(operations).toHaveLength(3)
 })
@@ -172,7 +172,7 @@ it('goes on beside a slide that was deleted before a restart, with its open ques
   const slides = [...'abc'].map((WPSSlideId, n) => ({ id: `s${n}`, WPSSlideId, text: '' }))
   const { parse, onResumed } = await open(['a', 'c'], [{ id: '9', slides }])
   parse()
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   expect(state.presentation?.slides).toMatchObject([{ id: 's0' }, { id: 's2', problem: { problemId: 's1' } }])
   expect(onResumed).toHaveBeenCalledWith(1)
 })
@@ -187,7 +187,7 @@ it('lets a long document start after five seconds, and asks for its pictures in 
   parse(0, 3)
   sync.handle({ op: 'uploadslides', data: [1, 2].map(index => ({ index, cover: 'key' })) })
   parse(3)
-  await vi.runAllTimersAsync()
+  await vi.advanceTimersByTimeAsync(30_000)
   const asked = post.mock.calls.map(([{ slides }]) =>
     (slides as { index: number }[]).map(({ index }) => index),
   )
@@ -195,4 +195,18 @@ it('lets a long document start after five seconds, and asks for its pictures in 
     [1, 2],
     [3, 4, 5, 6, 7, 8, 9, 10, 11, 12],
   ])
+})
+
+it('asks again for pictures of which nothing has come', async () => {
+  const { sync, post, parse } = await open([...'abc'])
+  const asked = () => post.mock.calls.map(([{ slides }]) => slides.map(({ index }: Slide) => index))
+  parse()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked()).toEqual([
+    [1, 2],
+    [1, 2],
+  ])
+  sync.handle({ op: 'uploadslides', data: [1, 2].map(index => ({ index, cover: 'key' })) })
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(asked()).toHaveLength(2)
 })

@@ -71,7 +71,7 @@ export class SlideSync {
   private startTimer?: ReturnType<typeof setTimeout>
   /** Pictures of slides that came as SVG, by the service's ids, until the storage has them. */
   private readonly drawings = new Map<string, Blob>()
-  /** Runs while all pictures that are missing have been asked for. */
+  /** Runs while pictures are missing: what can't be stored is not told. */
   private repeatTimer?: ReturnType<typeof setTimeout>
   /** Runs after the service could not be told of slides. */
   private resendTimer?: ReturnType<typeof setTimeout>
@@ -139,7 +139,7 @@ export class SlideSync {
 
   private needsPicture(slide: Slide): boolean {
     const waited = performance.now() - (this.askedAt.get(slide) ?? -Infinity)
-    return slide.status === SlideStatus.PARSED && waited > pictureTimeout
+    return slide.status === SlideStatus.PARSED && waited >= pictureTimeout
   }
 
   private askFor(slides: Slide[]): void {
@@ -165,7 +165,7 @@ export class SlideSync {
     this.pending = slides.length === 0 && this.slides.some(({ status }) => status === SlideStatus.INIT)
     clearTimeout(this.repeatTimer)
     if (slides.length > 0) this.askFor(slides)
-    else if (this.slides.some(({ status }) => status === SlideStatus.PARSED))
+    if (this.slides.some(({ status }) => status === SlideStatus.PARSED))
       this.repeatTimer = setTimeout(() => this.askForMore(), pictureTimeout)
   }
 
