@@ -6,7 +6,7 @@ import type { Lesson } from '../story/lesson'
 
 const who = fc.nat({ max: 1 })
 
-/** What the teacher has read as she sent an answer to the class: its author, and mostly its text. */
+/** What the teacher has read as she sent an answer to the class: its author or group, and mostly its text. */
 const published = memory((): string[] => [])
 
 /** The answers that the class can read. */
@@ -17,7 +17,7 @@ function sharedAnswers({ world, record }: Lesson) {
     const answers = problems.sentProblemsOf(record).get(String(entry.pid))!.answers.values()
     const answer = [...answers].find(({ index }) => index === Number(entry.spid))!
     const { content = '' } = answer.result as { content?: string }
-    return { author: answer.person.name, content }
+    return { author: answer.team?.name ?? answer.person.name, content }
   })
 }
 

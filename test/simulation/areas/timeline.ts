@@ -24,10 +24,12 @@ function expectedOf({ world, record }: Lesson): string {
       case 'slide': {
         const slide = code.presentations.findSlide(record, entry.sid)?.slide
         if (!slide?.cover || slide.problem) return ''
-        const next = entries.slice(n + 1).find(one => one.type === 'slide')
-        // The steps of a slide can share a card. Another number changes it.
-        const isShared = entry.total > 0 || next?.sid === entry.sid
-        return isShared ? `(${card(`第${entry.si}页`)})?` : card(`第${entry.si}页`)
+        const isSlide = (one: TimelineEntry) => one.type === 'slide'
+        const near = [entries.slice(0, n).findLast(isSlide), entries.slice(n + 1).find(isSlide)]
+        const same = near.filter(one => one?.type === 'slide' && one.sid === entry.sid) as (typeof entry)[]
+        // The steps of a slide can share a card, and one that gets another number while it is shown keeps its card.
+        const numbers = [entry, ...same].map(({ si }) => si).join('|')
+        return entry.total > 0 || same.length > 0 ? `(第(${numbers})页\n)?` : card(`第${entry.si}页`)
       }
       case 'problem':
         return once('problem', entry.prob) ? card(`第${entry.si}页`) : ''
