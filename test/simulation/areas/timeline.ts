@@ -22,10 +22,12 @@ function expectedOf({ world, record }: Lesson): string {
       case 'event':
         return card(entry.title)
       case 'slide': {
-        const slide = code.presentations.findSlide(record, entry.sid)?.slide
-        if (!slide?.cover || slide.problem) return ''
-        const isSlide = (one: TimelineEntry) => one.type === 'slide'
-        const near = [entries.slice(0, n).findLast(isSlide), entries.slice(n + 1).find(isSlide)]
+        const hasCard = (one: TimelineEntry) => {
+          const slide = one.type === 'slide' && code.presentations.findSlide(record, one.sid)?.slide
+          return slide && slide.cover && !slide.problem
+        }
+        if (!hasCard(entry)) return ''
+        const near = [entries.slice(0, n).findLast(hasCard), entries.slice(n + 1).find(hasCard)]
         const same = near.filter(one => one?.type === 'slide' && one.sid === entry.sid) as (typeof entry)[]
         // The steps of a slide can share a card, and one that gets another number while it is shown keeps its card.
         const numbers = [entry, ...same].map(({ si }) => si).join('|')

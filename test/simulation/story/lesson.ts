@@ -13,8 +13,11 @@ export const seeded = {
 export const enterLesson = (person: Person) => person.press('进入课堂', person.find('li', seeded.classroom))
 
 const length = 45 * 60_000
-/** After so much time without trouble and without anybody acting, everything must be right. */
-const rest = 60_000
+/**
+ * After so much time without trouble and without anybody acting, everything must be right. A presenter who only talks
+ * learns of a dead connection from the heartbeat that comes every minute, and 20 s later.
+ */
+const rest = 90_000
 
 type LessonRecord = ReturnType<World['school']['lesson']>
 
