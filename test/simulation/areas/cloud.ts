@@ -4,7 +4,7 @@ import { wish } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { want } from './shown/documents'
-import { fullSlide, titleShown, waitingTitle, windowView, wishes } from './shown/seen'
+import { fullSlide, places, titleShown, waitingTitle, windowView } from './shown/seen'
 
 /** The document service's page, in the lesson's. */
 const cloud = (teacher: Person) => teacher.in('cloud-document')
@@ -48,7 +48,7 @@ function look(lesson: Lesson): void {
 /** What the area `shown` expects of other documents no longer holds: these are also turned and changed in their own page. */
 function forget(lesson: Lesson): void {
   want(lesson)
-  wishes(lesson).places.clear()
+  places(lesson).clear()
 }
 
 /** Something that is done with the open document, also by somebody else during the show. */

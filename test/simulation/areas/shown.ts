@@ -4,7 +4,7 @@ import type { Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
-import { classSees, fullSlide, lessonPage, slideShown, titleShown, wishes } from './shown/seen'
+import { classSees, fullSlide, lessonPage, places, slideShown, titleShown, wishes } from './shown/seen'
 
 /** On a shared computer the teacher first says who is teaching, before the show is joined to the lesson. */
 const isAskedWhoTeaches = (teacher: Person) => Boolean(teacher.find('.shareddesktop'))
@@ -75,7 +75,7 @@ export const shown: Area = {
       broken(lesson) {
         const wanted = wish(lesson)
         const slide = slideShown(lesson.teacher)
-        const left = wanted && wishes(lesson).places.get(wanted.title)
+        const left = wanted && places(lesson).get(wanted.title)
         return (
           Boolean(left && slide && slide !== left) &&
           `${wanted!.title} was left on ${left}, and is on ${slide}`

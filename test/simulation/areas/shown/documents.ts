@@ -9,6 +9,7 @@ import {
   fullSlide,
   lessonPage,
   notePlace,
+  places,
   slideShown,
   titleShown,
   waitingTitle,
@@ -41,7 +42,7 @@ async function wantBack(lesson: Lesson, title: string): Promise<void> {
   want(lesson, title)
   await lesson.world.pass(4000)
   const slide = slideShown(lesson.teacher)
-  const place = wishes(lesson).places.get(title)
+  const place = places(lesson).get(title)
   wish(lesson, lesson.teacher, `${title} on ${place} again`, () => !place || !slide || slide === place, 0)
 }
 
@@ -88,7 +89,7 @@ export const documentActions: Action[] = [
       const title = file.split('/')[1]!
       want(lesson, title)
       // Chosen again, it begins anew.
-      wishes(lesson).places.delete(title)
+      places(lesson).delete(title)
     },
   }),
   action({

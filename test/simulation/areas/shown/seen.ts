@@ -5,14 +5,22 @@ import type { Lesson } from '../../story/lesson'
 interface Wishes {
   wanted?: Wish
   beforeExercise?: Wish
-  /** The slide on which each document was left. */
-  places: Map<string, number>
   /** The last wish for each title. */
   all: Map<string, Wish>
 }
 
 /** What the teacher wants the class to see. */
-export const wishes = memory((): Wishes => ({ places: new Map(), all: new Map() }))
+export const wishes = memory((): Wishes => ({ all: new Map() }))
+
+const placesOfAll = memory(() => new Map<Person, Map<string, number>>())
+
+/** The slide on which each document was left in this lesson. Each teacher's client knows its own. */
+export function places(lesson: Lesson): Map<string, number> {
+  const all = placesOfAll(lesson)
+  const own = all.get(lesson.teacher) ?? new Map<string, number>()
+  all.set(lesson.teacher, own)
+  return own
+}
 
 export interface Wish {
   /** Of the document, or the exercise. */
@@ -67,9 +75,9 @@ export function titleShown(lesson: Lesson): string | undefined {
 
 /** Notes the slide that the teacher has turned to. What was shown until now may still be there while another opens. */
 export function notePlace(lesson: Lesson): void {
-  const { wanted, places } = wishes(lesson)
+  const { wanted } = wishes(lesson)
   const slide = fullSlide(lesson.teacher)
   if (!slide) return
-  if (wanted && titleShown(lesson) === wanted.title) places.set(wanted.title, slide)
-  else places.clear()
+  if (wanted && titleShown(lesson) === wanted.title) places(lesson).set(wanted.title, slide)
+  else places(lesson).clear()
 }
