@@ -74,7 +74,7 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
 
   // A long sleep ends it. The lesson's new connection does not start it again.
   client.launched.process.kill('SIGUSR2')
-  await client.page.getByText('电脑休眠后录制已停止').waitFor()
+  await client.page.getByText('录制已停止').waitFor()
   await expect.poll(ffmpegs).toEqual([])
   await client.page.waitForTimeout(5000)
   expect(await pushes()).toHaveLength(4)

@@ -95,7 +95,7 @@ export interface BusMessages {
     Start: void
     RequestEnd: void
     End: void
-    Recovery: { sourceId: string; sleptLong?: boolean }
+    Recovery: { sourceId: string; recordedAt: number }
     ERROR: { sourceId: string }
     /** The teacher wants to go on with a recording that has given up. */
     Resume: void

@@ -112,9 +112,9 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
      * not tell a presenter. What the director sends is not the teacher's, and what the start dialog has begun is no tool's.
      */
     hello({ liveid }) {
+      if (state.live.enableLive) return
       const { lessonId: leftIn, liveId } = pushLive.value ?? {}
-      const told = !state.live.enableLive && !state.lesson?.hasLiveCaster && liveid
-      const left = told || (sameId(leftIn, lessonId.value) && liveId)
+      const left = (!state.lesson?.hasLiveCaster && liveid) || (sameId(leftIn, lessonId.value) && liveId)
       if (left && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
     },
     endlive: () => void (state.enablePushUrlLive && forgetPushLive()),

@@ -17,6 +17,7 @@ vi.mock('@/renderer/common/bridge', () => ({
   },
 }))
 vi.mock('./capture', () => ({ captureLesson }))
+vi.mock('./stored', () => ({ writeStored() {} }))
 vi.mock('@/renderer/features/recording/record-webm', () => ({ recordWebm: () => ({ async stop() {} }) }))
 
 beforeEach(() => vi.useFakeTimers())

@@ -3,6 +3,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { recordWebm } from '@/renderer/features/recording/record-webm'
 import type { Id } from '@/shared/records/id'
 import { captureLesson, hasMicrophone } from './capture'
+import { writeStored } from './stored'
 
 const restartDelay = 3000
 /** Both kinds of failure count in the same `rePushTimes`. */
@@ -109,6 +110,7 @@ export class LessonRecorder {
       if (signal.aborted) return
       clearTimeout(this.rePushTimer)
       this.rePushTimes = 0
+      writeStored('LessonRecorder', { ...this.options, recordedAt: Date.now() })
       if (!hasArrived) eventBus.emit('TXMEET_RECORDER', { command: 'Start' })
       hasArrived = true
     }

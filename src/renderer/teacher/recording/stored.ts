@@ -15,8 +15,8 @@ export interface UploadedFile {
 
 /** What this area keeps in the local storage. */
 interface Stored {
-  /** The recording to resume when its lesson is opened again. After a long sleep, only a press does that. */
-  LessonRecorder: { lessonId: Id; sourceId: string; sleptLong?: boolean }
+  /** The recording to go on with when its lesson is opened again, and when something of it has last arrived. */
+  LessonRecorder: { lessonId: Id; sourceId: string; recordedAt: number }
   /** The lesson whose recording question has been settled. */
   LessonReservationRecorder: { lessonId: Id; check: true }
   LocalFiles: UploadedFile[]
@@ -32,10 +32,4 @@ export function readStored<Key extends keyof Stored>(key: Key): Stored[Key] | nu
 
 export function writeStored<Key extends keyof Stored>(key: Key, value: Stored[Key]): void {
   if (storageAvailable(localStorage)) localStorage.setItem(key, JSON.stringify(value))
-}
-
-/** Wherever the teacher is, whoever has opened the computer may be at home. */
-export function holdRecordingAfterSleep(): void {
-  const stored = readStored('LessonRecorder')
-  if (stored) writeStored('LessonRecorder', { ...stored, sleptLong: true })
 }

@@ -14,6 +14,9 @@ import { onScopeDispose } from 'vue'
 import { LessonRecorder } from './lesson-recorder'
 import { writeStored } from './stored'
 
+/** Long enough to start the computer again, or to carry it to the next room. */
+const shortBreak = 180_000
+
 async function getOSSPushUrl(request: PushUrlRequest): Promise<string | undefined> {
   const reply = await callService('POST', API.teacher.create_oss_push_url, request)
   if (!reply.ok) console.error('[getOSSPushUrl] error:%s', reply.message)
@@ -26,11 +29,11 @@ export function useLessonRecorder() {
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
+  /** Records, or tries to again by itself. */
   let lessonRecorder: LessonRecorder | undefined
   /** Counts starts and ends, so that a late push address starts nothing. */
   let turn = 0
-
-  /** Tries again after the recording has given up. Undefined if nothing is to be recorded. */
+  /** What the teacher's press does once the recording has given up. Undefined if nothing is to be recorded. */
   let resume: (() => void) | undefined
 
   function giveUp(message = t('teacher.RecordingBrokeOff')): void {
@@ -38,25 +41,12 @@ export function useLessonRecorder() {
     toast({ message, type: 'warning', duration: 3000 })
   }
 
-  function recover(): void {
-    if (!lessonRecorder) return
-    writeStored('LessonRecorder', lessonRecorder.options)
-    lessonRecorder.recover()
-  }
-
-  /** Only a press goes on, and neither a reconnect nor a restart. */
-  function endAfterSleep(): void {
-    if (!resume) return
-    turn++
-    void lessonRecorder?.stopRecorder()
-    giveUp(t('teacher.RecordingEndedBySleep'))
-  }
-
-  /** On entering a lesson that was recorded before the sleep. */
-  function offerRecording(sourceId: string): void {
-    if (resume) return
-    resume = () => initLessonRecorder(sourceId)
-    giveUp(t('teacher.RecordingEndedBySleep'))
+  /** Whoever is at the computer after a long break may be at home. So only a press goes on, and no reconnect or restart. */
+  function offerRecording(again: () => void): void {
+    if (lessonRecorder) writeStored('LessonRecorder', { ...lessonRecorder.options, recordedAt: 0 })
+    void stopRecorder()
+    resume = again
+    giveUp(t('teacher.RecordingHasStopped'))
   }
 
   async function stopRecorder(): Promise<void> {
@@ -69,10 +59,10 @@ export function useLessonRecorder() {
 
   function initLessonRecorder(sourceId: string): void {
     const recording = { lessonId: lessonId.value, sourceId }
-    lessonRecorder = new LessonRecorder(recording)
-    resume = recover
-    lessonRecorder.initRecorder()
-    writeStored('LessonRecorder', recording)
+    const recorder = (lessonRecorder = new LessonRecorder(recording))
+    resume = () => (lessonRecorder = recorder).recover()
+    recorder.initRecorder()
+    writeStored('LessonRecorder', { ...recording, recordedAt: Date.now() })
   }
 
   async function startRecording(sourceId: string, request: PushUrlRequest): Promise<void> {
@@ -104,10 +94,14 @@ export function useLessonRecorder() {
       }
       case 'ReservationStart':
         return initReservationLessonRecorder(message.val.sourceId)
-      case 'Recovery':
-        if (message.val.sleptLong) return offerRecording(message.val.sourceId)
+      case 'Recovery': {
+        const { sourceId, recordedAt } = message.val
+        const start = () => initLessonRecorder(sourceId)
+        if (!lessonRecorder && Date.now() - recordedAt > shortBreak)
+          return resume ? undefined : offerRecording(start)
         dispatch('setHasRecordingStopped', false)
-        return lessonRecorder ? lessonRecorder.recover() : initLessonRecorder(message.val.sourceId)
+        return lessonRecorder ? lessonRecorder.recover() : start()
+      }
       case 'Resume':
         dispatch('setHasRecordingStopped', false)
         return resume?.()
@@ -128,7 +122,9 @@ export function useLessonRecorder() {
   const unsubscribe = eventBus.on('TXMEET_RECORDER', message => {
     execCommandForRecorder(message).catch(error => console.error('[recorder] exception:%s', error))
   })
-  onScopeDispose(bridge.on('system-resumed', ({ sleptLong }) => sleptLong && endAfterSleep()))
+  onScopeDispose(
+    bridge.on('system-resumed', ({ sleptLong }) => sleptLong && resume && offerRecording(resume)),
+  )
   onLeave(async reason => {
     await stopRecorder()
     if (reason === 'finished') await forgetRecording()

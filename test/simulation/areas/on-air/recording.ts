@@ -87,14 +87,23 @@ export const recording: Area = {
       does: ({ teacher }, answer) => teacher.pressInTurn('课堂互动', '结束腾讯会议', answer),
     }),
     action({
-      says: seconds => `the teacher closes the laptop for ${seconds} s while it records`,
-      choice: fc.oneof(fc.integer({ min: 20, max: 170 }), fc.integer({ min: 190, max: 900 })),
+      says: ([seconds, isEmpty]) =>
+        `the teacher closes the laptop for ${seconds} s while it records${isEmpty ? ', and its battery is empty' : ''}`,
+      choice: fc.tuple(
+        fc.oneof(fc.integer({ min: 20, max: 170 }), fc.integer({ min: 190, max: 900 })),
+        fc.boolean(),
+      ),
       weight: 4,
       can: ({ teacher }) => recordingShownTo(teacher) === 'running',
-      async does({ teacher: { computer }, world }, seconds) {
-        computer.sleep()
+      async does(lesson, [seconds, isEmpty]) {
+        const { teacher, world } = lesson
+        const { computer } = teacher
+        if (isEmpty) computer.cutPower()
+        else computer.sleep()
         await world.pass(seconds * 1000)
-        computer.wake()
+        if (!isEmpty) return computer.wake()
+        if (seconds * 1000 > longSleep) recordings(lesson).wanted = undefined
+        await computer.start()
       },
     }),
   ],

@@ -438,8 +438,7 @@ export default {
   SelectScreen: 'Select the screen to record',
   RecordingBrokeOff:
     'A network problem has interrupted the recording. To continue it, click "Resume recording" once the network is back.',
-  RecordingEndedBySleep:
-    'The recording has ended because the computer was asleep. To continue it, click "Resume recording".',
+  RecordingHasStopped: 'The recording has stopped. To continue it, click "Resume recording".',
   ResumeRecording: 'Resume recording',
   RecordingInterrupted: 'Recording interrupted',
   EndRecording: 'End Recording',

@@ -429,7 +429,7 @@ export default {
   LessonPlaybackRecording: '课堂回放录制',
   SelectScreen: '请选择你要录制的屏幕',
   RecordingBrokeOff: '当前网络异常，录制中断。如需继续录制，请在网络恢复后点击“继续录制”。',
-  RecordingEndedBySleep: '电脑休眠后录制已停止。如需继续录制，请点击“继续录制”。',
+  RecordingHasStopped: '录制已停止。如需继续录制，请点击“继续录制”。',
   ResumeRecording: '继续录制',
   RecordingInterrupted: '录制中断',
   EndRecording: '结束录制',
