@@ -28,10 +28,11 @@ function expectedOf({ world, record }: Lesson): string {
         }
         if (!hasCard(entry)) return ''
         const near = [entries.slice(0, n).findLast(hasCard), entries.slice(n + 1).find(hasCard)]
-        const same = near.filter(one => one?.type === 'slide' && one.sid === entry.sid) as (typeof entry)[]
+        const isSame = (one?: TimelineEntry) => one?.type === 'slide' && one.sid === entry.sid
         // The steps of a slide can share a card, and one that gets another number while it is shown keeps its card.
-        const numbers = [entry, ...same].map(({ si }) => si).join('|')
-        return entry.total > 0 || same.length > 0 ? `(第(${numbers})页\n)?` : card(`第${entry.si}页`)
+        const numbers = entries.flatMap(one => (one.type === 'slide' && isSame(one) ? one.si : []))
+        const mayShare = entry.total > 0 || near.some(isSame)
+        return mayShare ? `(第(${numbers.join('|')})页\n)?` : card(`第${entry.si}页`)
       }
       case 'problem':
         return once('problem', entry.prob) ? card(`第${entry.si}页`) : ''

@@ -62,7 +62,7 @@ export const rules: Rule[] = [
       const { teacher } = lesson
       const quiz = quizzesOf(lesson).find(({ id }) => teacher.route === `/quizresult/${id}`)
       const rows = [...(teacher.find('.score-ring table')?.querySelectorAll('tbody tr') ?? [])]
-      if (!quiz) return undefined
+      if (!quiz || teacher.modal) return undefined
       const isOver = quiz.finishedAt !== undefined
       if (teacher.find('.result-frame.full') && isOver === Boolean(teacher.control('收卷')))
         return `${quiz.paper.title} ${isOver ? 'is' : 'is not'} over`
