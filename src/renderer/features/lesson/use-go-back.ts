@@ -1,4 +1,5 @@
 import { useTimers } from '@/renderer/common/use-timers'
+import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 
@@ -8,6 +9,7 @@ import { useRouter } from 'vue-router'
  */
 export function useGoBack(): () => void {
   const router = useRouter()
+  const { state } = useStore()
   const { name } = router.currentRoute.value
   let isLeaving = false
   onScopeDispose(() => (isLeaving = true))
@@ -16,7 +18,7 @@ export function useGoBack(): () => void {
     if (isLeaving || router.currentRoute.value.name !== name) return
     isLeaving = true
     if (router.options.history.state.back) router.back()
-    else void router.replace({ name: 'teacher' })
+    else void router.replace({ name: 'teacher', query: { id: state.lesson?.lessonId } })
   }
 }
 
