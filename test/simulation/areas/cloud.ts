@@ -105,7 +105,8 @@ export const cloudDocuments: Area = {
     action({
       says: 'the teacher starts the show of the cloud document',
       weight: 100,
-      can: ({ teacher }) => editor(teacher) && teacher.control(/^((开始|继续)上课|全屏放映)$/),
+      can: ({ teacher }) =>
+        editor(teacher) && !teacher.find('.board-tools') && teacher.control(/^((开始|继续)上课|全屏放映)$/),
       does(lesson) {
         const { teacher } = lesson
         look(lesson)

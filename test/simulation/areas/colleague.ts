@@ -10,7 +10,9 @@ import { memories } from './on-air/seen'
 /** The name in the question whether to hand the lesson over. */
 export const asker = ({ modal, sees }: Person) => modal && /(\S+)老师想要夺取课堂控制权/.exec(sees)?.[1]
 
-const presents = ({ record }: Lesson, person: Person) => person.isTeaching && person.lesson!.id === record.id
+/** Whoever still has to try again has not got in. */
+const presents = ({ record }: Lesson, person: Person) =>
+  person.isTeaching && person.lesson!.id === record.id && !person.control('重试')
 
 /** Who wanted to present it last. */
 const wanted = memory((): { by?: Person } => ({}))

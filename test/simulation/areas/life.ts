@@ -105,7 +105,7 @@ export const life: Area = {
         memories(lesson).switched.clear()
         teacher.press('进入课堂', otherCard(teacher))
         await world.pass(5000)
-        await teacher.pressInTurn('关闭', '暂不结束')
+        await teacher.leaveLesson()
       },
     }),
     action({

@@ -62,7 +62,11 @@ export const reviews: Area = {
       says: ([n, points], { students }) => `${students[n]!.name} gives ${points} points`,
       choice: fc.tuple(who, fc.constantFrom('0', '1', '1.5', '2', '3')),
       weight: 200,
-      can: ({ students }, [n]) => !students[n]!.modal && scoreField(students[n]!),
+      can: (lesson, [n]) => {
+        const student = lesson.students[n]!
+        // The page stays for a while when the lesson is over.
+        return !student.modal && scoreField(student) && tasksOf(lesson, student).length > 0
+      },
       async does(lesson, [n, points]) {
         const student = lesson.students[n]!
         const { review } = tasksOf(lesson, student).at(-1)!

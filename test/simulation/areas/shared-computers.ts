@@ -80,7 +80,7 @@ export const sharedComputers: Area = {
       choice: who,
       weight: 10,
       can: ({ someone }, n) => !someone(n).modal && someone(n).lesson && someone(n).control('关闭'),
-      does: ({ someone }, n) => someone(n).pressInTurn('关闭', '暂不结束'),
+      does: ({ someone }, n) => someone(n).leaveLesson(),
     }),
     action({
       says: minutes => `nobody touches a computer for ${minutes} minutes`,

@@ -35,7 +35,10 @@ function expectedOf({ world, record }: Lesson): string {
         return mayShare ? `(第(${numbers.join('|')})页\n)?` : card(`第${entry.si}页`)
       }
       case 'problem':
-        return once('problem', entry.prob) ? card(`第${entry.si}页`) : ''
+        // Without its slide a question can't be shown, and everybody has the same cards.
+        return once('problem', entry.prob) && code.presentations.findSlide(record, entry.prob)
+          ? card(`第${entry.si}页`)
+          : ''
       case 'quiz':
         return once('quiz', entry.quiz) ? card(entry.title) : ''
       case 'board':

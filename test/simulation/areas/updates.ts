@@ -111,7 +111,7 @@ export const updates: Area = {
       can: ({ someone }, n) => !someone(n).modal && someone(n).lesson && someone(n).control('关闭'),
       async does(lesson, n) {
         const person = lesson.someone(n)
-        await person.pressInTurn('关闭', '暂不结束')
+        await person.leaveLesson()
         // It may have failed, or not be complete yet.
         if (isFree(person) && !person.control('重试')) expectVersion(lesson, person)
       },

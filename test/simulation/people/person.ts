@@ -126,6 +126,14 @@ export class Person {
     this.click(control)
   }
 
+  /** When this person has last left a lesson that goes on. */
+  leftAt = 0
+
+  async leaveLesson(): Promise<void> {
+    this.leftAt = this.computer.options.clock.now()
+    await this.pressInTurn('关闭', '暂不结束')
+  }
+
   /** Takes steps as long as the next button is there. Returns whether it was each time. */
   async pressInTurn(...names: Name[]): Promise<boolean> {
     for (const name of names) {

@@ -25,6 +25,7 @@ export function wish(
   const isDisturbed = () =>
     person.computer !== computer ||
     computer.page !== page ||
+    person.leftAt > start ||
     lesson.people.some(({ computer: { line } }) => line.state !== 'good' || start - line.since < recovery)
   function look(): void {
     if (isDisturbed() || isTrue()) return

@@ -40,9 +40,16 @@ export const ownPens = 60
 export const registeredAt = (lesson: Lesson, pen: number) =>
   registered(lesson).get(pen) ?? (pen > ownPens ? Infinity : 0)
 
+/** Where the lesson is presented, and since when. */
+const seat = memory(() => ({ computer: undefined as unknown, since: 0 }))
+
 /** The pens of this lesson are at the teacher's computer. Macs have none. */
-export const hasPens = ({ record, teacher: { computer } }: Lesson) =>
-  record.digitalPen && computer.options.system === 'win32' && !computer.isAsleep
+export function hasPens(lesson: Lesson): boolean {
+  const { record, teacher, world } = lesson
+  const { computer } = teacher
+  if (seat(lesson).computer !== computer) Object.assign(seat(lesson), { computer, since: world.clock.now() })
+  return record.digitalPen === true && computer.options.system === 'win32' && !computer.isAsleep
+}
 
 /** Every question. Those of exercises on paper look alike, but their papers don't. */
 export const sentQuestions = ({ world, record }: Lesson) => [
@@ -68,7 +75,10 @@ const lessonPage = ({ teacher: { computer } }: Lesson) =>
 export const isOnline = ({ teacher: { computer }, world }: Lesson) =>
   computer.line.state === 'good' && world.clock.now() - computer.line.since > recovery
 
-/** The page that has surely heard of a question. It need not be online any more. */
+/**
+ * The page that has surely heard of a question. It need not be online any more. A colleague who takes the lesson over, and
+ * brings other pens, only hears of the questions that are sent or extended from then on.
+ */
 const knownOn = memory(() => new Map<Question, Element>())
 
 /** Lets somebody think and then write. Resolves to whether the teacher's client has surely taken all of it. */
@@ -77,7 +87,8 @@ export async function isTaken(lesson: Lesson, question: Question, write: () => u
   const wasOnline = isOnline(lesson)
   await lesson.world.pass(readingTime)
   const isThere = () => page !== undefined && lessonPage(lesson) === page
-  if (wasOnline && isOnline(lesson) && isThere()) knownOn(lesson).set(question, page!)
+  if (wasOnline && isOnline(lesson) && isThere() && question.dt > seat(lesson).since)
+    knownOn(lesson).set(question, page!)
   // The client looks for a station every few seconds.
   const hasStation = lesson.world.clock.now() - lesson.teacher.computer.pens.since > 2 * readingTime
   const isReady = hasStation && isThere() && knownOn(lesson).get(question) === page
