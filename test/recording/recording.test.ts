@@ -78,6 +78,9 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
   await expect.poll(ffmpegs).toEqual([])
   await client.page.waitForTimeout(5000)
   expect(await pushes()).toHaveLength(4)
+  // Neither does a restart.
+  await client.restart()
+  await enterAgain(client)
   await client.button('继续录制').click()
   await hasArrived(4)
   expect(await client.requests('/api/v3/lesson/meeting/create-oss-live-channel')).toHaveLength(2)

@@ -1,5 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
+import { serviceNow } from '@/renderer/common/service-time'
 import { recordWebm } from '@/renderer/features/recording/record-webm'
 import type { Id } from '@/shared/records/id'
 import { captureLesson, hasMicrophone } from './capture'
@@ -110,7 +111,7 @@ export class LessonRecorder {
       if (signal.aborted) return
       clearTimeout(this.rePushTimer)
       this.rePushTimes = 0
-      writeStored('LessonRecorder', { ...this.options, recordedAt: Date.now() })
+      writeStored('LessonRecorder', { ...this.options, recordedAt: serviceNow() })
       if (!hasArrived) eventBus.emit('TXMEET_RECORDER', { command: 'Start' })
       hasArrived = true
     }

@@ -3,6 +3,7 @@ import { bridge } from '@/renderer/common/bridge'
 import type { BusMessages } from '@/renderer/common/bus-messages'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
+import { serviceNow } from '@/renderer/common/service-time'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -58,11 +59,9 @@ export function useLessonRecorder() {
   }
 
   function initLessonRecorder(sourceId: string): void {
-    const recording = { lessonId: lessonId.value, sourceId }
-    const recorder = (lessonRecorder = new LessonRecorder(recording))
+    const recorder = (lessonRecorder = new LessonRecorder({ lessonId: lessonId.value, sourceId }))
     resume = () => (lessonRecorder = recorder).recover()
     recorder.initRecorder()
-    writeStored('LessonRecorder', { ...recording, recordedAt: Date.now() })
   }
 
   async function startRecording(sourceId: string, request: PushUrlRequest): Promise<void> {
@@ -74,8 +73,9 @@ export function useLessonRecorder() {
     const isKept =
       pushUrl && (await bridge.invoke('recorder-keep-address', { lessonId: lessonId.value, pushUrl }))
     if (mine !== turn) return
-    if (isKept) initLessonRecorder(sourceId)
-    else giveUp()
+    if (!isKept) return giveUp()
+    writeStored('LessonRecorder', { lessonId: lessonId.value, sourceId, recordedAt: serviceNow() })
+    initLessonRecorder(sourceId)
   }
 
   const initReservationLessonRecorder = (sourceId: string) =>
@@ -95,12 +95,15 @@ export function useLessonRecorder() {
       case 'ReservationStart':
         return initReservationLessonRecorder(message.val.sourceId)
       case 'Recovery': {
+        if (lessonRecorder) {
+          dispatch('setHasRecordingStopped', false)
+          return lessonRecorder.recover()
+        }
+        // It waits for its push address or for the teacher's press.
+        if (resume) return
         const { sourceId, recordedAt } = message.val
         const start = () => initLessonRecorder(sourceId)
-        if (!lessonRecorder && Date.now() - recordedAt > shortBreak)
-          return resume ? undefined : offerRecording(start)
-        dispatch('setHasRecordingStopped', false)
-        return lessonRecorder ? lessonRecorder.recover() : start()
+        return serviceNow() - recordedAt < shortBreak ? start() : offerRecording(start)
       }
       case 'Resume':
         dispatch('setHasRecordingStopped', false)
