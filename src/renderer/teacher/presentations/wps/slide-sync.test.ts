@@ -197,16 +197,27 @@ it('lets a long document start after five seconds, and asks for its pictures in 
   ])
 })
 
-it('asks again for pictures of which nothing has come', async () => {
-  const { sync, post, parse } = await open([...'abc'])
-  const asked = () => post.mock.calls.map(([{ slides }]) => slides.map(({ index }: Slide) => index))
+it('asks again for pictures that got lost, and leaves a slow line alone', async () => {
+  const { sync, post, parse } = await open([...'abcdefghijklmnop'])
+  const asked = () => post.mock.calls.map(([{ slides }]) => slides.map(({ index }: Slide) => index).join())
+  const come = (...indexes: number[]) =>
+    sync.handle({ op: 'uploadslides', data: indexes.map(index => ({ index, cover: 'key' })) })
+  const [first, second] = [
+    [1, 2, 3, 4, 5, 6, 7, 8, 9, 10],
+    [11, 12, 13, 14, 15],
+  ]
   parse()
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked()).toEqual([
-    [1, 2],
-    [1, 2],
-  ])
-  sync.handle({ op: 'uploadslides', data: [1, 2].map(index => ({ index, cover: 'key' })) })
-  await vi.advanceTimersByTimeAsync(30_000)
-  expect(asked()).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(130_000)
+  expect(asked()).toEqual([`${first}`, '11', '12'])
+  // The first batch was only slow.
+  come(...first)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked().slice(3)).toEqual(['13,14,15'])
+  // What was asked for before these has failed.
+  come(13, 14, 15)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked().slice(4)).toEqual(['11,12'])
+  come(...second)
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(asked()).toHaveLength(5)
 })

@@ -21,16 +21,12 @@ import { useStore } from '@/store'
 import { shallowReactive } from 'vue'
 import { createUntilAnswered } from '../create-until-answered'
 import { applyChange, newSlide } from './document-change'
+import { PictureRequests } from './picture-requests'
 import { boxOf, problemFromTags, tagOf } from './problem-tags'
 import { svgToJpeg } from './svg-picture'
 
-const batchSize = 10
 /** The head start that a long document gets for its pictures. */
 const startDelay = 5000
-/** A picture that has not come after this time is asked for again. */
-const pictureTimeout = 60_000
-/** Without the first one the class has no presentation. */
-const firstPictureTimeout = 20_000
 const resendDelay = 10_000
 /** The pause before slides that came as SVG are drawn. */
 const svgDelay = 100
@@ -60,8 +56,7 @@ export class SlideSync {
   private readonly signal = this.lifetime.signal
   /** A slide's own `shapes` holds only the media, which the class gets too. */
   private readonly documentShapes = new Map<Slide['WPSSlideId'], DocumentShape[]>()
-  /** When each slide's picture was asked for. */
-  private readonly askedAt = new WeakMap<Slide, number>()
+  private readonly pictures: PictureRequests
   /** The service's ids of slides that were deleted. */
   private readonly deleted = new Set<string>()
   private serviceSlides = new ServiceSlides([])
@@ -71,8 +66,6 @@ export class SlideSync {
   private startTimer?: ReturnType<typeof setTimeout>
   /** Pictures of slides that came as SVG, by the service's ids, until the storage has them. */
   private readonly drawings = new Map<string, Blob>()
-  /** Runs while pictures are missing: what can't be stored is not told. */
-  private repeatTimer?: ReturnType<typeof setTimeout>
   /** Runs after the service could not be told of slides. */
   private resendTimer?: ReturnType<typeof setTimeout>
 
@@ -90,8 +83,9 @@ export class SlideSync {
       version: '5.0',
       slides: Array.from({ length: total }, (_, index) => newSlide(index)),
     })
+    this.pictures = new PictureRequests(() => this.slides, options.post)
     if (uploadSlides?.length) this.handle({ op: 'uploadfirstslides', data: uploadSlides })
-    else this.askForFirst()
+    else this.pictures.askForFirst()
   }
 
   get slides(): Slide[] {
@@ -129,29 +123,14 @@ export class SlideSync {
 
   /** Asks for this slide's picture ahead of the others, if it has none. */
   hurry(slide: Slide): void {
-    if (slide.status === SlideStatus.PARSED) this.askFor([slide])
-  }
-
-  private askForFirst(): void {
-    this.options.post({ op: 'uploadfirstslides', slides: this.slides.slice(0, 1) })
-    this.repeatTimer = setTimeout(() => this.askForFirst(), firstPictureTimeout)
-  }
-
-  private needsPicture(slide: Slide): boolean {
-    const waited = performance.now() - (this.askedAt.get(slide) ?? -Infinity)
-    return slide.status === SlideStatus.PARSED && waited >= pictureTimeout
-  }
-
-  private askFor(slides: Slide[]): void {
-    for (const slide of slides) this.askedAt.set(slide, performance.now())
-    this.options.post({ op: 'uploadslides', slides })
+    if (slide.status === SlideStatus.PARSED) this.pictures.askFor([slide])
   }
 
   stop(): void {
     this.lifetime.abort()
     clearTimeout(this.startTimer)
-    clearTimeout(this.repeatTimer)
     clearTimeout(this.resendTimer)
+    this.pictures.stop()
   }
 
   private inTurn(op: string, task: () => Promise<void>): void {
@@ -161,12 +140,8 @@ export class SlideSync {
   }
 
   private askForMore(): void {
-    const slides = this.slides.filter(slide => this.needsPicture(slide)).slice(0, batchSize)
-    this.pending = slides.length === 0 && this.slides.some(({ status }) => status === SlideStatus.INIT)
-    clearTimeout(this.repeatTimer)
-    if (slides.length > 0) this.askFor(slides)
-    if (this.slides.some(({ status }) => status === SlideStatus.PARSED))
-      this.repeatTimer = setTimeout(() => this.askForMore(), pictureTimeout)
+    const hasAsked = this.pictures.askForMore()
+    this.pending = !hasAsked && this.slides.some(({ status }) => status === SlideStatus.INIT)
   }
 
   private async onParsed(entries: ParsedSlide[], isNamedFirst: boolean): Promise<void> {
@@ -195,10 +170,7 @@ export class SlideSync {
     const slide = this.slides[index]
     if (!slide) return
     slide.WPSSlideId = slideId
-    if (slide.status === SlideStatus.INIT) {
-      slide.status = SlideStatus.PARSED
-      this.askedAt.delete(slide)
-    }
+    if (slide.status === SlideStatus.INIT) slide.status = SlideStatus.PARSED
     if (shapes) {
       this.documentShapes.set(slideId, shapes)
       slide.shapes = mediaShapes(shapes)
@@ -211,11 +183,12 @@ export class SlideSync {
   }
 
   private async onFirstPictures(entries: UploadedSlide[]): Promise<void> {
-    clearTimeout(this.repeatTimer)
     this.takePictures(entries)
+    // It was asked for twice, and others are awaited by now.
+    if (this.presentation.id) return this.sendPictures()
+    this.pictures.stop()
     // The page parses the slides next.
     if (this.earlier.length > 0) return this.options.onCreated(true)
-    if (this.presentation.id) return this.sendPictures()
     const ok = await this.create()
     if (!this.signal.aborted) this.options.onCreated(ok)
   }
@@ -267,7 +240,9 @@ export class SlideSync {
       if (this.deleted.has(String(id))) continue
       // The page may still have a picture from an earlier lesson, with that lesson's id of the slide.
       const slide = this.slides.find(other => sameId(other.id, id || undefined)) ?? this.slides[index]
-      if (slide && cover) Object.assign(slide, { cover, key: key || cover, status: SlideStatus.UPLOADED })
+      if (!slide || !cover) continue
+      Object.assign(slide, { cover, key: key || cover, status: SlideStatus.UPLOADED })
+      this.pictures.hasCome(slide)
     }
   }
 
