@@ -66,8 +66,6 @@ it('gives each paper to whoever had the pen then, also after a restart and with 
   await expectOnPage('8', { 王梓涵: ['P2'], 李沐阳: ['P3'], 赵敏: ['P4'] })
   const earlier = { 王梓涵: ['P1', 'P3'], 李沐阳: ['P2'], 赵敏: ['P4'] }
   await expectOnPage('7', earlier)
-  // What is sent to them goes by the pens that they have now.
-  expect(state.device.penUserList.map(({ penSerial }) => penSerial)).toEqual(['P2', 'P3', 'P4'])
   await answer(undefined)
   page.stop()
   page = open()

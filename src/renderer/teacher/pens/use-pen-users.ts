@@ -1,8 +1,5 @@
-import { API } from '@/renderer/common/api'
-import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { universityOfLesson } from '@/renderer/features/lesson/university-of-lesson'
 import { PenStates } from '@/shared/constants'
 import type { PenMember } from '@/shared/records/board'
 import type { Id } from '@/shared/records/id'
@@ -10,6 +7,7 @@ import type { PenOwner } from '@/shared/records/pens'
 import { useStore } from '@/store'
 import { useIntervalFn, watchThrottled } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { fetchPenOwners } from './pen-owners'
 import { readWriters, saveWriters } from './stroke-storage'
 
 const pollInterval = 10_000
@@ -52,9 +50,7 @@ export function usePenUsers() {
   }
 
   async function fetchOwners(): Promise<void> {
-    const universityId = await whileInLesson(universityOfLesson())
-    const query = { uv_id: universityId ?? '', lesson_id: lessonId.value }
-    const reply = await callService('GET', API.device.get_pen_user_info_list, query)
+    const reply = await whileInLesson(fetchPenOwners(lessonId.value))
     if (!reply.ok) return console.error('get_pen_user_info_list:', reply.message)
     presentOwners.value = reply.data
     const id = state.device.currProblem?.id
@@ -83,14 +79,11 @@ export function usePenUsers() {
     const order = new Map([...pens.keys()].map((serial, index) => [serial, index]))
     const placeOf = ({ penSerials }: { penSerials: string[] }) =>
       Math.min(...penSerials.map(pen => order.get(pen) ?? order.size))
-    const present = new Map(presentOwners.value.map(({ uid, penSerial }) => [String(uid), penSerial]))
     const students = new Map<string, PenMember & { penSerials: string[] }>()
-    for (const owner of owners.value) {
-      const uid = String(owner.uid)
-      const penSerials = [...(students.get(uid)?.penSerials ?? []), owner.penSerial]
-      const penSerial = present.get(uid) ?? owner.penSerial
+    for (const { penSerial, ...owner } of owners.value) {
+      const penSerials = [...(students.get(String(owner.uid))?.penSerials ?? []), penSerial]
       const state = penSerials.some(pen => pens.get(pen)) ? PenStates.CONNECT : PenStates.DISCONNECT
-      students.set(uid, { ...owner, penSerial, penSerials, state })
+      students.set(String(owner.uid), { ...owner, penSerial, penSerials, state })
     }
     return [...students.values()].toSorted((one, other) => placeOf(one) - placeOf(other))
   })

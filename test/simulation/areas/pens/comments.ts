@@ -1,10 +1,7 @@
 import fc from 'fast-check'
-import { refusal } from '../../../../service/core/errors'
-import type { RequestEntry } from '../../../../service/core/journal'
 import { linesOn } from '../../page/canvas'
 import { action, memory, type Action, type Rule } from '../../story/area'
-import type { Lesson } from '../../story/lesson'
-import { isOnline, registered, type Question } from './memory'
+import { isOnline, type Question } from './memory'
 import { boardsOf, lastLine, papersOn, questionShown } from './written'
 
 /** A line that the teacher has written on somebody's paper. */
@@ -51,20 +48,6 @@ export const commenting: Action[] = [
   }),
 ]
 
-/**
- * For some seconds, the client doesn't know of a pen that was exchanged. The teacher hears that the service has refused
- * the comments, and they arrive as soon as the papers are closed once more.
- */
-function wereRefused(lesson: Lesson, question: Question): boolean {
-  const last = lesson.world.school.service.journal.read().findLast((entry): entry is RequestEntry => {
-    const body = entry.kind === 'request' && (entry.body as { lesson_problem_id?: string } | undefined)
-    return Boolean(body && body.lesson_problem_id === question.id && entry.path.endsWith('/add-subj-remark'))
-  })
-  const { code } = (last?.reply ?? {}) as { code?: number }
-  const changes = [...registered(lesson).values()]
-  return code === refusal.notAMember && changes.some(at => at < last!.time && last!.time < at + 15_000)
-}
-
 export const commentsArrive: Rule = {
   says: 'The students get what the teacher has written on their papers',
   broken(lesson) {
@@ -74,7 +57,7 @@ export const commentsArrive: Rule = {
     for (const question of new Set(all.map(one => one.question))) {
       const own = all.filter(one => one.question === question)
       // They are kept on the computer on which they were written.
-      if (own.some(({ computer }) => computer !== teacher.computer) || wereRefused(lesson, question)) continue
+      if (own.some(({ computer }) => computer !== teacher.computer)) continue
       const { remarks = [] } = world.school.code.pens.paperWorkOf(record).get(question.id) ?? {}
       const lines = remarks.flatMap(({ remark_detail }) => remark_detail.remark.lines)
       const there = lines.map(({ coords }) => coords.coords[0]!.y).sort()

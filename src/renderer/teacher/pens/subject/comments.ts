@@ -1,9 +1,9 @@
-/** The teacher's comment strokes in the database. Every function rejects if the database fails. */
+/** The teacher's comment strokes in the database. Whatever reads or changes them rejects if the database fails. */
 import type { PenRemark } from '@/shared/endpoints/pens'
 import type { PenMember } from '@/shared/records/board'
-import type { Id } from '@/shared/records/id'
-import type { CommentLines } from '@/shared/records/pens'
-import { lessonDB } from '../lesson-database'
+import { sameId, type Id } from '@/shared/records/id'
+import type { CommentLines, PenOwner } from '@/shared/records/pens'
+import { lessonDB, type SubjectComment } from '../lesson-database'
 
 /** One page of one student's answer, and the pens that may have written it. New comments name the last one. */
 export interface PageKey {
@@ -28,18 +28,26 @@ export const removeLastComment = (page: PageKey) =>
     if (last) await lessonDB.subjectComment.delete(last.id)
   })
 
+export const readAllComments = (problemId: Id) => rowsOf(problemId).toArray()
+
 /**
- * All comments of a problem as the service takes them, by pen. It refuses them all if one names a pen that is in nobody's
- * name any more, so each names the pen that its student has now.
+ * Comments as the service takes them, by the pens that their students have now. It would refuse them all for one pen without an
+ * owner, and give those for a pen that has changed hands to somebody else. So whoever has no pen gets none.
  */
-export async function readRemarks(problemId: Id, students: PenMember[] = []): Promise<PenRemark[]> {
-  const rows = await rowsOf(problemId).toArray()
-  const penOf = ({ penSerial }: { penSerial: string }) =>
-    students.find(({ penSerials }) => penSerials?.includes(penSerial))?.penSerial ?? penSerial
-  return [...new Set(rows.map(penOf))].map(penSerial => {
-    const lines = rows
-      .filter(row => penOf(row) === penSerial)
-      .map(row => ({ coords: row.lines, pageSerial: row.pageSerial }))
-    return { device_id: penSerial, remark_detail: { type: 'hw', remark: { lines } } }
+export function remarksFor(
+  owners: readonly PenOwner[],
+  writers: readonly PenMember[],
+  comments: SubjectComment[],
+): PenRemark[] {
+  function penOf({ penSerial }: SubjectComment): string | undefined {
+    const writer = writers.find(({ penSerials }) => penSerials?.includes(penSerial))
+    return owners.findLast(({ uid }) => sameId(uid, writer?.uid))?.penSerial
+  }
+  return [...new Set(comments.map(penOf))].flatMap(pen => {
+    if (!pen) return []
+    const lines = comments
+      .filter(comment => penOf(comment) === pen)
+      .map(({ lines, pageSerial }) => ({ coords: lines, pageSerial }))
+    return { device_id: pen, remark_detail: { type: 'hw', remark: { lines } } }
   })
 }
