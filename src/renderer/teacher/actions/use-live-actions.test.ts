@@ -26,16 +26,18 @@ it.each([
   { onAir: 'an outside live, of which the service does not tell', stored: 7, shown: true },
   { onAir: 'what a crash has cut off', told: 7, own: 7, shown: false },
   { onAir: 'what the start dialog has just begun', told: 7, starts: true, shown: false },
+  { onAir: 'an outside live, while the teacher’s own still runs here', told: 7, runs: 6, shown: false },
   { onAir: 'the director', told: 7, hasLiveCaster: true, shown: false },
 ])(
   'whoever enters the lesson can end an outside live: $onAir',
-  async ({ told, stored, own, starts = false, shown, ...lesson }) => {
+  async ({ told, stored, own, starts = false, runs, shown, ...lesson }) => {
     const { state, dispatch } = useStore()
     const left = (liveId?: number) => (liveId ? { lessonId: 5, liveId } : null)
     useLeftLive('PushUrlLive').value = left(stored)
     useLeftLive('OpenLive').value = left(own)
     dispatch('setEnablePushUrlLive', false)
     dispatch('live/setEnableLive', starts)
+    dispatch('live/setLiveInfo', runs ? { liveId: runs } : null)
     dispatch('setLesson', { lessonId: 5, ...lesson })
     await vi.waitFor(() => expect(state.lesson).toMatchObject(lesson))
     const scope = effectScope()

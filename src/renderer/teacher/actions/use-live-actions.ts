@@ -109,10 +109,11 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   onMessages({
     /**
      * An outside tool keeps pushing while the teacher is away, and when a colleague takes the lesson over. The service need
-     * not tell a presenter. What the director sends is not the teacher's, and what the start dialog has begun is no tool's.
+     * not tell a presenter. What the director sends is not the teacher's. Over the teacher's own live, which starts or runs,
+     * an outside one would take the place of the button that ends it.
      */
     hello({ liveid }) {
-      if (state.live.enableLive) return
+      if (state.live.enableLive || state.live.liveInfo?.liveId) return
       const { lessonId: leftIn, liveId } = pushLive.value ?? {}
       const left = (!state.lesson?.hasLiveCaster && liveid) || (sameId(leftIn, lessonId.value) && liveId)
       if (left && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
