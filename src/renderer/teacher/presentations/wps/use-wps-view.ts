@@ -148,8 +148,14 @@ export function useWpsView(post: (message: ToDocumentPage) => void) {
   function onShowStarted(slideNumber: number | undefined): void {
     if (!slideNumber) return
     isPageShowing = true
-    if (!state.fullscreen) void handleFullscreen()
+    if (!state.fullscreen) void followShow()
     if (slideNumber - 1 !== state.slideIndex || !state.slide) switchSlide(slideNumber - 1)
+  }
+
+  async function followShow(): Promise<void> {
+    await handleFullscreen()
+    // The teacher has ended the show before the window was in full screen.
+    if (!isPageShowing) handleExitFullscreen()
   }
 
   function onShowFinished(): void {
