@@ -4,9 +4,10 @@ import type { ClientUnderTest } from '../support/client'
 import { openCloudPicker } from '../support/cloud-document'
 import { expect, it } from '../support/fixtures'
 import { enterLesson } from '../support/lesson'
-import type { Visitor } from '../support/school'
+import { cameraArgs } from '../support/media'
 import { startMeeting } from '../support/meeting'
 import { stateInPage } from '../support/page-store'
+import type { Visitor } from '../support/school'
 import { showPdf } from '../support/slides'
 
 /** The lesson's presentation as this visitor's phone gets it. */
@@ -182,9 +183,11 @@ it('goes on with a document that is opened again after another or a restart, wit
 })
 
 it('replaces a PDF in a meeting, listens to its own page only, and goes on to a long second file', async ({
-  inLesson,
+  rig,
   school,
 }) => {
+  // No meeting starts without a microphone.
+  const inLesson = await rig.inLesson({ args: await cameraArgs('red') })
   const { page, lessonId, inviteCode } = inLesson
   const student = await school.checkIn('Priya Nair', inviteCode)
   await startMeeting(inLesson, school, 3)
