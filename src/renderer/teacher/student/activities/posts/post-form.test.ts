@@ -82,6 +82,7 @@ it.for([
   vi.mocked(callService).mockImplementation((method: string) =>
     Promise.resolve({ ok: true, data: method === 'GET' ? { items } : {} } as never),
   )
-  expect(await send()).toBe('sent')
+  // The student may have left the lesson meanwhile.
+  expect(await createPostForm(7, false).send()).toBe('sent')
   expect(vi.mocked(callService).mock.calls.filter(([method]) => method === 'POST')).toHaveLength(posts)
 })

@@ -35,15 +35,19 @@ async function isPosted({ content, picture }: Post, since: number): Promise<bool
   return isSame && postedAt(newest) > since - clockError
 }
 
-type PostDraft = Pick<PictureHost, 'text' | 'imageURL' | 'imageThumbURL'>
+interface PostDraft extends Pick<PictureHost, 'text' | 'imageURL' | 'imageThumbURL'> {
+  /** When the first attempt began that got no reply, so that the service may have the post. */
+  unansweredSince?: number
+}
 
 /** The student's unsent post in one lesson, with its copy in local storage. */
 export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
   const saved = savedDraft(`lessontougao${lessonId}`, userId, (): PostDraft => {
     const { text, imageURL, imageThumbURL } = host
-    return { text, imageURL, imageThumbURL }
+    return { text, imageURL, imageThumbURL, unansweredSince }
   })
   const draft = isOver ? {} : saved.read()
+  let unansweredSince = Number(draft.unansweredSince) || undefined
 
   const host: PictureHost = reactive({
     text: savedText(draft.text),
@@ -57,8 +61,6 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     },
   })
   settle()
-  /** When the first attempt began that got no reply, so that the service may have the post. */
-  let unansweredSince: number | undefined
 
   /** Sets the state that the content calls for. */
   function settle(): void {
@@ -79,7 +81,10 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
     if (isThere !== false) return Boolean(isThere)
     const begin = serviceNow()
     const reply = await callService('POST', API.add_tougao, post)
-    if (!reply.ok && reply.isNetworkError) unansweredSince ??= begin
+    if (!reply.ok && reply.isNetworkError) {
+      unansweredSince ??= begin
+      saved.saveSoon()
+    }
     return reply.ok
   }
 
