@@ -147,7 +147,8 @@ export function useMacPresentation(onSlideKnown: () => void) {
     await keepIds(presentation.slides, isResumed ? sent.map(slide => ({ ...slide, key: '' })) : sent)
     allowStart()
     await changePresForMac()
-    checkHasUpdateSlides()
+    // Also what was edited while the lesson was left.
+    await updateSlidesForMac()
   }
 
   const getUpdateSlides = (slides: AddinSlide[]) =>
