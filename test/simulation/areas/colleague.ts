@@ -10,9 +10,11 @@ import { memories } from './on-air/seen'
 /** The name in the question whether to hand the lesson over. */
 export const asker = ({ modal, sees }: Person) => modal && /(\S+)老师想要夺取课堂控制权/.exec(sees)?.[1]
 
-/** Whoever still has to try again has not got in. */
 const presents = ({ record }: Lesson, person: Person) =>
-  person.isTeaching && person.lesson!.id === record.id && !person.control('重试')
+  person.isTeaching && person.lesson!.id === record.id && !person.isShutOut
+
+/** On which page somebody has last asked for a lesson. After a crash nobody takes the question back. */
+export const askedOn = memory(() => new Map<Person, unknown>())
 
 /** Who wanted to present it last. */
 const wanted = memory((): { by?: Person } => ({}))
@@ -55,6 +57,7 @@ export const colleague: Area = {
         teachers[n].control('更多'),
       async does(lesson, [n, answer]) {
         const person = lesson.teachers[n]!
+        askedOn(lesson).set(person, person.computer.page)
         if (!(await person.pressInTurn('更多', '切换为老师'))) return
         if (person.modal) await person.pressInTurn(answer)
         else wishToPresent(lesson, person)

@@ -93,7 +93,7 @@ function noteEnd(lesson: Lesson, scheme: string): void {
 /** What a dialog's button does to the scheme that is open behind it. */
 export function decide(lesson: Lesson, person: Person, button: string): void {
   const { modal, route, textOf } = person.in('director')
-  if (button === '确定' && modal && textOf(modal).includes('结束导播'))
+  if (button === '确定' && modal && /结束(导播|原有课堂)/.test(textOf(modal)))
     noteEnd(lesson, /\d+$/.exec(route)![0])
   const scheme = openScheme(lesson, person)
   if (!scheme?.left) return

@@ -3,7 +3,7 @@ import type { Person } from '../people/person'
 import { wish, wishesComeTrue } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
 import { seeded, type Lesson } from '../story/lesson'
-import { asker } from './colleague'
+import { askedOn, asker } from './colleague'
 import { memories } from './on-air/seen'
 
 /** The ids of the lessons that a teacher wanted to end. */
@@ -48,7 +48,9 @@ async function openForm(lesson: Lesson, person: Person): Promise<boolean> {
   return person.pressInTurn(/大学物理$/)
 }
 
-const hasAsked = ({ teachers }: Lesson, { name }: Person) => teachers.some(other => asker(other) === name)
+const hasAsked = (lesson: Lesson, person: Person) =>
+  askedOn(lesson).get(person) === person.computer.page &&
+  lesson.teachers.some(other => asker(other) === person.name)
 
 function leave(lesson: Lesson, person: Person): void {
   person.press('关闭')

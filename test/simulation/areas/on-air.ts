@@ -17,8 +17,7 @@ export const onAir: Area = {
       broken(lesson) {
         const { teacher, students, world, record } = lesson
         const running = runningIn(lesson)
-        // Whoever still has to try again isn't in the lesson.
-        const shown = teacher.control('重试') ? undefined : shownTo(teacher)
+        const shown = teacher.isShutOut ? undefined : shownTo(teacher)
         if (shown && shown !== running) return `the teacher sees ${shown}, the service has ${running}`
         // Without her page a live has ended, and nobody could tell the service. A colleague who takes over can.
         const live = world.school.code.lives.runningLive(record)

@@ -90,6 +90,11 @@ export class Person {
     return this.lesson?.as === 'teacher'
   }
 
+  /** The lesson could not be entered yet, and the dialog offers to try again. */
+  get isShutOut(): boolean {
+    return this.modal !== undefined && this.control('重试') !== undefined
+  }
+
   /** The lesson on the screen, also if it is over. Pages that lie over it have addresses of their own. */
   get lesson(): { id: string; as: 'teacher' | 'student' } | undefined {
     const address = this.computer.page?.addresses.findLast(one => lessonAddress.test(one)) ?? ''
