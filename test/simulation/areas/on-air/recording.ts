@@ -104,6 +104,7 @@ export const recording: Area = {
         if (!isEmpty) return computer.wake()
         if (seconds * 1000 > longSleep) recordings(lesson).wanted = undefined
         await computer.start()
+        await world.pass(10_000)
       },
     }),
   ],

@@ -69,7 +69,8 @@ export function titleShown(lesson: Lesson): string | undefined {
   if (teacher.control('结束练习')) return exerciseTitle
   const own = waitingTitle(teacher) ?? windowView(teacher)?.title
   if (own !== undefined) return own
-  const seen = classSees(lesson)
+  // If PowerPoint has ended without a word, the class still sees its slide.
+  const seen = teacher.computer.powerPoint && classSees(lesson)
   return seen && code.presentations.presentationById(lesson.record, seen.presentation).title
 }
 
