@@ -10,7 +10,7 @@ import { readFileSync } from 'node:fs'
 import { availableParallelism, freemem } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
-import type { AreaName } from '../test/simulation/areas'
+import { areas as allAreas, type AreaName } from '../test/simulation/areas'
 import { buildPrograms } from '../test/simulation/programs/programs'
 import type { Played, Task, Told } from '../test/simulation/story/player'
 
@@ -33,6 +33,11 @@ const players =
   Number(values.players) ||
   Math.max(1, Math.min(availableParallelism(), Math.floor(freemem() / 1e6 / memoryLimit)))
 const areas = (values.area ?? []) as AreaName[]
+const unknown = areas.filter(name => !Object.hasOwn(allAreas, name))
+if (unknown.length > 0) {
+  console.error(`Unknown area: ${unknown.join(', ')}. The areas are: ${Object.keys(allAreas).join(', ')}.`)
+  process.exit(1)
+}
 const story = values.story && readFileSync(values.story, 'utf8')
 const randomSeed = () => Math.floor(Math.random() * 1e9)
 const first = Number(values.seed ?? randomSeed())
