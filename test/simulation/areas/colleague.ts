@@ -5,7 +5,6 @@ import { wish } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
 import { enterLesson, seeded, type Lesson } from '../story/lesson'
 import type { SocketEnd } from '../world/sockets'
-import { memories } from './on-air/seen'
 
 /** The name in the question whether to hand the lesson over. */
 export const asker = ({ modal, sees }: Person) => modal && /(\S+)老师想要夺取课堂控制权/.exec(sees)?.[1]
@@ -82,11 +81,7 @@ export const colleague: Area = {
       says: 'the teacher watches the lesson as a student does',
       weight: 3,
       can: ({ teacher }) => teacher.isTeaching && teacher.control('更多'),
-      does(lesson) {
-        // Whoever comes back has the devices off.
-        memories(lesson).switched.clear()
-        return lesson.teacher.pressInTurn('更多', '切换为学生')
-      },
+      does: ({ teacher }) => teacher.pressInTurn('更多', '切换为学生'),
     }),
   ],
   rules: [

@@ -4,7 +4,6 @@ import { wish, wishesComeTrue } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
 import { seeded, type Lesson } from '../story/lesson'
 import { askedOn, asker } from './colleague'
-import { memories } from './on-air/seen'
 
 /** The ids of the lessons that a teacher wanted to end. */
 export const unwanted = memory(
@@ -101,10 +100,7 @@ export const life: Area = {
       says: 'the teacher looks into the lesson of another class, and comes back',
       weight: 15,
       can: ({ teacher }) => !teacher.modal && card(teacher) && otherCard(teacher),
-      async does(lesson) {
-        const { teacher, world } = lesson
-        // Whoever comes back from another lesson begins with the devices off.
-        memories(lesson).switched.clear()
+      async does({ teacher, world }) {
         teacher.press('进入课堂', otherCard(teacher))
         await world.pass(5000)
         await teacher.leaveLesson()

@@ -92,7 +92,7 @@ export class Person {
 
   /** The lesson could not be entered yet, and the dialog offers to try again. */
   get isShutOut(): boolean {
-    return this.modal !== undefined && this.control('重试') !== undefined
+    return this.modal !== undefined && ['重试', '返回'].every(name => this.control(name))
   }
 
   /** The lesson on the screen, also if it is over. Pages that lie over it have addresses of their own. */

@@ -19,19 +19,14 @@ const deviceOf = ({ computer }: Person, kind: 'microphone' | 'camera') =>
 const isCaptured = ({ computer }: Person, source: Source) =>
   computer.devices.isOn(source, computer.page?.window)
 
-/** Whoever takes the lesson over begins anew. */
-function switchedNow(lesson: Lesson) {
-  const memory = memories(lesson)
-  const { teacher: presenter } = lesson
-  if (memory.presenter !== presenter) Object.assign(memory, { presenter, switched: new Map() })
-  return memory.switched
-}
+/** Whoever comes to a lesson, or back to it, begins on a new one, with the devices off. */
+const lessonPage = (person: Person) => person.find('.teacher-index')
 
 function switchDevice(lesson: Lesson, person: Person, source: Source): void {
   const isOn = !isPressed(person, source)
   const at = lesson.world.clock.now()
   if (isOn) memories(lesson).usedAt.set(person, at)
-  if (person === lesson.teacher) switchedNow(lesson).set(source, { isOn, at })
+  if (person === lesson.teacher) memories(lesson).switched.set(source, { isOn, at, page: lessonPage(person) })
   person.click(button(person, source)!)
 }
 
@@ -96,8 +91,9 @@ export const devices: Area = {
           const isOn = isCaptured(teacher, source)
           const says = isPressed(teacher, source)
           if (isOn !== says) return `the ${source} is ${isOn ? 'on' : 'off'}, the button says otherwise`
-          const last = switchedNow(lesson).get(source)
-          if (last && last.at > line.since && button(teacher, source) && last.isOn !== says)
+          const last = memories(lesson).switched.get(source)
+          if (!last || last.page !== lessonPage(teacher) || last.at <= line.since) continue
+          if (button(teacher, source) && last.isOn !== says)
             return `the ${source} is ${isOn ? 'on' : 'off'}, she has switched it otherwise`
         }
         return undefined

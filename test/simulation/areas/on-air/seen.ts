@@ -8,9 +8,8 @@ export type Source = 'microphone' | 'camera' | 'screen'
 export const memories = memory(() => ({
   wanted: undefined as 'live' | 'meeting' | undefined,
   startedBy: undefined as Person | undefined,
-  /** What the teacher has switched since it began, and when. */
-  switched: new Map<Source, { isOn: boolean; at: number }>(),
-  presenter: undefined as Person | undefined,
+  /** What the teacher has switched since it began, when, and on which page. */
+  switched: new Map<Source, { isOn: boolean; at: number; page?: Element }>(),
   /** When somebody has last switched on a device, or started something that does. */
   usedAt: new Map<Person, number>(),
   /** What the teacher has waited for in vain, though nothing was in the way. */

@@ -24,7 +24,12 @@ export const rollCall: Area = {
       says: 'the teacher opens the lesson on the phone too',
       weight: 15,
       // A phone isn't told of a roll call that runs already.
-      can: lesson => lesson.record.endedAt === undefined && !phones(lesson).phone && !frame(lesson.teacher),
+      can: lesson =>
+        lesson.record.endedAt === undefined &&
+        !phones(lesson).phone &&
+        // She sees nothing of one while the computer sleeps.
+        lesson.teacher.isTeaching &&
+        !frame(lesson.teacher),
       async does(lesson) {
         phones(lesson).phone = await Phone.enter(lesson.world, seeded.teacher, lesson.record.inviteCode)
       },
