@@ -70,7 +70,8 @@ export function titleShown(lesson: Lesson): string | undefined {
   const own = waitingTitle(teacher) ?? windowView(teacher)?.title
   if (own !== undefined) return own
   // If PowerPoint has ended without a word, the class still sees its slide.
-  const seen = teacher.computer.powerPoint && classSees(lesson)
+  const isThere = teacher.computer.powerPoint ?? teacher.find('.page-number')
+  const seen = isThere && classSees(lesson)
   return seen && code.presentations.presentationById(lesson.record, seen.presentation).title
 }
 
