@@ -66,6 +66,9 @@ export function parseSlide({ id, title, lines, problem, video }: CloudSlide, ind
   return { index, slideId: id, shapes, tags }
 }
 
+/** An upload that has lost its connection must not hold up the others for ever. */
+const uploadTimeout = 60_000
+
 /** Puts the slide's picture into the object storage and returns its key. */
 export async function uploadSlide(slide: CloudSlide): Promise<string> {
   const image = new Image()
@@ -82,7 +85,8 @@ export async function uploadSlide(slide: CloudSlide): Promise<string> {
   body.set('key', key)
   // `toBlob` waits for idle time, for seconds on a busy machine.
   body.set('file', await (await fetch(canvas.toDataURL('image/jpeg', 0.9))).blob())
-  const response = await fetch(`${server}/`, { method: 'POST', body })
+  const signal = AbortSignal.timeout(uploadTimeout)
+  const response = await fetch(`${server}/`, { method: 'POST', body, signal })
   if (!response.ok) throw new Error(`The upload failed with status ${response.status}`)
   return key
 }
