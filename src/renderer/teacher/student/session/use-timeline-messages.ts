@@ -102,7 +102,8 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     starttencentinteractive: message => void (message.url && addMessage(message)),
     endtencentinteractive: addMessage,
     lessonfinished({ event }) {
-      // After the end, the service answers every hello with this message, without an event.
+      // After the end, the service answers every hello with this message, without an event, and there is no history.
+      if (!event && timeline.begin()) selectLastCard()
       if (state.lessonStatus !== 1) addCoded('LESSON_FINISH', event)
       dispatch('setLessonStatus', 1)
     },
