@@ -1,10 +1,5 @@
 import type { Id } from '@/shared/records/id'
-import {
-  CardType,
-  type CardChanges,
-  type StreamDefinitions,
-  type TimelineCard,
-} from '@/shared/records/student'
+import { type CardChanges, type StreamDefinitions, type TimelineCard } from '@/shared/records/student'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import { setters } from '../setters'
 
@@ -114,16 +109,13 @@ export const studentMutations = {
     'student/setDefinitionData': 'definitionData',
     'student/setCurrDefinition': 'currDefinition',
   }),
-  /** Known cards keep their identity, and the selection its card, or it passes to the one before. */
-  'student/placeCards'(state: StudentState, cards: TimelineCard[]) {
-    const before = state.cards.slice(0, state.slideIndex + 1)
+  /** Known cards keep their identity, and the selection its card. If that is gone, it passes to what the class is shown. */
+  'student/placeCards'(state: StudentState, { cards, showing }: { cards: TimelineCard[]; showing: number }) {
+    const selected = state.cards[state.slideIndex]
     state.cards = cards
     state.cards.forEach((card, index) => (card.index = index))
     const isThere = (card: TimelineCard | null) => card && state.cards[card.index] === card
-    const left = before.findLast(
-      (card, n) => isThere(card) && (n === state.slideIndex || card.type !== CardType.MESSAGE),
-    )
-    state.slideIndex = left?.index ?? 0
+    if (selected) state.slideIndex = isThere(selected) ? selected.index : Math.max(0, showing)
     for (const field of ['currSlide', 'cannotbeclosedMsg', 'canbeclosedMsg'] as const) {
       if (!isThere(state[field])) state[field] = null
     }

@@ -9,8 +9,12 @@ function cardsOf({ computer }: Person): string[] {
   return [...items].reverse().map(item => item.querySelector('.message, .label, .text')!.textContent.trim())
 }
 
+const isDeleted = ({ world, record }: Lesson, entry: TimelineEntry) =>
+  entry.type === 'problem' && !world.school.code.presentations.findSlide(record, entry.prob)
+
 /** A pattern for the cards that the service's history makes. */
-function expectedOf({ world, record }: Lesson): string {
+function expectedOf(lesson: Lesson): string {
+  const { world, record } = lesson
   const { code } = world.school
   const entries = code.timeline.timelineOf(record)
   const named = new Set<string>()
@@ -35,10 +39,9 @@ function expectedOf({ world, record }: Lesson): string {
         return mayShare ? `(第(${numbers.join('|')})页\n)?` : card(`第${entry.si}页`)
       }
       case 'problem':
-        // Without its slide a question can't be shown, and everybody has the same cards.
-        return once('problem', entry.prob) && code.presentations.findSlide(record, entry.prob)
-          ? card(`第${entry.si}页`)
-          : ''
+        if (!once('problem', entry.prob)) return ''
+        // One whose slide was deleted is kept by those who knew it. The service tells nobody else of it.
+        return isDeleted(lesson, entry) ? `(第${entry.si}页\n)?` : card(`第${entry.si}页`)
       case 'quiz':
         return once('quiz', entry.quiz) ? card(entry.title) : ''
       case 'board':
@@ -66,6 +69,8 @@ export const timeline: Area = {
         const wrong = lists.find(({ cards }) => !new RegExp(`^${expected}$`).test(`${cards.join('\n')}\n`))
         if (wrong)
           return `${wrong.student.name} has ${wrong.cards.join(' / ')} instead of ${expected.replaceAll('\n', ' / ')}`
+        const { timeline } = lesson.world.school.code
+        if (timeline.timelineOf(lesson.record).some(entry => isDeleted(lesson, entry))) return undefined
         const [one, other] = lists.map(({ cards }) => cards.join(' / '))
         return one && other && one !== other && `one student has ${one}, another ${other}`
       },

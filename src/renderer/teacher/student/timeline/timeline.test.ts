@@ -230,14 +230,13 @@ it('keeps the selection and what the student has done on their own card when an 
   expect(student.cards[1]).toBe(question)
   expect(student.slideIndex).toBe(1)
 
-  // The teacher deletes the problem's slide, and then collects the answers.
-  slides.splice(2, 1)
+  // The teacher shows two slides, and deletes the second and the question's.
+  push(slide(2), board('new'), slide(4))
+  dispatch('student/setSlideIndex', 4)
+  slides.splice(2, 2)
   timeline.update()
-  expect(types()).toEqual([CardType.SLIDE, CardType.PROBLEM])
-  lesson.problemMap.get('3')!.problem.isFinished = true
-  timeline.update()
-  expect(pages()).toBe('[1]')
-  expect(student.slideIndex).toBe(0)
+  expect(pages()).toBe('1 3 [2] board')
+  expect(student.slideIndex).toBe(2)
 })
 
 it.for([
