@@ -10,7 +10,9 @@ import { useLiveActions } from './use-live-actions'
 
 let handlers: MessageHandlers
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
-vi.mock('@/renderer/common/call-service', () => ({ callService: async () => ({ ok: true, data: {} }) }))
+/** What the service tells of the live that it is asked for: null if that is over. */
+let info: object | null = {}
+vi.mock('@/renderer/common/call-service', () => ({ callService: async () => ({ ok: true, data: info }) }))
 vi.mock('@/renderer/features/lesson/change-lesson', () => ({ changeLesson: async () => {} }))
 vi.mock('@/renderer/features/lesson/lesson-session', () => ({
   useLessonSession: () => ({
@@ -20,6 +22,14 @@ vi.mock('@/renderer/features/lesson/lesson-session', () => ({
   }),
 }))
 await connectStore(inMemoryPage(createMasterStore()).bridge)
+
+function start() {
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  return scope.run(() =>
+    useLiveActions({ isBlocked: computed(() => false), mayStart: () => true, requestPending: ref(false) }),
+  )!
+}
 
 it.each([
   { onAir: 'an outside live, which a colleague has begun', told: 7, shown: true },
@@ -40,14 +50,22 @@ it.each([
     dispatch('live/setLiveInfo', runs ? { liveId: runs } : null)
     dispatch('setLesson', { lessonId: 5, ...lesson })
     await vi.waitFor(() => expect(state.lesson).toMatchObject(lesson))
-    const scope = effectScope()
-    onTestFinished(() => scope.stop())
-    scope.run(() =>
-      useLiveActions({ isBlocked: computed(() => false), mayStart: () => true, requestPending: ref(false) }),
-    )
+    start()
 
     void handlers.hello!({ op: 'hello', liveid: told })
     await vi.dynamicImportSettled()
     expect(state.enablePushUrlLive).toBe(shown)
   },
 )
+
+it('keeps the button of an outside live when the end of the one before is told late', async () => {
+  const { state, dispatch } = useStore()
+  start().setPushLiveId(7)
+  dispatch('setEnablePushUrlLive', true)
+  for (const isRunning of [true, false]) {
+    info = isRunning ? {} : null
+    void handlers.endlive!({ op: 'endlive' })
+    await vi.dynamicImportSettled()
+    expect(state.enablePushUrlLive).toBe(isRunning)
+  }
+})

@@ -98,12 +98,23 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
 
+  async function isOver(liveId: Id): Promise<boolean> {
+    const reply = await untilAnswered(() =>
+      callService('GET', API.student.get_live_info, { live_id: liveId }),
+    )
+    return reply.ok && !reply.data
+  }
+
   /** One that is over must not show even for a moment: a running meeting is only joined while no live is in its way. */
   async function resumePushLive(liveId: Id): Promise<void> {
-    const ask = () => callService('GET', API.student.get_live_info, { live_id: liveId })
-    const reply = await untilAnswered(ask)
-    if (reply.ok && !reply.data) await forgetPushLive()
+    if (await isOver(liveId)) await forgetPushLive()
     else showPushLive(liveId)
+  }
+
+  /** The message doesn't name the live, and may be late: it also comes for one whose place the outside live has taken. */
+  async function checkPushLive(): Promise<void> {
+    const { liveId } = pushLive.value ?? {}
+    if (liveId && (await isOver(liveId)) && sameId(liveId, pushLive.value?.liveId)) await forgetPushLive()
   }
 
   onMessages({
@@ -118,7 +129,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
       const left = (!state.lesson?.hasLiveCaster && liveid) || (sameId(leftIn, lessonId.value) && liveId)
       if (left && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
     },
-    endlive: () => void (state.enablePushUrlLive && forgetPushLive()),
+    endlive: () => void (state.enablePushUrlLive && checkPushLive()),
   })
 
   let ending: Promise<void> | undefined
