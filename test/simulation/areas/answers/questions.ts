@@ -1,9 +1,8 @@
 import fc from 'fast-check'
-import { openShow } from '../shown/power-point'
+import { turnShowTo } from '../shown/power-point'
 import { slideNumbers } from '../../../../stand-ins/addin/deck/deck'
 import { action } from '../../story/area'
 import { given, margin } from './memory'
-import { want } from '../shown/documents'
 
 const { singleChoice, multipleChoice, vote, anonymousVote, fillBlank, shortAnswer } = slideNumbers
 const limits = fc.constantFrom('不限时', '不限时', '30 秒', '2 分钟', '5 分钟')
@@ -23,12 +22,7 @@ export const questions = [
     ),
     weight: 15,
     can: ({ teacher }) => teacher.route === '/teacher' && !teacher.computer.isAsleep,
-    async does(lesson, slide) {
-      const addin = await openShow(lesson)
-      if (!addin) return
-      void addin.press('go-to', { to: slide })
-      want(lesson, addin.state.title)
-    },
+    does: turnShowTo,
   }),
   action({
     says: limit => `the teacher sends the question (${limit})`,

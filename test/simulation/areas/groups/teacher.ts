@@ -2,8 +2,7 @@ import fc from 'fast-check'
 import { slideNumbers } from '../../../../stand-ins/addin/deck/deck'
 import { action, type Action } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
-import { want } from '../shown/documents'
-import { openShow } from '../shown/power-point'
+import { turnShowTo } from '../shown/power-point'
 
 /** What teachers do on their phones. */
 const onPhone = ({ world, record }: Lesson, path: string, body = {}) =>
@@ -45,12 +44,7 @@ export const teacher: Action[] = [
     weight: 25,
     can: ({ teacher, record }) =>
       !record.digitalPen && teacher.route === '/teacher' && !teacher.computer.isAsleep,
-    async does(lesson) {
-      const addin = await openShow(lesson)
-      if (!addin) return
-      void addin.press('go-to', { to: slideNumbers.shortAnswer })
-      want(lesson, addin.state.title)
-    },
+    does: lesson => turnShowTo(lesson, slideNumbers.shortAnswer),
   }),
   action({
     says: ([group, limit]) => `the teacher sends the question to ${group} (${limit})`,

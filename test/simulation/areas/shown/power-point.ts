@@ -3,7 +3,7 @@ import type { Person } from '../../people/person'
 import { action, type Action } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
 import { want } from './documents'
-import { wishes } from './seen'
+import { titleShown, wishes } from './seen'
 
 /** PowerPoint, while the teacher can use it. */
 export const program = ({ computer: { isAsleep, powerPoint } }: Person) =>
@@ -44,6 +44,17 @@ export async function openShow(lesson: Lesson) {
   await world.pass(3000)
   // Something else may need an answer first.
   return addin.state.show?.stage === 'running' ? addin : undefined
+}
+
+/** Turns PowerPoint's show to a slide. It begins if there is none. */
+export async function turnShowTo(lesson: Lesson, slide: number): Promise<void> {
+  const { wanted } = wishes(lesson)
+  // Turning a show doesn't call off a file that still opens.
+  const staysOpening = runningShows(lesson.teacher).length > 0 && wanted && wanted.title !== titleShown(lesson)
+  const addin = await openShow(lesson)
+  if (!addin) return
+  void addin.press('go-to', { to: slide })
+  if (!staysOpening) want(lesson, addin.state.title)
 }
 
 export const powerPointActions: Action[] = [
