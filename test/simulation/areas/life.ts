@@ -51,10 +51,12 @@ const hasAsked = (lesson: Lesson, person: Person) =>
   askedOn(lesson).get(person) === person.computer.page &&
   lesson.teachers.some(other => asker(other) === person.name)
 
-function leave(lesson: Lesson, person: Person): void {
+function leave(lesson: Lesson, person: Person): Promise<void> {
   person.press('关闭')
   const isWithdrawn = () => person.modal || !hasAsked(lesson, person)
   wish(lesson, person, 'nobody to wait for an answer', isWithdrawn)
+  // Pressed again at once, the same button would close the client.
+  return lesson.world.pass(1000)
 }
 
 const mostly = fc.constantFrom('结束授课', '结束授课', '取消')
