@@ -57,9 +57,12 @@ export const colleague: Area = {
       async does(lesson, [n, answer]) {
         const person = lesson.teachers[n]!
         askedOn(lesson).set(person, person.computer.page)
+        const isFree = seated(lesson).length === 0
         if (!(await person.pressInTurn('更多', '切换为老师'))) return
-        if (person.modal) await person.pressInTurn(answer)
-        else wishToPresent(lesson, person)
+        if (person.modal) return void (await person.pressInTurn(answer))
+        // Of two who take a free lesson at the same moment, one is the first.
+        const isLate = isFree && seated(lesson).some(name => name !== person.name)
+        if (!isLate) wishToPresent(lesson, person)
       },
     }),
     action({

@@ -21,6 +21,7 @@ const written = memory(() => ({
 
 const who = fc.nat({ max: 1 })
 const panel = (person: Person) => person.find('.lesson-danmus')
+const retry = (person: Person) => panel(person) && person.control('重试', panel(person))
 const field = (person: Person) => person.find<HTMLInputElement>('.send-box input')
 const overlays = ({ computer }: Person) =>
   computer.openPages.filter(({ window }) => window.location.hash.startsWith('#/danmulive'))
@@ -64,6 +65,13 @@ export const danmu: Area = {
         if (teacher.control('弹幕已关闭') && flying(teacher).length > 0)
           written(lesson).wrong ||= `${flying(teacher)} fly though danmu are off`
       },
+    }),
+    action({
+      says: (n, { someone }) => `${someone(n).name} has the list of danmu read again`,
+      choice: fc.nat({ max: 11 }),
+      weight: 100,
+      can: ({ someone }, n) => retry(someone(n)),
+      does: ({ someone }, n) => someone(n).click(retry(someone(n))!),
     }),
     action({
       says: (n, { students }) => `${students[n]!.name} writes a danmu`,
@@ -133,6 +141,8 @@ export const danmu: Area = {
       broken(lesson) {
         const there = recordOf(lesson).sent.map(({ message }) => message)
         for (const person of lesson.people.filter(panel)) {
+          // It says that it could not be read.
+          if (retry(person)) continue
           const list = listed(person)
           const expected = there.slice(-Math.max(list.length, Math.min(there.length, 20)))
           // What was missed during an outage may be among newer ones.
