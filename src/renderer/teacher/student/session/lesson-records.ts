@@ -55,7 +55,8 @@ export function lessonRecords(lesson: StudentLesson, session: LessonSession, onR
       const id = String(problemIdOf(slide))
       const known = problemMap.get(id)
       const cover = (!failedCovers.has(slide.cover ?? '') && slide.cover) || known?.cover
-      const problem = { ...slide.problem, result: known?.problem.result ?? slide.problem.result }
+      const { result = slide.problem.result, isFinished } = known?.problem ?? {}
+      const problem = { ...slide.problem, result, isFinished }
       problemMap.set(id, { ...known, ...slide, Width, Height, cover, problem })
     }
   }

@@ -33,6 +33,8 @@ export function computeTimeline(records: TimelineRecords) {
   let shown: ComputedCard | undefined
   let board: ComputedCard | undefined
   let latest: ComputedCard | undefined
+  /** The last card in the list. */
+  let newest: ComputedCard | undefined
   let slidesSize = sizeOf()
 
   /** What is announced again keeps its place and its time. */
@@ -42,7 +44,8 @@ export function computeTimeline(records: TimelineRecords) {
     const known = cards.get(key)
     if (known) return Object.assign(known, fields, { event })
     const card = { ...fields, key, event, time: event.dt }
-    cards.set(key, card as ComputedCard)
+    newest = card as ComputedCard
+    cards.set(key, newest)
     return card
   }
 
@@ -97,7 +100,7 @@ export function computeTimeline(records: TimelineRecords) {
     const complete = earlier.find(({ animation }) => animation === 2)
     const [oldest] = cards.values()
     Object.assign(first, fields, { event, animation: 2 })
-    return complete && complete !== oldest && complete !== latest ? append(2) : last
+    return complete && complete !== oldest && complete !== newest ? append(2) : last
   }
 
   /** Returns the card to which the entry leads. */

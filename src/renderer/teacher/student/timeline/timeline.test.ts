@@ -103,6 +103,12 @@ it.for<[string, () => TimelineEntry[], string]>([
   ],
   ['those of the first card', () => [slide(1, 3, 3), slide(2), slide(1, 3, 3)], '[1+] 2'],
   ['builds that are completed twice in a row', () => [slide(1, 3, 3), slide(1, -1, 3)], '[1+]'],
+  [
+    // The history doesn't tell that the board was closed, and makes the same cards.
+    'builds that are completed again after a blackboard',
+    () => [slide(2), slide(1, 3, 3), board('new'), board('close'), slide(1, -1, 3)],
+    '2 1+ board [1+]',
+  ],
   ['a step that the slide does not have', () => [slide(1, 0, 3), slide(1, 4, 3)], '[1]'],
   ['the end of the lesson', () => [slide(1, 0, 3), event('', 'LESSON_FINISH')], '[1]'],
   ['a blackboard', () => [slide(1), board('new')], '1 [board]'],
@@ -237,6 +243,10 @@ it('keeps the selection and what the student has done on their own card when an 
   timeline.update()
   expect(pages()).toBe('1 3 [2] board')
   expect(student.slideIndex).toBe(2)
+  // The question could be answered until now.
+  lesson.problemMap.get('3')!.problem.isFinished = true
+  timeline.update()
+  expect(pages()).toBe('1 [2] board')
 })
 
 it.for([
