@@ -69,8 +69,9 @@ export function titleShown(lesson: Lesson): string | undefined {
   if (teacher.control('结束练习')) return exerciseTitle
   const own = waitingTitle(teacher) ?? windowView(teacher)?.title
   if (own !== undefined) return own
-  // If PowerPoint has ended without a word, the class still sees its slide.
-  const isThere = teacher.computer.powerPoint ?? teacher.find('.page-number')
+  // If PowerPoint has ended without a word, the class still sees its slide. So it does while the teacher chooses another
+  // cloud document over the show.
+  const isThere = teacher.computer.powerPoint ?? teacher.find('.page-number, .lesson-wps.over-media')
   const seen = isThere && classSees(lesson)
   return seen && code.presentations.presentationById(lesson.record, seen.presentation).title
 }
