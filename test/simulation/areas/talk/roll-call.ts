@@ -4,8 +4,12 @@ import type { Person } from '../../people/person'
 import { action, memory, type Area } from '../../story/area'
 import { seeded } from '../../story/lesson'
 
-/** The teacher's own phone, once it is in the lesson. */
-const phones = memory((): { phone?: Phone } => ({}))
+const phones = memory(() => ({
+  /** The teacher's own, once it is in the lesson. */
+  phone: undefined as Phone | undefined,
+  /** What was last pressed on it may not have reached the computer. */
+  isUnheard: false,
+}))
 
 const frame = (teacher: Person) => teacher.find('.rollcall')
 
@@ -75,7 +79,12 @@ export const rollCall: Area = {
       choice: fc.constantFrom<PhoneButton[]>('随机点名', '开始', '暂停', '关闭'),
       weight: 15,
       can: (lesson, button) => phones(lesson).phone?.control(button),
-      does: (lesson, button) => phones(lesson).phone!.press(button),
+      does(lesson, button) {
+        const { line } = lesson.teacher.computer
+        // So long after an outage it is connected again.
+        phones(lesson).isUnheard = line.state !== 'good' || lesson.world.clock.now() - line.since < 120_000
+        phones(lesson).phone!.press(button)
+      },
     }),
   ],
   rules: [
@@ -83,11 +92,13 @@ export const rollCall: Area = {
       says: 'The phones show the roll call as the teacher sees it',
       broken(lesson) {
         const { teacher } = lesson
-        const { phone } = phones(lesson)
+        const { phone, isUnheard } = phones(lesson)
         if (!phone || !teacher.isTeaching) return undefined
         // In an empty class the phone still has its buttons, and nobody is there to be called.
         if (frame(teacher)?.textContent!.includes('没有学生')) return undefined
         const seen = rollCallOf(teacher, phone.rollCall)
+        // It was closed on the phone alone, which isn't told again who was called.
+        if (isUnheard && seen === 'somebody else' && phone.rollCall === 'none') return undefined
         return seen !== phone.rollCall && `the teacher sees ${seen}, the phone shows ${phone.rollCall}`
       },
     },
