@@ -29,7 +29,8 @@ export function wish(
     lesson.people.some(({ computer: { line } }) => line.state !== 'good' || start - line.since < recovery)
   function look(): void {
     if (isDisturbed() || isTrue()) return
-    if (clock.now() - start < seconds * 1000) clock.after(500, look)
+    // Often, because it can be over soon: two keys end a show that begins on the last slide.
+    if (clock.now() - start < seconds * 1000) clock.after(100, look)
     else disappointed(lesson).push(`${person.name} wanted ${what} at ${timeText(start)}`)
   }
   look()
