@@ -87,8 +87,8 @@ export const documentActions: Action[] = [
     async does(lesson, file) {
       if (!(await openFile(lesson, file))) return
       const title = file.split('/')[1]!
-      want(lesson, title)
-      // Chosen again, it begins anew.
+      // Chosen again, it begins anew. While it opens, nobody sees which of the two is shown.
+      want(lesson, title === titleShown(lesson) ? undefined : title)
       places(lesson).delete(title)
     },
   }),
