@@ -90,7 +90,12 @@ export const danmu: Area = {
         `${students[n]!.name} sends “${field(students[n]!)!.value}” over a ${line} line`,
       choice: fc.tuple(who, moments),
       weight: 150,
-      can: ({ students }, [n]) => hasUnsent(students[n]!) && students[n]!.control('发送'),
+      can: (lesson, [n]) => {
+        const student = lesson.students[n]!
+        // Perhaps the student still sits in the lesson before this one.
+        const isOfThis = written(lesson).texts.some(({ text }) => text === field(student)?.value)
+        return isOfThis && hasUnsent(student) && student.control('发送')
+      },
       async does(lesson, [n, moment]) {
         const input = field(lesson.students[n]!)!
         const sent = written(lesson).texts.find(({ text }) => text === input.value)!

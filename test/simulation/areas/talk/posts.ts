@@ -17,6 +17,9 @@ const written = memory((): Written[] => [])
 
 const who = fc.nat({ max: 1 })
 const field = (person: Person) => person.find<HTMLTextAreaElement>('.send-tougao textarea')
+/** What is in the form, unless the student still sits in the lesson before this one. */
+const draftOf = (lesson: Lesson, student: Person) =>
+  written(lesson).find(({ author, text }) => author === student.name && text === field(student)?.value)
 const cards = (teacher: Person) =>
   teacher.route === '/contributions' ? [...teacher.find('.screen-page')!.querySelectorAll('.post-card')] : []
 const recordOf = ({ world, record }: Lesson) => world.school.code.posts.postsOf(record)
@@ -49,10 +52,10 @@ export const posts: Area = {
         `${students[n]!.name} sends “${field(students[n]!)!.value}” over a ${line} line`,
       choice: fc.tuple(who, moments),
       weight: 150,
-      can: ({ students }, [n]) => field(students[n]!)?.value && students[n]!.control('确认发送'),
+      can: (lesson, [n]) => draftOf(lesson, lesson.students[n]!) && lesson.students[n]!.control('确认发送'),
       async does(lesson, [n, moment]) {
         const student = lesson.students[n]!
-        const sent = written(lesson).find(({ text }) => text === field(student)!.value)!
+        const sent = draftOf(lesson, student)!
         // One that had not been uploaded is gone after a crash, which the student sees.
         sent.hasPicture = Boolean(student.find('.send-tougao .picture-tile'))
         happen(student, moment)
@@ -66,11 +69,11 @@ export const posts: Area = {
         `${students[n]!.name} sends “${field(students[n]!)!.value}” again and again, as no reply comes for ${seconds} s`,
       choice: fc.tuple(who, fc.integer({ min: 100, max: 300 })),
       weight: 25,
-      can: ({ students }, [n]) => field(students[n]!)?.value && students[n]!.control('确认发送'),
+      can: (lesson, [n]) => draftOf(lesson, lesson.students[n]!) && lesson.students[n]!.control('确认发送'),
       async does(lesson, [n, seconds]) {
         const { students, world } = lesson
         const student = students[n]!
-        const sent = written(lesson).find(({ text }) => text === field(student)!.value)!
+        const sent = draftOf(lesson, student)!
         sent.hasPicture = Boolean(student.find('.send-tougao .picture-tile'))
         happen(student, { line: 'one-way', seconds })
         for (let waited = 0; waited < seconds && field(student)?.value; waited += 5) {
