@@ -1,3 +1,4 @@
+import type { TimelineEntry } from '@/shared/records/timeline'
 import fc from 'fast-check'
 import { linesOn } from '../page/canvas'
 import type { Person } from '../people/person'
@@ -62,6 +63,13 @@ function cameAfterClosing(lesson: Lesson, student: Person): boolean {
   const hello = sent.findLast(({ op, people }) => op === 'hello' && people[0] === identityId)
   const cameAt = Math.max(hello?.time ?? 0, written(lesson).readers.get(student) ?? 0)
   return closing !== undefined && cameAt > closing.time
+}
+
+/** PowerPoint that is turned below the board takes the class along, and its end doesn't bring the class back. */
+function isTurnedBelow({ world, record }: Lesson): boolean {
+  const isShown = (entry: TimelineEntry) =>
+    entry.type === 'slide' || (entry.type === 'board' && (entry.action === 'new' || entry.action === 'nav'))
+  return world.school.code.timeline.timelineOf(record).findLast(isShown)?.type === 'slide'
 }
 
 /** The lines on each of the lesson's boards, as its history tells. */
@@ -188,7 +196,8 @@ export const boards: Area = {
           if (!board(teacher)) continue
           // A document that is shown below the board has the class. Whoever looks at a picture that was shared stays there,
           // and has a button that leads to the board.
-          if (!settled && /^\/student(\/ppt\/.*)?$/.test(student.route) && !student.find('.popup, .back'))
+          const isLed = !settled && !isTurnedBelow(lesson)
+          if (isLed && /^\/student(\/ppt\/.*)?$/.test(student.route) && !student.find('.popup, .back'))
             return `${student.name} sees ${student.route} instead`
           const [seen, expected] = [linesOn(board(student) ?? {}), linesOn(board(teacher)!)]
           if (isShown && sorted(seen) !== sorted(expected))

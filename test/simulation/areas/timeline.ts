@@ -1,7 +1,7 @@
 import type { TimelineEntry } from '@/shared/records/timeline'
 import type { Person } from '../people/person'
 import type { Area } from '../story/area'
-import type { Lesson } from '../story/lesson'
+import { attendsAsStudent, type Lesson } from '../story/lesson'
 
 /** What is on a student's cards, oldest first. The list may be folded. */
 function cardsOf({ computer }: Person): string[] {
@@ -64,7 +64,7 @@ export const timeline: Area = {
       broken(lesson) {
         const expected = expectedOf(lesson)
         const lists = lesson.students
-          .filter(({ route }) => route.startsWith('/student'))
+          .filter(student => attendsAsStudent(lesson, student))
           .map(student => ({ student, cards: cardsOf(student) }))
         const wrong = lists.find(({ cards }) => !new RegExp(`^${expected}$`).test(`${cards.join('\n')}\n`))
         if (wrong)

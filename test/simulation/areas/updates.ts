@@ -122,11 +122,14 @@ export const updates: Area = {
       weight: 60,
       can: ({ someone }, n) =>
         !someone(n).modal && isFree(someone(n)) && someone(n).computer.mainWindow?.isVisible(),
-      async does({ someone, world }, n) {
+      async does(lesson, n) {
+        const { someone, world } = lesson
         const { computer } = someone(n)
         await computer.closeClient()
         await computer.openClient()
         await world.pass(3000)
+        // A download that was cut off is offered again.
+        if (computer.version !== offerOf(lesson).version) decisions(lesson).accepted.delete(computer)
       },
     }),
     action({

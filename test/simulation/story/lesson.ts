@@ -12,6 +12,10 @@ export const seeded = {
 /** From the home page. */
 export const enterLesson = (person: Person) => person.press('进入课堂', person.find('li', seeded.classroom))
 
+/** Students whose page shows this lesson, and not one before it that is over. */
+export const attendsAsStudent = ({ record }: Lesson, { lesson }: Person) =>
+  lesson?.as === 'student' && lesson.id === record.id
+
 const length = 45 * 60_000
 /**
  * After so much time without trouble and without anybody acting, everything must be right. A presenter who only talks

@@ -1,4 +1,5 @@
 import type { Rule } from '../../story/area'
+import { attendsAsStudent } from '../../story/lesson'
 import { groupOf, pageOf, questionOn, questionsOf, type Question } from '../answers/memory'
 
 const contentOf = ({ result }: Answer) => (Array.isArray(result) ? '' : (result?.content ?? ''))
@@ -52,7 +53,7 @@ export const rules: Rule[] = [
     says: 'Everybody has a card of each grouping, and none of one that was cancelled',
     broken: lesson =>
       lesson.students
-        .filter(({ route }) => route.startsWith('/student/'))
+        .filter(student => attendsAsStudent(lesson, student) && student.route.startsWith('/student/'))
         .map(student => {
           const timeline = student.find('.card-timeline')
           if (!timeline) return undefined
