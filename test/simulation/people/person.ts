@@ -135,6 +135,8 @@ export class Person {
   leftAt = 0
 
   async leaveLesson(): Promise<void> {
+    // On a bad line the home page may still be there, where the same button closes the client.
+    if (!this.lesson) return
     this.leftAt = this.computer.options.clock.now()
     await this.pressInTurn('关闭', '暂不结束')
   }
