@@ -13,6 +13,13 @@ function scriptOf(command: string): string {
 export const runTool = (title: string, command: string, args: string[]): Promise<boolean> =>
   runScript(title, [scriptOf(command), ...args])
 
+const failures: string[] = []
+
+/** Of a long run often only the end is kept. */
+process.on('exit', () => {
+  if (failures.length > 0) console.log(`\n── Failed:\n${failures.join('\n')}`)
+})
+
 /** Runs it on Node and prints its output in one piece under the title. Resolves to whether it passed. */
 export function runScript(title: string, args: string[]): Promise<boolean> {
   const started = Date.now()
@@ -25,7 +32,9 @@ export function runScript(title: string, args: string[]): Promise<boolean> {
       console.log(
         `── ${title}: ${code === 0 ? 'ok' : 'FAILED'} (${Math.round((Date.now() - started) / 1000)} s)`,
       )
-      process.stdout.write(Buffer.concat(output))
+      const printed = Buffer.concat(output)
+      process.stdout.write(printed)
+      if (code !== 0) failures.push(`${title}\n${printed.subarray(-2000)}`)
       resolve(code === 0)
     })
   })

@@ -50,7 +50,8 @@ export async function openShow(lesson: Lesson) {
 export async function turnShowTo(lesson: Lesson, slide: number): Promise<void> {
   const { wanted } = wishes(lesson)
   // Turning a show doesn't call off a file that still opens.
-  const staysOpening = runningShows(lesson.teacher).length > 0 && wanted && wanted.title !== titleShown(lesson)
+  const staysOpening =
+    runningShows(lesson.teacher).length > 0 && wanted && wanted.title !== titleShown(lesson)
   const addin = await openShow(lesson)
   if (!addin) return
   void addin.press('go-to', { to: slide })
