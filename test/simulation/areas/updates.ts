@@ -125,11 +125,13 @@ export const updates: Area = {
       async does(lesson, n) {
         const { someone, world } = lesson
         const { computer } = someone(n)
+        const { startedAt } = computer
         await computer.closeClient()
         await computer.openClient()
         await world.pass(3000)
-        // A download that was cut off is offered again.
-        if (computer.version !== offerOf(lesson).version) decisions(lesson).accepted.delete(computer)
+        // A download that was cut off is offered again. With PowerPoint open the client stays in the background, and goes on.
+        const isCutOff = computer.startedAt > startedAt && computer.version !== offerOf(lesson).version
+        if (isCutOff) decisions(lesson).accepted.delete(computer)
       },
     }),
     action({
