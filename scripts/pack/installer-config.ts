@@ -54,6 +54,7 @@ export const installerConfig = (output: string) => ({
       signingHashAlgorithms: ['sha256'],
       // The updater only calls the client's check of a new installer if this is set.
       publisherName: maker.name,
+      certificateSubjectName: maker.certificateSubject || undefined,
       timeStampServer: maker.timestampServers[0],
       rfc3161TimeStampServer: maker.timestampServers[1],
     },

@@ -188,6 +188,8 @@ export const deployment = {
   maker: {
     name: 'Lumora',
     copyright: 'Copyright © Lumora',
+    /** The name in a certificate of Windows' store, where one on a hardware token is found. Unset: it is a file. */
+    certificateSubject: '' as string,
     /** Of the certificate's issuer. Installers for Windows can't be signed without them. The second one speaks RFC 3161. */
     timestampServers: ['http://timestamp.lumora.example', 'http://rfc3161.lumora.example'],
   },
