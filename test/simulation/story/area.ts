@@ -20,7 +20,7 @@ export interface Action<Choice = unknown> {
   /** Whether it is possible now. People go by what they see. */
   can?(lesson: Lesson, choice: Choice): unknown
   does(lesson: Lesson, choice: Choice): unknown
-  /** How often it happens, compared with all else that is possible at the same moment. Mishaps have 1, a pause 60, and a
+  /** How often it happens, compared with all else that is possible at the same moment. Mishaps have 1, a pause 20, and a
    * button that belongs to a moment 100 or more. */
   weight: number
 }
