@@ -8,7 +8,7 @@ export interface StudentState {
   /** The timeline, and the index of the card shown. */
   cards: TimelineCard[]
   slideIndex: number
-  /** The newest slide, problem or blackboard. */
+  /** The slide, problem or blackboard that the class is shown. */
   currSlide: TimelineCard | null
   /** Cards that pop up over the slide: one that stays until it is done, one that can be closed, a toast. */
   cannotbeclosedMsg: TimelineCard | null

@@ -68,7 +68,8 @@ const repeatableOps = new Set<OutgoingMessage['op']>(
 
 /**
  * The page's connection to its lesson. To send, dispatch `setSocketMsg`. While the socket is closed, or a colleague
- * presents, only messages of `lastingOps` are kept; all others are lost. Incoming messages are validated here, so handlers can trust their types.
+ * presents, only messages of `lastingOps` are kept; all others are lost. Incoming messages are validated here, so handlers
+ * can trust their types.
  */
 export function useLessonSocket({ lessonId, heartbeat, isTakenOver }: SocketOptions) {
   const store = useStore()
