@@ -34,7 +34,8 @@ const topShow = (teacher: Person) => {
 /** PowerPoint with a running show, unless it doesn't start. */
 export async function openShow(lesson: Lesson) {
   const { teacher, world } = lesson
-  wishes(lesson).wanted = undefined
+  // One that runs already calls off no file that still opens.
+  if (runningShows(teacher).length === 0) wishes(lesson).wanted = undefined
   const { addin } = await teacher.computer.openPowerPoint()
   if (!addin.state.show) {
     void addin.press('start-lesson', {})
@@ -49,7 +50,7 @@ export async function openShow(lesson: Lesson) {
 /** Turns PowerPoint's show to a slide. It begins if there is none. */
 export async function turnShowTo(lesson: Lesson, slide: number): Promise<void> {
   const { wanted } = wishes(lesson)
-  // Turning a show doesn't call off a file that still opens.
+  // Nor does turning it.
   const staysOpening =
     runningShows(lesson.teacher).length > 0 && wanted && wanted.title !== titleShown(lesson)
   const addin = await openShow(lesson)
