@@ -40,7 +40,7 @@ function expectedOf(lesson: Lesson): string {
       }
       case 'problem':
         if (!once('problem', entry.prob)) return ''
-        // One whose slide was deleted can still be answered by those who knew it. The service tells nobody else of it.
+        // One whose slide was deleted is kept by those who knew it. The service tells nobody else of it.
         return isDeleted(lesson, entry) ? `(第${entry.si}页\n)?` : card(`第${entry.si}页`)
       case 'quiz':
         return once('quiz', entry.quiz) ? card(entry.title) : ''

@@ -55,8 +55,7 @@ export function lessonRecords(lesson: StudentLesson, session: LessonSession, onR
       const id = String(problemIdOf(slide))
       const known = problemMap.get(id)
       const cover = (!failedCovers.has(slide.cover ?? '') && slide.cover) || known?.cover
-      const { result = slide.problem.result, isFinished } = known?.problem ?? {}
-      const problem = { ...slide.problem, result, isFinished }
+      const problem = { ...slide.problem, result: known?.problem.result ?? slide.problem.result }
       problemMap.set(id, { ...known, ...slide, Width, Height, cover, problem })
     }
   }

@@ -85,8 +85,6 @@ export function useLessonState({ onMessages, onAnyMessage }: LessonSocket): void
       eventBus.emit('exercise.extendTime', { problem })
     },
     problemfinished({ prob }) {
-      const entry = problemMap.get(String(prob))
-      if (entry) entry.problem.isFinished = true
       setEnd(prob, { dt: 0, limit: 0 })
       eventBus.emit('exercise.closed', { problemid: prob })
     },

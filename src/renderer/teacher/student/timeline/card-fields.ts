@@ -39,8 +39,8 @@ export function fieldsOf(
       // Add-ins before 1.1 name problems that the presentation does not list.
       const problemID = (records.addinversion >= 1.1 && prob) || problemIdOf(slide)
       const asked = problemMap.get(String(problemID))
-      // One whose slide is gone can be answered until it is collected.
-      if (!asked || (!slide?.problem && asked.problem.isFinished)) return undefined
+      // It outlives its slide, because the student may have answered it, or still be about to.
+      if (!asked) return undefined
       const { cover, Width: width, Height: height, problem } = asked
       const { problemType, result, bullets, options, submit, score, body, pollingCount } = problem
       return {

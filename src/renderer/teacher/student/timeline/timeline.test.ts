@@ -243,10 +243,6 @@ it('keeps the selection and what the student has done on their own card when an 
   timeline.update()
   expect(pages()).toBe('1 3 [2] board')
   expect(student.slideIndex).toBe(2)
-  // The question could be answered until now.
-  lesson.problemMap.get('3')!.problem.isFinished = true
-  timeline.update()
-  expect(pages()).toBe('1 [2] board')
 })
 
 it.for([
