@@ -13,7 +13,7 @@ import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { nextTick, ref } from 'vue'
+import { computed, nextTick, ref, watch } from 'vue'
 import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from '@/renderer/ui/use-question'
 
@@ -85,12 +85,6 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     visiblePublishAddress.value = flag
   }
 
-  function showPushLive(liveId: Id): void {
-    pushLive.value = { lessonId: lessonId.value, liveId }
-    dispatch('setEnablePushUrlLive', true)
-    void changeLesson({ type: LessonType.PUSH_URL_LIVE })
-  }
-
   async function forgetPushLive(): Promise<void> {
     pushLive.value = null
     dispatch('setEnablePushUrlLive', false)
@@ -98,38 +92,36 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
 
-  async function isOver(liveId: Id): Promise<boolean> {
+  /** From the start dialog on. An outside live would take the place of the button that ends it. */
+  const hasOwnLive = computed(() => state.live.enableLive || state.lesson?.type === LessonType.LIVE)
+
+  /** One that is over must not show even for a moment: a running meeting is only joined while no live is in its way. */
+  async function checkPushLive(): Promise<void> {
+    const { lessonId: leftIn, liveId } = pushLive.value ?? {}
+    if (!liveId || !sameId(leftIn, lessonId.value)) return
     const reply = await untilAnswered(() =>
       callService('GET', API.student.get_live_info, { live_id: liveId }),
     )
-    return reply.ok && !reply.data
+    if (!sameId(liveId, pushLive.value?.liveId)) return
+    if (reply.ok && !reply.data) return forgetPushLive()
+    if (hasOwnLive.value) return
+    dispatch('setEnablePushUrlLive', true)
+    await changeLesson({ type: LessonType.PUSH_URL_LIVE })
   }
-
-  /** One that is over must not show even for a moment: a running meeting is only joined while no live is in its way. */
-  async function resumePushLive(liveId: Id): Promise<void> {
-    if (await isOver(liveId)) await forgetPushLive()
-    else showPushLive(liveId)
-  }
-
-  /** The message doesn't name the live, and may be late: it also comes for one whose place the outside live has taken. */
-  async function checkPushLive(): Promise<void> {
-    const { liveId } = pushLive.value ?? {}
-    if (liveId && (await isOver(liveId)) && sameId(liveId, pushLive.value?.liveId)) await forgetPushLive()
-  }
+  watch(hasOwnLive, isRunning => void (isRunning || checkPushLive()))
 
   onMessages({
     /**
      * An outside tool keeps pushing while the teacher is away, and when a colleague takes the lesson over. The service need
-     * not tell a presenter. What the director sends is not the teacher's. Over the teacher's own live, which starts or runs,
-     * an outside one would take the place of the button that ends it.
+     * not tell a presenter. What the director sends is not the teacher's.
      */
     hello({ liveid }) {
-      if (state.live.enableLive || state.live.liveInfo?.liveId) return
-      const { lessonId: leftIn, liveId } = pushLive.value ?? {}
-      const left = (!state.lesson?.hasLiveCaster && liveid) || (sameId(leftIn, lessonId.value) && liveId)
-      if (left && !sameId(left, ownLive.value?.liveId)) void resumePushLive(left)
+      if (liveid && !state.lesson?.hasLiveCaster && !sameId(liveid, ownLive.value?.liveId))
+        pushLive.value = { lessonId: lessonId.value, liveId: liveid }
+      void checkPushLive()
     },
-    endlive: () => void (state.enablePushUrlLive && checkPushLive()),
+    /** It doesn't name the live, and may be late: it also comes for one whose place the outside live has taken. */
+    endlive: () => void checkPushLive(),
   })
 
   let ending: Promise<void> | undefined
