@@ -86,3 +86,15 @@ it.for([
   expect(await createPostForm(7, false).send()).toBe('sent')
   expect(vi.mocked(callService).mock.calls.filter(([method]) => method === 'POST')).toHaveLength(posts)
 })
+
+it('does not send a post again that arrived after the student had left the lesson', async () => {
+  vi.mocked(callService).mockReset()
+  const { setText, send } = createPostForm(7, false)
+  setText('once')
+  vi.mocked(callService).mockReturnValueOnce(new Promise(() => {}))
+  void send()
+  const items = [{ content: 'once', createTime: Date.now() }]
+  vi.mocked(callService).mockResolvedValue({ ok: true, data: { items } } as never)
+  expect(await createPostForm(7, false).send()).toBe('sent')
+  expect(vi.mocked(callService).mock.calls.map(([method]) => method)).toEqual(['POST', 'GET'])
+})

@@ -36,7 +36,7 @@ async function isPosted({ content, picture }: Post, since: number): Promise<bool
 }
 
 interface PostDraft extends Pick<PictureHost, 'text' | 'imageURL' | 'imageThumbURL'> {
-  /** When the first attempt began that got no reply, so that the service may have the post. */
+  /** When the first attempt began that has got no reply, so that the service may have the post. */
   unansweredSince?: number
 }
 
@@ -79,12 +79,11 @@ export function createPostForm(lessonId: Id, isOver: boolean, userId?: Id) {
   async function deliver(post: Post): Promise<boolean> {
     const isThere = unansweredSince ? await isPosted(post, unansweredSince) : false
     if (isThere !== false) return Boolean(isThere)
-    const begin = serviceNow()
+    // Noted before the reply, since the student may leave the lesson while it is awaited.
+    unansweredSince ??= serviceNow()
+    saved.saveSoon()
     const reply = await callService('POST', API.add_tougao, post)
-    if (!reply.ok && reply.isNetworkError) {
-      unansweredSince ??= begin
-      saved.saveSoon()
-    }
+    if (reply.ok || !reply.isNetworkError) unansweredSince = undefined
     return reply.ok
   }
 
