@@ -341,6 +341,20 @@ it('tells why a lesson can’t be entered, and leads home', async ({ rig, school
   await client.page.getByText('made to fail').waitFor()
   await client.button('知道了').click()
   await expect.poll(client.route).toBe('#/index')
+
+  // It ends when the client has just read it.
+  const teacher = await school.checkIn(seededLesson.teacher, seededLesson.inviteCode)
+  const replies = await client.page.context().newCDPSession(client.page)
+  replies.on('Fetch.requestPaused', async ({ requestId, request }) => {
+    if (request.method === 'GET') await teacher.phone.post('/api/v3/lesson/end')
+    await replies.send('Fetch.continueRequest', { requestId })
+  })
+  const patterns = [{ urlPattern: '*/lesson/basic-info*', requestStage: 'Response' as const }]
+  await replies.send('Fetch.enable', { patterns })
+  await client.open(`/student?id=${id}`)
+  await client.page.getByRole('alertdialog').getByText('下课啦！').waitFor()
+  await client.button('知道了').click()
+  await expect.poll(client.route).toBe('#/index')
 })
 
 it('tells an auditor once a day, who joins by code, what auditing means', async ({ rig }) => {

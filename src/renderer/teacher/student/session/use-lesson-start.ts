@@ -107,7 +107,15 @@ export function useLessonStart(host: LessonHost, isLoading: Ref<boolean>, goHome
       version: 5,
     }),
   )
-  socket.onMessages({ hello: () => void after(300, () => (isLoading.value = false)) })
+  let hasHistory = false
+  socket.onMessages({
+    hello() {
+      hasHistory = true
+      after(300, () => (isLoading.value = false))
+    },
+    // Without the history, the lesson has ended since it was read, and there is nothing to stay for.
+    lessonfinished: () => void (hasHistory || refuse(t('student.LESSON_FINISH'))),
+  })
 
   if (lessonId.value) void initLesson()
   else isLoading.value = false

@@ -102,8 +102,7 @@ export function useTimelineMessages(timeline: StudentTimeline, selectLastCard: (
     starttencentinteractive: message => void (message.url && addMessage(message)),
     endtencentinteractive: addMessage,
     lessonfinished({ event }) {
-      // After the end, the service answers every hello with this message, without an event, and there is no history.
-      if (!event && timeline.begin()) selectLastCard()
+      // After the end, the service answers every hello with this message, without an event.
       if (state.lessonStatus !== 1) addCoded('LESSON_FINISH', event)
       dispatch('setLessonStatus', 1)
     },
