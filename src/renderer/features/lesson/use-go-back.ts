@@ -10,7 +10,7 @@ import { useRouter } from 'vue-router'
 export function useGoBack(): () => void {
   const router = useRouter()
   const { state } = useStore()
-  const { name } = router.currentRoute.value
+  const { name, matched } = router.currentRoute.value
   let isLeaving = false
   onScopeDispose(() => (isLeaving = true))
 
@@ -18,7 +18,7 @@ export function useGoBack(): () => void {
     if (isLeaving || router.currentRoute.value.name !== name) return
     isLeaving = true
     if (router.options.history.state.back) router.back()
-    else void router.replace({ name: 'teacher', query: { id: state.lesson?.lessonId } })
+    else void router.replace({ name: matched[0]!.name, query: { id: state.lesson?.lessonId } })
   }
 }
 
