@@ -109,13 +109,16 @@ export const studentMutations = {
     'student/setDefinitionData': 'definitionData',
     'student/setCurrDefinition': 'currDefinition',
   }),
-  /** Known cards keep their identity, and the selection its card. If that is gone, it passes to what the class is shown. */
-  'student/placeCards'(state: StudentState, { cards, showing }: { cards: TimelineCard[]; showing: number }) {
+  /** Known cards keep their identity, and the selection its card. If that is gone, it passes to the `successor`. */
+  'student/placeCards'(
+    state: StudentState,
+    { cards, successor }: { cards: TimelineCard[]; successor: number },
+  ) {
     const selected = state.cards[state.slideIndex]
     state.cards = cards
     state.cards.forEach((card, index) => (card.index = index))
     const isThere = (card: TimelineCard | null) => card && state.cards[card.index] === card
-    if (selected) state.slideIndex = isThere(selected) ? selected.index : Math.max(0, showing)
+    if (selected) state.slideIndex = isThere(selected) ? selected.index : Math.max(0, successor)
     for (const field of ['currSlide', 'cannotbeclosedMsg', 'canbeclosedMsg'] as const) {
       if (!isThere(state[field])) state[field] = null
     }

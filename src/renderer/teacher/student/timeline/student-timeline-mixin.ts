@@ -43,11 +43,11 @@ export function studentTimelineMixin(lesson: StudentLesson) {
     const placed = cards.map(
       (card, index) => known.get(card.key) ?? { ...card, index, isUnseen: asksStudent(card) },
     )
-    const shown = cards.indexOf(timeline.showing!)
+    const successor = cards.indexOf((timeline.showing ?? timeline.latest)!)
     if (placed.length !== known.size || placed.some((card, n) => card !== toRaw(student.cards)[n]))
-      dispatch('student/placeCards', { cards: placed as TimelineCard[], showing: shown })
+      dispatch('student/placeCards', { cards: placed as TimelineCard[], successor })
     computed = new Map(cards.map(card => [card.key, card]))
-    showing.value = student.cards[shown] as TimelineCard
+    showing.value = student.cards[cards.indexOf(timeline.showing!)] as TimelineCard
     latest.value = student.cards[cards.indexOf(timeline.latest!)] as TimelineCard
 
     const added = placed.flatMap((card, n) => (known.has(card.key) ? [] : (student.cards[n] as TimelineCard)))

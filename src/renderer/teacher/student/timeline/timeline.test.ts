@@ -245,6 +245,14 @@ it('keeps the selection and what the student has done on their own card when an 
   expect(student.slideIndex).toBe(2)
 })
 
+it('leads from a cancelled grouping to the last activity as long as the class has no slide', () => {
+  timeline.begin()
+  push(event('on'), at({ type: 'quiz', quiz: 4, title: 'Test', total: 3 }), group())
+  dispatch('student/setSlideIndex', 2)
+  timeline.cancelGroup('7')
+  expect(student.slideIndex).toBe(1)
+})
+
 it.for([
   { type: 'constructor' },
   { type: 'share', cat: 'hologram' },
