@@ -47,7 +47,8 @@ function look(lesson: Lesson, person: Person): () => void {
     const isOut = person.route === '/login'
     if (isTaught) return isOut && 'was signed out in a lesson'
     if (!isShared || unusedFor(computer) < 15) return isOut && 'was signed out'
-    return unusedFor(computer) > 17 && !isOut && 'is still signed in'
+    // Whoever was just entering a lesson stays in it.
+    return unusedFor(computer) > 17 && isSignedIn(person) && 'is still signed in'
   })
 }
 
