@@ -2,6 +2,7 @@
  * npm test: all checks and all tests.
  * npm test -- AREA…: only the tests that have a folder named AREA in their path, or whose file name starts with it.
  */
+import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -34,13 +35,18 @@ async function testAreas(areas: string[]): Promise<boolean> {
   return runTool(`tests of ${areas.join(', ')}`, 'vitest', ['run', ...areas.flatMap(testFilesOf)])
 }
 
-/** Always the same lessons. With `--minutes` new ones would follow, which may find a fault that isn't the change's. */
+/** Some are always the same, the others are the commit's own: they bring up what nobody has thought of. */
 async function testLessons(): Promise<boolean> {
-  const isRepeatable = await runTool('a lesson played twice', 'vitest', ['run', '--project', 'simulation'])
-  // An area belongs here once hundreds of lessons with it have passed.
-  const areas = ['mishaps', 'shown', 'windows'].flatMap(name => ['--area', name])
-  const choice = [...areas, '--seed', '1', '--lessons', '4', '--players', '2']
-  return (await runScript('lessons', ['scripts/run.mjs', 'simulate', ...choice])) && isRepeatable
+  const tree = spawnSync('git', ['rev-parse', 'HEAD^{tree}'], { encoding: 'utf8' }).stdout ?? ''
+  const results = [await runTool('a lesson played twice', 'vitest', ['run', '--project', 'simulation'])]
+  for (const [seed, lessons] of [
+    [1, 4],
+    [Number.parseInt(tree.slice(0, 7), 16) || 5, 4],
+  ]) {
+    const choice = ['--seed', `${seed}`, '--lessons', `${lessons}`, '--players', '2']
+    results.push(await runScript('lessons', ['scripts/run.mjs', 'simulate', ...choice]))
+  }
+  return results.every(Boolean)
 }
 
 async function testEverything(): Promise<boolean> {
