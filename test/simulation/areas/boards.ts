@@ -107,11 +107,13 @@ export const boards: Area = {
       async does(lesson, count) {
         const { teacher, world } = lesson
         const own = written(lesson)
+        // While a colleague presents, nothing of it reaches the class.
+        const isAlone = lesson.teachers.filter(({ isTeaching }) => isTeaching).length === 1
         for (let n = 0; n < count && board(teacher) && teacher.find('.board-tools'); n++) {
           const height = ++own.count
           await teacher.drawLine(board(teacher)!, height)
           // One that is begun as another board appears is cut off, which the teacher sees.
-          if (board(teacher) && linesOn(board(teacher)!).has(height))
+          if (isAlone && board(teacher) && linesOn(board(teacher)!).has(height))
             own.lines.push({ height, board: nameOf(teacher) })
           await world.pass(400)
         }

@@ -52,6 +52,7 @@ const hasAsked = (lesson: Lesson, person: Person) =>
   lesson.teachers.some(other => asker(other) === person.name)
 
 function leave(lesson: Lesson, person: Person): Promise<void> {
+  person.leftAt = lesson.world.clock.now()
   person.press('关闭')
   const isWithdrawn = () => person.modal || !hasAsked(lesson, person)
   wish(lesson, person, 'nobody to wait for an answer', isWithdrawn)

@@ -3,7 +3,7 @@ import type { Person } from '../../people/person'
 import { action, type Area } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
 import { recordingShownTo } from './recording'
-import { memories, shownTo, type Source } from './seen'
+import { memories, runningIn, shownTo, type Source } from './seen'
 
 const sources = { microphone: '麦克风', camera: '摄像头', screen: '桌面录制' } as const
 const names = Object.keys(sources) as Source[]
@@ -106,7 +106,7 @@ export const devices: Area = {
           const { lastSleep } = person.computer
           if (!lastSleep || lastSleep.until - lastSleep.from < 181_000) return false
           // The dialog before a start shows the camera to the teacher alone.
-          if (person.modal && shownTo(person) === 'nothing') return false
+          if (person.modal && (shownTo(person) ?? runningIn(lesson)) === 'nothing') return false
           const usedAt = memories(lesson).usedAt.get(person) ?? 0
           return usedAt < lastSleep.until && names.some(source => isCaptured(person, source))
         })

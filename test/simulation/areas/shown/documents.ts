@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { wish } from '../../people/wishes'
 import { action, type Action } from '../../story/area'
 import type { Lesson } from '../../story/lesson'
+import { runningShows } from './power-point'
 import {
   exerciseTitle,
   fullSlide,
@@ -156,8 +157,10 @@ export const documentActions: Action[] = [
     weight: 20,
     can: ({ teacher, record }) => record.digitalPen && teacher.control('课堂互动'),
     async does(lesson) {
-      // A cloud document stays closed: only its own page can open one.
-      const before = lesson.teacher.find('.lesson-wps') ? undefined : titleShown(lesson)
+      // A cloud document stays closed: only its own page can open one. The class may still see what another computer showed.
+      const { teacher } = lesson
+      const isHere = slideShown(teacher) ?? waitingTitle(teacher) ?? runningShows(teacher)[0]
+      const before = isHere && !teacher.find('.lesson-wps') ? titleShown(lesson) : undefined
       if (!(await lesson.teacher.pressInTurn('课堂互动', exerciseTitle))) return
       // What was still opening doesn't come any more.
       if (before !== exerciseTitle)

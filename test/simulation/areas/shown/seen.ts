@@ -66,7 +66,8 @@ export function classSees({ world, record }: Lesson) {
 export function titleShown(lesson: Lesson): string | undefined {
   const { teacher } = lesson
   const { code } = lesson.world.school
-  if (teacher.control('结束练习')) return exerciseTitle
+  // Also below a dialog.
+  if (teacher.find('button', '结束练习')) return exerciseTitle
   const own = waitingTitle(teacher) ?? windowView(teacher)?.title
   if (own !== undefined) return own
   // If PowerPoint has ended without a word, the class still sees its slide. So it does while the teacher chooses another
