@@ -190,6 +190,8 @@ export const boards: Area = {
         if (!teacher.isTeaching) return undefined
         const { settled } = lesson.world.school.code.show.showOf(lesson.record)
         for (const student of students) {
+          // Some stay in the last lesson after its end.
+          if (student.hasRead('下课啦！')) continue
           const isShown = student.route.startsWith('/student/board/')
           // A page that lies over the board leaves it there, and so does a colleague who takes the lesson over.
           const isLeft = teacher.route === '/teacher' && written(lesson).writer === teacher

@@ -195,7 +195,11 @@ export const life: Area = {
       broken(lesson) {
         const { lessons } = lesson.world.school.service.worldOf(0)!
         const ended = [...lessons.values()].find(
-          ({ id, endedAt = 0 }) => endedAt > lesson.world.clock.start && !unwanted(lesson).has(id),
+          ({ id, endedAt = 0, startedAt, liveCasterId }) =>
+            endedAt > lesson.world.clock.start &&
+            !unwanted(lesson).has(id) &&
+            // The director calls off a start that the service has answered too late.
+            !(liveCasterId && endedAt - startedAt < 60_000),
         )
         return ended && `${ended.title} has ended`
       },

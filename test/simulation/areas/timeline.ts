@@ -12,6 +12,13 @@ function cardsOf({ computer }: Person): string[] {
 const isDeleted = ({ world, record }: Lesson, entry: TimelineEntry) =>
   entry.type === 'problem' && !world.school.code.presentations.findSlide(record, entry.prob)
 
+/** Students in a meeting aren't told that a live begins or ends. The history has it. */
+function isLiveInMeeting(entry: TimelineEntry, n: number, entries: TimelineEntry[]): boolean {
+  const codeOf = (one?: TimelineEntry) => (one?.type === 'event' && one.code) || ''
+  const isMeeting = (one: TimelineEntry) => codeOf(one).startsWith('INTERACTIVE_')
+  return codeOf(entry).startsWith('LIVE_') && codeOf(entries.slice(0, n).findLast(isMeeting)).endsWith('_ON')
+}
+
 /** A pattern for the cards that the service's history makes. */
 function expectedOf(lesson: Lesson): string {
   const { world, record } = lesson
@@ -24,7 +31,7 @@ function expectedOf(lesson: Lesson): string {
   function cardOf(entry: TimelineEntry, n: number): string {
     switch (entry.type) {
       case 'event':
-        return card(entry.title)
+        return isLiveInMeeting(entry, n, entries) ? `(${card(entry.title)})?` : card(entry.title)
       case 'slide': {
         const hasCard = (one: TimelineEntry) => {
           const slide = one.type === 'slide' && code.presentations.findSlide(record, one.sid)?.slide
@@ -70,7 +77,8 @@ export const timeline: Area = {
         if (wrong)
           return `${wrong.student.name} has ${wrong.cards.join(' / ')} instead of ${expected.replaceAll('\n', ' / ')}`
         const { timeline } = lesson.world.school.code
-        if (timeline.timelineOf(lesson.record).some(entry => isDeleted(lesson, entry))) return undefined
+        const entries = timeline.timelineOf(lesson.record)
+        if (entries.some(entry => isDeleted(lesson, entry)) || entries.some(isLiveInMeeting)) return undefined
         const [one, other] = lists.map(({ cards }) => cards.join(' / '))
         return one && other && one !== other && `one student has ${one}, another ${other}`
       },
