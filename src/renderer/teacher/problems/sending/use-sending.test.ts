@@ -19,7 +19,8 @@ vi.mock('@/renderer/common/call-service', () => ({
 const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
 
 async function open(isExtension: boolean) {
-  const routes = ['teacher', 'send'].map(name => ({ path: `/${name}`, name, component: {} }))
+  const children = [{ path: 'send', name: 'send', component: {} }]
+  const routes = [{ path: '/', name: 'teacher', component: {}, children }]
   const router = createRouter({ history: createMemoryHistory(), routes })
   await router.push('/send')
   let sending!: ReturnType<typeof useSending>
