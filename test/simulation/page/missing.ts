@@ -113,6 +113,11 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
       [`${kind}Width`]: { get: () => size.width },
       [`${kind}Height`]: { get: () => size.height },
     })
+  const { width, height } = size
+  Object.assign(window.SVGSVGElement.prototype, {
+    width: { baseVal: { value: width } },
+    height: { baseVal: { value: height } },
+  })
   Element.prototype.getBoundingClientRect = () =>
     ({ x: 0, y: 0, left: 0, top: 0, right: size.width, bottom: size.height, ...size }) as DOMRect
   /** Only tells the timeline that it has room for all its cards: nobody scrolls here. */

@@ -75,8 +75,10 @@ export const documentActions: Action[] = [
         teacher.doubleClick(opened)
         await world.pass(1500)
       }
-      if (!(await teacher.pressInTurn(title)) || !teacher.control('确定')) return
-      teacher.press('确定')
+      // A file that was chosen before may open now, and closes the library.
+      const library = (await teacher.pressInTurn(title)) && teacher.find('.collection-dialog')
+      if (!library) return
+      teacher.press('确定', library)
       want(lesson, title)
     },
   }),
