@@ -77,7 +77,8 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await expect.poll(() => root().getByRole('article').count()).toBe(1)
   await expect.poll(() => ink(second, 500, 400)).toEqual([green])
 
-  await press('退出')
+  // However the page is left.
+  await client.open('/index')
   const remarks = () => client.requests('/api/v3/vote-machine/add-subj-remark')
   await expect
     .poll(remarks)

@@ -1,6 +1,5 @@
 /** The teacher's comment strokes in the database. Whatever reads or changes them rejects if the database fails. */
 import type { PenRemark } from '@/shared/endpoints/pens'
-import type { PenMember } from '@/shared/records/board'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CommentLines, PenOwner } from '@/shared/records/pens'
 import { lessonDB, type SubjectComment } from '../lesson-database'
@@ -36,11 +35,12 @@ export const readAllComments = (problemId: Id) => rowsOf(problemId).toArray()
  */
 export function remarksFor(
   owners: readonly PenOwner[],
-  writers: readonly PenMember[],
+  writers: readonly PenOwner[],
   comments: SubjectComment[],
 ): PenRemark[] {
   function penOf({ penSerial }: SubjectComment): string | undefined {
-    const writer = writers.find(({ penSerials }) => penSerials?.includes(penSerial))
+    // The pen may only have been registered afterwards.
+    const writer = [...writers, ...owners].find(owner => owner.penSerial === penSerial)
     return owners.findLast(({ uid }) => sameId(uid, writer?.uid))?.penSerial
   }
   return [...new Set(comments.map(penOf))].flatMap(pen => {
