@@ -94,6 +94,13 @@ it('shows a cloud presentation, sends its problem, and keeps the phones equal to
   await school.push(lessonId, { op: 'next' })
   await page.getByText('放映结束，再按一次退出').click()
   await inLesson.button('全屏放映').waitFor()
+  // A show that the teacher ends as it begins.
+  const ended = async () => (await school.received()).filter(({ op }) => op === 'showfinished').length
+  const before = await ended()
+  await page.evaluate(`for (const op of ['tryshowpresentation', 'endshow'])
+    document.querySelector('#wpscontroller').contentWindow.postMessage({ from: 'desktop', op }, '*')`)
+  await expect.poll(ended).toBe(before + 1)
+  await inLesson.button('全屏放映').waitFor()
   await cloud.getByRole('button', { name: '上移' }).click()
   await expect
     .poll(async () => documentIds(await onPhone()))

@@ -1,4 +1,5 @@
 import { bridge } from '@/renderer/common/bridge'
+import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
@@ -17,7 +18,7 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
   async function handleFullscreen(): Promise<void> {
     dropWanted()
     await bridge.invoke('teacher-lesson-fullscreen')
-    dispatch('setFullscreen', true)
+    await dispatchShared('setFullscreen', true)
   }
 
   async function handleExitFullscreen(): Promise<void> {
