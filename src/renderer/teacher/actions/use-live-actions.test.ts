@@ -45,6 +45,7 @@ it.each([
     type: LessonType.LIVE,
     shown: false,
   },
+  { onAir: 'an outside live, beside a meeting', told: 7, type: LessonType.INTERACTIVE, shown: false },
   { onAir: 'the director', told: 7, hasLiveCaster: true, shown: false },
 ])(
   'whoever enters the lesson can end an outside live: $onAir',

@@ -18,6 +18,7 @@ import type { LiveGuard } from './use-live-guard'
 import { useQuestion } from '@/renderer/ui/use-question'
 
 const audioSettings = { id: 303 }
+const ownTypes: (LessonType | undefined)[] = [LessonType.LIVE, LessonType.INTERACTIVE]
 
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
 export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
@@ -92,8 +93,8 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
   }
 
-  /** From the start dialog on. An outside live would take the place of the button that ends it. */
-  const hasOwnLive = computed(() => state.live.enableLive || state.lesson?.type === LessonType.LIVE)
+  /** Also a meeting, and from the start dialog on. An outside live would take the place of the button that ends it. */
+  const hasOwnLive = computed(() => state.live.enableLive || ownTypes.includes(state.lesson?.type))
 
   /** One that is over must not show even for a moment: a running meeting is only joined while no live is in its way. */
   async function checkPushLive(): Promise<void> {
