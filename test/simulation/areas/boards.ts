@@ -26,10 +26,10 @@ const written = memory(() => ({
 const board = (person: Person) => person.find<HTMLCanvasElement>('.lesson-board canvas')
 /** Whoever watches the lesson has another. */
 const ownBoard = (teacher: Person) => (teacher.isTeaching ? board(teacher) : undefined)
-/** Each teacher has boards of their own. */
+/** Each teacher has boards of their own on each computer. */
 function nameOf(teacher: Person): string {
   const number = Number(teacher.find('.board-tools .page-number')!.textContent!.split('/')[0])
-  return number ? `${teacher.name} ${number}` : ''
+  return number ? `${teacher.name} ${number} on ${teacher.computer.options.name}` : ''
 }
 const sorted = (heights: Iterable<number>) => [...heights].sort((a, b) => a - b).join()
 

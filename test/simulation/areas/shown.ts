@@ -40,6 +40,8 @@ export const shown: Area = {
       broken: ({ teacher }) =>
         teacher.route === '/teacher' &&
         !isAskedWhoTeaches(teacher) &&
+        // A second one that has only begun may stay below our own document.
+        !fullSlide(teacher) &&
         teacher.computer.powerPoint?.addin.state.show?.stage === 'begun' &&
         'the lesson does not know of it',
     },

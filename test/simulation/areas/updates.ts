@@ -14,8 +14,8 @@ const decisions = memory(
     /** The versions that could be had without a fault. */
     sound: new Set<string | undefined>(),
     publishedAt: 0,
-    /** Those who have pressed for one, until they call it off. */
-    accepted: new Map<Computer, { until: number }>(),
+    /** Those who have pressed for one in place of what they had, until they call it off. */
+    accepted: new Map<Computer, { until: number; instead: string | undefined }>(),
     /** Those who don't want to hear of it, as long as this page is open. */
     declined: new Map<Computer, unknown>(),
     /** What each computer had when somebody last looked. */
@@ -36,7 +36,7 @@ function decline(lesson: Lesson, { computer }: Person): void {
 }
 
 function accept(lesson: Lesson, person: Person): void {
-  decisions(lesson).accepted.set(person.computer, { until: Infinity })
+  decisions(lesson).accepted.set(person.computer, { until: Infinity, instead: person.computer.version })
   decisions(lesson).declined.delete(person.computer)
   expectVersion(lesson, person)
 }
@@ -130,8 +130,10 @@ export const updates: Area = {
         await computer.openClient()
         await world.pass(3000)
         // A download that was cut off is offered again. With PowerPoint open the client stays in the background, and goes on.
-        const isCutOff = computer.startedAt > startedAt && computer.version !== offerOf(lesson).version
-        if (isCutOff) decisions(lesson).accepted.delete(computer)
+        const { accepted } = decisions(lesson)
+        const isCutOff =
+          computer.startedAt > startedAt && computer.version === accepted.get(computer)?.instead
+        if (isCutOff) accepted.delete(computer)
       },
     }),
     action({

@@ -43,7 +43,7 @@ export class PlayedPage implements Page {
   readonly frames: ReturnType<typeof loadFrames>
   hasEnded = false
   endedAt = 0
-  /** All that it has had. */
+  /** All that its window has had, also before a crash. */
   readonly addresses: string[] = []
 
   constructor(

@@ -217,6 +217,8 @@ export class Computer {
 
   private openPage(host: PageHost): PlayedPage {
     const page = this.createPage(host)
+    const before = this.pages.findLast(({ windowId }) => windowId === host.windowId)
+    page.addresses.push(...(before?.addresses ?? []))
     this.pages.push(page)
     const [, folder, route] = /([\w-]+)\/index\.html(?:#\/?([\w-]+))?/.exec(host.url) ?? []
     if (!this.windowNames.has(host.windowId)) this.windowNames.set(host.windowId, (route ?? folder)!)
