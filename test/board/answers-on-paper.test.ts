@@ -77,12 +77,22 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await expect.poll(() => root().getByRole('article').count()).toBe(1)
   await expect.poll(() => ink(second, 500, 400)).toEqual([green])
 
-  // However the page is left.
+  // However the page is left, and although the comments are read slowly.
+  await client.page.evaluate(async () => {
+    const opening = indexedDB.open('LessonDatabase')
+    await new Promise(resolve => (opening.onsuccess = resolve))
+    const table = opening.result.transaction('subjectComment', 'readwrite').objectStore('subjectComment')
+    const end = Date.now() + 1000
+    const occupy = () => Date.now() < end && (table.count().onsuccess = occupy)
+    occupy()
+  })
   await client.open('/index')
   const remarks = () => client.requests('/api/v3/vote-machine/add-subj-remark')
   await expect
     .poll(remarks)
     .toMatchObject([{ body: { remark_list: [{ remark_detail: { remark: { lines: [{}, {}] } } }] } }])
+  const lookUp = (await client.requests('/v/dot_matrix/get_pen_user_info_list')).at(-1)
+  expect(lookUp?.query).toMatchObject({ uv_id: expect.stringMatching(/\d/) })
 
   await addin.stop()
   await client.restart()
