@@ -28,6 +28,7 @@ const escapeKey: Keys = { ESC: onEscape }
 export function registerShortcuts(): void {
   hold(presenterKeys)
   followLaserSetting()
+  console.log('global shortcuts: registered')
 }
 
 /** The laser's keys are left to other programs while the setting is off. */

@@ -91,8 +91,9 @@ it('lets the slide show through, with the mouse on the slide and on the bar', as
   await addin.until(({ slide }) => slide === 2)
   await expect.poll(async () => (await screen.screenshot()).color(900, 60)).toBe(paper)
 
-  await pointAt(screen, page.locator('.actions-bar .handle'))
-  await page.locator('.actions-bar:hover, .actions-bar :hover').first().waitFor()
+  const handle = page.locator('.actions-bar .handle')
+  const hovered = page.locator('.actions-bar:hover, .actions-bar :hover')
+  await expect.poll(() => pointAt(screen, handle).then(() => hovered.count())).toBeGreaterThan(0)
   const menuButton = inShow.button('课堂互动')
   await expect.poll(() => pointAt(screen, menuButton).then(() => isHovered(menuButton))).toBe(true)
   await screen.click(...(await middleOf(menuButton)))

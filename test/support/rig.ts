@@ -13,7 +13,7 @@ import { sitDownAt } from './person'
 import { School } from './school'
 import { captureScreen, type Screen } from './screen'
 import { confirmServer, openHome } from './sign-in'
-import { timeout } from './waiting'
+import { timeout, waitFor } from './waiting'
 
 export interface ClientOptions extends StartOptions {
   /** Without it the client starts in Chinese, and shows the user's own language after the sign-in. */
@@ -90,7 +90,10 @@ export class Rig {
   /** A client that presents a running lesson. */
   async inLesson(options: SignInOptions & { inviteCode?: string } = {}): Promise<ClientUnderTest & Lesson> {
     const client = await this.signedIn({ as: seededLesson.teacher, ...options })
-    return Object.assign(client, await enterLesson(client, options.inviteCode))
+    const lesson = await enterLesson(client, options.inviteCode)
+    // A person is never in a lesson before the client has its shortcuts.
+    if (this.currentScreen) await waitFor(() => client.output.includes('global shortcuts: registered'))
+    return Object.assign(client, lesson)
   }
 
   /** A client that attends a running lesson in student mode. A colleague of the teacher observes it. */
