@@ -61,6 +61,9 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await expect.poll(() => other.getsKey('Escape')).toBe(false)
   await screen.press('Escape')
   await dialog.waitFor({ state: 'detached' })
+  // For half a second after the dialog has closed, the client misses the key.
+  await sleep(1000)
+  await expect.poll(() => other.getsKey('Escape')).toBe(false)
   await screen.press('Escape')
   await danmu.waitFor({ state: 'detached' })
   expect(await isFullScreen()).toBe(true)
