@@ -57,13 +57,12 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await useTile(inLesson, '课件', '课件库')
   const dialog = page.getByRole('dialog')
   await dialog.waitFor()
+  // It stays for a moment, and would take a key of its own.
+  await page.locator('.bar-menu').waitFor({ state: 'detached' })
   other.focus()
   await expect.poll(() => other.getsKey('Escape')).toBe(false)
   await screen.press('Escape')
   await dialog.waitFor({ state: 'detached' })
-  // For half a second after the dialog has closed, the client misses the key.
-  await sleep(1000)
-  await expect.poll(() => other.getsKey('Escape')).toBe(false)
   await screen.press('Escape')
   await danmu.waitFor({ state: 'detached' })
   expect(await isFullScreen()).toBe(true)
