@@ -54,8 +54,7 @@ export function useCardSelection(): void {
       ? current.index === student.slideIndex && (isSlideOrBoard(current) || isOver(current))
       : // It has opened by itself, because there was no slide yet.
         student.cards[student.slideIndex]?.type === CardType.SCREENSHOT
-    if (card.type === CardType.PROBLEM)
-      sent = student.cards.some(({ time }) => Number(time) > Number(card.time)) ? undefined : card
+    if (card.type === CardType.PROBLEM) sent = card.index === student.cards.length - 1 ? card : undefined
     if (!isWatching || !(isSlideOrBoard(card) || card.type === CardType.PROBLEM)) return
     if (card.index !== student.slideIndex) dispatch('student/setIsAutoJump', card.type === CardType.SLIDE)
     followed = card
