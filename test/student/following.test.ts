@@ -132,18 +132,18 @@ it('takes a late student along through the earlier questions to which the teache
   const shown = () => line.next('slidenav')
   const timings = async () =>
     (await school.log(0, 'out')).filter(entry => JSON.stringify(entry).includes('"probleminfo"')).length
+  show(1)
+  await shown()
   await sendProblem(4)
   await phone.post('/api/v3/lesson/problem/finish', { problemId: slideIds[3] })
   await sendProblem(5, 1)
-  show(1)
-  await shown()
   show(4)
   await shown()
   const client = await rig.asStudent()
-  await expect.poll(client.route).toContain('/student/exercise/2')
+  await expect.poll(client.route).toContain('/student/exercise/3')
   for (const [n, [slide, page]] of [
-    [5, 'exercise/3'],
-    [4, 'exercise/2'],
+    [5, 'exercise/4'],
+    [4, 'exercise/3'],
     [2, 'ppt/5'],
   ].entries()) {
     // The student's page has learnt that the time is over, after the timeline has learnt it of both questions.

@@ -19,6 +19,8 @@ export function createStudentLesson({ send }: Pick<LessonSession, 'send'>, from 
     visibleDepriveTips,
     /** The card whose page the route shows. It follows the selection once that page has loaded. */
     openCard: shallowRef<TimelineCard>(),
+    /** The keys of the cards that came while the student was there, each until the teacher returns to it. */
+    newCards: new Set<string>(),
     /** The lesson's timeline, oldest first. */
     entries,
     presentationMap: new Map<string, Presentation>(),

@@ -22,7 +22,7 @@ const isSlideOrBoard = ({ type }: TimelineCard) => type === CardType.SLIDE || ty
 export function useCardSelection(): void {
   const { state, dispatch, subscribe } = useStore()
   const { student } = state
-  const { problemMap } = useStudentLesson()
+  const { problemMap, newCards } = useStudentLesson()
 
   // On the window, because the focus falls to the body whenever a card's page goes.
   useEventListener(window, 'keydown', event => {
@@ -39,13 +39,11 @@ export function useCardSelection(): void {
 
   /** Stands in for `currSlide` during the 100 ms until that has caught up. */
   let followed: TimelineCard | undefined
-  /** The question that was sent last, until the teacher returns to one. Whoever has answered it stays on it. */
-  let sent: TimelineCard | undefined
 
-  /** An open question stays, because its student may be answering. */
+  /** An open question stays, because its student may be answering, and so does a new one that is answered. */
   const isOver = (card: TimelineCard) =>
     card.type === CardType.PROBLEM &&
-    card.key !== sent?.key &&
+    !newCards.has(card.key) &&
     (card.isComplete || Number(problemMap.get(String(card.problemID))?.end) <= serviceNow())
 
   function follow(card: TimelineCard): void {
@@ -54,7 +52,6 @@ export function useCardSelection(): void {
       ? current.index === student.slideIndex && (isSlideOrBoard(current) || isOver(current))
       : // It has opened by itself, because there was no slide yet.
         student.cards[student.slideIndex]?.type === CardType.SCREENSHOT
-    if (card.type === CardType.PROBLEM) sent = card.index === student.cards.length - 1 ? card : undefined
     if (!isWatching || !(isSlideOrBoard(card) || card.type === CardType.PROBLEM)) return
     if (card.index !== student.slideIndex) dispatch('student/setIsAutoJump', card.type === CardType.SLIDE)
     followed = card

@@ -76,6 +76,8 @@ export function studentTimelineMixin(lesson: StudentLesson) {
     if (!card || card === before) return
     const slides = added.filter(({ type }) => type === CardType.SLIDE)
     dispatch('student/setActivityNum', student.activityNum + slides.length)
+    if (added.includes(card)) lesson.newCards.add(card.key)
+    else lesson.newCards.delete(card.key)
     if ('src' in card && card.src) new Image().src = card.src // so that the page finds it in the cache
     dispatch('student/setCannotbeclosedMsg', card)
   }
