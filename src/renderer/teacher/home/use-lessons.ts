@@ -135,9 +135,11 @@ export function useLessons({ showLoading, refresh }: Page) {
       console.error('[endLesson] exception:%s', error)
       warn(t('teacher.endlessonfail'))
     }
-    hideLoading()
     // The service updates its lists with a short delay.
-    after(100, refresh)
+    after(100, () => {
+      refresh()
+      hideLoading()
+    })
   }
 
   /** The service ends the lesson that the token refers to, so check in first. */
