@@ -255,7 +255,7 @@ it('uploads the presentation into new folders of both libraries', async ({ rig, 
   // Cancelled in the middle: nothing more is exported, and nothing saved.
   const before = (await listed()).collections?.length
   const { host } = new URL(deployment.objectStorage.upload)
-  await school.fail('/', { host, times: 8, delayMs: 300 })
+  await school.fail('/', { host, every: 8, times: 1, delayMs: 5000 })
   const cancelled = await start('upload-deck', 'A')
   await cancelled.getByText('已上传2页，共12页').waitFor()
   expect(await addin.received('UploadCollection_Slides')).toHaveLength(1)
