@@ -87,7 +87,8 @@ it('follows six students, and keeps their writing and the comments on it over a 
     occupy()
   })
   await client.open('/index')
-  const remarks = () => client.requests('/api/v3/vote-machine/add-subj-remark')
+  const handOver = '/api/v3/vote-machine/add-subj-remark'
+  const remarks = () => client.requests(handOver)
   await expect
     .poll(remarks)
     .toMatchObject([{ body: { remark_list: [{ remark_detail: { remark: { lines: [{}, {}] } } }] } }])
@@ -107,7 +108,13 @@ it('follows six students, and keeps their writing and the comments on it over a 
   await tool('后退一步')
   await tool('后退一步')
   await expect.poll(() => ink(second, 500, 600)).toEqual([''])
-  // The page goes on with another problem, which has no comments.
+  // The page goes on with another problem, which has no comments, and the lesson is left before the service answers again.
+  const refused = client.page.waitForResponse(`**${handOver}`)
+  await client.page.route(`**${handOver}`, route => route.fulfill({ status: 503 }))
   await client.open('/subject-digital-pen/1')
+  await refused
+  expect(await remarks()).toHaveLength(1)
+  await client.restart()
+  await enterLesson(client, penLesson.inviteCode)
   await expect.poll(remarks).toMatchObject([{}, { body: { remark_list: [] } }])
 })

@@ -4,7 +4,7 @@ import { universityOfLesson } from '@/renderer/features/lesson/university-of-les
 import type { Id } from '@/shared/records/id'
 
 /** Which student has which pen now. */
-export async function fetchPenOwners(lessonId: Id, university = universityOfLesson()) {
-  const query = { uv_id: (await university) ?? '', lesson_id: lessonId }
-  return callService('GET', API.device.get_pen_user_info_list, query)
+export async function fetchPenOwners(lessonId: Id, university?: Id) {
+  const uv_id = (university || (await universityOfLesson())) ?? ''
+  return callService('GET', API.device.get_pen_user_info_list, { uv_id, lesson_id: lessonId })
 }
