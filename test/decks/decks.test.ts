@@ -66,6 +66,8 @@ it('teaches a deck: links, builds with their pictures, media and a problem', asy
   await stage(page).getByRole('link').first().click()
   await shows(page, '3/12')
 
+  const video = '**/oscillator.mp4'
+  await page.route(video, route => route.abort())
   // Paragraphs and bullets; groups in the deck's own font; exits.
   for (const slide of data.slides.slice(2, 5)) {
     const steps = slide.shapes!.filter(shape => 'step' in shape)
@@ -77,6 +79,9 @@ it('teaches a deck: links, builds with their pictures, media and a problem', asy
   }
 
   await shows(page, '6/12')
+  await pressRemote(page, 'confirm')
+  await page.getByText('该视频无法播放').waitFor()
+  await page.unroute(video)
   await pressRemote(page, 'confirm')
   await expect
     .poll(() =>

@@ -16,7 +16,7 @@ export function useMediaPlayback() {
     if (!media.dataset['src']) warn(media.localName)
     else if (!media.paused) media.pause()
     else {
-      media.play().catch((error: DOMException) => error.name === 'AbortError' || warn(media.localName))
+      play(media).catch((error: DOMException) => error.name === 'AbortError' || warn(media.localName))
       return true
     }
     return false
@@ -35,9 +35,15 @@ export function useMediaPlayback() {
   return { warn, toggle, playVideo }
 }
 
+/** A source that could not be loaded is tried again. */
+function play(media: HTMLMediaElement): Promise<void> {
+  if (media.error) media.load()
+  return media.play()
+}
+
 /** Resolves to false only if the source can't be played; a pause that interrupts the start is no failure. */
 const start = (video: HTMLVideoElement) =>
-  video.play().then(
+  play(video).then(
     () => true,
     (error: DOMException) => error.name === 'AbortError',
   )
