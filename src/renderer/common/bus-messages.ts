@@ -80,6 +80,8 @@ export interface BusMessages {
     /** Every open problem was collected, because the presentation is replaced. */
     shouti: { auto: boolean }
     'subject-problem-visible-change': { visible: boolean; problemId?: Id }
+    /** However the page of answers on paper was left. */
+    'papers-closed': { problemId: Id }
   }>
 
   /** A pen page has collected a problem. */

@@ -3,6 +3,7 @@ import type { PenRemark } from '@/shared/endpoints/pens'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CommentLines, PenOwner } from '@/shared/records/pens'
 import { lessonDB, type SubjectComment } from '../lesson-database'
+import { markUnsent } from './unsent-comments'
 
 /** One page of one student's answer, and the pens that may have written it. New comments name the last one. */
 export interface PageKey {
@@ -18,14 +19,19 @@ const rowsOn = ({ problemId, penSerials, pageSerial }: PageKey) =>
 export const readComments = async (page: PageKey): Promise<CommentLines[]> =>
   (await rowsOn(page).toArray()).map(row => row.lines)
 
-export const addComment = ({ penSerials, ...page }: PageKey, lines: CommentLines) =>
-  lessonDB.subjectComment.add({ ...page, penSerial: penSerials.at(-1)!, lines })
+export async function addComment({ penSerials, ...page }: PageKey, lines: CommentLines): Promise<void> {
+  await markUnsent(page.problemId)
+  await lessonDB.subjectComment.add({ ...page, penSerial: penSerials.at(-1)!, lines })
+}
 
-export const removeLastComment = (page: PageKey) =>
-  lessonDB.transaction('rw', lessonDB.subjectComment, async () => {
+export async function removeLastComment(page: PageKey): Promise<void> {
+  const removed = await lessonDB.transaction('rw', lessonDB.subjectComment, async () => {
     const last = await rowsOn(page).last()
     if (last) await lessonDB.subjectComment.delete(last.id)
+    return last
   })
+  if (removed) await markUnsent(page.problemId)
+}
 
 export const readAllComments = (problemId: Id) => rowsOf(problemId).toArray()
 

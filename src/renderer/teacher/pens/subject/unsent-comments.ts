@@ -1,33 +1,36 @@
 /**
- * The problems whose comments on paper the service does not have as they are now. They are remembered in local storage until it
- * has them, whatever happens to the page or the client.
+ * The problems whose comments on paper the service does not have as they are now, each until it has them. In a database like the
+ * comments themselves: after a crash, local storage has lost its last minute.
  */
-import { serviceNow } from '@/renderer/common/service-time'
-import { storedAnswers } from '@/renderer/common/stored-answers'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
+import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
+import { Dexie, type EntityTable } from 'dexie'
 
 export interface UnsentComments {
-  lesson_id: Id
-  lesson_problem_id: Id
-  uv_id: Id | undefined
-  /** When they were changed last. */
-  dt: number
+  problemId: string
+  lessonId: Id
+  universityId: Id | undefined
+  changedAt: number
 }
 
-const { read, write } = storedAnswers<UnsentComments>('pen_comments', 24 * 3_600_000)
+const database = new Dexie('UnsentComments') as Dexie & { problems: EntityTable<UnsentComments, 'problemId'> }
+database.version(1).stores({ problems: 'problemId' })
 
-export const unsentComments = {
-  of: (lessonId: Id) => read().filter(({ lesson_id }) => sameId(lesson_id, lessonId)),
-  /** Call it before they change. */
-  add(problemId: Id): void {
-    const { lesson } = useStore().state
-    if (!lesson?.lessonId || !problemId) return
-    const ids = { lesson_id: lesson.lessonId, lesson_problem_id: problemId, uv_id: lesson.universityId }
-    const others = read().filter(({ lesson_problem_id }) => !sameId(lesson_problem_id, problemId))
-    write([...others, { ...ids, dt: serviceNow() }])
-  },
-  /** Unless they have changed again meanwhile. */
-  remove: ({ lesson_problem_id, dt }: UnsentComments) =>
-    write(read().filter(other => other.dt !== dt || !sameId(other.lesson_problem_id, lesson_problem_id))),
+export const readUnsent = (lesson: Id) =>
+  database.problems.filter(({ lessonId }) => sameId(lessonId, lesson)).toArray()
+
+export async function markUnsent(problemId: Id): Promise<void> {
+  const { lessonId, universityId } = useStore().state.lesson ?? {}
+  if (!lessonId) return
+  await database.problems
+    .put({ problemId: String(problemId), lessonId, universityId, changedAt: performance.now() })
+    .catch(error => console.error('[unsent comments] exception:%s', error))
 }
+
+/** Unless they have changed again meanwhile. */
+export const markSent = ({ problemId, changedAt }: UnsentComments) =>
+  database.problems
+    .where({ problemId })
+    .and(unsent => unsent.changedAt === changedAt)
+    .delete()

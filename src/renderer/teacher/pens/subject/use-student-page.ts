@@ -9,7 +9,6 @@ import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import { readStrokeLog } from '../stroke-logs'
 import { addComment, readComments, removeLastComment, type PageKey } from './comments'
 import { strokesOn, toPixels } from './page-geometry'
-import { unsentComments } from './unsent-comments'
 import { drawWithColor } from './use-comment-pen'
 
 interface Options {
@@ -105,15 +104,12 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
   async function handleOneStrokeForPenBrush(lines: CommentLines): Promise<void> {
     if (options.isAnswering()) return
     comments.push(lines)
-    const key = keyOf()
-    unsentComments.add(key.problemId)
-    await addComment(key, lines).catch(() => toast({ message: t('board.saveFailed'), type: 'error' }))
+    await addComment(keyOf(), lines).catch(() => toast({ message: t('board.saveFailed'), type: 'error' }))
   }
 
   async function stepBack(): Promise<void> {
     const load = loads
     const key = keyOf()
-    unsentComments.add(key.problemId)
     try {
       await removeLastComment(key)
       const left = await readComments(key)
