@@ -81,7 +81,7 @@ export interface BusMessages {
     shouti: { auto: boolean }
     'subject-problem-visible-change': { visible: boolean; problemId?: Id }
     /** However the page of answers on paper was left. */
-    'papers-closed': { problemId: Id }
+    'papers-closed': void
   }>
 
   /** A pen page has collected a problem. */

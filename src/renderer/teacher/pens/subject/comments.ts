@@ -19,10 +19,11 @@ const rowsOn = ({ problemId, penSerials, pageSerial }: PageKey) =>
 export const readComments = async (page: PageKey): Promise<CommentLines[]> =>
   (await rowsOn(page).toArray()).map(row => row.lines)
 
-export async function addComment({ penSerials, ...page }: PageKey, lines: CommentLines): Promise<void> {
-  await markUnsent(page.problemId)
-  await lessonDB.subjectComment.add({ ...page, penSerial: penSerials.at(-1)!, lines })
-}
+export const addComment = ({ penSerials, ...page }: PageKey, lines: CommentLines) =>
+  Promise.all([
+    lessonDB.subjectComment.add({ ...page, penSerial: penSerials.at(-1)!, lines }),
+    markUnsent(page.problemId),
+  ])
 
 export async function removeLastComment(page: PageKey): Promise<void> {
   const removed = await lessonDB.transaction('rw', lessonDB.subjectComment, async () => {

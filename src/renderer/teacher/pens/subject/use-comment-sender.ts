@@ -4,31 +4,37 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { createQueue } from '@/renderer/common/queue'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useToast } from '@/renderer/ui/use-toast'
+import { sameId } from '@/shared/records/id'
+import { useStore } from '@/store'
 import { onBeforeUnmount } from 'vue'
 import { fetchPenOwners } from '../pen-owners'
 import { readWriters } from '../stroke-storage'
 import { readAllComments, remarksFor } from './comments'
 import { markSent, markUnsent, readUnsent, type UnsentComments } from './unsent-comments'
 
+/** The service keeps only the list that comes last. */
+const inOrder = createQueue()
+
 /** Hands the comments on papers over to the service when the papers are closed. What it does not take waits for the next time. */
 export function useCommentSender(): void {
   const { lessonId, onReady, onLeave, untilAnswered } = useLessonSession()
+  const { state } = useStore()
   const toast = useToast()
-  /** The service keeps only the list that comes last. */
-  const inOrder = createQueue()
 
   async function send(unsent: UnsentComments): Promise<CallResult<unknown>> {
-    const { problemId, lessonId, universityId } = unsent
-    const owners = await fetchPenOwners(lessonId, universityId)
+    const { problemId, lessonId: lesson_id } = unsent
+    const owners = await fetchPenOwners(lesson_id, unsent.universityId)
     if (!owners.ok) return owners
     const writers = await readWriters(problemId).catch(() => [])
     const comments = await readAllComments(problemId)
     const remark_list = remarksFor(owners.data, writers, comments)
     // An empty list would take back what the students have.
     if (comments.length > 0 && remark_list.length === 0) return owners
-    const body = { lesson_id: lessonId, lesson_problem_id: problemId, remark_list }
+    const body = { lesson_id, lesson_problem_id: problemId, remark_list }
     const reply = await callService('POST', API.problem.add_subj_remark, body)
-    if (reply.ok) await markSent(unsent)
+    // After leaving, it may be the next lesson's token that is refused.
+    const isRefused = !reply.ok && reply.isFinal && sameId(state.lesson?.lessonId, lesson_id)
+    if (reply.ok || isRefused) await markSent(unsent)
     return reply
   }
 
@@ -44,10 +50,13 @@ export function useCommentSender(): void {
   }
 
   eventBus.handle('DIGITAL_PEN_PROBLEM', {
-    async 'papers-closed'({ problemId }) {
-      // Unchanged ones too, as the pens may have changed hands.
+    async 'subject-problem-visible-change'({ visible, problemId }) {
+      if (!visible || !problemId) return
+      // Unchanged ones are sent again, as the pens may have changed hands.
       const comments = await readAllComments(problemId).catch(() => [])
       if (comments.length > 0) await markUnsent(problemId)
+    },
+    async 'papers-closed'() {
       const reply = await untilAnswered(sendAll)
       if (!reply.ok && reply.msg) toast({ message: reply.msg, type: 'error' })
     },
