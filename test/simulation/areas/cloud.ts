@@ -156,12 +156,13 @@ export const cloudDocuments: Area = {
         isReady(teacher) && !isPicking(teacher) && cloud(teacher).find('input', '标题', editor(teacher)),
       async does(lesson, n) {
         const { teacher } = lesson
-        const { outdated } = memories(lesson)
+        const { outdated, titles } = memories(lesson)
         const current = editor(teacher)!.querySelector<HTMLImageElement>('.current img')!.dataset['id']!
         const place = slidesIn(teacher)!.findIndex(({ id }) => id === current)
         const pictures = outdated.get(current) ?? new Set()
         for (const { slides } of presentationsOf(lesson)) pictures.add(slides[place]?.cover)
         outdated.set(current, pictures)
+        titles.set(current, `第${n}稿`)
         cloud(teacher).type(
           `第${n}稿`,
           cloud(teacher).find<HTMLInputElement>('input', '标题', editor(teacher))!,
