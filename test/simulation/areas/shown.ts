@@ -2,6 +2,7 @@ import type { Person } from '../people/person'
 import { wishesComeTrue } from '../people/wishes'
 import type { Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
+import { asker } from './colleague'
 import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
 import { classSees, fullSlide, lessonPage, places, slideShown, titleShown, wishes } from './shown/seen'
@@ -48,7 +49,8 @@ export const shown: Area = {
     {
       says: 'The class is shown the slide that is on the projector',
       broken(lesson) {
-        if (!lesson.teacher.isTeaching) return undefined
+        // The class waits while a colleague's request for the lesson is open.
+        if (!lesson.teacher.isTeaching || asker(lesson.teacher)) return undefined
         const seen = classSees(lesson)
         const shows = runningShows(lesson.teacher)
         const ours = fullSlide(lesson.teacher)

@@ -56,7 +56,7 @@ export function useCommentSender(): void {
       const comments = await readAllComments(problemId).catch(() => [])
       if (comments.length > 0) await markUnsent(problemId)
     },
-    async 'papers-closed'() {
+    'papers-closed': async () => {
       const reply = await untilAnswered(sendAll)
       if (!reply.ok && reply.msg) toast({ message: reply.msg, type: 'error' })
     },
