@@ -35,9 +35,13 @@ export function useMediaPlayback() {
   return { warn, toggle, playVideo }
 }
 
-/** A source that could not be loaded is tried again. */
+/** A source that could not be loaded, or broke off, is tried again. */
 function play(media: HTMLMediaElement): Promise<void> {
-  if (media.error) media.load()
+  const { error, currentTime } = media
+  if (error) {
+    media.load()
+    media.currentTime = currentTime
+  }
   return media.play()
 }
 
