@@ -32,18 +32,22 @@ export function useCommentSender(): void {
     if (comments.length > 0 && remark_list.length === 0) return owners
     const body = { lesson_id, lesson_problem_id: problemId, remark_list }
     const reply = await callService('POST', API.problem.add_subj_remark, body)
-    // After leaving, it may be the next lesson's token that is refused.
-    const isRefused = !reply.ok && reply.isFinal && sameId(state.lesson?.lessonId, lesson_id)
-    if (reply.ok || isRefused) await markSent(unsent)
+    if (reply.ok) await markSent(unsent)
     return reply
   }
 
+  /** Fails if it is worth trying again. A refusal is told, and then waits until the papers are opened again. */
   async function sendAll(): Promise<CallResult<unknown>> {
     let failure: CallFailure | undefined
     await inOrder(async () => {
       for (const unsent of await readUnsent(lessonId.value)) {
         const reply = await send(unsent)
-        if (!reply.ok) failure = reply
+        if (reply.ok) continue
+        if (reply.isTemporary) failure = reply
+        // After leaving, it may be the next lesson's token that is refused.
+        if (!reply.isFinal || !sameId(state.lesson?.lessonId, unsent.lessonId)) continue
+        await markSent(unsent)
+        if (reply.msg) toast({ message: reply.msg, type: 'error' })
       }
     })
     return failure ?? { ok: true, data: undefined }
@@ -56,10 +60,7 @@ export function useCommentSender(): void {
       const comments = await readAllComments(problemId).catch(() => [])
       if (comments.length > 0) await markUnsent(problemId)
     },
-    'papers-closed': async () => {
-      const reply = await untilAnswered(sendAll)
-      if (!reply.ok && reply.msg) toast({ message: reply.msg, type: 'error' })
-    },
+    'papers-closed': () => void untilAnswered(sendAll),
   })
   onReady(() => void untilAnswered(sendAll))
   onLeave(async () => void (await sendAll()))
