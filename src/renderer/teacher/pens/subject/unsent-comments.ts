@@ -2,8 +2,7 @@
  * The problems whose comments on paper the service does not have as they are now, each until it has them. In a database like the
  * comments themselves: after a crash, local storage has lost its last minute.
  */
-import type { Id } from '@/shared/records/id'
-import { sameId } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { Dexie, type EntityTable } from 'dexie'
 
