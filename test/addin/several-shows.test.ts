@@ -174,7 +174,7 @@ it('ends both shows when a PDF takes their place, and does not wait for that to 
     .toMatchObject({ presentationid: presentation, pageIndex: 2 })
 })
 
-it('lies over the show that is turned, on whichever display that is', async ({ rig }) => {
+it('lies over the show that is turned, on whichever display that is', async ({ rig, school }) => {
   await rig.screen('2560x720')
   const client = await rig.inLesson({ env: { LUMORA_DISPLAYS: '1280x720+0+0 1280x720+1280+0' } })
   const addin = await rig.addin(client)
@@ -190,6 +190,10 @@ it('lies over the show that is turned, on whichever display that is', async ({ r
   await addin.goTo(inSecond.equation, second)
   await liesAt(0)
 
+  // Later PowerPoint tells where the show has come to rest, which would resume it without the button.
+  const isAtRest = async () =>
+    (await school.received()).some(message => message.op === 'slidenav' && !message.im)
+  await expect.poll(isAtRest).toBe(true)
   await client.kill()
   await client.reattach()
   await client.button('继续上课').click()
