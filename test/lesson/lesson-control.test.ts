@@ -2,6 +2,7 @@ import type { LessonLine } from '../../service/caller'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { seededLesson } from '../support/lesson'
+import { goOffline } from '../support/offline'
 import type { School } from '../support/school'
 import { showPdf } from '../support/slides'
 import { pauseClock } from '../support/waiting'
@@ -56,11 +57,11 @@ it('stays with the teacher whose connection was lost, until the colleague who to
   await showPdf(client)
   const { connect, lessonId } = await school.checkIn(colleague, inviteCode)
   // Offline, so that the client can't reconnect before the colleague is there.
-  await client.page.context().setOffline(true)
+  const goOnline = await goOffline(client.page)
   await school.control('cut', { lessonId })
   const presenting = await connect('addin')
   await presenting.next('hello')
-  await client.page.context().setOffline(false)
+  await goOnline()
   const refuse = client.button('不同意')
   await refuse.waitFor()
   // A third teacher's request is refused, so that the colleague's stays open.
@@ -86,11 +87,11 @@ it('goes on for the class after a lost connection, also if a colleague has not a
   await client.open(`/teacher?id=${lessonId}&wakelesson=true`)
   await client.page.getByText(inviteCode).first().waitFor()
   await showPdf(Object.assign(client, { lessonId, inviteCode }))
-  await client.page.context().setOffline(true)
+  const goOnline = await goOffline(client.page)
   await school.control('cut', { lessonId })
   const absent = await connect('addin')
   await absent.next('hello')
-  await client.page.context().setOffline(false)
+  await goOnline()
   await absent.next('deprive')
   await absent.next('showpresentation')
 })
@@ -170,10 +171,10 @@ it.for(ends)(
 it('is over for a teacher who had no connection when it ended', async ({ inLesson: client, school }) => {
   const { page, lessonId } = client
   const { phone } = await school.checkIn(colleague, inviteCode)
-  await page.context().setOffline(true)
+  const goOnline = await goOffline(page)
   await school.control('cut', { lessonId })
   await phone.post('/api/v3/lesson/end')
-  await page.context().setOffline(false)
+  await goOnline()
   await page.getByText('下课啦！').waitFor()
   await expect.poll(client.route).toContain('#/index')
 })

@@ -5,6 +5,7 @@ import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { enterLesson, seededLesson } from '../support/lesson'
 import { cameraArgs } from '../support/media'
+import { goOffline } from '../support/offline'
 import { isRequest, type School } from '../support/school'
 import { pauseClock } from '../support/waiting'
 
@@ -132,13 +133,13 @@ it('reconnects after two minutes offline, and shows who came although the first 
   await page.clock.install()
   await pauseClock(page)
   const [late] = await absentStudents(school)
-  await page.context().setOffline(true)
+  const goOnline = await goOffline(page)
   await cut()
   await school.checkIn(late!, inviteCode)
   for (let seconds = 0; seconds < 120; seconds += 2) await advance(page, 2000)
   expect(await connected()).toEqual([])
   await school.fail('/api/v3/lesson/checkin-list', { status: 503 })
-  await page.context().setOffline(false)
+  await goOnline()
   await expect.poll(connected).toEqual([teacher])
   await page.clock.resume()
   await page.getByText(late!).waitFor()

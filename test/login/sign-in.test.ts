@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { deployment } from '@/shared/deployment'
 import { describe, expect, it as base } from '../support/fixtures'
+import { goOffline } from '../support/offline'
 import { School } from '../support/school'
 import { confirmServer } from '../support/sign-in'
 
@@ -192,11 +193,11 @@ describe('on a chosen server', () => {
   }) => {
     await client.open('/nonsupport')
     await client.button('返回').waitFor()
-    await page.context().setOffline(true)
+    const goOnline = await goOffline(page)
     await client.open('/login')
     await page.getByText('网络连接异常').waitFor()
     await page.getByText('获取二维码异常').waitFor()
-    await page.context().setOffline(false)
+    await goOnline()
     await page.getByText('网络连接异常').waitFor({ state: 'hidden' })
     await school.control('confirm', { token: await codeToken(page), person: '林晓燕' })
     await expectSignedIn(page, '林晓燕')

@@ -3,6 +3,7 @@ import { CardType } from '@/shared/records/student'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
 import { attendLesson, seededLesson, waitForTimeline } from '../support/lesson'
+import { goOffline } from '../support/offline'
 import { dispatchInPage, stateInPage } from '../support/page-store'
 import { openHome } from '../support/sign-in'
 import { cardsOf, chooseFromMore, openTimeline, presentAsTeacher } from '../support/student'
@@ -176,13 +177,13 @@ it('keeps its cards and its open page over cuts, a repeated timeline and a remov
   const { connect } = await school.checkIn(teacher, client.inviteCode)
   let presenter = line
   for (const [n, to] of [2, 1, 3].entries()) {
-    await page.context().setOffline(true)
+    const goOnline = await goOffline(page)
     await school.control('cut', { lessonId })
     presenter = await connect('addin')
     await presenter.next('hello')
     presenter.send({ op: 'slidenav', presentation, to, slideid: slideIds[to - 1], im: false })
     await presenter.next('slidenav')
-    await page.context().setOffline(false)
+    await goOnline()
     await expect.poll(async () => (await pagesOf(client)).length).toBe(3 + n)
   }
   presenter.send({ op: 'fetchtimeline', msgid: 1 })
