@@ -30,6 +30,8 @@ it('goes on when the add-in loses its link, dies, or has to start the client aga
   await addin.press('start-show')
   await shows('addin-screening')
   await expect.poll(() => stateInPage(inShow, 'activated')).toBe(false)
+  // PowerPoint tells at once where the show has come to rest. Told after the crash, that would resume it without the button.
+  await inShow.dispatch('sendAddinMsg', { op: 'settingschange', slidenavinterval: 0 })
   await sendProblem(inShow, slideNumbers.singleChoice)
 
   // The slide of the open question is deleted while the client is down, and the service fails for a moment.

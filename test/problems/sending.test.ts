@@ -64,6 +64,8 @@ it('sends, extends and collects by mouse, and believes only the service', async 
 
 it("shows the service's time after a cut socket and after a crash", async ({ inShow, school }) => {
   const { page, lessonId, inviteCode } = inShow
+  // PowerPoint tells at once where the show has come to rest. Told after the crash, that would resume it without the button.
+  await inShow.dispatch('sendAddinMsg', { op: 'settingschange', slidenavinterval: 0 })
   const problemId = await sendProblem(inShow, slideNumbers.singleChoice, '1 分钟')
   const { phone } = await school.checkIn('赵敏', inviteCode)
   await school.control('cut', { lessonId })
