@@ -39,7 +39,7 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
 
   const edits: {
     slide: number
-    /** They run side by side, on the slide that is shown by then. */
+    /** They change the slide that is in front by then, so none waits until its field is left. */
     macros: string[]
     edit(page: Page): Promise<void>
     shows(page: Page): Promise<void>
@@ -74,7 +74,6 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
       macros: ['SetPollingCount', 'SetPollingAnonymous'],
       async edit(page) {
         await page.getByRole('spinbutton').fill('9')
-        await page.getByRole('spinbutton').blur()
         await page.getByRole('checkbox', { name: '匿名投票' }).check()
       },
       async shows(page) {
@@ -92,7 +91,6 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
         await page.locator('.add-button:not(.unavailable)').click()
         await expect.poll(() => calls('SetFuzzyMatch')).toEqual([[3, false]])
         await page.getByPlaceholder('请输入答案').last().fill(awkward)
-        await page.getByPlaceholder('请输入答案').last().blur()
       },
       async shows(page) {
         await page.getByText('[ 填空3 ]').waitFor()

@@ -31,9 +31,9 @@ it('lets a later call of a macro wait for the earlier ones, also if they fail, b
   vi.spyOn(console, 'error').mockReturnValue()
   const macros = () => started.map(({ macro }) => macro)
   for (const cards of ['first', 'second', 'third']) powerPointScript.macro('InsertCards', [cards])
-  powerPointScript.macro('SetScore', [2])
+  powerPointScript.macro('NavToSlide', [2])
   await nextTurn()
-  expect(macros()).toEqual(['InsertCards "first"', 'SetScore 2'])
+  expect(macros()).toEqual(['InsertCards "first"', 'NavToSlide 2'])
   started[0]!.fail()
   await nextTurn()
   expect(macros().slice(2)).toEqual(['InsertCards "second"'])
@@ -56,15 +56,33 @@ it('has the teacher told once that macOS forbids to control PowerPoint', async (
   expect(told.mock.calls).toEqual([[{ op: 'permissionrefused', permission: 'automation' }]])
 })
 
-it('skips a remark that is out of date, and saves the problem after the one that runs', async () => {
+it('changes a problem in the order of the edits, and skips texts that are out of date', async () => {
   started.length = 0
-  powerPointScript.macro('SetRemark', ['a'])
-  await nextTurn()
-  for (const text of ['ab', 'abc']) powerPointScript.macro('SetRemark', [text])
-  powerPointScript.macro('SetProblem', ['saved'])
-  started[0]!.end()
-  await nextTurn()
-  expect(started.map(({ macro }) => macro)).toEqual(['SetRemark "a"', 'SetProblem "saved"'])
+  const edits: [string, (string | number)[]][] = [
+    ['SetBlankAnswer', [1, 2, 'a']],
+    ['SetBlankAnswer', [1, 2, 'ab']],
+    ['SetBlankAnswer', [1, 2, 'abc']],
+    ['SetBlankAnswer', [1, 3, 'abc']],
+    ['DeleteBlankAnswer', [1, 2]],
+    ['DeleteBlankAnswer', [1, 2]],
+    ['SetProblem', ['saved']],
+  ]
+  for (const edit of edits) {
+    powerPointScript.macro(...edit)
+    await nextTurn()
+  }
+  for (let n = 0; n < started.length; n++) {
+    started[n]!.end()
+    await nextTurn()
+  }
+  expect(started.map(({ macro }) => macro)).toEqual([
+    'SetBlankAnswer 1, 2, "a"',
+    'SetBlankAnswer 1, 2, "abc"',
+    'SetBlankAnswer 1, 3, "abc"',
+    'DeleteBlankAnswer 1, 2',
+    'DeleteBlankAnswer 1, 2',
+    'SetProblem "saved"',
+  ])
 })
 
 it('repeats what the lesson needs until PowerPoint takes it, or a newer call replaces it', async () => {

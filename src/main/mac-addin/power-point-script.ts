@@ -15,16 +15,22 @@ import {
 import { addinFile, addinFolder, resources, scriptFolder } from './places'
 import { reportRefusal, toWindows } from './to-windows'
 
+/** They change the problem of the current slide, and name its blanks and answers by position. */
+// prettier-ignore
+const problemMacros = new Set([
+  'AddOption', 'SetScore', 'SetAnswer', 'SetRemark', 'SetHalfScore', 'SetPollingCount', 'SetPollingAnonymous',
+  'AddBlank', 'SetBlankScore', 'SetBlankAnswer', 'DeleteBlankAnswer', 'SetCaseSensitive', 'SetFuzzyMatch',
+  'SetOrderInsensitive', 'SetProblem', 'SwitchProblemType', 'SetVoiceAllowed',
+])
+
 /**
  * The macros that start PowerPoint if it is not running. `activate` also brings it to the front. All others do nothing
  * then.
  */
 // prettier-ignore
 const startingMacros = new Set([
-  'ShowPresAsync', 'UpdateSlide', 'TryShowPresentation', 'NavToSlide', 'CheckBlackPage', 'AddOption', 'SetScore',
-  'SetAnswer', 'SetRemark', 'SetHalfScore', 'SetPollingCount', 'SetPollingAnonymous', 'AddBlank', 'SetBlankScore',
-  'SetBlankAnswer', 'DeleteBlankAnswer', 'SetCaseSensitive', 'SetFuzzyMatch', 'SetOrderInsensitive', 'SetProblem',
-  'SwitchProblemType', 'SetVoiceAllowed', 'InsertMOOC', 'DeleteMOOC', 'InsertWebVideo', 'InsertProb', 'EditProblem',
+  ...problemMacros, 'ShowPresAsync', 'UpdateSlide', 'TryShowPresentation', 'NavToSlide', 'CheckBlackPage',
+  'InsertMOOC', 'DeleteMOOC', 'InsertWebVideo', 'InsertProb', 'EditProblem',
   'UploadCollection_Slides', 'UploadCollection_Slide', 'UploadPaper_Slides', 'UploadPaper_Slide', 'Upload_ClearCache',
 ])
 const activatingMacros = new Set(['NextView', 'PreviousView', 'EndShow'])
@@ -97,10 +103,23 @@ async function untilTaken(
 
 const start = (name: string, script: string): void => void attempt(name, script)
 
+interface Call {
+  failure: Promise<string | undefined>
+  /** What it sets in a problem, such as the second answer of the first blank. */
+  target: string | undefined
+  /** The next call sets the same thing. */
+  isOutdated: boolean
+}
+
 /** The last call of each queue. */
-const calls = new Map<string, Promise<string | undefined>>()
-/** Each macro has a queue of its own, but a saved problem holds the remark too. */
-const queueOf = (macro: string): string => (macro === 'SetProblem' ? 'SetRemark' : macro)
+const calls = new Map<string, Call>()
+/** Each macro has a queue of its own, but the changes of a problem share one. */
+const queueOf = (macro: string): string => (problemMacros.has(macro) ? 'problem' : macro)
+
+const targetOf = (name: string, parameters: unknown): string | undefined =>
+  problemMacros.has(name) && name.startsWith('Set') && Array.isArray(parameters)
+    ? [name, ...parameters.slice(0, -1)].join(' ')
+    : undefined
 
 /**
  * Runs a macro as `powerPointScript.macro` does. Resolves to the reason if PowerPoint has not taken it. Parameters that
@@ -115,16 +134,20 @@ export function runMacro(
   const fixed = typeof parameters === 'function' ? undefined : build(parameters)
   const script = () => (typeof parameters === 'function' ? build(parameters()) : fixed!)
   const queue = queueOf(name)
-  const earlier = calls.get(queue) ?? Promise.resolve(undefined)
+  const last = calls.get(queue)
+  const target = targetOf(name, parameters)
+  if (last && target) last.isOutdated = last.target === target
   const isNewest = () => calls.get(queue) === call
   // An add-in that comes back says hello, and is told everything anew.
   const isWanted = () => isNewest() && lumo.addin === AddinLink.LINKED
-  const call: Promise<string | undefined> = earlier.then(() => {
-    if (name === 'SetRemark' && !isNewest()) return undefined
+  async function run(): Promise<string | undefined> {
+    await last?.failure
+    if (call.isOutdated) return undefined
     return neededMacros.has(name) ? untilTaken(name, script, isWanted) : attempt(name, script())
-  })
+  }
+  const call: Call = { failure: run(), target, isOutdated: false }
   calls.set(queue, call)
-  return call
+  return call.failure
 }
 
 export const powerPointScript = {
@@ -132,7 +155,8 @@ export const powerPointScript = {
    * Runs a macro, after earlier calls of the same one: scripts that run side by side end in any order, and an older
    * text would replace a newer one. Pass an empty list for a macro that takes parameters but gets none.
    *
-   * A remark comes with every key, faster than PowerPoint runs macros, so one that is out of date is skipped.
+   * Texts and points of a problem come with every key, faster than PowerPoint runs macros, so what is out of date is
+   * skipped.
    *
    * With a `presentation`, nothing happens while another one is active.
    */

@@ -1,11 +1,12 @@
-import { useTimers } from '@/renderer/common/use-timers'
 import type { ToMacAddin } from '@/shared/addin-messages'
 import { useStore } from '@/store'
 import { watch, type Ref } from 'vue'
 import type { EditedProblem, Points } from './edited-problem'
 
-const pause = 200
-
+/**
+ * The add-in changes whichever slide is in front. So send what is typed with every key: by the time the field is left,
+ * the teacher may have clicked on another slide.
+ */
 export const sendToAddin = (message: ToMacAddin) => useStore().dispatch('sendMacAddinMsg', message)
 
 /**
@@ -23,23 +24,6 @@ export function watchEdits<Value extends string | number | boolean>(
       if (record === lastRecord && value !== before) changed(value, before)
     },
   )
-}
-
-/** Sends only the last message of a burst, for each `key`. It is dropped when the teacher goes to another slide. */
-export function useBursts(problem: Ref<EditedProblem>) {
-  const { after } = useTimers()
-  const pending = new Map<unknown, () => void>()
-  watch(problem, () => {
-    for (const cancel of pending.values()) cancel()
-    pending.clear()
-  })
-  return (message: ToMacAddin, key: unknown = message.op) => {
-    pending.get(key)?.()
-    pending.set(
-      key,
-      after(pause, () => sendToAddin(message)),
-    )
-  }
 }
 
 /** Calls `accept` for each edit of a number; one that is out of range is replaced by the number before. */
@@ -63,10 +47,10 @@ export function useCheckedPoints(
 }
 
 /** Sends the answer analysis whenever it is edited. Emptying the text sends nothing. */
-export function useRemarkEdits(problem: Ref<EditedProblem>, send: (message: ToMacAddin) => void): void {
+export function useRemarkEdits(problem: Ref<EditedProblem>): void {
   function sendRemark(): void {
     const { hasRemark, remark = '' } = problem.value
-    send({ op: 'setremark', remark, hasRemark })
+    sendToAddin({ op: 'setremark', remark, hasRemark })
   }
   watchEdits(problem, ({ hasRemark }) => hasRemark, sendRemark)
   watchEdits(
