@@ -76,8 +76,19 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   await button('关闭', page.locator('.lecture-float-confirm')).click()
   await logo.waitFor({ state: 'detached' })
   await expect.poll(() => client.requests(`${service}/stop-task`)).toHaveLength(1)
+
+  // A hidden one would listen on where the computer is opened again.
+  await openCompanion(client, school)
+  await logo.hover()
+  await button('隐藏', menu).click()
+  await logo.waitFor({ state: 'hidden' })
+  client.launched.process.kill('SIGUSR2')
+  await page.getByText('电脑休眠后AIVesko已关闭').waitFor()
+  await expect.poll(() => client.requests(`${service}/stop-task`)).toHaveLength(2)
+  const speech = await school.console.get('/_control/speech')
+  expect(speech['tasks']).toMatchObject([{ sockets: 0 }, { sockets: 0 }])
   const permissions = (await client.requests(`${service}/update-config`)).map(({ body }) => body)
-  expect(permissions).toEqual([{ lessonCompanionPermission: 1 }, { lessonCompanionPermission: 0 }])
+  expect(permissions).toEqual([1, 0, 1, 0].map(lessonCompanionPermission => ({ lessonCompanionPermission })))
 })
 
 it('obeys what the teacher says, and marks the words of its spoken answer', async ({ rig, school }) => {

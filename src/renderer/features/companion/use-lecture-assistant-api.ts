@@ -30,7 +30,9 @@ export function useLectureAssistantApi() {
 
   async function stopSpeechTask(taskId?: string): Promise<void> {
     if (!taskId) return
-    const reply = await callService('POST', API.stop_lecture_assistant_speech_task, { taskId })
+    const reply = await untilAnswered(() =>
+      callService('POST', API.stop_lecture_assistant_speech_task, { taskId }),
+    )
     if (reply.ok) console.log('stop speech task success')
     else console.log('stopSpeechTask:', reply)
   }

@@ -137,6 +137,8 @@ export default {
   TooShortGenerateSummary: 'Lesson is too short for summary.',
   ConfirmClose: 'Close {name}?',
   LectureAssistantCloseTip: 'After closing, {name} will not record your class content. Do you want to exit?',
+  ClosedBySleep:
+    '{name} was closed because the computer was asleep. To record the lesson again, open it anew.',
   SummaryFailedTitle: 'Summary generation failed',
   SummaryTooLittle: 'Too little was taught for a summary yet.',
   SummaryReady: "Let's look back at this lesson.",

@@ -132,6 +132,7 @@ export default {
   TooShortGenerateSummary: '授课时间过短，无法生成课堂总结',
   ConfirmClose: '确认关闭{name}？',
   LectureAssistantCloseTip: '关闭后{name}将无法继续记录您的上课内容，是否退出？',
+  ClosedBySleep: '电脑休眠后{name}已关闭。如需继续记录上课内容，请重新开启。',
   SummaryFailedTitle: '课堂总结生成失败',
   SummaryTooLittle: '授课内容过少，暂时无法为您生成总结~',
   SummaryReady: '一起回顾下本节课讲的内容吧~',
