@@ -10,6 +10,8 @@ import {
   userCardWindow,
   webVideoWindow,
 } from './windows/authoring-windows'
+import { aiProblemsMacWindow } from './windows/ai-problems-mac-window'
+import { aiAssistantWindow, assistantToolbarWindow } from './windows/assistant-windows'
 import { isScreening } from './windows/slide-show'
 
 type Handlers = { [Op in FromMacAddin['op']]?: (message: FromMacAddin<Op>) => void }
@@ -99,4 +101,19 @@ function readProblem(problem: string): AddinProblem | null {
 export function closeProblemSetting(): void {
   problemSideWindow.close()
   lumo.store.dispatch('setProblem', null)
+}
+
+/** They would lie over the slides, some with the right answers. */
+const besidePresentation = [
+  ...[exerciseLibWindow, webVideoWindow, uploadCardsWindow, userCardWindow],
+  ...[aiProblemsMacWindow, aiAssistantWindow, assistantToolbarWindow],
+]
+
+export function clearForShow(): void {
+  closeProblemSetting()
+  for (const { suspend } of besidePresentation) suspend()
+}
+
+export function restoreAfterShow(): void {
+  for (const { resume } of besidePresentation) resume()
 }

@@ -3,7 +3,7 @@ import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinStatusMap } from '@/shared/constants'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { assistantWindowMessages } from '../addin/assistant-messages'
-import { authoringMessages, closeProblemSetting } from '../authoring'
+import { authoringMessages, clearForShow, closeProblemSetting, restoreAfterShow } from '../authoring'
 import { lumo } from '../lumo'
 import { assistantMessages, onPresentationClosed } from './assistant-bridge'
 import { uploadMessages } from './libs-upload'
@@ -19,7 +19,7 @@ type Handlers = { [Op in FromMacAddin['op']]?: (message: FromMacAddin<Op>) => un
 /** Handled by the windows alone. */
 // prettier-ignore
 const forWindows = new Set<FromMacAddin['op']>([
-  'login', 'relogin', 'logoff', 'switchconfigindex', 'newlesson', 'showpresentation', 'showfinished', 'endlesson',
+  'login', 'relogin', 'logoff', 'switchconfigindex', 'newlesson', 'showpresentation', 'endlesson',
   'blackpage', 'delete', 'showpresfailed', 'settings', 'feedback', 'aboutus', 'announcement', 'webpaper',
 ])
 
@@ -59,9 +59,13 @@ const handlers: Handlers = {
     onPresentationClosed(message.path)
   },
   beginslideshow(message) {
-    closeProblemSetting()
+    clearForShow()
     toWindows(message)
     powerPointScript.macro('ShowPresAsync', [documentsFolder()])
+  },
+  showfinished(message) {
+    restoreAfterShow()
+    toWindows(message)
   },
   uploadconfirm(message) {
     authoringMessages.uploadconfirm(message)

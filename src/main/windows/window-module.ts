@@ -28,6 +28,9 @@ export interface WindowModule<Options extends object = object> {
   /** Shows the window; opens it when there is none. */
   show(options?: Options): void
   hide(): void
+  /** Takes the window off the screen until `resume`, unless it is shown, hidden or closed in another way first. */
+  suspend(): void
+  resume(): void
   toggle(visible: boolean, options?: Options): void
   isVisible(): boolean
   close(): void
@@ -135,6 +138,7 @@ export function windowModule<Options extends object = object>(
 ): WindowModule<Options> {
   let win: BrowserWindow | undefined
   let showsWhenReady = false
+  let isSuspended = false
 
   function open(options: Partial<Options> = {}, hidden = false): BrowserWindow {
     const atOnce = kind.appears === 'at once' && !hidden
@@ -150,6 +154,7 @@ export function windowModule<Options extends object = object>(
     const undo = [kind.initEvent?.(opened, options), kind.devTools && offerDevTools(opened, kind.devTools)]
     opened.once('closed', () => {
       if (win === opened) win = undefined
+      isSuspended = false
       for (const step of undo) if (step) step()
     })
     showsWhenReady = !atOnce && !hidden
@@ -178,7 +183,7 @@ export function windowModule<Options extends object = object>(
   }
 
   function hide(): void {
-    showsWhenReady = false
+    showsWhenReady = isSuspended = false
     win?.hide()
   }
 
@@ -191,6 +196,15 @@ export function windowModule<Options extends object = object>(
     preLoad: options => win ?? open(options, true),
     show,
     hide,
+    suspend() {
+      if (!win?.isVisible()) return
+      hide()
+      isSuspended = true
+    },
+    resume() {
+      if (isSuspended) win?.showInactive()
+      isSuspended = false
+    },
     toggle: (visible, options) => (visible ? show(options) : hide()),
     isVisible: () => win?.isVisible() ?? false,
     close: () => win?.close(),
