@@ -19,6 +19,7 @@ export function answerLiveWindows(): void {
     if (fold) liveAvatarWindow.setFoldWindow()
     else liveAvatarWindow.setUnFoldWindow()
   })
+  listen('live-avatar-pressed', liveAvatarWindow.onUsed)
   answer(
     'get-avatar-mediasourceid',
     (_none, win) => (liveAvatarWindow.belongsTo(win) && liveAvatarWindow.win?.getMediaSourceId()) || null,

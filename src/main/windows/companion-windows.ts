@@ -3,7 +3,7 @@ import { screen, type BrowserWindow, type BrowserWindowConstructorOptions } from
 import { lumo } from '../lumo'
 import { commandListBounds, companionBounds, foldedCompanionBounds, taskListBounds } from './companion-bounds'
 import { keepSecondClick } from './mouse-through'
-import { isScreening } from './slide-show'
+import { returnFocusToShow } from './slide-show'
 import { mainDisplay, placeWindow, queueUntilReady, windowModule, type WindowModule } from './window-module'
 
 const look: BrowserWindowConstructorOptions = {
@@ -144,9 +144,7 @@ export function foldCompanion(): void {
     instruction.destroy()
     lumo.visibleInstruction = true
   }
-  if (!hadFocus) return
-  // The folded window would keep the keys that turn the slides.
-  if (isScreening() || lumo.store.state.fullscreen) lumo.main.win?.focus()
+  if (hadFocus) returnFocusToShow()
 }
 
 /** Closes the companion and what belongs to it. */

@@ -6,7 +6,7 @@ import { AddinLink, lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { avatarBounds, foldedBounds, foldedSize, unfoldedBounds } from './live-avatar-bounds'
 import { raiseOverlay } from './overlays'
-import { isScreening } from './slide-show'
+import { isScreening, returnFocusToShow } from './slide-show'
 import { windowModule } from './window-module'
 
 /** The bounds before folding. Null while the window is not folded. */
@@ -15,15 +15,11 @@ let oBounds: Rectangle | null = null
 /** The window whose camera is shown. Undefined while the floating camera is closed. */
 let owner: BrowserWindow | undefined
 
-/** On macOS the slide show's keys reach us only through the main window. */
-function returnFocus(): void {
-  if (isMac() && isScreening()) lumo.windows.main?.focus()
-}
-
 function onBlur(): void {
   if (lumo.addin === AddinLink.NONE) return
   raiseOverlay('liveAvatarWin', 20)
-  returnFocus()
+  // There the keys of PowerPoint's show reach us only through the main window.
+  if (isMac() && isScreening()) returnFocusToShow()
 }
 
 const avatar = windowModule({
@@ -51,10 +47,19 @@ const avatar = windowModule({
   initEvent(win) {
     oBounds = null
     win.setAspectRatio(1)
-    const unsubscribe = subscribe(win, { blur: onBlur })
+    let moved: NodeJS.Timeout | undefined
+    const unsubscribe = subscribe(win, {
+      blur: onBlur,
+      // macOS reports each step, and those that are not the user's.
+      moved() {
+        clearTimeout(moved)
+        moved = setTimeout(liveAvatarWindow.onUsed, 200)
+      },
+    })
     return () => {
       unsubscribe()
-      returnFocus()
+      clearTimeout(moved)
+      returnFocusToShow()
       // Not released: the system has closed it, or its page has crashed.
       notify(owner, 'live-avatar-closed')
       owner = undefined
@@ -89,6 +94,11 @@ export const liveAvatarWindow = Object.assign(avatar, {
     if (owner !== win) return
     owner = undefined
     avatar.destroy()
+  },
+
+  /** The user has moved it, or pressed one of its buttons. */
+  onUsed(): void {
+    if (avatar.win?.isFocused()) returnFocusToShow()
   },
 
   setFoldWindow(): void {

@@ -178,3 +178,24 @@ it('on macOS it is above each show, and fits its display afterwards, whatever th
   await pass(1000)
   expect([win.getBounds(), win.isAlwaysOnTop()]).toEqual([smallArea, false])
 })
+
+it.each(['win32', 'darwin'] as const)(
+  'gets the keys of its show back once the floating camera has been moved (%s)',
+  async system => {
+    const { electron, lumo, win, pass, send } = await startWindows({ system })
+    const { liveAvatarWindow } = await import('./live-avatar-window')
+    await send('open-live-avatar', {})
+    await pass(1000)
+    const avatar = liveAvatarWindow.win as unknown as typeof win
+    const move = async (x: number) => {
+      avatar.focus()
+      electron.drag(avatar, { x })
+      await pass(1000)
+    }
+    await move(100)
+    expect(avatar.isFocused()).toBe(true)
+    lumo.store.dispatch('setFullscreen', true)
+    await move(200)
+    expect(win.isFocused()).toBe(true)
+  },
+)

@@ -8,3 +8,8 @@ export const isScreening = (): boolean => lumo.store.state.addinStatus === Addin
 export function focusSlideShow(): void {
   lumo.store.dispatch('sendAddinMsg', { op: 'activate', active: true })
 }
+
+/** The keys that turn the slides reach the lesson's window only, so no other keeps the focus once it has been used. */
+export function returnFocusToShow(): void {
+  if (isScreening() || lumo.store.state.fullscreen) lumo.windows.main?.focus()
+}

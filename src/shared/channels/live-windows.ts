@@ -28,6 +28,7 @@ export interface Channels {
     'live-avatar-enable': { enable: boolean }
     'close-live-avatar': void
     'live-avatar-fold': { fold: boolean }
+    'live-avatar-pressed': void
     'send-msg-live-to-avatar': AvatarMessage
   }
   calls: {
