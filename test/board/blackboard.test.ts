@@ -1,3 +1,4 @@
+import { usesElectron } from '../../scripts/launch'
 import { play, readRecording, sampleRecording } from '../../stand-ins/light-board/recording'
 import { useTile } from '../support/actions-bar'
 import { blackboardOf } from '../support/blackboard'
@@ -62,6 +63,22 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: 700, y: 420, buttons: 0 })
   expect(await inkAt(canvas, [297, 410], [650, 420])).toEqual([black, black])
+  if (!usesElectron) {
+    // Under Wayland, a mouse's moves arrive as a pen's.
+    const pen = { type: 'mouseMoved', pointerType: 'pen', button: 'left', buttons: 1 } as const
+    await page.mouse.move(600, 500)
+    await page.mouse.down()
+    for (const place of [
+      { x: 590, y: 500 },
+      { x: -5, y: 500 },
+      { x: 600, y: 520 },
+      { x: 700, y: 520 },
+    ]) {
+      await devtools.send('Input.dispatchMouseEvent', { ...pen, ...place })
+    }
+    await page.mouse.up()
+    expect(await inkAt(canvas, [297, 510], [650, 520])).toEqual([black, black])
+  }
   await press('板擦')
   await drawLine(page, [300, 120], [300, 220])
   expect(await ink()).toEqual([black, '', ''])

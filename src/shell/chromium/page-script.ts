@@ -1,6 +1,12 @@
 import { captureSources, type ChosenSource, type CaptureArea } from './screen-capture'
 import { createMessageCodec, type MessageCodec } from './message-codec'
-import { blockBrowserDefaults, moveByTitleBar, promptBeforeClosing, reportKeys } from './page-window'
+import {
+  blockBrowserDefaults,
+  joinMouseMoves,
+  moveByTitleBar,
+  promptBeforeClosing,
+  reportKeys,
+} from './page-window'
 
 // This file is compiled with the main process, which has no DOM types; the few it needs are declared here.
 declare const window: object
@@ -159,7 +165,8 @@ const helpers = 'const __name = value => value;'
 export const callInPage = <A extends unknown[]>(code: (...args: A) => unknown, ...args: A): string =>
   `{ ${helpers} (${code})(${args.map(arg => JSON.stringify(arg)).join()}) }`
 
-export const browserDefaultsScript = (): string => callInPage(blockBrowserDefaults)
+export const browserDefaultsScript = (): string =>
+  callInPage(blockBrowserDefaults) + callInPage(joinMouseMoves)
 
 export const closePromptScript = (): string => callInPage(promptBeforeClosing)
 

@@ -19,6 +19,10 @@ interface PageEvent {
   readonly destination: { sameDocument: boolean }
   readonly downloadRequest: string | null
   readonly target: { isContentEditable?: boolean }
+  readonly pointerId: number
+  readonly pointerType: string
+  readonly pressure: number
+  composedPath(): PageElement[]
   preventDefault(): void
   stopPropagation(): void
 }
@@ -28,6 +32,10 @@ declare const navigation: { addEventListener: Listen }
 declare const self: unknown
 declare const top: unknown
 interface PageElement {
+  /** The document and the window have no such method. */
+  hasPointerCapture?(pointerId: number): boolean
+  setPointerCapture(pointerId: number): void
+  releasePointerCapture(pointerId: number): void
   getBoundingClientRect(): { left: number; top: number; right: number; bottom: number }
 }
 declare const document: { querySelectorAll(selector: string): Iterable<PageElement> }
@@ -116,6 +124,42 @@ export function blockBrowserDefaults(): void {
         : /^f([1357]|1[0-2])$/i
     if (ofBrowser.test(key) && !inText) event.preventDefault()
   })
+}
+
+/**
+ * Runs in every page and frame. Xwayland's mouse has absolute axes, as a pen has, so Chromium reports its buttons as
+ * pointer 1, "mouse", and its moves as another pointer, "pen". They are given back to the mouse, unless a pen was pressed
+ * last.
+ */
+export function joinMouseMoves(): void {
+  const mouse = { pointerId: 1, pointerType: 'mouse' }
+  const on = (name: string, listener: (event: PageEvent) => void) =>
+    window.addEventListener(name, listener, { capture: true })
+  let isPen = false
+  let pressed: PageElement[] = []
+  /** Undoes the capture of the moves. */
+  let release = () => {}
+
+  on('pointerdown', event => {
+    isPen = event.pointerType === 'pen'
+    pressed = event.composedPath()
+  })
+  on('pointerup', () => release())
+  for (const name of ['pointermove', 'pointerover', 'pointerout', 'pointerenter', 'pointerleave']) {
+    on(name, event => {
+      if (isPen || event.pointerType !== 'pen') return
+      const { pointerId, buttons, pressure } = event
+      const captor = buttons
+        ? pressed.find(element => element.hasPointerCapture?.(mouse.pointerId))
+        : undefined
+      if (captor && !captor.hasPointerCapture!(pointerId)) {
+        captor.setPointerCapture(pointerId)
+        release = () => captor.releasePointerCapture(pointerId)
+      }
+      const values = { ...mouse, pressure: pressure || (buttons ? 0.5 : 0) }
+      for (const [key, value] of Object.entries(values)) Object.defineProperty(event, key, { value })
+    })
+  }
 }
 
 /** Closing must raise a beforeunload prompt, because only that reaches the main process. Navigating must not. */
