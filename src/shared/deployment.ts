@@ -152,10 +152,7 @@ export const deployment = {
   },
   /** The modules that drive the devices, native or JavaScript, by path from the program's folder. Windows only. */
   deviceModules: { penSdk: '', clickerTool: '' },
-  /**
-   * The dot-matrix address of the printed answer card, from whoever supplies the pens. Unset: what the pens write on a page
-   * tells whether it is the card, which can go wrong.
-   */
+  /** The dot-matrix address of the printed answer card, from whoever supplies the pens. Unset: the answers on it tell. */
   answerCardPage: '' as string,
   /** The two slides of a free exercise with pens. */
   freeExercisePictures: {

@@ -51,7 +51,7 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
   }
   await school.fail(paths.answer, { status: 503 })
   // The student works it out on paper first, also where the card has its boxes.
-  await pens('write', { pens: [1], strokes: [tick('D'), tick('SUBMIT'), tick('EMOJI_A'), strokeAt(500)] })
+  await pens('write', { pens: [1], strokes: [strokeAt(500), tick('D'), tick('SUBMIT'), tick('EMOJI_A')] })
   await pens('mark', { pens: [1], boxes: ['SUBMIT', 'A', 'RESET', 'B', 'SUBMIT', 'EMOJI_C'] })
   await expectAnswer(penLesson.students[0], ['B'])
   await expect.poll(() => bodies(client, paths.emoji)).toMatchObject([{ device_id: 'PEN-001', emoji: 'C' }])
@@ -92,6 +92,33 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
     .toMatchObject([
       { export_data: { '1.1': expect.stringContaining('1.1.svg'), '2.7': expect.any(String) } },
     ])
+})
+
+it('counts the answers to a question that was sent during an outage of the socket', async ({
+  rig,
+  school,
+}) => {
+  const lesson = await inPenLesson(rig)
+  const client = Object.assign(lesson, { addin: await rig.addin(lesson) })
+  await client.addin.startShow()
+  await sendProblem(client, slideNumbers.singleChoice)
+  await penProblem(client)
+  await school.fail('/wsapp/', { drop: true, times: 1000 })
+  await school.control('cut', { lessonId: client.lessonId })
+  await client.button('收题').click()
+  await expect.poll(() => stateInPage(client, 'device.currProblem')).toBe(null)
+
+  await client.addin.press('go-to', { to: slideNumbers.vote })
+  await client.button('发送题目').click()
+  await client.button('发送', client.page.locator('.problem-select-time')).click()
+  const second = await penProblem(client)
+  await client.pens('mark', { pens: [1, 2, 3, 4, 5, 6], boxes: ['B', 'SUBMIT'] })
+  await expect.poll(() => client.requests(paths.answer)).toHaveLength(6)
+  const { phone } = await school.checkIn(penLesson.students[5]!, penLesson.inviteCode)
+  const answer = async () =>
+    (await phone.get(`/api/v3/lesson/problem/fetch-answer?problem_id=${second}`)).data
+  await expect.poll(answer).toMatchObject({ result: ['B'] })
+  expect(await school.connected(client.lessonId, 'addin')).toEqual([])
 })
 
 it('runs a free exercise in place of a show, brings that back, and stops at a refusal', async ({

@@ -71,7 +71,7 @@ export interface BusMessages {
   DIGITAL_PEN_PROBLEM: Commands<{
     /** The timer of a sent problem: its limit and the time left, in seconds. */
     probleminfo: { problemId: Id; limit: number; leaveTime: number }
-    unlockproblem: IncomingMessage<'unlockproblem'>
+    unlockproblem: { problem: { prob: Id; limit: number } }
     extendtime: Extension
     problemfinished: { problemId: Id }
     prev: void

@@ -1,4 +1,5 @@
 import { API } from '@/renderer/common/api'
+import type { BusMessages } from '@/renderer/common/bus-messages'
 import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { sameId, type Id } from '@/shared/records/id'
@@ -7,6 +8,7 @@ import { useStore } from '@/store'
 import { ref } from 'vue'
 import { changeLesson } from '../lesson/change-lesson'
 import { findProblem, findProblemSlide } from './current-problem'
+import { addUnlockedProblems } from './unlocked-problems'
 
 /**
  * Writes the run flags of the problem with this id, whichever slide is showing. The lesson keeps it while it is open, as
@@ -59,11 +61,26 @@ function forgetTiming(problemId: Id): void {
   if (sameId(state.currentProblemInfo.problemId, problemId)) dispatch('setCurrentProblemInfo', {})
 }
 
-/** Marks the problem as finished, and stops its clocks. */
+export function tellPens(message: BusMessages['DIGITAL_PEN_PROBLEM']): void {
+  if (useStore().state.lesson?.digitalPen) eventBus.emit('DIGITAL_PEN_PROBLEM', message)
+}
+
+/**
+ * Marks the problem as running, and lets the pens answer it. Whoever has sent it calls this too: the service's announcement is
+ * lost if the socket is closed.
+ */
+export function openedProblem(problem: { prob: Id; limit: number }): void {
+  addUnlockedProblems([problem.prob])
+  setProblem(problem.prob, true, false, problem.limit > 0)
+  tellPens({ command: 'unlockproblem', val: { problem } })
+}
+
+/** Marks the problem as finished, and stops its clocks and the pens. */
 export function closedProblem(problemId: Id): void {
   setProblem(problemId, true, true)
   forgetTiming(problemId)
   eventBus.emit('pro-msg.shoutilecturer', { problemid: problemId })
+  tellPens({ command: 'problemfinished', val: { problemId } })
 }
 
 /** The teacher waits for the end of the answering. */

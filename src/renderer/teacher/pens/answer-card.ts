@@ -31,8 +31,6 @@ const isBetween = (value: number, from: number, to: number) =>
 const isInside = (point: PenPoint | undefined, [left, right, top, bottom]: Box) =>
   point !== undefined && isBetween(point.x, left, right) && isBetween(point.y, top, bottom)
 
-const allBoxes = [submitBox, resetBox, ...Object.values(optionBoxes), ...Object.values(emojiBoxes)]
-
 /** The label, if more than nine tenths of the stroke lie in the box. */
 function labelStroke<Label extends string>(stroke: Stroke, box: Box, label: Label): Label | `FALSE_${Label}` {
   return stroke.filter(point => isInside(point, box)).length / stroke.length > 0.9 ? label : `FALSE_${label}`
@@ -40,9 +38,6 @@ function labelStroke<Label extends string>(stroke: Stroke, box: Box, label: Labe
 
 const marks = (stroke: Stroke, box: Box, label: string) =>
   isInside(stroke[0], box) && labelStroke(stroke, box, label) === label
-
-export const isOutsideBoxes = (stroke: Stroke) =>
-  !stroke.some(point => allBoxes.some(box => isInside(point, box)))
 
 /** A stroke is tested against the box in which it begins. */
 function labelInRow(stroke: Stroke, row: Record<CardLabel, Box>) {
@@ -78,6 +73,8 @@ export class AnswerCardRecognizer {
   getOption = (stroke: Stroke) => labelInRow(stroke, optionBoxes) ?? 'FALSE_OPTION'
   isSubmit = (stroke: Stroke) => marks(stroke, submitBox, 'SUBMIT')
   isReset = (stroke: Stroke) => marks(stroke, resetBox, 'RESET')
+  isMark = (stroke: Stroke) =>
+    this.isSubmit(stroke) || this.isReset(stroke) || isLabel(this.getOption(stroke))
 
   /** True if the stroke marks an option. */
   handleOption(stroke: Stroke, { problemType, pollingCount }: Problem): boolean {

@@ -19,8 +19,9 @@ import { usePenDevice } from './pen-device'
 import { createStrokeCutter } from './stroke-cutter'
 import { saveStrokeLogs } from './stroke-logs'
 import { useAutoCollect } from './use-auto-collect'
+import { useAnswerCards } from './use-answer-cards'
 import { usePenUsers } from './use-pen-users'
-import { useStrokeSorter } from './use-stroke-sorter'
+import { useWrittenAnswers } from './use-written-answers'
 
 /** The slide is named only while its show runs, or has been cut off. */
 export interface LastShown {
@@ -37,8 +38,11 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
   const { onMessages, onLeave } = useLessonSession()
   const { dpPresentationSetProblem } = dpPresentationMixin()
   const users = usePenUsers()
-  const { sort, openAnswer, closeAnswer } = useStrokeSorter()
-  const cutter = createStrokeCutter(sort)
+  const cards = useAnswerCards()
+  const writing = useWrittenAnswers()
+  const cutter = createStrokeCutter((penSerial, stroke) => {
+    if (!cards.read(penSerial, stroke)) writing.record(penSerial, stroke)
+  })
   /** Opening a problem takes a moment; the strokes that arrive meanwhile wait for it. */
   const inOrder = createQueue()
   const currentId = () => state.device.currProblem?.id
@@ -63,7 +67,7 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
     if (!found) return console.error('The pens cannot answer an unknown problem:', problemId)
     const id = String(problemId)
     const problem = { ...found, problemId: id, id }
-    if (problem.problemType === ProblemType.ShortAnswer) await openAnswer(id)
+    if (problem.problemType === ProblemType.ShortAnswer) await writing.open(id)
     dispatch('device/setCurrProblem', problem)
     dpPresentationSetProblem({ problem }, { isPublished: true, isFinished: false, isLimit: limit > 0 })
     askProblemInfo(id, problem.problemType)
@@ -88,7 +92,7 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
     if (!currentId()) return
     cutter.endAll()
     dispatch('device/setCurrProblem', null)
-    await closeAnswer()
+    await writing.close()
   }
 
   async function finishProblem(problemId: Id | undefined): Promise<void> {

@@ -1,3 +1,4 @@
+import { serviceNow } from '@/renderer/common/service-time'
 import type { PenEventName, PenReport, StrokeEntry } from '@/shared/records/pens'
 
 /** Cuts the interleaved events of all pens into strokes. */
@@ -15,11 +16,11 @@ export function createStrokeCutter(onStroke: (penSerial: string, stroke: StrokeE
     if (!pageSerial || !Number.isFinite(x) || !Number.isFinite(y)) return
     if (open.get(penSerial)?.pageSerial !== pageSerial) {
       end(penSerial)
-      open.set(penSerial, { action: 'write', pageSerial, dt: Date.now(), duration: 0, coords: [] })
+      open.set(penSerial, { action: 'write', pageSerial, dt: serviceNow(), duration: 0, coords: [] })
     }
     const stroke = open.get(penSerial)!
     stroke.coords.push({ x, y })
-    stroke.duration = Date.now() - stroke.dt
+    stroke.duration = serviceNow() - stroke.dt
   }
 
   return {

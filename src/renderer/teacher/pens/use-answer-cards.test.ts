@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 import { callService, CallFailure } from '@/renderer/common/call-service'
+import { ProblemType } from '@/shared/constants'
+import { deployment } from '@/shared/deployment'
 import { connectStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
-import { expect, it, vi } from 'vitest'
-import { effectScope, nextTick } from 'vue'
-import { unsentAnswers } from './unsent-answers'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, nextTick, type EffectScope } from 'vue'
+import { unsentAnswers, type PenAnswer } from './unsent-answers'
 import { useAnswerCards } from './use-answer-cards'
 
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
@@ -16,12 +18,44 @@ vi.mock(import('@/renderer/common/call-service'), async original => ({
 }))
 vi.mock('@/renderer/features/lesson/lesson-session', () => ({
   useLessonSession: () => ({
+    lessonId: { value: 5 },
     onReady: (step: (lesson: object) => void) => step({ lessonId: 5 }),
     onLeave: () => {},
   }),
 }))
 
 const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
+const places = { A: [1395, 3433], C: [2691, 3433], D: [3345, 3433], SUBMIT: [4197, 3433], text: [600, 1280] }
+const [card, sheet] = ['0.1', '1.1']
+
+let page: EffectScope
+let strokes = 0
+let cards: ReturnType<typeof useAnswerCards>
+const open = () => (cards = (page = effectScope()).run(useAnswerCards)!)
+function write(penSerial: string, pageSerial: string, ...where: (keyof typeof places)[]): void {
+  for (const place of where) {
+    const [x = 0, y = 0] = places[place]
+    cards.read(penSerial, { action: 'write', pageSerial, dt: ++strokes, duration: 0.5, coords: [{ x, y }] })
+  }
+}
+/** With the times of their last strokes. */
+const answers = () =>
+  vi.mocked(callService).mock.calls.map(([, , fields]) => {
+    const { device_id, result, dt } = fields as unknown as PenAnswer
+    return `${device_id}: ${result.join('')}, ${dt}`
+  })
+
+beforeEach(() => {
+  localStorage.clear()
+  strokes = 0
+  vi.mocked(callService)
+    .mockReset()
+    .mockResolvedValue({ ok: true } as never)
+})
+afterEach(() => {
+  page.stop()
+  Object.assign(deployment, { answerCardPage: '' })
+})
 
 it.for([
   { name: 'taken', reply: { ok: true }, left: 0 },
@@ -31,7 +65,6 @@ it.for([
   { name: 'no connection', reply: new CallFailure('unreachable'), left: 1 },
   { name: 'signed out', reply: new CallFailure('signed-out'), left: 1 },
 ])('keeps an answer until the service has taken or refused it: $name', async ({ reply, left, isOpen }) => {
-  localStorage.clear()
   dispatch('device/setCurrProblem', isOpen ? { id: '7' } : null)
   vi.mocked(callService).mockResolvedValue(reply as never)
   const answer = {
@@ -43,9 +76,57 @@ it.for([
   }
   unsentAnswers.add(answer)
   unsentAnswers.add({ ...answer, lesson_id: 6, lesson_problem_id: 8, dt: answer.dt - 1000 })
-  const page = effectScope()
-  page.run(useAnswerCards)
+  open()
   await nextTick()
   page.stop()
   expect(unsentAnswers.read()).toHaveLength(1 + left)
+})
+
+it.for([
+  { name: 'its address is known', answerCardPage: card },
+  { name: 'its address is not known', answerCardPage: '' },
+])('reads answers from the card only, with their own time: $name', async ({ answerCardPage }) => {
+  Object.assign(deployment, { answerCardPage })
+  open()
+  dispatch('device/setCurrProblem', { id: '7', problemType: ProblemType.MultipleChoiceMA })
+  write('P1', sheet, 'text', 'D', 'SUBMIT')
+  // This student has put a name on the card first.
+  write('P2', card, 'text', 'D', 'SUBMIT')
+  write('P1', card, 'A', 'C', 'SUBMIT')
+  write('P3', sheet, 'text', 'D', 'SUBMIT')
+  expect(answers()).toEqual(['P2: D, 6.5', 'P1: AC, 9.5'])
+  await nextTick()
+  page.stop()
+
+  // The next lesson.
+  open()
+  dispatch('device/setCurrProblem', { id: '8', problemType: ProblemType.MultipleChoice })
+  write('P2', card, 'text', 'C', 'SUBMIT')
+  expect(answers()).toHaveLength(3)
+})
+
+it('changes to a card that was printed on another page', () => {
+  open()
+  dispatch('device/setCurrProblem', { id: '9', problemType: ProblemType.MultipleChoice })
+  write('P1', card, 'C', 'SUBMIT')
+  write('P2', '0.2', 'text', 'D', 'SUBMIT')
+  write('P3', '0.2', 'A', 'SUBMIT')
+  expect(answers()).toEqual(['P1: C, 2.5', 'P2: D, 5.5', 'P3: A, 7.5'])
+})
+
+it('keeps the ticks of students who were too late until there is more time', () => {
+  open()
+  const problem = { id: '10', problemType: ProblemType.MultipleChoiceMA }
+  dispatch('device/setCurrProblem', problem)
+  write('P1', card, 'A')
+  write('P2', card, 'D', 'SUBMIT')
+  dispatch('device/setCurrProblem', null)
+  write('P1', card, 'C', 'SUBMIT')
+  expect(answers()).toEqual(['P2: D, 3.5'])
+
+  dispatch('device/setCurrProblem', { ...problem })
+  write('P1', card, 'SUBMIT')
+  // Somebody else has this pen now.
+  write('P2', card, 'A', 'SUBMIT')
+  expect(answers()).toEqual(['P2: D, 3.5', 'P1: AC, 6.5', 'P2: A, 8.5'])
 })

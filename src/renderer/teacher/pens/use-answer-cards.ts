@@ -1,11 +1,12 @@
 import { API } from '@/renderer/common/api'
 import { callService } from '@/renderer/common/call-service'
-import { serviceNow } from '@/renderer/common/service-time'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { deployment } from '@/shared/deployment'
 import { sameId, type Id } from '@/shared/records/id'
 import type { CardLabel, StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
+import { useLocalStorage } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
 import { unsentAnswers, type PenAnswer } from './unsent-answers'
@@ -15,13 +16,26 @@ const registrationDelay = 3000
 /** The service's code for a student who has answered on a phone, or whose answer arrived although the reply was lost. */
 const alreadyAnswered = 50028
 
-/** Gives each pen a recogniser and an emoji counter, and passes what they read on to the service. */
+interface Sheet {
+  recognizer: AnswerCardRecognizer
+  hasOnlyMarks: boolean
+}
+
+/**
+ * Gives each pen a recogniser and an emoji counter, and passes what they read on to the service.
+ *
+ * Only what is marked on the answer card counts. Unless the deployment names the card's page, it is the one on which somebody
+ * has last answered a question with marks alone. Answers on other pages wait, in case theirs turns out to be the card.
+ */
 export function useAnswerCards() {
   const { state } = useStore()
   const { lessonId, onReady, onLeave } = useLessonSession()
   const { after } = useTimers()
   /** By problem, pen and page: what a student has noted elsewhere is no part of the answer. */
-  const recognizers = new Map<string, AnswerCardRecognizer>()
+  const sheets = new Map<string, Sheet>()
+  const foundCard = useLocalStorage('answer_card_page', '', { writeDefaults: false })
+  const isCard = (pageSerial: string) => pageSerial === (deployment.answerCardPage || foundCard.value)
+  let elsewhere: { pageSerial: string; send: () => void }[] = []
   /** The one that is open, or was last. Its cards are still read, as the teacher may give more time. */
   let lastProblem = state.device.currProblem
   /** When the mark that is being read was made. */
@@ -54,17 +68,25 @@ export function useAnswerCards() {
   // Nobody sends them after the lesson.
   onLeave(() => sendWaiting(lessonId.value))
 
-  function createRecognizer(penSerial: string, problemId: Id): AnswerCardRecognizer {
+  function createSheet(penSerial: string, pageSerial: string, problemId: Id): Sheet {
     function submit(result: CardLabel[]): void {
       if (result.length === 0 || recognizer.isAnswered) return
       recognizer.setIsAnswered(true)
       const ids = { lesson_id: lessonId.value, lesson_problem_id: problemId, device_id: penSerial }
       const answer = { ...ids, result, dt: markedAt }
-      unsentAnswers.add(answer)
-      void sendAnswer(answer, recognizer)
+      function send(): void {
+        unsentAnswers.add(answer)
+        void sendAnswer(answer, recognizer)
+      }
+      if (sheet.hasOnlyMarks) foundCard.value = pageSerial
+      elsewhere.push({ pageSerial, send })
+      const onCard = elsewhere.filter(one => isCard(one.pageSerial))
+      elsewhere = elsewhere.filter(one => !onCard.includes(one))
+      onCard.forEach(one => one.send())
     }
     const recognizer = new AnswerCardRecognizer(submit, () => console.log('Answer card reset:', penSerial))
-    return recognizer
+    const sheet = { recognizer, hasOnlyMarks: true }
+    return sheet
   }
 
   async function sendEmoji(device_id: string, emoji: CardLabel): Promise<void> {
@@ -75,24 +97,28 @@ export function useAnswerCards() {
     if (!reply.ok) console.error('send_emoji:', reply.message)
   }
 
-  /** Takes a mark for the last problem. The returned function reads it, also when another one is open. */
-  function takeMark(penSerial: string, { pageSerial, coords }: StrokeEntry): () => void {
+  function readMarks(penSerial: string, { pageSerial, coords, dt, duration }: StrokeEntry): void {
     const problem = lastProblem
-    const isOpen = Boolean(state.device.currProblem)
-    const time = serviceNow()
-    return () => {
-      if (!counters.has(penSerial)) {
-        counters.set(penSerial, new EmojiCounter(emoji => void sendEmoji(penSerial, emoji)))
-      }
-      counters.get(penSerial)!.handleEmoji(coords)
+    if (!problem?.id) return
+    const key = [problem.id, penSerial, pageSerial].join()
+    const sheet = sheets.get(key) ?? createSheet(penSerial, pageSerial, problem.id)
+    sheets.set(key, sheet)
+    const { recognizer } = sheet
+    sheet.hasOnlyMarks &&= recognizer.isMark(coords)
+    markedAt = dt + duration
+    if (state.device.currProblem || !recognizer.isSubmit(coords))
+      recognizer.handleObjectiveProblem(coords, problem)
+  }
 
-      if (!problem?.id) return
-      const key = [problem.id, penSerial, pageSerial].join()
-      const recognizer = recognizers.get(key) ?? createRecognizer(penSerial, problem.id)
-      recognizers.set(key, recognizer)
-      markedAt = time
-      if (isOpen || !recognizer.isSubmit(coords)) recognizer.handleObjectiveProblem(coords, problem)
+  /** Returns whether the stroke is on the answer card. */
+  function read(penSerial: string, stroke: StrokeEntry): boolean {
+    readMarks(penSerial, stroke)
+    if (!isCard(stroke.pageSerial)) return false
+    if (!counters.has(penSerial)) {
+      counters.set(penSerial, new EmojiCounter(emoji => void sendEmoji(penSerial, emoji)))
     }
+    counters.get(penSerial)!.handleEmoji(stroke.coords)
+    return true
   }
 
   watch(
@@ -101,11 +127,11 @@ export function useAnswerCards() {
       if (!problem) return
       lastProblem = problem
       // The pens may have changed hands since it was last open.
-      recognizers.forEach(recognizer => recognizer.setIsAnswered(false))
+      sheets.forEach(({ recognizer }) => recognizer.setIsAnswered(false))
     },
     { flush: 'sync' },
   )
   onScopeDispose(() => counters.forEach(counter => counter.stop()))
 
-  return { takeMark }
+  return { read }
 }

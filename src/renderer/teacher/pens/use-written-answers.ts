@@ -46,5 +46,5 @@ export function useWrittenAnswers() {
     },
   })
 
-  return { open, close, record, isOpen: () => problemId !== undefined }
+  return { open, close, record }
 }

@@ -1,12 +1,13 @@
 import { eventBus } from '@/renderer/common/event-bus'
-import type { BusMessages } from '@/renderer/common/bus-messages'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import {
   askProblemInfo,
   closedProblem,
   forgetTimings,
+  openedProblem,
   setProblem,
   setTiming,
+  tellPens,
 } from '@/renderer/features/problems/problem-calls'
 import { startingValue } from '@/renderer/features/problems/timing'
 import {
@@ -25,10 +26,6 @@ export function useProblemMessages(): void {
   const { onReady, onMessages, onEnded } = useLessonSession()
   const route = useRoute()
 
-  function tellPens(message: BusMessages['DIGITAL_PEN_PROBLEM']): void {
-    if (state.lesson?.digitalPen) eventBus.emit('DIGITAL_PEN_PROBLEM', message)
-  }
-
   const showsOtherResult = (id?: Id) =>
     id !== undefined && route.name === 'objectiveresult' && !sameId(id, String(route.params.problemid))
 
@@ -45,12 +42,10 @@ export function useProblemMessages(): void {
     // One may have ended while the client was closed.
     hello: () => openProblems().forEach(id => askProblemInfo(id)),
     slidenav: ({ unlockedproblem }) => addUnlockedProblems(unlockedproblem),
-    unlockproblem(message) {
-      const { problem, unlockedproblem = [] } = message
-      addUnlockedProblems([...unlockedproblem, problem.prob])
-      setProblem(problem.prob, true, false, problem.limit > 0)
+    unlockproblem({ problem, unlockedproblem }) {
+      addUnlockedProblems(unlockedproblem)
+      openedProblem(problem)
       askProblemInfo(problem.prob)
-      tellPens({ command: 'unlockproblem', val: message })
     },
     probleminfo(report) {
       const { problemid: problemId, limit } = report
@@ -66,10 +61,7 @@ export function useProblemMessages(): void {
       eventBus.emit('pro-msg.yanshilecturer', problem)
       tellPens({ command: 'extendtime', val: problem })
     },
-    problemfinished({ prob }) {
-      closedProblem(prob)
-      tellPens({ command: 'problemfinished', val: { problemId: prob } })
-    },
+    problemfinished: ({ prob }) => closedProblem(prob),
     postproblemresult({ problemid, showresult }) {
       if (!showsOtherResult(problemid)) dispatch('setCurrentProblemShowResult', showresult)
     },

@@ -5,6 +5,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { openedProblem } from '@/renderer/features/problems/problem-calls'
 import { announce, createPresentation } from '@/renderer/features/slides/presentation-calls'
 import { MeetingMode } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
@@ -63,6 +64,7 @@ export function useFreeExercise() {
     const body = { problemId: id, limit: -1, slideIndex, digitalPen: Boolean(state.lesson?.digitalPen) }
     const reply = await callService('POST', API.problem.unlock, body)
     if (!reply.ok) return console.error('problem.unlock:', reply.message)
+    openedProblem({ prob: id, limit: -1 })
     follow(id)
     // Closed meanwhile: nobody else would collect it.
     if (signal.aborted) await shouti()

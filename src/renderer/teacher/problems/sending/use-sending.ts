@@ -3,8 +3,12 @@ import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useCurrentProblem } from '@/renderer/features/problems/current-problem'
-import { askProblemInfo, setProblem, setTiming, timingOf } from '@/renderer/features/problems/problem-calls'
-import { addUnlockedProblems } from '@/renderer/features/problems/unlocked-problems'
+import {
+  askProblemInfo,
+  openedProblem,
+  setTiming,
+  timingOf,
+} from '@/renderer/features/problems/problem-calls'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { watch } from 'vue'
@@ -56,10 +60,9 @@ export function useSending(isExtension: boolean) {
       console.error('unlockOrDelay:', reply.message)
       return reply
     }
-    // The service's own announcement is lost if the socket is closed. One that has come is more exact.
-    addUnlockedProblems([problemId])
+    openedProblem({ prob: problemId, limit })
     dropWanted()
-    setProblem(problemId, true, false, limit > 0)
+    // The service's own announcement, if it has come, is more exact.
     if (timingOf(problemId) === known) {
       const receivedAt = Date.now()
       const left = known && known.limit > 0 ? known.leaveTime - (receivedAt - known.receivedAt) / 1000 : 0
