@@ -37,7 +37,7 @@ export function followDisplays(main: MainWindow): () => void {
   /** The system may take the window away from a display before it reports that one as gone. */
   function onRested(): void {
     resting = undefined
-    if (!main.win?.isMinimized()) main.displayId = mainDisplay().id
+    if (!main.win?.isMinimized()) main.settleOn(mainDisplay().id)
   }
   function onMoved(): void {
     clearTimeout(resting)
@@ -52,9 +52,17 @@ export function followDisplays(main: MainWindow): () => void {
 
   function onRemoved(_event: unknown, { id }: Display): void {
     const heldMain = id === main.displayId
-    if (heldMain) endSlideShow(main)
+    // PowerPoint takes its show to another display and leaves it there.
+    if (heldMain && isScreening()) endAddinShow()
     whenSettled(() => {
-      if (heldMain) main.moveToPrimaryDisplay()
+      const isBack = screen.getAllDisplays().some(display => display.id === id)
+      if (heldMain && isBack) {
+        main.displayId = id
+        main.place()
+      } else if (heldMain) {
+        endOwnShow(main)
+        main.moveToPrimaryDisplay()
+      }
       placeOverlays()
       directorLessonWindow.comeBack()
       bringSideWindowsBack()
@@ -99,19 +107,20 @@ function bringSideWindowsBack(): void {
 }
 
 /** The class was looking at the removed display. */
-function endSlideShow(main: MainWindow): void {
-  const { lesson, fullscreen, visibleWPS } = lumo.store.state
-  if (isScreening()) {
-    lumo.store.dispatch('sendAddinMsg', {
-      op: 'endshow',
-      lessonid: lesson?.lessonId,
-      presentation: lesson?.presentation,
-    })
-  } else if (fullscreen && visibleWPS) {
-    main.send('control-endshow-wps')
-  } else if (fullscreen) {
-    lumo.store.dispatch('setLessonStatus', LessonAllStatus.exit)
-    lumo.store.dispatch('setFullscreen', false)
-    main.setFullScreen(false)
-  }
+function endAddinShow(): void {
+  const { lesson } = lumo.store.state
+  lumo.store.dispatch('sendAddinMsg', {
+    op: 'endshow',
+    lessonid: lesson?.lessonId,
+    presentation: lesson?.presentation,
+  })
+}
+
+function endOwnShow(main: MainWindow): void {
+  const { fullscreen, visibleWPS } = lumo.store.state
+  if (!fullscreen) return
+  if (visibleWPS) return main.send('control-endshow-wps')
+  lumo.store.dispatch('setLessonStatus', LessonAllStatus.exit)
+  lumo.store.dispatch('setFullscreen', false)
+  main.setFullScreen(false)
 }

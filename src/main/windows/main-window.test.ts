@@ -94,6 +94,30 @@ it('returns from full screen to where the user has put it', async () => {
   expect(win.getBounds()).toEqual(place)
 })
 
+it.each(['win32', 'darwin'] as const)(
+  'fills the display that a lesson is dragged to, and keeps its show there if that is gone for a moment (%s)',
+  async system => {
+    const { electron, lumo, win, pass, send } = await startWindows({ system, displays: [laptop, projector] })
+    await send('index-start-course')
+    electron.drag(win, { x: 1700, y: 30 })
+    await pass(2000)
+    expect(win.getBounds()).toMatchObject({ x: projector.bounds.x, width: projector.bounds.width })
+
+    lumo.store.dispatch('setFullscreen', true)
+    await send('toggle-full-screen', true)
+    await pass(2000)
+    electron.removeDisplay(projector.id)
+    await pass(500)
+    electron.addDisplay(projector)
+    await pass(2000)
+    expect(lumo.store.state.fullscreen).toBe(true)
+    if (system === 'win32') expect(win.getBounds()).toEqual(projector.bounds)
+    electron.removeDisplay(projector.id)
+    await pass(2000)
+    expect(lumo.store.state.fullscreen).toBe(false)
+  },
+)
+
 it('stays where the user has put it when the next page wants the same size', async () => {
   const { electron, win, send } = await startWindows()
   await send('index-win-resize', { type: 'main-resize', params: { width: 840, height: 520 } })

@@ -62,7 +62,7 @@ const isReplaced = () => Boolean(lumo.windows.director ?? lumo.windows.oldwebvie
 
 const fillsScreen = (mode: RouteMode) => mode === 'teacher' || mode === 'student'
 
-/** What the window takes of its display. A size is where it begins: then the user may change it. */
+/** What the window takes of its display: all that programs may, or a size, which the user can change. */
 type Extent = 'work area' | Size
 
 const extents: Record<RouteMode, Extent> = {
@@ -156,7 +156,10 @@ class MainWindow {
       this.usersBounds = isDeepStrictEqual(bounds, this.usualBounds) ? undefined : bounds
     }
     win.on('moved', keepBounds)
-    win.on('resized', keepBounds)
+    win.on('resized', () => {
+      keepBounds()
+      if (this.usersBounds) this.extent = this.usersBounds
+    })
 
     let moved: NodeJS.Timeout | undefined
     win.on('move', () => {
@@ -470,6 +473,15 @@ class MainWindow {
 
   private get display(): Display {
     return screen.getAllDisplays().find(({ id }) => id === this.displayId) ?? mainDisplay()
+  }
+
+  /** The window has come to rest on this display. If it filled the last one, it fills this one too. */
+  settleOn(id: number): void {
+    if (id === this.displayId) return
+    this.displayId = id
+    if (this.extent !== 'work area') return
+    this.usersBounds = undefined
+    this.place()
   }
 
   /** The display that held the window is gone. */

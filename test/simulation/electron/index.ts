@@ -147,7 +147,7 @@ export function createElectron(options: ElectronOptions) {
       if (!win.isMovable()) return
       win.startDrag()
       win.drag(to)
-      win.endDrag()
+      win.endDrag(Boolean(to.width ?? to.height))
     },
     minimize: (win: PlayedWindow) => win.isMinimizable() && win.minimize(),
     close: (win: PlayedWindow) => win.close(),

@@ -239,8 +239,8 @@ export class MacWindow extends PlayedWindow {
     this.arrive({ ...this.bounds, ...part })
   }
 
-  override endDrag(): void {
-    this.emit('resized')
+  override endDrag(isResized: boolean): void {
+    if (isResized) this.emit('resized')
   }
 
   /** The system keeps a full-screen window as large as its display. */

@@ -304,7 +304,7 @@ export abstract class PlayedWindow extends Emitter {
 
   abstract startDrag(): void
   abstract drag(bounds: Partial<Rectangle>): void
-  abstract endDrag(): void
+  abstract endDrag(isResized: boolean): void
   /** The system takes it to this display, because its own has gone. */
   abstract moveAway(to: Rectangle): void
 }

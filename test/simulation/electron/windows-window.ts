@@ -221,12 +221,11 @@ export class WindowsWindow extends PlayedWindow {
   }
 
   /** `moved` and `resized` come only after a drag. */
-  override endDrag(): void {
+  override endDrag(isResized: boolean): void {
     const setMeanwhile = this.dragged
     this.dragged = undefined
     if (setMeanwhile && Object.keys(setMeanwhile).length > 0) this.setBounds(setMeanwhile)
-    this.emit('moved')
-    this.emit('resized')
+    this.emit(isResized ? 'resized' : 'moved')
   }
 
   /** A minimised window keeps its size too, so it may be too large for the display to which it returns. */
