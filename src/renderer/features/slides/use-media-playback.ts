@@ -22,8 +22,9 @@ export function useMediaPlayback() {
     return false
   }
 
-  /** Tries the video's own source, then `fallback`. */
+  /** Tries the video's own source, then `fallback`. The button that was pressed disappears; its keys are the player's. */
   async function playVideo(video: HTMLVideoElement, fallback?: string): Promise<void> {
+    video.focus()
     if (video.src && (await start(video))) return
     if (fallback) {
       video.src = fallback

@@ -1,11 +1,12 @@
 import { bridge } from '@/renderer/common/bridge'
+import { isTyping } from '@/renderer/features/presenter/control-keys'
 import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { closeTopmost, hasOpenLayer, useEscape } from '@/renderer/ui/use-escape'
 import { useStore } from '@/store'
 import { useEventListener, useWindowFocus } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
-import { isForSomethingElse, isTyping } from './use-key-delivery'
+import { isForSomethingElse } from './use-key-delivery'
 
 /**
  * What Escape does in a lesson: it closes what was opened last, and ends the show once nothing is open.
@@ -39,14 +40,14 @@ export function useEscapeKey(): void {
   watch(isTaken, hold, { immediate: true })
   onScopeDispose(() => hold(false))
 
-  function press({ mayEndShow = true } = {}): void {
+  function press(): void {
     if (isCovered.value) closeTopmost()
-    else if (runsShow.value && mayEndShow) currentSource()?.endshow()
+    else if (runsShow.value) currentSource()?.endshow()
   }
 
   onScopeDispose(bridge.on('endshow', press))
+  // With something open, the page has dealt with the key already.
   useEventListener(document, 'keydown', event => {
-    if (event.key !== 'Escape' || event.repeat || isForSomethingElse(event)) return
-    press({ mayEndShow: !isTyping(event) })
+    if (event.key === 'Escape' && !event.repeat && !isTyping(event) && !isForSomethingElse(event)) press()
   })
 }

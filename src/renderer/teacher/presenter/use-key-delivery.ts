@@ -1,4 +1,5 @@
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
+import { isForControl } from '@/renderer/features/presenter/control-keys'
 import { keyHosts, type KeyHost } from '@/renderer/features/presenter/presenter-keys'
 import {
   mainScenes,
@@ -17,6 +18,7 @@ import { useRouter } from 'vue-router'
 type Key = number | string
 
 const enter = 13
+const space = 32
 /** P, Page Up, Left, Up */
 const prevKeys: Key[] = [80, 33, 37, 38]
 /** Space, N, Page Down, Right, Down */
@@ -77,17 +79,26 @@ export function useKeyDelivery(): void {
     }),
   )
 
+  // A player's own sliders would keep all keys to themselves.
+  const leaveSlider = ({ target }: Event) =>
+    target === document.activeElement && (target as HTMLElement).focus()
+  useEventListener(document, ['seeked', 'volumechange'], leaveSlider, { capture: true })
+
+  /** Tab has moved the focus since the last click. A clicked button keeps the focus as well, but needs no keys. */
+  let isTabbing = false
+  useEventListener(document, 'pointerdown', () => (isTabbing = false), { capture: true })
+
   useEventListener(document, 'keydown', function mapKeyCode(event) {
-    if (isTyping(event) || isForSomethingElse(event)) return
     const key = event.keyCode
+    if (event.key === 'Tab') isTabbing = true
+    if (isForSomethingElse(event) || isForControl(event)) return
+    if (isTabbing && [enter, space].includes(key) && (event.target as Element).matches('a, button, input'))
+      return
     // Otherwise the key would also scroll a list, or press the button that was clicked last.
     if ((key === enter || upDownCode.includes(key)) && hostFor(key)) event.preventDefault()
     dispatch('setKeyCode', key)
   })
 }
-
-export const isTyping = ({ target }: KeyboardEvent): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
 
 /** A dialog's own keys, an input method's, and shortcuts. */
 export function isForSomethingElse(event: KeyboardEvent): boolean {
