@@ -26,8 +26,7 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
 
   function handlePrevSlide(): void {
     direction = 'prev'
-    isEnd.value = false
-    handleSwitchSlide(state.slideIndex - 1)
+    handleSwitchSlide(isEnd.value ? state.slideIndex : state.slideIndex - 1)
   }
 
   function next(): void {
@@ -38,8 +37,7 @@ export function useDeckSteps(slides: () => DeckSlide[], onExit: () => void) {
 
   function prev(): void {
     direction = 'prev'
-    isEnd.value = false
-    if (state.step > 0) dispatch('setStep', state.step - 1)
+    if (!isEnd.value && state.step > 0) dispatch('setStep', state.step - 1)
     else handlePrevSlide()
   }
 
