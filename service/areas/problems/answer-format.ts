@@ -25,7 +25,7 @@ function checkedShortAnswer(result: unknown): ShortAnswerResult {
 }
 
 function checkedBlanks(problem: SlideProblem, result: unknown): string[] {
-  const filled = texts(result, 'result').map(text => text.trim())
+  const filled = texts(result, 'result')
   if (filled.length !== problem.blanks?.length) throw new TypeError('not one text per blank')
   return filled
 }

@@ -84,7 +84,7 @@ it.for([
   'grades blanks, orderInsensitive $orderInsensitive',
   async ({ orderInsensitive, counts, correct, others }) => {
     const { answer, read } = await sent({ problemType: 4, blanks, orderInsensitive })
-    await answer(0, [' h2o', 'Fe'])
+    await answer(0, ['h2o', 'Fe'])
     await answer(1, ['Fe', 'water'])
     await answer(2, ['water', 'fe'])
     const { data } = await read('histogram')
