@@ -5,6 +5,7 @@ import { computed, type App } from 'vue'
 import { dropStrayClicks } from './double-clicks'
 import { i18n } from './i18n'
 import { loadIcons } from './icons'
+import { listenForEscape } from './use-escape'
 import { lumoConfirmPlugin } from './use-lumo-confirm'
 import { toastPlugin } from './use-toast'
 
@@ -17,5 +18,6 @@ export const ui = {
     // An `<icon>` loads them sooner.
     setTimeout(() => void loadIcons(), 1000)
     dropStrayClicks()
+    listenForEscape()
   },
 }

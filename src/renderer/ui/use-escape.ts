@@ -1,4 +1,5 @@
-import { computed, shallowReactive, watch } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { computed, shallowReactive, watch, type Ref } from 'vue'
 
 /** What is open over the page, the topmost last. */
 const layers = shallowReactive<{ close: () => void }[]>([])
@@ -19,4 +20,29 @@ export function useEscape(close: () => void, isOpen: () => boolean = () => true)
   )
 }
 
+/** The same for a list or menu that the flag opens. */
+export const closeByEscape = (isOpen: Ref<boolean>) =>
+  useEscape(
+    () => (isOpen.value = false),
+    () => isOpen.value,
+  )
+
 export const closeTopmost = () => layers.at(-1)?.close()
+
+/** Gives the page's Escape key to what lies on top, whatever has the focus. An input method gets it first. */
+export function listenForEscape(): void {
+  useEventListener(
+    window,
+    'keydown',
+    event => {
+      if (event.key !== 'Escape' || event.isComposing) return
+      // The control kit's lists close themselves.
+      const hasOpenList = document.querySelector('.el-popper.is-pure[aria-hidden="false"]')
+      if (!hasOpenList && !hasOpenLayer.value) return
+      // Otherwise the browser would also close the dialog below.
+      event.preventDefault()
+      if (!hasOpenList && !event.repeat) closeTopmost()
+    },
+    { capture: true },
+  )
+}

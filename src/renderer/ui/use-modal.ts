@@ -1,4 +1,3 @@
-import { useEventListener } from '@vueuse/core'
 import { ID_INJECTION_KEY } from 'element-plus/es/hooks/use-id/index.mjs'
 import { onBeforeUnmount, onMounted, onScopeDispose, provide, type Ref } from 'vue'
 import { useEscape } from './use-escape'
@@ -8,11 +7,12 @@ let nextPrefix = 10_000
 
 /**
  * Shows a `<dialog>` as a modal while the component is mounted. The browser traps the focus and restores it.
+ * Escape calls `close`, if there is one.
  *
  * Everything outside a modal is inert and drawn below it, so the kit's pop-ups (selects, pickers, tooltips)
  * get a container inside the dialog. They need no `teleported` or `append-to`.
  */
-export function useModal(dialog: Readonly<Ref<HTMLDialogElement | null>>): void {
+export function useModal(dialog: Readonly<Ref<HTMLDialogElement | null>>, close = () => {}): void {
   // The kit looks its container up by this id while the children mount, before the dialog is in the document.
   const prefix = nextPrefix++
   provide(ID_INJECTION_KEY, { prefix, current: 0 })
@@ -27,13 +27,5 @@ export function useModal(dialog: Readonly<Ref<HTMLDialogElement | null>>): void 
     dialog.value?.showModal()
   })
   onBeforeUnmount(() => dialog.value?.close())
-  // The browser does that itself while the page has the focus.
-  useEscape(() => dialog.value?.requestClose())
-
-  // Escape closes an open list, not the dialog around it.
-  const keepOpen = (event: KeyboardEvent): void => {
-    const hasOpenList = popups.querySelector('.el-popper.is-pure[aria-hidden="false"]')
-    if (event.key === 'Escape' && hasOpenList) event.preventDefault()
-  }
-  useEventListener(dialog, 'keydown', keepOpen, { capture: true })
+  useEscape(close)
 }
