@@ -85,7 +85,7 @@ it('masks the show but leaves it the keys while a tool is on, closes the magnifi
   inShow,
 }) => {
   const overlay = await inShow.window('#/laser')
-  const mask = inShow.page.locator('.laser-mask')
+  const mask = inShow.page.locator('.tool-mask')
   await useTile(inShow, '课堂互动', '聚光灯', screen)
   await mask.waitFor()
   await inShow.page.locator('.bar-menu').waitFor({ state: 'detached' })
@@ -113,7 +113,7 @@ it('leaves the show to the teacher when a window over it is closed or its page c
   screen,
   inShow,
 }) => {
-  const masks = inShow.page.locator('.laser-mask, .screenshot-mask')
+  const masks = inShow.page.locator('.tool-mask')
   const overlay = await inShow.window('#/laser')
   await useTile(inShow, '课堂互动', '聚光灯', screen)
   await masks.waitFor()

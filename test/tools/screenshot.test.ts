@@ -188,10 +188,12 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   inShow,
 }) => {
   const activations = async () => (await inShow.addin.received('activate')).length
-  const mask = inShow.page.locator('.screenshot-mask')
+  const mask = inShow.page.locator('.tool-mask')
   await useTile(inShow, '课堂互动', '截图', screen)
-  const shot = await frozen(inShow)
   await mask.waitFor()
+  // It would fade away in the picture.
+  expect(await inShow.page.locator('.actions-bar .panel').isVisible()).toBe(false)
+  const shot = await frozen(inShow)
   await screen.click(500, 500)
   await expect.poll(() => cropOf(shot)).toEqual({ x: 0, y: 0, width: 1920, height: 1080 })
   expect(await inShow.button('问AI', shot).count()).toBe(0)

@@ -108,7 +108,7 @@ export const screenshotWin = {
         console.error('[screenshot] exception:%s', error)
       }
     }
-    if (isScreening() && lumo.main.win?.isVisible()) lumo.main.send('screenshot-open')
+    lumo.main.send('screenshot-open')
   },
 
   /** A page has started. The shot may have ended on another display meanwhile. */
