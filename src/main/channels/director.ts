@@ -5,9 +5,9 @@ import {
   directorLessonWindow,
   directorSaved,
   directorWindow,
-  externalDisplay,
 } from '../windows/director-windows'
 import { isFullScreen } from '../windows/full-screen'
+import { externalDisplay } from '../windows/window-module'
 import { answer, listen, notify } from './answer'
 
 /** The director's two windows, and what one of them says to the other. */

@@ -1,12 +1,8 @@
-import type { Display, Rectangle } from '@/shell'
+import type { Rectangle } from '@/shell'
 
 /** The width of the director window while the lesson window is beside it. */
 export const stripWidth = 356
 const slideRatio = 0.5625
-
-/** The primary display always starts at the origin. */
-export const firstExternal = <D extends Pick<Display, 'bounds'>>(displays: readonly D[]): D | undefined =>
-  displays.find(({ bounds }) => bounds.x !== 0 || bounds.y !== 0)
 
 /** The lesson window at 16:9: on the `external` display if one is given, otherwise beside the strip. */
 export function lessonBounds(

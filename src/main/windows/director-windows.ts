@@ -1,17 +1,15 @@
 import type { DirectorLessonOptions } from '@/shared/channels/director'
 import { isMac } from '@/shared/platform'
-import { app, powerMonitor, powerSaveBlocker, screen, type BrowserWindow, type Display } from '@/shell'
+import { app, powerMonitor, powerSaveBlocker, screen, type BrowserWindow } from '@/shell'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { notify } from '../channels/answer'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { putOnAir } from '../two-lessons'
-import { firstExternal, lessonBounds, stripWidth } from './director-bounds'
+import { lessonBounds, stripWidth } from './director-bounds'
 import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 import { isWithin } from './within-area'
-import { offerDevTools, placeWindow, queueUntilReady, windowModule } from './window-module'
-
-export const externalDisplay = (): Display | undefined => firstExternal(screen.getAllDisplays())
+import { externalDisplay, offerDevTools, placeWindow, queueUntilReady, windowModule } from './window-module'
 
 /** The page waits 3 s each for the cards and the slides. */
 const longestSave = 7000
@@ -93,13 +91,13 @@ export const directorWindow = Object.assign(controls, {
   setMiniSize(wantsExternal: boolean): void {
     const { win } = controls
     if (!win) return
-    const { workArea } = screen.getPrimaryDisplay()
+    const { bounds, workArea } = screen.getPrimaryDisplay()
     const external = wantsExternal ? externalDisplay() : undefined
     // There the lesson window would cover it.
     const isCovered = external && screen.getDisplayMatching(win.getBounds()).id === external.id
     if (external && !isCovered) return
     win.unmaximize()
-    placeWindow(win, external ? workArea : { x: 0, y: 0, width: stripWidth, height: workArea.height })
+    placeWindow(win, external ? workArea : { ...bounds, width: stripWidth, height: workArea.height })
   },
 })
 

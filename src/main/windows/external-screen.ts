@@ -1,9 +1,8 @@
 import { isMac } from '@/shared/platform'
 import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
-import { firstExternal } from './director-bounds'
 import { placeOverlays } from './overlays'
-import { placeWindow } from './window-module'
+import { externalDisplay, placeWindow } from './window-module'
 
 interface Origin {
   left: number
@@ -19,10 +18,10 @@ function inScaledUnits({ left, top }: Origin): Origin {
 
 /** The display on which the add-in shows its slides. Undefined without a second one. */
 function displayOfShow(origin: Origin): Display | undefined {
-  const displays = screen.getAllDisplays()
   const { left, top } = inScaledUnits(origin)
-  const external = firstExternal(displays)
-  return external && (displays.find(({ bounds }) => bounds.x === left && bounds.y === top) ?? external)
+  const external = externalDisplay()
+  const isThere = ({ bounds }: Display) => bounds.x === left && bounds.y === top
+  return external && (screen.getAllDisplays().find(isThere) ?? external)
 }
 
 export function moveToExternalScreen(origin: Origin): void {

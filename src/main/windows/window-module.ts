@@ -76,6 +76,12 @@ export interface WindowKind<Options extends object> {
 
 const logo = () => join(app.getAppPath(), 'static', isMac() ? 'logo.icns' : 'logo.ico')
 
+/** The first display that is not the primary one. */
+export function externalDisplay(): Display | undefined {
+  const { id } = screen.getPrimaryDisplay()
+  return screen.getAllDisplays().find(display => display.id !== id)
+}
+
 /** The display that holds the main window. */
 export function mainDisplay(): Display {
   const { main } = lumo.windows

@@ -57,8 +57,9 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
     return [...this.displays]
   }
 
+  /** The X server lists it first, wherever it stands. */
   getPrimaryDisplay(): Display {
-    return this.displays.find(({ bounds }) => bounds.x === 0 && bounds.y === 0) ?? this.displays[0]!
+    return this.displays[0]!
   }
 
   getDisplayNearestPoint(point: Point): Display {
