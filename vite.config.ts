@@ -171,7 +171,7 @@ export interface BuildTarget {
 /** `main.ts` of the folder is built into out/NAME, and its `pages`, if it has any, into out/NAME-pages. */
 function standInTargets(folder: string): BuildTarget[] {
   const name = basename(folder)
-  const sources = [folder]
+  const sources = [folder, 'src/shell']
   const program = { name, sources, config: nodeConfig(`${folder}/main.ts`, `out/${name}`, 'es') }
   if (!existsSync(at(`${folder}/pages`))) return [program]
   return [

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, type TestContext } from 'vitest'
+import { answer, openDisplay } from '@/shell/chromium/desktop'
 import { startDisplay, type TestDisplay } from '../support/display'
 import { sitDownAt } from '../support/person'
 import { newFolder, removeFolders, startFixture, type Fixture } from './small-client/start'
@@ -478,25 +479,39 @@ it('the user moves a window by its title bar, clicks through one, and has none o
   person.leave()
 })
 
-it('opens windows in their size on a high-DPI display, and moves them by as much as the pointer', async context => {
-  const display = await displayFor(context, '1800x1200')
+it('takes the scale of a high-DPI desktop, fills its displays to the pixel, and moves windows by as much as the pointer', async context => {
+  const display = await displayFor(context, '1402x1001')
   const person = await sitDownAt(display.env)
-  const fixture = start(display, { args: ['--force-device-scale-factor=1.5'] })
+  const { client, screen } = await openDisplay(display.env.DISPLAY)
+  client.ChangeProperty(0, screen[0]!.root, 23 /* RESOURCE_MANAGER */, 31, 8, 'Xft.dpi:\t144\n')
+  const fixture = start(display)
   const found = await fixture.run(
     async ({ BrowserWindow, screen }, { page, preload }) => {
+      const webPreferences = { preload }
+      const { bounds, scaleFactor } = screen.getPrimaryDisplay()
+      const full = new BrowserWindow({ ...bounds, frame: false, webPreferences })
       const place = { x: 100, y: 200, width: 400, height: 300 }
-      const win = new BrowserWindow({ ...place, frame: false, webPreferences: { preload } })
-      await win.loadFile(page)
-      const { size, scaleFactor } = screen.getPrimaryDisplay()
+      const win = new BrowserWindow({ ...place, frame: false, webPreferences })
+      await Promise.all([full.loadFile(page), win.loadFile(page)])
       const seen = '[screenX, screenY, innerWidth, innerHeight, devicePixelRatio]'
-      return [size, scaleFactor, await win.webContents.executeJavaScript(seen)]
+      return {
+        display: [bounds, scaleFactor],
+        window: await win.webContents.executeJavaScript(seen),
+        full: full.getNativeWindowHandle().readUInt32LE(),
+      }
     },
     { page, preload },
   )
-  expect(found).toEqual([{ width: 1200, height: 800 }, 1.5, [100, 200, 400, 300, 1.5]])
+  expect(found).toMatchObject({
+    display: [{ x: 0, y: 0, width: 935, height: 667 }, 1.5],
+    window: [100, 200, 400, 300, 1.5],
+  })
+  const size = () => answer<object>(reply => client.GetGeometry(found.full, reply))
+  await expect.poll(size).toMatchObject({ width: 1402, height: 1001 })
+  client.terminate()
   await wait(300)
   await person.drag([300, 315], [600, 615])
-  const place = () => fixture.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.getBounds())
+  const place = () => fixture.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]!.getBounds())
   await expect.poll(place).toEqual({ x: 300, y: 400, width: 400, height: 300 })
   person.leave()
 })

@@ -199,7 +199,7 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
     'disable-features': 'Translate,MediaRouter',
     'disable-popup-blocking': '',
     'disable-sync': '',
-    'force-device-scale-factor': '1',
+    'force-device-scale-factor': String(desktop?.scale ?? 1),
     'hide-crash-restore-bubble': '',
     'no-default-browser-check': '',
     'no-first-run': '',

@@ -19,7 +19,7 @@ import { session } from './session'
 import { screenCapture } from './system'
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
-const pixelBounds = ({ bounds }: Display): Rectangle => scaled(bounds, runtime().desktop?.scale ?? 1)
+const pixelBounds = ({ bounds }: Display): Rectangle => runtime().desktop?.inPixels(bounds) ?? bounds
 
 async function thumbnailOf(area: Rectangle, limits: Size): Promise<ShellImage> {
   if (limits.width === 0 || limits.height === 0) return new ShellImage()

@@ -53,6 +53,8 @@ export const scaled = ({ x, y, width, height }: Rectangle, factor: number): Rect
   height: Math.round(height * factor),
 })
 
+const nameOf = ({ x, y, width, height }: Rectangle): string => [x, y, width, height].join()
+
 /**
  * The X display: its windows, its events and requests to the window manager. It counts in device
  * pixels, of which one unit of Electron's and of the pages takes `scale`.
@@ -61,6 +63,8 @@ export class Desktop {
   readonly newWindows = new NewWindows(this)
   private readonly grabbed = new Map<string, () => void>()
   private keyboard?: Promise<number[][]>
+  /** The pixels of each monitor and work area, by their bounds in units. */
+  private readonly monitors = new Map<string, Rectangle>()
   private readonly watchers = new Map<number, (event: XEvent) => void>()
   private onRootChanged?: (event: XEvent) => void
 
@@ -81,6 +85,7 @@ export class Desktop {
     client.ChangeWindowAttributes(root, { eventMask: events })
   }
 
+  /** Without a scale it takes the one that the desktop's settings ask for. */
   static async connect(display: string, scale: number): Promise<Desktop> {
     const { client, screen, resource_mask: numberMask } = await openDisplay(display)
     const { root } = screen[0]!
@@ -93,7 +98,15 @@ export class Desktop {
     const manager = await answer<{ type: number }>(reply =>
       client.GetProperty(0, root, atom._NET_SUPPORTING_WM_CHECK, 0, 0, 1, reply),
     )
-    return new Desktop(client, root, atom, shape, manager.type !== 0, numberMask, scale)
+    return new Desktop(
+      client,
+      root,
+      atom,
+      shape,
+      manager.type !== 0,
+      numberMask,
+      scale || (await scaleOf(client, root)),
+    )
   }
 
   async hasCompositor(): Promise<boolean> {
@@ -144,10 +157,22 @@ export class Desktop {
     ])
     return (monitors.length > 0 ? monitors : [root]).map((bounds, index) => ({
       id: index + 1,
-      bounds: scaled(bounds, 1 / this.scale),
-      workArea: scaled(width ? intersection(bounds, { x, y, width, height }) : bounds, 1 / this.scale),
+      bounds: this.inUnits(bounds),
+      workArea: this.inUnits(width ? intersection(bounds, { x, y, width, height }) : bounds),
       scaleFactor: this.scale,
     }))
+  }
+
+  /** A monitor's bounds in Electron's units. `inPixels` returns the same pixels for them. */
+  private inUnits(pixels: Rectangle): Rectangle {
+    const bounds = scaled(pixels, 1 / this.scale)
+    this.monitors.set(nameOf(bounds), pixels)
+    return bounds
+  }
+
+  /** A monitor's pixels need not be a whole number of units, and what fills it must not stand out. */
+  inPixels(bounds: Rectangle): Rectangle {
+    return this.monitors.get(nameOf(bounds)) ?? scaled(bounds, this.scale)
   }
 
   onDisplaysChanged(listener: (displays: Awaited<ReturnType<Desktop['displays']>>) => void): void {
@@ -277,6 +302,15 @@ export class Desktop {
       if (event.name === 'DestroyNotify') this.watchers.delete(event.wid)
     }
   }
+}
+
+/** Desktops tell the scale by the resolution of their fonts, the variable, or both. */
+async function scaleOf(client: XClient, root: number): Promise<number> {
+  const resources = await answer<{ data: Buffer }>(reply =>
+    client.GetProperty(0, root, 23 /* RESOURCE_MANAGER */, 0, 0, 65_536, reply),
+  )
+  const [, resolution] = /^Xft\.dpi:\s*([\d.]+)/m.exec(resources.data.toString()) ?? []
+  return Math.max(Number(resolution ?? 96) / 96, Number(process.env['GDK_SCALE']) || 1)
 }
 
 export async function openDisplay(display: string): Promise<XDisplay> {

@@ -25,12 +25,12 @@ export async function startRuntime(options: {
   delete process.env['MALLOC_MMAP_THRESHOLD_']
   const server = new PageServer(programFolder())
   const display = options.commandLine.hasSwitch('headless') ? undefined : process.env['DISPLAY']
-  const scale = Number(options.commandLine.getSwitchValue('force-device-scale-factor')) || 1
+  const scale = Number(options.commandLine.getSwitchValue('force-device-scale-factor'))
   const [serverPort, desktop] = await Promise.all([
     server.listen(),
     display ? Desktop.connect(display, scale) : undefined,
   ])
-  await screen.start(scale, desktop)
+  await screen.start(desktop?.scale ?? (scale || 1), desktop)
   const browser = new Browser({ ...options, serverPort, desktop })
   // The client is busy right after 'ready', and could not hide the browser's first window in time.
   await Promise.race([browser.hiddenWindow, browser.ended, wait(10_000, undefined, { ref: false })])

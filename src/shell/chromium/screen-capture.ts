@@ -33,6 +33,8 @@ interface Part {
   }
   displaySurface?: 'monitor'
   frameRate?: { max?: number }
+  width?: { max: number }
+  height?: { max: number }
 }
 type GetMedia = (constraints: { audio?: Part; video?: Part }) => Promise<Stream>
 declare const navigator: { mediaDevices?: { getUserMedia: GetMedia; getDisplayMedia: GetMedia } }
@@ -135,7 +137,13 @@ export function captureSources(
     const source = wanted.chromeMediaSourceId ?? ''
     let area = await ask(source)
     const whole = await captureScreen({
-      video: { displaySurface: 'monitor', frameRate: { max: wanted.maxFrameRate } },
+      video: {
+        displaySurface: 'monitor',
+        frameRate: { max: wanted.maxFrameRate },
+        // Where the screen's pixels are no whole number of the page's, Chromium would shrink the picture a little.
+        width: { max: area.screen.width },
+        height: { max: area.screen.height },
+      },
     })
     const track = whole.getVideoTracks()[0]!
     // Asking hides the browser's notices for a while. On a busy machine the time of the first request may be over.

@@ -241,7 +241,7 @@ export class X11Frame implements WindowFrame {
 
   /** Electron's bounds include the window manager's border; X's exclude it and are in device pixels. */
   private withinBorder(bounds: Rectangle): Rectangle {
-    const { x, y, width, height } = scaled(bounds, this.desktop.scale)
+    const { x, y, width, height } = this.desktop.inPixels(bounds)
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border
     return {
       x: x + left,
