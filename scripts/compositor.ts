@@ -16,6 +16,8 @@ export async function ensureCompositor(display: string): Promise<() => void> {
     const compositor = spawn('sh', ['-c', 'xcompmgr & read _; kill $!'], {
       env: { ...process.env, DISPLAY: display },
       stdio: ['pipe', 'ignore', 'ignore'],
+      // Ctrl+C in a terminal would end only the shell, which then stops nothing any more.
+      detached: true,
     })
     const deadline = Date.now() + 5000
     while (!(await isRunning()) && Date.now() < deadline) await wait(10)

@@ -4,7 +4,7 @@ import { ensureCompositor } from '../../scripts/compositor'
 
 export interface TestDisplay {
   /** Pass this to the client. Without Xvfb, as on Windows and macOS, DISPLAY is empty. */
-  env: { DISPLAY: string }
+  env: { DISPLAY: string; GDK_SCALE?: string }
   stop(): void
 }
 
@@ -32,6 +32,8 @@ export async function startDisplay(size = '1920x1080', { compositor = true } = {
     const program = spawn('sh', ['-c', guarded, 'sh', ...command], {
       env: { ...process.env, DISPLAY: display },
       stdio: ['pipe', 'pipe', 'ignore'],
+      // As for the compositor: Ctrl+C would end only the shell.
+      detached: true,
     })
     programs.push(program)
     const [text = ''] = (await Promise.race([
@@ -49,5 +51,6 @@ export async function startDisplay(size = '1920x1080', { compositor = true } = {
   const display = `:${number}`
   await start(display, 'openbox', '--startup', 'echo started')
   if (compositor) stopCompositor = await ensureCompositor(display)
-  return { env: { DISPLAY: display }, stop }
+  // The developer's own screen may have another scale.
+  return { env: { DISPLAY: display, GDK_SCALE: '1' }, stop }
 }
