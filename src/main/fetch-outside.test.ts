@@ -17,7 +17,7 @@ Object.assign(addresses, {
   'https://b.example/1': to('https://a.example/moved'),
   'https://b.example/printer': to('http://192.168.0.9/status'),
   'http://192.168.0.9/status': new Response('toner low'),
-  'https://a.example/gone': new Response('', { status: 404 }),
+  'https://a.example/gone': new Response(new ReadableStream({ start: breakSoon }), { status: 404 }),
   'https://a.example/round': to('/round'),
   'https://a.example/broken': new Response(
     new ReadableStream({ pull: breakSoon }, { highWaterMark: 0 }), // once somebody reads

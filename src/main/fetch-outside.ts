@@ -17,7 +17,11 @@ export async function fetchOutside(address: string, signal?: AbortSignal): Promi
   request.end()
   const [message] = await answer
   const { statusCode, headers } = message
-  if (statusCode !== 200) throw new Error(`HTTP status ${statusCode}`)
+  if (statusCode !== 200) {
+    // Nobody reads the rest, or would hear that the connection broke.
+    request.abort()
+    throw new Error(`HTTP status ${statusCode}`)
+  }
   return new Response(Readable.toWeb(message) as ReadableStream, {
     headers: Object.entries(headers).map(([name, value]): [string, string] => [name, String(value)]),
   })

@@ -38,7 +38,11 @@ export class ShellClientRequest extends EventEmitter {
       const next = status >= 300 && status < 400 && headers.get('location')
       if (!next) {
         const message = body ? Readable.fromWeb(body as ReadableStream) : Readable.from([])
-        message.on('error', error => this.emit('error', error))
+        message.on('error', error => {
+          this.emit('error', error)
+          // In Electron both are told, and whoever has the answer must listen too.
+          if (!signal.aborted && message.listenerCount('error') === 1) throw error
+        })
         const answer = { statusCode: status, headers: Object.fromEntries(headers) }
         return void this.emit('response', Object.assign(message, answer))
       }

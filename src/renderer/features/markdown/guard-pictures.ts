@@ -7,7 +7,7 @@ const mayLoad = /(?<!\b(?:rgba?|calc|matrix|rotate|scale|translate))\(/i
 
 /** A text may be a student's. Call this before its elements are in the page, where they would load their pictures. */
 export function guardPictures(content: DocumentFragment): void {
-  for (const other of content.querySelectorAll('picture > source, image, feImage')) other.remove()
+  for (const other of content.querySelectorAll('source, video, audio, image, feImage')) other.remove()
   for (const element of content.querySelectorAll('[srcset], [poster], [background], [style], svg, svg *')) {
     const isLoaded = ({ name, value }: Attr) =>
       otherAddresses.includes(name) ||

@@ -21,7 +21,7 @@ it('loads pictures only as those of students are loaded, and leaves out what has
   const text = [
     `![one](${address}) ![two](data:image/svg+xml,%3Csvg/%3E)`,
     `<picture><source srcset="${address}"><img src="${address}" srcset="${address} 2x"></picture>`,
-    `<video poster="${address}"></video><svg><image href="${address}"/></svg><b style="background: url(${address})">b</b>`,
+    `<video src="${address}"></video><audio><source src="${address}"></audio><svg><image href="${address}"/></svg><b style="background: url(${address})">b</b>`,
     `<b style="--a:URL(${address});background:var(--a)">c</b> <svg><path mask="url(${address}#a)"/></svg>`,
     '<b style="color:rgb(1, 2, 3)">d</b>',
   ].join('\n\n')

@@ -9,6 +9,8 @@ import { Dexie, type EntityTable } from 'dexie'
 export interface UnsentComments {
   problemId: string
   lessonId: Id
+  /** A colleague who uses this computer sends their own. */
+  teacherId: Id | undefined
   universityId: Id | undefined
   changedAt: number
 }
@@ -16,14 +18,25 @@ export interface UnsentComments {
 const database = new Dexie('UnsentComments') as Dexie & { problems: EntityTable<UnsentComments, 'problemId'> }
 database.version(1).stores({ problems: 'problemId' })
 
-export const readUnsent = (lesson: Id) =>
-  database.problems.filter(({ lessonId }) => sameId(lessonId, lesson)).toArray()
+export function readUnsent(lesson: Id) {
+  const teacher = useStore().state.user?.id
+  return database.problems
+    .filter(({ lessonId, teacherId }) => sameId(lessonId, lesson) && sameId(teacherId, teacher))
+    .toArray()
+}
 
 export async function markUnsent(problemId: Id): Promise<void> {
-  const { lessonId, universityId } = useStore().state.lesson ?? {}
+  const { lesson, user } = useStore().state
+  const { lessonId, universityId } = lesson ?? {}
   if (!lessonId) return
   await database.problems
-    .put({ problemId: String(problemId), lessonId, universityId, changedAt: performance.now() })
+    .put({
+      problemId: String(problemId),
+      lessonId,
+      teacherId: user?.id,
+      universityId,
+      changedAt: performance.now(),
+    })
     .catch(error => console.error('[unsent comments] exception:%s', error))
 }
 
