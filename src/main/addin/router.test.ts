@@ -62,7 +62,7 @@ describe.skipIf(process.platform === 'win32')('the add-in router', () => {
     })
     lumo.isReady = true
     const ops: string[] = (committed = [])
-    lumo.store.subscribe(({ type, payload }) => type === 'setAddinMsg' && ops.push(payload!.op))
+    lumo.store.subscribe(({ type, payload }) => type === 'setAddinMsg' && payload && ops.push(payload.op))
     initNamedPipeServer()
   })
   afterEach(() => {
@@ -118,11 +118,16 @@ describe.skipIf(process.platform === 'win32')('the add-in router', () => {
     expect([main.clearWaitCloseApp.mock.calls.length, lumo.addin]).toEqual([1, AddinLink.LINKED])
     await expect.poll(() => lumo.store.state.addinStatus).toBe(1)
 
+    second.send({ op: 'beginslideshow' })
+    await expect.poll(() => lumo.store.state.addinMsg?.op).toBe('beginslideshow')
+
     // The presentation program has crashed, so the client need not stay for it.
     second.socket.destroy()
     await expect.poll(() => lumo.store.state.addinStatus).toBe(0)
     expect([lumo.addin, lumo.signal?.send('{}')]).toEqual([AddinLink.CLOSING, false])
     expect(main.waitCloseApp).toHaveBeenCalledTimes(2)
+    // The next lesson's page would begin the show again.
+    expect(lumo.store.state.addinMsg).toBeNull()
   })
 
   it('holds messages back while the page loads, and queues those that must not be lost', async () => {

@@ -54,6 +54,8 @@ export function registerAddin(server: PipeServer): void {
     // Without a goodbye, the presentation program has crashed.
     if (lumo.addin === AddinLink.LINKED) onAddinGone()
     store.dispatch('setAddinStatus', AddinStatusMap.NO)
+    // A show whose beginning it reported has gone with it.
+    store.dispatch('setAddinMsg', null)
     // The next hello names the open files again.
     store.dispatch('setAllPresentation', { currPath: '', list: [] })
   })

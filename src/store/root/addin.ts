@@ -108,7 +108,10 @@ export const addinLinkMutations = {
     status?: AddinStatusMap | null,
   ) {
     state.addinStatus = status || 0
-    if (!status) state.allPresentation = presentationsState().allPresentation
+    if (!status) {
+      state.addinMsg = null
+      state.allPresentation = presentationsState().allPresentation
+    }
     state.presentation = null
   },
 }

@@ -1,25 +1,31 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
-import { useRouter } from 'vue-router'
+import { useRouter, type RouteRecordNameGeneric, type Router } from 'vue-router'
 
-/**
- * For a page over the lesson: returns a function that leaves it. Going back is asynchronous, so a second call, or
- * one after the page has gone, would otherwise leave the lesson too.
- */
+/** Going back is asynchronous. A second call meanwhile would leave the lesson too. */
+let isGoingBack = false
+
+/** Leaves a page over the lesson, if it is still shown. */
+export function leavePage(router: Router, name: RouteRecordNameGeneric): void {
+  const { name: shown, matched } = router.currentRoute.value
+  if (isGoingBack || shown !== name) return
+  isGoingBack = true
+  const stop = router.afterEach(() => {
+    stop()
+    isGoingBack = false
+  })
+  if (router.options.history.state.back) router.back()
+  else void router.replace({ name: matched[0]!.name, query: { id: useStore().state.lesson?.lessonId } })
+}
+
+/** For a page over the lesson: returns a function that leaves it, and does nothing once it has gone. */
 export function useGoBack(): () => void {
   const router = useRouter()
-  const { state } = useStore()
-  const { name, matched } = router.currentRoute.value
-  let isLeaving = false
-  onScopeDispose(() => (isLeaving = true))
-
-  return () => {
-    if (isLeaving || router.currentRoute.value.name !== name) return
-    isLeaving = true
-    if (router.options.history.state.back) router.back()
-    else void router.replace({ name: matched[0]!.name, query: { id: state.lesson?.lessonId } })
-  }
+  const { name } = router.currentRoute.value
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
+  return () => void (isGone || leavePage(router, name))
 }
 
 const longestEcho = 2000

@@ -52,6 +52,12 @@ it.for([
     messages: [...two, end('c')],
     follows: 'b 1 at 1280',
   },
+  {
+    name: 'a waiting room, though a show that a document has replaced ends late',
+    remembered,
+    messages: [begin(), end('a')],
+    follows: 'waiting room',
+  },
   { name: 'none if one without a name ends', messages: [...two, end(0)], follows: 'nothing' },
   {
     name: 'after a crash, none that may have ended',

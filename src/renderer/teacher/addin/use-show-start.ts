@@ -29,7 +29,7 @@ export function useShowStart(signOut: () => Promise<void>) {
   }
 
   function coverShow(place: ShowPlace): void {
-    if (moveToShow(place)) after(100, () => bridge.send('teacher-main-show'))
+    if (moveToShow(place)) after(100, () => state.visibleAddin && bridge.send('teacher-main-show'))
     else bridge.send('teacher-main-show')
   }
 
@@ -39,6 +39,8 @@ export function useShowStart(signOut: () => Promise<void>) {
     dispatch('setLessonStatus', LessonAllStatus.waiting)
     // Until the add-in names the new show's.
     dispatch('setPresentation', null)
+    if (state.visibleAddin) dispatch('setAddinStatus', AddinStatusMap.INIT)
+    else dispatch('setVisibleAddin', true)
 
     if (!state.normalSet.shareddesktop || !message.sv) return showpresasyncHandle(message)
     showWinTop()
@@ -46,9 +48,8 @@ export function useShowStart(signOut: () => Promise<void>) {
   }
 
   function showpresasyncHandle(message: Partial<Begin> = {}): void {
-    if (state.visibleAddin) dispatch('setAddinStatus', AddinStatusMap.INIT)
-    else dispatch('setVisibleAddin', true)
     after(20, () => {
+      if (!state.visibleAddin) return
       dispatch('sendAddinMsg', { op: 'showpresasync', hwndExe: state.handle })
       showWinTop()
       moveToShow(message)
@@ -78,8 +79,6 @@ export function useShowStart(signOut: () => Promise<void>) {
 
   useAddinMessages({
     beginslideshow: message => takeProjector('addin', () => coverBegunShow(message)),
-    showfinished: () => (isShareddesctop.value = false),
-    closeconnection: () => (isShareddesctop.value = false),
   })
   // It began while no lesson's page was there to hear of it.
   onMounted(() => state.addinMsg?.op === 'beginslideshow' && dispatch('setAddinMsg', state.addinMsg))

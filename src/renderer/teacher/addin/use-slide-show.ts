@@ -15,14 +15,18 @@ import { watch, type Ref } from 'vue'
 import { activate, hasLeftShows, showWinTop } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
-import { followedShow, nextShows, noShows, type Show, type ShowMessage } from './shows'
+import { followedShow, nextShows, noShows, type Show, type ShowMessage, type Shows } from './shows'
 import type { useShowStart } from './use-show-start'
 
 /** Follows PowerPoint's shows and passes them on to the class. `showAddinPPT` is set by the lesson's first one. */
 export function useSlideShow(
   showAddinPPT: Ref<boolean>,
   switchPresentation: (id: Id) => void,
-  { coverShow, moveToShow }: Pick<ReturnType<typeof useShowStart>, 'coverShow' | 'moveToShow'>,
+  {
+    coverShow,
+    moveToShow,
+    isShareddesctop,
+  }: Pick<ReturnType<typeof useShowStart>, 'coverShow' | 'moveToShow' | 'isShareddesctop'>,
 ): void {
   const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
@@ -31,14 +35,19 @@ export function useSlideShow(
   let cancelSettling = () => {}
   let shows = noShows
   let isLeaving = false
+  function setShows(next: Shows): void {
+    shows = next
+    // It is asked about the one that has begun.
+    if (!next.begun) isShareddesctop.value = false
+  }
   onLeave(() => {
     isLeaving = true
-    shows = noShows
+    setShows(noShows)
   })
   // Something else has taken their place, or PowerPoint has crashed. One that is turned again comes back.
   watch(
     () => state.visibleAddin && state.addinStatus !== AddinStatusMap.NO,
-    isOver => isOver || (shows = noShows),
+    isOver => isOver || setShows(noShows),
     { flush: 'sync' },
   )
 
@@ -51,7 +60,7 @@ export function useSlideShow(
 
   function follow(message: ShowMessage): void {
     const before = followedShow(shows)
-    shows = nextShows(shows, message, state.lesson?.shows)
+    setShows(nextShows(shows, message, state.lesson?.shows))
     const show = followedShow(shows)
     if (message.op === 'showfinished' && !show && !shows.begun) return finish(message)
     if (!show || show === before) return
@@ -146,9 +155,9 @@ export function useSlideShow(
       dispatch('setSlideIndex', message.to - 1)
     }),
     showfinished(message) {
-      void changeLesson({ shows: { [String(message.presentation)]: null } })
       tellBaseStation({ command: 'showfinished', val: message })
       follow(message)
+      void changeLesson({ shows: { [String(message.presentation)]: null } })
     },
     blackpage: unlessLeft(() => {
       dispatch('setSlide', {})

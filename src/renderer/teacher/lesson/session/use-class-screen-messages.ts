@@ -1,5 +1,6 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
+import { leavePage } from '@/renderer/features/lesson/use-go-back'
 import { AddinStatusMap } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useRoute, useRouter } from 'vue-router'
@@ -18,8 +19,7 @@ export function useClassScreenMessages(): void {
   function leavePageSoon(): void {
     const { name } = route
     cancelBack()
-    // If the page has closed meanwhile, going back would leave the lesson.
-    if (name !== 'teacher') cancelBack = after(500, () => route.name === name && router.back())
+    if (name !== 'teacher') cancelBack = after(500, () => leavePage(router, name))
   }
 
   /** The end of PowerPoint's show has minimised the window. */
