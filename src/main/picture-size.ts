@@ -38,7 +38,7 @@ function gifSize(file: Buffer) {
   while (isExtension()) {
     at += 2
     // Chromium doesn't take an empty block after these names for the extension's end, and finds other frames.
-    if (/^\x0B(NETSCAPE2\.0|ANIMEXTS1\.0)\0/.test(file.toString('latin1', at, at + 13)))
+    if (/^.(NETSCAPE2\.0|ANIMEXTS1\.0)$/s.test(file.toString('latin1', at, at + 12)) && file[at + 12] === 0)
       throw new Error('a GIF with an empty animation block')
     while (file.readUInt8(at)) at += 1 + file.readUInt8(at)
     at++
