@@ -54,6 +54,7 @@ export const nativeModules: PackageFiles = {
 export const mainPackages = [
   ...[
     'builder-util-runtime',
+    'dbus-native',
     'debug',
     'electron-log',
     'electron-updater',
@@ -61,8 +62,9 @@ export const mainPackages = [
     'fs-extra',
     'graceful-fs',
   ],
-  ...['image-size', 'js-yaml', 'jsonfile', 'lazy-val', 'lodash.escaperegexp', 'lodash.isequal', 'ms', 'sax'],
-  ...['semver', 'supports-color', 'undici', 'universalify', 'ws', 'x11'],
+  ...['image-size', 'js-yaml', 'jsonfile', 'lazy-val', 'lodash.escaperegexp', 'lodash.isequal', 'long'],
+  ...['ms', 'pngjs', 'sax', 'semver', 'supports-color', 'undici', 'universalify', 'ws', 'x11'],
+  ...['xml2js', 'xmlbuilder'],
 ]
 
 export const libuiohookLicence = join(root, 'scripts/pack/libuiohook')

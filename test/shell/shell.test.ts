@@ -516,6 +516,63 @@ it('takes the scale of a high-DPI desktop, fills its displays to the pixel, and 
   person.leave()
 })
 
+it('captures a window itself, whatever covers it, until it closes', async context => {
+  const display = await displayFor(context, '1280x800')
+  const fixture = startFixture(display.env)
+  running.push(fixture)
+  const seen = await fixture.run(
+    async ({ BrowserWindow, desktopCapturer }, { page, preload }) => {
+      const open = async (x: number, y: number) => {
+        const win = new BrowserWindow({
+          x,
+          y,
+          width: 300,
+          height: 200,
+          frame: false,
+          webPreferences: { preload },
+        })
+        await win.loadFile(page)
+        return win
+      }
+      const viewer = await open(600, 400)
+      // Partly beyond the edge of the screen.
+      const shared = await open(-50, 100)
+      const cover = await open(-50, 100)
+      await cover.webContents.executeJavaScript(`document.body.style.background = 'red'`)
+      await new Promise(done => setTimeout(done, 500))
+      const sources = await desktopCapturer.getSources({
+        types: ['window'],
+        thumbnailSize: { width: 30, height: 20 },
+      })
+      const { id, thumbnail } = sources.find(source => source.id === shared.getMediaSourceId())!
+      const colour = (source: string) => `(async () => {
+        const canvas = new OffscreenCanvas(30, 20).getContext('2d')
+        canvas.drawImage(${source}, 0, 0, 30, 20)
+        const [red, green] = canvas.getImageData(10, 10, 1, 1).data
+        return green > red ? 'green' : red > green ? 'red' : 'none'
+      })()`
+      const inPage = (code: string) => viewer.webContents.executeJavaScript(code) as Promise<string>
+      const pictures = [
+        await inPage(`fetch('${thumbnail.toDataURL()}').then(reply => reply.blob()).then(createImageBitmap)
+          .then(picture => ${colour('picture')})`),
+        await inPage(`(async () => {
+          const desktop = { mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: '${id}' } }
+          const stream = await navigator.mediaDevices.getUserMedia({ video: desktop })
+          window.ended = new Promise(done => (stream.getVideoTracks()[0].onended = () => done('ended')))
+          window.video = document.createElement('video')
+          video.srcObject = stream
+          await video.play()
+          return ${colour('video')}
+        })()`),
+      ]
+      shared.close()
+      return [...pictures, await inPage('ended')]
+    },
+    { page, preload },
+  )
+  expect(seen).toEqual(['green', 'green', 'ended'])
+})
+
 it('captures the display or the window that a source names', async context => {
   const display = await displayFor(context, '1280x800')
   const fixture = startFixture({ ...display.env, LUMORA_DISPLAYS: '800x800+0+0 480x800+800+0' })

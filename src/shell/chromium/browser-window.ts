@@ -31,6 +31,13 @@ const findWindow = (matches: (win: ShellBrowserWindow) => boolean): ShellBrowser
 export class ShellBrowserWindow extends WindowGeometry {
   static getAllWindows = () => [...openWindows]
   static fromWebContents = (contents: unknown) => findWindow(win => win.webContents === contents)
+  private static mayBeOnTop = true
+
+  /** A dialog of the desktop itself opens below windows that are on top, which have to step aside for it. */
+  static allowOnTop(allowed: boolean): void {
+    ShellBrowserWindow.mayBeOnTop = allowed
+    for (const win of openWindows) win.applyLevel()
+  }
 
   readonly id = ++lastId
   readonly webContents: ShellWebContents
@@ -204,6 +211,7 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   /** The index in `levels` at which the window is stacked. A child is never below its parent. */
   private rank(): number {
+    if (!ShellBrowserWindow.mayBeOnTop) return 0
     return Math.max(levels.indexOf(this.level), this.parent?.rank() ?? 0)
   }
 

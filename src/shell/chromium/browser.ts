@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream'
 import { AlphaApp } from './alpha-app'
 import type { ShellCommandLine } from './command-line'
 import type { Desktop } from './desktop'
+import { isWayland } from './desktop-portal'
 import { DevToolsConnection, type DevToolsSession } from './devtools'
 import { blankPage, pageOrigin } from './page-server'
 import { applyPermissions } from './permissions'
@@ -183,6 +184,8 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
   const software = desktop && !existsSync('/dev/dri')
   const wanted = commandLine.withDefaults({
     'host-resolver-rules': `MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${serverPort}`,
+    // On Wayland this captures the screen without a picker and a notice of Chromium's own. X11 knows no such screen.
+    'use-fake-ui-for-media-stream': desktop && isWayland() ? 'display-media-type=monitor' : undefined,
     'auto-select-desktop-capture-source': desktop ? 'Entire screen' : undefined,
     // Pages size their pictures by the screen, which headless Chromium reports as 800 x 600.
     'screen-info': desktop ? undefined : '{1920x1080}',

@@ -7,26 +7,39 @@ import type {
   SourcesOptions,
   Streams,
 } from 'electron'
+import { crc32 } from 'node:zlib'
 import { ShellBrowserWindow } from './browser-window'
-import { scaled } from './desktop'
-import type { ChosenSource, CaptureArea } from './screen-capture'
+import { scaled, type Desktop } from './desktop'
+import { isWayland, takeScreenshot } from './desktop-portal'
+import type { ChosenSource, SourcePicture } from './screen-capture'
 import { ipcMain } from './ipc-main'
-import { encodePng, fitInto, ShellImage } from './native-image'
+import { cutOut, encodePng, fitInto, ShellImage, type Pixels } from './native-image'
 import { captureChannel } from './page-script'
 import { runtime } from './runtime'
 import { screen } from './screen'
 import { session } from './session'
 import { screenCapture } from './system'
+import { drawPointer, windowPicture } from './window-picture'
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => runtime().desktop?.inPixels(bounds) ?? bounds
 
-async function thumbnailOf(area: Rectangle, limits: Size): Promise<ShellImage> {
+async function screenPicture(desktop: Desktop, display: Display): Promise<Pixels> {
+  const area = pixelBounds(display)
+  if (!isWayland()) return desktop.pixelsOf(area)
+  const [picture, whole] = await Promise.all([takeScreenshot(), desktop.boundsOf(desktop.root)])
+  return cutOut(picture, scaled(area, picture.width / whole.width))
+}
+
+async function thumbnailOf(
+  picture: (desktop: Desktop) => Promise<Pixels | undefined>,
+  limits: Size,
+): Promise<ShellImage> {
   if (limits.width === 0 || limits.height === 0) return new ShellImage()
   const { desktop } = runtime()
   if (desktop) {
-    const pixels = await desktop.pixelsOf(area)
-    return pixels.width > 0 ? encodePng(pixels, fitInto(pixels, limits)) : new ShellImage()
+    const pixels = await picture(desktop).catch(() => undefined)
+    return pixels?.width ? encodePng(pixels, fitInto(pixels, limits)) : new ShellImage()
   }
   // Without a display, the topmost window substitutes for the screen.
   const front = ShellBrowserWindow.getAllWindows().findLast(win => win.isVisible())
@@ -36,11 +49,16 @@ async function thumbnailOf(area: Rectangle, limits: Size): Promise<ShellImage> {
 async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<DesktopCapturerSource[]> {
   if (screenCapture() === 'refused') throw new Error('Failed to get sources.')
   const limits = thumbnailSize ?? { width: 150, height: 150 }
-  const describe = async (id: string, name: string, area: Rectangle, displayId = '') =>
+  const describe = async (
+    id: string,
+    name: string,
+    picture: Parameters<typeof thumbnailOf>[0],
+    displayId = '',
+  ) =>
     ({
       id,
       name,
-      thumbnail: await thumbnailOf(area, limits),
+      thumbnail: await thumbnailOf(picture, limits),
       display_id: displayId,
       appIcon: null,
     }) as unknown as DesktopCapturerSource
@@ -49,53 +67,71 @@ async function getSources({ types, thumbnailSize }: SourcesOptions): Promise<Des
   const screens = displays.map((display, index) => {
     const name = displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen'
     const displayId = screenCapture() === 'unnamed' ? '' : `${display.id}`
-    return describe(`screen:${display.id}:0`, name, pixelBounds(display), displayId)
+    // On Wayland each picture flashes the screen, and the user has to allow it: a list does without.
+    const isWorthIt = !isWayland() || limits.width >= display.bounds.width
+    const picture = async (desktop: Desktop) => (isWorthIt ? screenPicture(desktop, display) : undefined)
+    return describe(`screen:${display.id}:0`, name, picture, displayId)
   })
   const windows = types.includes('window') ? await listWindows() : []
   return Promise.all([
     ...screens,
-    ...windows.map(({ wid, title, bounds }) => describe(`window:${wid}:0`, title, bounds)),
+    ...windows.map(({ wid, title }) =>
+      describe(`window:${wid}:0`, title, desktop => windowPicture(desktop, wid)),
+    ),
   ])
 }
 
-async function listWindows(): Promise<{ wid: number; title: string; bounds: Rectangle }[]> {
+async function listWindows(): Promise<{ wid: number; title: string }[]> {
   const { desktop } = runtime()
   if (desktop) return desktop.windows()
   return ShellBrowserWindow.getAllWindows()
     .filter(win => win.isVisible())
-    .map(win => ({
-      wid: win.getNativeWindowHandle().readUInt32LE(),
-      title: win.getTitle(),
-      bounds: win.getBounds(),
-    }))
+    .map(win => ({ wid: win.getNativeWindowHandle().readUInt32LE(), title: win.getTitle() }))
 }
 
-/** Where a source is on the screen, for a page that captures it. */
-async function locate(source: string): Promise<CaptureArea> {
+function displayOf(source: string): Display {
+  // Electron also captures without a source id.
+  if (!source) return screen.getPrimaryDisplay()
+  const display = screen.getAllDisplays().find(({ id }) => source.startsWith(`screen:${id}:`))
+  if (!display) throw new Error(`There is no source ${source}`)
+  return display
+}
+
+ipcMain.handle(`${captureChannel}/prepare`, async (event, source: string, isStill: boolean) => {
   const { desktop } = runtime()
-  const [kind, id] = source.split(':')
-  if (!desktop) return { ...screen.getPrimaryDisplay().bounds, screen: screen.getPrimaryDisplay().size }
-  // Electron also captures without a source id, as pages do that want only the computer's sound.
-  const display = source
-    ? screen.getAllDisplays().find(each => String(each.id) === id)
-    : screen.getPrimaryDisplay()
-  const area = kind === 'window' ? await desktop.boundsOf(Number(id)) : display && pixelBounds(display)
-  if (!area) throw new Error(`There is no source ${source}`)
-  // Where there are several monitors, Chromium asks the user for one and captures only that.
-  const hasSeveral = (await desktop.displays()).length > 1
-  const captured = hasSeveral
-    ? pixelBounds(screen.getDisplayMatching(scaled(area, 1 / desktop.scale)))
-    : await desktop.boundsOf(desktop.root)
-  return { ...area, x: area.x - captured.x, y: area.y - captured.y, screen: captured }
-}
-
-ipcMain.handle(captureChannel, async (event, source: string) => {
-  const area = await locate(source)
-  runtime().desktop?.newWindows.hideCapturePrompts()
+  const isPart = source.startsWith('window:') || (!isWayland() && screen.getAllDisplays().length > 1)
+  if (desktop && (isStill || isPart)) return 'pictures'
+  desktop?.newWindows.hideCapturePrompts()
   // Chromium requires a user gesture for capture; Electron does not.
   await event.sender.executeJavaScript('0', true)
-  return area
+  if (!desktop || !isWayland()) return 'capture'
+  ShellBrowserWindow.allowOnTop(false)
+  event.sender.once('destroyed', endAsking).once('did-navigate', endAsking)
+  return 'capture-asking'
 })
+
+const endAsking = () => ShellBrowserWindow.allowOnTop(true)
+ipcMain.handle(`${captureChannel}/answered`, endAsking)
+
+ipcMain.handle(
+  `${captureChannel}/picture`,
+  async (_event, source: string, isStill: boolean, known: number): Promise<SourcePicture | undefined> => {
+    const picture = await readPicture(source, isStill, known)
+    const version = picture ? crc32(picture.data) : known
+    return picture && version !== known ? { ...picture, version } : undefined
+  },
+)
+
+async function readPicture(source: string, isStill: boolean, known: number): Promise<Pixels | undefined> {
+  const desktop = runtime().desktop!
+  if (source.startsWith('window:')) return windowPicture(desktop, Number(source.split(':')[1]))
+  // Each one flashes a Wayland screen.
+  if (isWayland() && known) return undefined
+  const display = displayOf(source)
+  const picture = await screenPicture(desktop, display)
+  if (!isStill) await drawPointer(desktop, picture, pixelBounds(display))
+  return picture
+}
 
 /** As in Electron, `getDisplayMedia` works only where the session has a handler for it. */
 ipcMain.handle(

@@ -1,4 +1,4 @@
-import type { NativeImage, Size } from 'electron'
+import type { NativeImage, Rectangle, Size } from 'electron'
 import { crc32, deflateSync } from 'node:zlib'
 
 /** Four bytes per pixel: blue, green, red and an unused one, as X has them. */
@@ -30,6 +30,15 @@ export class ShellImage implements Partial<NativeImage> {
 export function fitInto({ width, height }: Size, limits: Size): Size {
   const scale = Math.min(1, limits.width / width, limits.height / height)
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
+}
+
+/** A part of a picture. */
+export function cutOut(picture: Pixels, { x, y, width, height }: Rectangle): Pixels {
+  const lines = Array.from({ length: height }, (_, line) => {
+    const from = 4 * ((y + line) * picture.width + x)
+    return picture.data.subarray(from, from + 4 * width)
+  })
+  return { data: Buffer.concat(lines), width, height }
 }
 
 /** Encodes screen pixels as a PNG of the given size. */

@@ -1,4 +1,4 @@
-import { captureSources, type ChosenSource, type CaptureArea } from './screen-capture'
+import { captureSources, type CaptureHelp } from './screen-capture'
 import { createMessageCodec, type MessageCodec } from './message-codec'
 import {
   blockBrowserDefaults,
@@ -130,10 +130,16 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
   parts.reportKeys(post)
   // A transparent window would close without the 'close' event.
   Object.assign(window, { close: () => post({ kind: 'close' }) })
-  parts.captureSources(
-    source => ipcRenderer.invoke(settings.captureChannel, source) as Promise<CaptureArea>,
-    withAudio => ipcRenderer.invoke(`${settings.captureChannel}/choose`, withAudio) as Promise<ChosenSource>,
-  )
+  const askForCapture =
+    (what: keyof CaptureHelp) =>
+    (...args: unknown[]) =>
+      ipcRenderer.invoke(`${settings.captureChannel}/${what}`, ...args)
+  parts.captureSources({
+    prepare: askForCapture('prepare'),
+    picture: askForCapture('picture'),
+    answered: askForCapture('answered'),
+    choose: askForCapture('choose'),
+  } as CaptureHelp)
   const webFrame = { clearCache: () => post({ kind: 'clear-cache' }) }
   parts.runPreload(preload, { ipcRenderer, webFrame }, settings.argv)
 }

@@ -1,10 +1,20 @@
-/** The part of the screen that a source shows, in pixels. */
-export interface CaptureArea {
-  x: number
-  y: number
+/** Its bytes are blue, green, red and nothing. `version` tells it from the others. */
+export interface SourcePicture {
+  data: Uint8Array
   width: number
   height: number
-  screen: { width: number; height: number }
+  version: number
+}
+
+/** What the main process does for the captures of a page. */
+export interface CaptureHelp {
+  /** Whether Chromium captures a source, and then whether the desktop asks the user for it, as on Wayland. */
+  prepare(source: string, isStill: boolean): Promise<'pictures' | 'capture' | 'capture-asking'>
+  /** Undefined if there is none but the `known` version. Rejects when a window has been closed. */
+  picture(source: string, isStill: boolean, known: number): Promise<SourcePicture | undefined>
+  /** The user has answered. */
+  answered(): Promise<void>
+  choose(withAudio: boolean): Promise<ChosenSource>
 }
 
 /** What the session's display media handler answers: a source id, or the name of the error. */
@@ -36,6 +46,7 @@ interface Part {
   width?: { max: number }
   height?: { max: number }
 }
+type Wanted = NonNullable<Part['mandatory']>
 type GetMedia = (constraints: { audio?: Part; video?: Part }) => Promise<Stream>
 declare const navigator: { mediaDevices?: { getUserMedia: GetMedia; getDisplayMedia: GetMedia } }
 declare const AudioContext: new () => {
@@ -50,7 +61,8 @@ declare const MediaStreamTrackGenerator: new (kind: { kind: 'video' }) => Track 
   writable: WritableStream<Frame>
 }
 declare const setTimeout: (action: (value: unknown) => void, delay: number) => void
-declare const VideoFrame: new (frame: Frame | OffscreenCanvas, options: object) => Frame
+declare const performance: { now(): number }
+declare const VideoFrame: new (frame: Frame | OffscreenCanvas | Uint8Array, options: object) => Frame
 declare const OffscreenCanvas: new (width: number, height: number) => OffscreenCanvas
 interface OffscreenCanvas {
   getContext(kind: '2d'): {
@@ -59,22 +71,17 @@ interface OffscreenCanvas {
   }
 }
 interface ReadableStream<T> {
-  pipeThrough(through: object): ReadableStream<T>
-  pipeTo(to: WritableStream<T>): Promise<void>
+  getReader(): { read(): Promise<{ value?: T }> }
 }
-type WritableStream<T> = { frames: T }
-declare const TransformStream: new (transformer: {
-  transform(frame: Frame, next: { enqueue(frame: Frame): void }): void
-}) => object
+interface WritableStream<T> {
+  getWriter(): { write(frame: T): Promise<void>; close(): Promise<void> }
+}
 
 /**
- * Runs in pages of ours. Electron captures a screen or a window by its source id; Chromium captures the whole
- * screen, and the part that was asked for is cut out here.
+ * Runs in pages of ours. Electron captures a display or a window by its source id. Chromium captures only the whole
+ * screen without asking; the pictures of everything else come from the main process.
  */
-export function captureSources(
-  ask: (source: string) => Promise<CaptureArea>,
-  chooseSource: (withAudio: boolean) => Promise<ChosenSource>,
-): void {
+export function captureSources(main: CaptureHelp): void {
   const devices = navigator.mediaDevices
   if (!devices) return
   const usual = devices.getUserMedia.bind(devices)
@@ -84,15 +91,13 @@ export function captureSources(
   devices.getUserMedia = async constraints => {
     const { audio, video } = constraints
     if (!isDesktop(audio) && !isDesktop(video)) return usual(constraints)
-    const tracks: Track[] = []
-    if (isDesktop(video)) tracks.push(await capture(video?.mandatory ?? {}))
-    // Chromium can't capture desktop audio on Linux; the recorder gets silence in its place.
-    if (isDesktop(audio)) tracks.push(silence())
-    return new MediaStream(tracks)
+    // Chromium can't capture desktop audio on Linux, so there is silence in its place. The picture that Electron
+    // gives only together with it is left out: nobody uses it, and on Wayland the user would be asked for it.
+    return new MediaStream([isDesktop(audio) ? silence() : await capture(video?.mandatory ?? {})])
   }
 
   devices.getDisplayMedia = async constraints => {
-    const source = await chooseSource(Boolean(constraints?.audio))
+    const source = await main.choose(Boolean(constraints?.audio))
     if ('error' in source) throw new DOMException('No source to capture', source.error)
     const desktop = { mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: source.id } }
     return devices.getUserMedia({ video: desktop, audio: source.withAudio ? desktop : undefined })
@@ -115,7 +120,7 @@ export function captureSources(
   }
 
   /** As Chromium's own capture does if the limits leave only one size: fits every picture into it. */
-  function fitter({ minWidth, maxWidth, minHeight, maxHeight }: NonNullable<Part['mandatory']>) {
+  function fitter({ minWidth, maxWidth, minHeight, maxHeight }: Wanted) {
     if (!minWidth || minWidth !== maxWidth || !minHeight || minHeight !== maxHeight)
       return (frame: Frame) => frame
     const [width, height] = [minWidth - (minWidth % 2), minHeight - (minHeight % 2)]
@@ -133,53 +138,102 @@ export function captureSources(
     }
   }
 
-  async function capture(wanted: NonNullable<Part['mandatory']>): Promise<Track> {
+  /** Repeats the last picture until `next` has a new one. Ends when `next` fails or the track is stopped. */
+  async function play(
+    next: () => Promise<Frame | undefined>,
+    frameRate = 15,
+    onEnd = () => {},
+  ): Promise<Track> {
+    const track = new MediaStreamTrackGenerator({ kind: 'video' })
+    const writer = track.writable.getWriter()
+    let shown: Frame | undefined
+    async function showNext(): Promise<void> {
+      const frame = await next()
+      if (frame) shown?.close()
+      shown = frame ?? shown
+      if (shown) await writer.write(new VideoFrame(shown, { timestamp: performance.now() * 1000 }))
+    }
+    async function showAll(): Promise<void> {
+      for (;;) {
+        const pause = new Promise(done => setTimeout(done, 1000 / frameRate))
+        await showNext()
+        await pause
+      }
+    }
+    await showNext()
+    const end = () => {
+      shown?.close()
+      onEnd()
+      return writer.close()
+    }
+    showAll()
+      .catch(end)
+      .catch(() => {})
+    return track
+  }
+
+  /** Pictures that the main process reads: nothing that lies in front of a window gets into them. */
+  function showPictures(source: string, isStill: boolean, wanted: Wanted): Promise<Track> {
+    const fit = fitter(wanted)
+    let version = 0
+    return play(async () => {
+      const picture = await main.picture(source, isStill, version)
+      if (!picture) return undefined
+      const { data, width: codedWidth, height: codedHeight } = picture
+      version = picture.version
+      const pixels = new Uint32Array(data.buffer)
+      // X leaves the fourth byte empty, and a canvas takes it for the alpha all the same.
+      for (let index = 0; index < pixels.length; index++) pixels[index]! |= 0xff000000
+      return fit(new VideoFrame(data, { format: 'BGRX', codedWidth, codedHeight, timestamp: 0 }))
+    }, wanted.maxFrameRate)
+  }
+
+  async function capture(wanted: Wanted): Promise<Track> {
     const source = wanted.chromeMediaSourceId ?? ''
-    let area = await ask(source)
+    // Only a screenshot wants one size and no frame rate.
+    const isStill = wanted.minWidth !== undefined && wanted.maxFrameRate === undefined
+    const way = await main.prepare(source, isStill)
+    if (way === 'pictures') return showPictures(source, isStill, wanted)
     const whole = await captureScreen({
       video: {
         displaySurface: 'monitor',
         frameRate: { max: wanted.maxFrameRate },
         // Where the screen's pixels are no whole number of the page's, Chromium would shrink the picture a little.
-        width: { max: area.screen.width },
-        height: { max: area.screen.height },
+        width: { max: 16_384 },
+        height: { max: 16_384 },
       },
     })
     const track = whole.getVideoTracks()[0]!
-    // Asking hides the browser's notices for a while. On a busy machine the time of the first request may be over.
-    area = await ask(source).catch(() => area)
+    if (way === 'capture-asking') return untilAnswered(track)
+    // It hides the browser's notices for a while. On a busy machine the time of the first request may be over.
+    await main.prepare(source, isStill)
     await new Promise(done => setTimeout(done, 400)) // until the browser's own prompt has gone
-    const { x, y, width, height, screen } = area
-    if (x === 0 && y === 0 && width === screen.width && height === screen.height) return track
+    return track
+  }
 
-    const cut = new MediaStreamTrackGenerator({ kind: 'video' })
-    const fit = fitter(wanted)
-    let asked = 0
-    const crop = new TransformStream({
-      transform(frame, next) {
-        // Windows move. Colours come for two pixels at a time, so the edges must be even.
-        if (source.startsWith('window:') && frame.timestamp - asked > 500_000) {
-          asked = frame.timestamp
-          void ask(source).then(now => (area = now))
-        }
-        const scale = frame.displayWidth / area.screen.width
-        const even = (pixels: number) => Math.max(Math.floor((pixels * scale) / 2) * 2, 0)
-        const left = even(Math.min(area.x, area.screen.width - 2))
-        const top = even(Math.min(area.y, area.screen.height - 2))
-        const visibleRect = {
-          x: left,
-          y: top,
-          width: Math.max(even(Math.min(area.x + area.width, area.screen.width)) - left, 2),
-          height: Math.max(even(Math.min(area.y + area.height, area.screen.height)) - top, 2),
-        }
-        const { width: displayWidth, height: displayHeight } = visibleRect
-        next.enqueue(fit(new VideoFrame(frame, { visibleRect, displayWidth, displayHeight })))
-        frame.close()
-      },
-    })
-    const piped = new MediaStreamTrackProcessor({ track }).readable.pipeThrough(crop).pipeTo(cut.writable)
-    const end = () => track.stop()
-    piped.then(end, end)
-    return cut
+  /** Chromium's track is there before the user has chosen a screen, and ends if that is refused. */
+  async function untilAnswered(track: Track): Promise<Track> {
+    const reader = new MediaStreamTrackProcessor({ track }).readable.getReader()
+    let { value: latest } = await reader.read()
+    await main.answered()
+    if (!latest) throw new DOMException('Permission denied', 'NotAllowedError')
+    let hasEnded = false
+    void (async () => {
+      for (;;) {
+        const { value } = await reader.read()
+        if (!value) break
+        latest?.close()
+        latest = value
+      }
+      hasEnded = true
+    })()
+    // For a change of its constraints Chromium would ask the user again, so the page gets a track of our own.
+    const next = async () => {
+      if (hasEnded) throw new Error('The capture has ended')
+      const frame = latest
+      latest = undefined
+      return frame
+    }
+    return play(next, 15, () => track.stop())
   }
 }

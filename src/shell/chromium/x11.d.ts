@@ -70,7 +70,7 @@ declare module 'x11' {
       planes: number,
       reply: Reply<{ data: Buffer }>,
     ): void
-    QueryPointer(wid: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void
+    QueryPointer(wid: number, reply: Reply<PointerPlace>): void
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void
     /** Until `UngrabServer` all other clients wait. */
     GrabServer(): void
@@ -89,8 +89,10 @@ declare module 'x11' {
     GetWindowAttributes(wid: number, reply: Reply<{ visual: number }>): void
     QueryTree(wid: number, reply: Reply<{ parent: number }>): void
     AllocID(): number
+    ReleaseID(id: number): void
     CreateColormap(id: number, wid: number, visual: number, allocate: 0): void
     FreeColormap(id: number): void
+    FreePixmap(id: number): void
     CreateWindow(
       wid: number,
       parent: number,
@@ -117,6 +119,8 @@ declare module 'x11' {
     require(extension: 'shape', reply: Reply<Shape>): void
     require(extension: 'xtest', reply: Reply<XTest>): void
     require(extension: 'xinerama', reply: Reply<Xinerama>): void
+    require(extension: 'composite', reply: Reply<Composite>): void
+    require(extension: 'fixes', reply: Reply<Fixes>): void
     require(extension: 'screen-saver', reply: Reply<ScreenSaver>): void
   }
 
@@ -130,6 +134,34 @@ declare module 'x11' {
       rectangles: [number, number, number, number][],
     ): void
     Mask(operation: 0, kind: number, wid: number, x: number, y: number, bitmap: 0): void
+  }
+
+  export interface PointerPlace {
+    rootX: number
+    rootY: number
+    /** The child of the window that is under the pointer. */
+    child: number
+    keyMask: number
+  }
+
+  export interface Composite {
+    /** Makes the picture of a window on the root, which is kept for the compositor, usable as a pixmap. */
+    NameWindowPixmap(wid: number, pixmap: number): void
+  }
+
+  export interface CursorImage {
+    x: number
+    y: number
+    width: number
+    height: number
+    xhot: number
+    yhot: number
+    /** Blue, green, red and alpha. */
+    cursorImage: Buffer
+  }
+
+  export interface Fixes {
+    GetCursorImage(reply: Reply<CursorImage>): void
   }
 
   export interface XTest {
