@@ -4,10 +4,17 @@ import type { ClientUnderTest } from './client'
 import type { Screen } from './screen'
 import { waitFor } from './waiting'
 
-async function centreOf(target: Locator): Promise<[x: number, y: number]> {
+/** In the screen's pixels. */
+export async function centreOf(target: Locator): Promise<[x: number, y: number]> {
   await target.scrollIntoViewIfNeeded() // waits until it has stopped moving
-  const { x, y, width, height } = (await target.boundingBox())!
-  return [x + width / 2, y + height / 2]
+  return target.evaluate(element => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    // The window manager's frame, whose lower border is as wide as the others.
+    const border = (outerWidth - innerWidth) / 2
+    const left = screenX + border
+    const top = screenY + outerHeight - innerHeight - border
+    return [(left + x + width / 2) * devicePixelRatio, (top + y + height / 2) * devicePixelRatio]
+  })
 }
 
 /** With the real mouse. The page lets clicks through until it has seen the pointer, and the window for a moment longer. */

@@ -5,6 +5,7 @@ import { readAccelerator } from '@/shell/chromium/keyboard'
 export interface Person {
   point(x: number, y: number): Promise<void>
   click(x: number, y: number, button?: 1 | 3): Promise<void>
+  doubleClick(x: number, y: number): Promise<void>
   /** Presses the button at one point and releases it at another. */
   drag(from: [x: number, y: number], to: [x: number, y: number]): Promise<void>
   /** Keys as Electron writes them: "Alt+F4". */
@@ -38,6 +39,14 @@ export async function sitDownAt({ DISPLAY: display }: { DISPLAY: string }): Prom
       await person.point(x, y)
       act(event.buttonPress, button)
       act(event.buttonRelease, button)
+      await rest()
+    },
+    async doubleClick(x, y) {
+      await person.point(x, y)
+      // At once, so that it is one on a busy machine too.
+      for (const type of [event.buttonPress, event.buttonRelease, event.buttonPress, event.buttonRelease]) {
+        act(type, 1)
+      }
       await rest()
     },
     async drag(from, to) {

@@ -13,7 +13,7 @@ export interface DialogContent {
 }
 
 export interface DialogAnswer {
-  /** A folder or a file that was chosen in the list; the dialog goes on. */
+  /** A folder that was opened in the list; the dialog goes on. */
   entry?: string
   button?: number
   name: string
@@ -70,7 +70,11 @@ export function showDialog(content: DialogContent): Promise<DialogAnswer> {
         make('button', {
           className: 'entry',
           textContent: entry.folder ? `${entry.name}/` : entry.name,
-          onclick: () => answer({ entry: entry.name }),
+          // The first click selects it, the second one opens it.
+          onclick() {
+            if (input.value !== entry.name) input.value = entry.name
+            else answer(entry.folder ? { entry: entry.name } : { button: defaultButton })
+          },
         }),
       ),
     )
@@ -91,7 +95,7 @@ export function showDialog(content: DialogContent): Promise<DialogAnswer> {
           footer { display: flex; justify-content: flex-end; gap: 8px }
           button { font: inherit; padding: 5px 16px; border: 1px solid #ccc; border-radius: 3px; background: #fff }
           .default { background: #5096f5; border-color: #5096f5; color: #fff }
-          .entry { width: 100%; text-align: left; border: 0; border-radius: 0; padding: 3px 10px } .entry:hover { background: #eef4fe }`,
+          .entry { width: 100%; text-align: left; border: 0; border-radius: 0; padding: 3px 10px } .entry:hover, .entry:focus { background: #eef4fe; outline: 0 }`,
       }),
       make('h1', { textContent: folder ? folder.path : message }),
       ...(list ? [make('ul', {}, ...list), input] : [make('p', { textContent: detail })]),

@@ -5,8 +5,6 @@ import type {
   MessageBoxReturnValue,
   OpenDialogOptions,
   OpenDialogReturnValue,
-  SaveDialogOptions,
-  SaveDialogReturnValue,
 } from 'electron'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, resolve } from 'node:path'
@@ -44,8 +42,7 @@ async function ask<T>(
   return answer
 }
 
-const inChinese = () => app.getLocale().startsWith('zh')
-const cancel = () => (inChinese() ? '取消' : 'Cancel')
+const inChinese = (language = app.getLocale()) => language.startsWith('zh')
 
 /** Accepts both of Electron's overloads: with and without a parent window. */
 function readArguments<Options>(args: unknown[]): [ShellBrowserWindow | undefined, Options] {
@@ -74,45 +71,33 @@ const isFolder = (path: string): Promise<boolean> =>
   )
 
 /** Goes from folder to folder until a path is chosen. */
-async function choosePath(
-  parent: ShellBrowserWindow | undefined,
-  options: Pick<OpenDialogOptions, 'title' | 'defaultPath' | 'buttonLabel' | 'filters'>,
-  kind: 'file' | 'folder' | 'new file',
-): Promise<string | undefined> {
+async function showOpenDialog(...args: unknown[]): Promise<OpenDialogReturnValue> {
+  const [parent, options] = readArguments<OpenDialogOptions>(args)
+  const wantsFolder = options.properties?.includes('openDirectory') ?? false
   const start = resolve(app.getPath('home'), options.defaultPath ?? app.getPath('documents'))
   const startsInFolder = await isFolder(start)
   let folder = startsInFolder ? start : dirname(start)
   let name = startsInFolder ? '' : basename(start)
-  const confirm = kind === 'new file' ? (inChinese() ? '保存' : 'Save') : inChinese() ? '选择' : 'Choose'
-  return ask(parent, options.title ?? '', [560, 440], async show => {
+  // The user may have chosen another language for the client than for the system.
+  const language = await parent?.webContents.executeJavaScript('document.documentElement.lang')
+  const [refuse, choose] = inChinese(language as string) ? ['取消', '选择'] : ['Cancel', 'Choose']
+  const path = await ask(parent, options.title ?? '', [560, 440], async show => {
     for (;;) {
-      const content: DialogContent = {
-        folder: { path: folder, entries: await listFolder(folder, kind === 'folder', options.filters) },
+      const answer = await show({
+        folder: { path: folder, entries: await listFolder(folder, wantsFolder, options.filters) },
         name,
-        buttons: [cancel(), options.buttonLabel || confirm],
+        buttons: [refuse, options.buttonLabel || choose],
         defaultButton: 1,
-      }
-      const answer = await show(content)
+      })
       if (answer.button === 0) return undefined
       const chosen = resolve(folder, answer.entry ?? answer.name)
       const leadsOn = await isFolder(chosen)
-      if (answer.button === 1 && (kind === 'folder' ? leadsOn : answer.name && !leadsOn)) return chosen
-      name = leadsOn ? (kind === 'new file' ? name : '') : basename(chosen)
+      if (answer.button === 1 && (wantsFolder ? leadsOn : answer.name && !leadsOn)) return chosen
+      name = leadsOn ? '' : basename(chosen)
       folder = leadsOn ? chosen : dirname(chosen)
     }
   })
-}
-
-async function showOpenDialog(...args: unknown[]): Promise<OpenDialogReturnValue> {
-  const [parent, options] = readArguments<OpenDialogOptions>(args)
-  const kind = options.properties?.includes('openDirectory') ? 'folder' : 'file'
-  const path = await choosePath(parent, options, kind)
   return { canceled: path === undefined, filePaths: path === undefined ? [] : [path] }
-}
-
-async function showSaveDialog(...args: unknown[]): Promise<SaveDialogReturnValue> {
-  const path = await choosePath(...readArguments<SaveDialogOptions>(args), 'new file')
-  return { canceled: path === undefined, filePath: path ?? '' }
 }
 
 async function showMessageBox(...args: unknown[]): Promise<MessageBoxReturnValue> {
@@ -140,14 +125,13 @@ async function showMessageBox(...args: unknown[]): Promise<MessageBoxReturnValue
 
 /** `alert` has one button, `confirm` and `prompt` also have Cancel. */
 export async function askForPage(win: ShellBrowserWindow, type: string, message: string): Promise<boolean> {
-  const yes = inChinese() ? '确定' : 'OK'
-  const buttons = type === 'alert' ? [yes] : [cancel(), yes]
+  const [no, yes] = inChinese() ? ['取消', '确定'] : ['Cancel', 'OK']
+  const buttons = type === 'alert' ? [yes] : [no, yes]
   const { response } = await showMessageBox(win, { message, buttons, defaultId: buttons.length - 1 })
   return response === buttons.length - 1
 }
 
 export const dialog = {
   showOpenDialog,
-  showSaveDialog,
   showMessageBox,
 } as unknown as Dialog
