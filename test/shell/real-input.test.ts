@@ -4,7 +4,9 @@ import { samplePdf } from '../../scripts/sample-pdf'
 import { centreOf, clickThere, useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 
-it('teaches by mouse and keys on a high-resolution laptop that has a projector on its left', async ({ rig }) => {
+it('teaches by mouse and keys on a high-resolution laptop that has a projector on its left', async ({
+  rig,
+}) => {
   const screen = await rig.screen('3840x1600')
   const displays = '1280x800+640+0 640x800+0+0'
   const client = await rig.inLesson({ env: { GDK_SCALE: '2', LUMORA_DISPLAYS: displays } })

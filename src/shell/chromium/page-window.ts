@@ -18,7 +18,9 @@ interface PageEvent {
   readonly metaKey: boolean
   readonly destination: { sameDocument: boolean }
   readonly downloadRequest: string | null
-  readonly target: { isContentEditable?: boolean }
+  readonly target: { isContentEditable?: boolean; matches?(selector: string): boolean }
+  readonly defaultPrevented: boolean
+  readonly dataTransfer: { dropEffect: string }
   readonly pointerId: number
   readonly pointerType: string
   readonly pressure: number
@@ -123,6 +125,13 @@ export function blockBrowserDefaults(): void {
         ? /^(arrow.*|home|[def])$/i
         : /^f([1357]|1[0-2])$/i
     if (ofBrowser.test(key) && !inText) event.preventDefault()
+  })
+  // A link, picture or file that the page has no use for would open in a window of the browser.
+  window.addEventListener('dragover', event => {
+    const { target, defaultPrevented, dataTransfer } = event
+    if (defaultPrevented || target.isContentEditable || target.matches?.('input, textarea')) return
+    event.preventDefault()
+    dataTransfer.dropEffect = 'none'
   })
 }
 
