@@ -3,13 +3,13 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { mainScenes, screeningScenes, useMainScene } from '@/renderer/features/presenter/scenes'
 import { AddinStatusMap, sceneStatusMap as Scene } from '@/shared/constants'
 import { useStore } from '@/store'
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { activate } from '../common/addin/messages'
 
 /** Keeps the scene true to what is on screen, and passes focus and clicks between us and the add-in's show. */
 export function useScenes(): void {
-  const { state, dispatch } = useStore()
+  const { state, dispatch, subscribe } = useStore()
   const { mainScene, handleSetMainPage } = useMainScene()
   const route = useRoute()
   const { after } = useTimers()
@@ -37,14 +37,7 @@ export function useScenes(): void {
       isVisible || after(1000, () => state.scene === Scene.MENU && !state.menuVisible && handleSetMainPage()),
   )
 
-  /** The show was last asked to take the keyboard, or to do without. */
-  let asked: boolean | undefined
-
-  function activateAddin(active: boolean): void {
-    if (state.activated) return
-    asked = active
-    activate(active)
-  }
+  const activateAddin = (active: boolean) => state.activated || activate(active)
 
   watch(
     () => state.scene,
@@ -63,14 +56,22 @@ export function useScenes(): void {
     },
   )
 
-  // A scene that came before the add-in's answer: the show has taken the keyboard only now, or still lacks it.
-  watch(
-    () => state.activated,
-    isWaiting => {
-      const showInFront = state.scene === Scene.ADDINSCREENING
-      if (isWaiting || showInFront === asked || state.addinStatus !== AddinStatusMap.SCREENING) return
-      activateAddin(showInFront)
-      bridge.send('toggle-win-focus', { focus: !showInFront })
-    },
+  /** The show was last asked to take the keyboard, or to do without. Each window that closes over it asks too. */
+  let asked: boolean | undefined
+
+  /** The scene has changed since: the show has taken the keyboard from what is open over it, or still lacks it. */
+  function correctKeyboard(): void {
+    const showInFront = state.scene === Scene.ADDINSCREENING
+    if (showInFront === asked || state.addinStatus !== AddinStatusMap.SCREENING) return
+    activateAddin(showInFront)
+    bridge.send('toggle-win-focus', { focus: !showInFront })
+  }
+
+  onScopeDispose(
+    subscribe(({ type, payload }) => {
+      if (type === 'sendAddinMsg' && payload?.op === 'activate') asked = payload.active
+      // The add-in has answered.
+      if (type === 'setActivated' && !payload) correctKeyboard()
+    }),
   )
 }
