@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { usesElectron } from '../../scripts/launch'
 import { play, readRecording, sampleRecording } from '../../stand-ins/light-board/recording'
 import { useTile } from '../support/actions-bar'
@@ -161,8 +162,8 @@ it('keeps what is written if another page opens before the service has created t
   await press('新建')
   await shows('2/2')
   await drawLine(page, [100, 300], [500, 300])
-  // The first board, its stroke and the return to it may have been lost too.
-  await expect.poll(() => page.evaluate(countUnsent)).toBe(5)
+  // The first board and its stroke may have been lost too.
+  await expect.poll(() => page.evaluate(countUnsent)).toBe(4)
 
   await client.kill()
   await client.start()
@@ -217,10 +218,6 @@ it('follows a light-sensing board: its buttons turn slides and open boards, its 
 
   await pressButton(1)
   await shows('1/1')
-  // The class must not be taken back to the slide.
-  const cards = async () =>
-    (await school.received()).filter(({ op }) => ['slidenav', 'newboard'].includes(op)).slice(-2)
-  await expect.poll(cards).toMatchObject([{ op: 'slidenav', im: false }, { op: 'newboard' }])
   // It is unplugged in the middle of a stroke.
   const point = { pt: { id: 9, x: 100, y: 100, w: 10, h: 10, s: 1 }, t: 0 }
   await client.dispatch('setPaintData', { dev_width: 1920, dev_height: 1080, frames: [[point]] })
@@ -244,5 +241,47 @@ it('follows a light-sensing board: its buttons turn slides and open boards, its 
   // In one go, so that a busy machine cannot make two single presses of it.
   const confirm = `bridge.send('store-dispatch', { type: 'setPaintEventMsg', payload: { event: 9 } })`
   await client.page.evaluate(`${confirm}; ${confirm}`)
+  await root.waitFor({ state: 'detached' })
+})
+
+it('has the class while it covers the slides, whatever is turned below, and gives it back to the slide', async ({
+  inLesson: client,
+  school,
+}) => {
+  const { root, press } = blackboardOf(client)
+  await showPdf(client)
+  const place = async () => {
+    const sent = await school.received()
+    const last = sent.findLast(
+      message =>
+        ['newboard', 'boardnav', 'boardclose'].includes(message.op) ||
+        (message.op === 'slidenav' && !message.im),
+    )
+    return last?.op === 'slidenav' ? last.to : last?.op
+  }
+  await expect.poll(place).toBe(1)
+
+  // Turned just before the board opens, and then below it.
+  await client.page.keyboard.press('ArrowRight')
+  await useTile(client, '课堂互动', '板书')
+  await expect.poll(place).toBe('newboard')
+  await school.push(client.lessonId, { op: 'next' })
+  await school.push(client.lessonId, { op: 'navtoslide', to: 3 })
+  const isTurned = async () =>
+    (await school.received()).some(({ op, ...slide }) => op === 'slidenav' && 'to' in slide && slide.to === 3)
+  await expect.poll(isTurned).toBe(true)
+  await school.control('cut', { lessonId: client.lessonId })
+  await expect.poll(place).toBe('boardnav')
+  await sleep(3000)
+  expect(await place()).toBe('boardnav')
+
+  await press('缩小')
+  await expect.poll(place).toBe(3)
+  await client.page.keyboard.press('ArrowLeft')
+  await expect.poll(place).toBe(2)
+  await press('放大')
+  await expect.poll(place).toBe('boardnav')
+  await press('关闭')
+  await expect.poll(place).toBe(2)
   await root.waitFor({ state: 'detached' })
 })

@@ -64,7 +64,6 @@ it('sends teachers every slide, and students those on which the teacher stays', 
   turn(2, true)
   turn(3, true)
   turn(3, false)
-  turn(3, false)
   await received(teacher.line, 'slidenav')
 
   const slide = { type: 'slide', si: 3, sid: ids[2], pres: presentation }

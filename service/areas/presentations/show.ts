@@ -1,5 +1,5 @@
 import { teaches } from '@/shared/constants'
-import { sameId, type Id } from '@/shared/records/id'
+import type { Id } from '@/shared/records/id'
 import type { TimelineEntry } from '@/shared/records/timeline'
 import type { Member } from '../../core/lesson-sockets'
 import type { MemberCall, Ops } from '../../core/ops'
@@ -17,14 +17,9 @@ interface Show {
   current?: { si: number; sid?: Id }
   /** The students' slide, while the show runs: the last one on which the teacher stayed. */
   settled?: { si: number; sid?: Id }
-  /** What the students were last sent by "slidenav" in this show. */
-  sent?: Position
 }
 
 export const showOf = perLesson((): Show => ({}))
-
-const isSame = (one: Position | undefined, other: Position) =>
-  sameId(one?.sid, other.sid) && one?.si === other.si && one?.step === other.step
 
 const sentProblems = (lesson: Lesson) =>
   timelineOf(lesson).flatMap(entry => (entry.type === 'problem' ? [entry.prob] : []))
@@ -45,7 +40,6 @@ export function showOps(ops: Ops): void {
       presentation,
       current: { si, sid },
       settled: { si, sid },
-      sent: undefined,
     })
     const event = addEvent(lesson, 'SHOW_PRESENTATION', title)
     broadcast({ ...message, event, timeline: [event] })
@@ -65,8 +59,8 @@ export function showOps(ops: Ops): void {
     if (im) {
       const slide = { ...position, dt: Date.now() }
       sockets.push(lesson.id, { ...push, slide, im }, { only: member => isTeacher(world, lesson, member) })
-    } else if (!isSame(show.sent, position)) {
-      Object.assign(show, { settled: show.current, sent: position })
+    } else {
+      show.settled = show.current
       broadcast({ ...push, slide: addToTimeline(lesson, position) })
     }
   })

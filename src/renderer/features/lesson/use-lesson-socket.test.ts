@@ -107,11 +107,9 @@ it('sends again what the class would miss since the service was last heard, if t
   window.dispatchEvent(new Event('online'))
   const socket = FakeSocket.last
   socket.readyState = FakeSocket.OPEN
-  const closed: OutgoingMessage = { op: 'boardclose', lessonid: 5, boardid: 1, localdt: 6 }
-  const reopened: OutgoingMessage = { op: 'boardnav', lessonid: 5, boardid: 1, localdt: 6 }
-  for (const message of [closed, reopened, clear(7)]) dispatch('setSocketMsg', message)
+  dispatch('setSocketMsg', clear(7))
   socket.onmessage({ data: '{"op":"hello"}' })
-  expect(socket.sent).toEqual([board, clear(5), remark, closed, reopened, clear(7)])
+  expect(socket.sent).toEqual([board, clear(5), remark, clear(7)])
 })
 
 it('sends nothing to the class while it follows a colleague who has taken over, and later only what lasts', async () => {

@@ -53,8 +53,6 @@ export function lessonSocketUrl(): string {
 /** What the class would miss for good, so it is kept until the service has it. */
 const lastingOps = new Set<OutgoingMessage['op']>([
   'newboard',
-  'boardnav',
-  'boardclose',
   'touchdata',
   'boardclear',
   'sendremark',

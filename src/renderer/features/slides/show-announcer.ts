@@ -6,129 +6,127 @@ import { useStore } from '@/store'
 import { createSharedComposable } from '@vueuse/core'
 import { watch } from 'vue'
 
-type Show = MessageFields<'showpresentation'>
-type ShownSlide = MessageFields<'slidenav'>
+/** A slide show on one of its slides. */
+export type Show = MessageFields<'showpresentation'>
 
-/** The class follows one show at a time, whoever shows it. */
-const useCurrentShow = createSharedComposable(() => {
+/** The students' phones open the presentation meanwhile. */
+const firstSlideDelay = 1000
+
+const isSameSlide = (one: Show, other: Show | undefined) =>
+  sameId(one.slideid, other?.slideid) && one.slideindex === other?.slideindex && one.step === other.step
+
+/**
+ * What the class follows: the blackboard while it covers the slides, otherwise the slide on the projector. Whoever shows
+ * something says so here. Teachers' devices get each slide at once, and the class gets it when the teacher has stayed on it.
+ */
+export const useShowAnnouncer = createSharedComposable(() => {
   const { isConnected, isTakenOver, onMessages, send } = useLessonSession()
   const { state } = useStore()
   const { after } = useTimers()
-  let told: { show: Show; isRunning: () => boolean; slide?: ShownSlide } | undefined
+  let show: Show | undefined
+  /** The class has been taken to the show's slide. */
+  let isFollowed = false
   /** The show that has ended last. */
   let ended: MessageFields<'showfinished'> | undefined
-  let cancelRepeat = () => {}
-  /** Sends the repeat that is waiting, if there is one. */
-  let sendRepeat: (() => void) | undefined
+  /** The board that the class was taken to last. */
+  let board: { id: Id; coversSlides: boolean } | undefined
+  let cancelNext = () => {}
 
-  function dropRepeat(): void {
-    cancelRepeat()
-    sendRepeat = undefined
+  function inTime(delay: number, step: () => void): void {
+    cancelNext()
+    cancelNext = after(delay, step)
   }
 
-  function tellSlide(slide: ShownSlide): void {
-    send('slidenav', slide)
-    if (told) told.slide = slide
+  function sendSlide(im: boolean): void {
+    // The service may not know it yet.
+    if (!show?.slideid) return
+    const { presentation, slideindex: to, slideid, step, total } = show
+    send('slidenav', { presentation, to, slideid, step, total, im })
+  }
+
+  function tellTeachers(): void {
+    sendSlide(true)
+    const interval = Number(state.normalSet.SlideNavInterval ?? 2500) || 0
+    // Even a timer of 0 would keep the students waiting until the new slide is painted here.
+    if (interval > 0) inTime(interval, tellClass)
+    else tellClass()
+  }
+
+  function tellClass(): void {
+    if (isFollowed || board?.coversSlides) return
+    cancelNext()
+    isFollowed = true
+    sendSlide(false)
+  }
+
+  /** Takes the class to the board, or back to the slide. */
+  function tellPlace(): void {
+    const localdt = Date.now()
+    if (board) send(board.coversSlides ? 'boardnav' : 'boardclose', { boardid: board.id, localdt })
+    isFollowed = false
+    tellClass()
   }
 
   /** What was sent while the socket was down is lost. `classHas` is what the service reports after a reconnect. */
   function catchUp(classHas: { presentation?: Id; slideid?: Id }): void {
-    const knows = (presentation: Id) => classHas.slideid && sameId(classHas.presentation, presentation)
+    const knows = (other: Id) => classHas.slideid && sameId(classHas.presentation, other)
     if (ended && knows(ended.presentation)) send('showfinished', ended)
     const { id: presentation, slides = [] } = state.presentation ?? {}
     if (state.visibleLesson && presentation && slides.length > 0)
       send('presentationupdated', { presentation, datacompleted: false, clone: false })
-    if (!told?.isRunning()) return
-    const { show, slide } = told
-    if (!knows(show.presentation)) send('showpresentation', show)
-    if (!slide) return
+    if (show && !knows(show.presentation)) send('showpresentation', show)
     // The answer also names the problems that were sent meanwhile.
-    send('slidenav', { ...slide, im: true })
-    // Students follow the repeat, and the hello does not tell whether that has arrived.
-    if (!slide.im) send('slidenav', slide)
+    sendSlide(true)
+    tellPlace()
   }
   onMessages({ hello: message => void (isTakenOver.value || catchUp(message)) })
   // The class still sees the colleague's slides. While disconnected, the next hello does this.
   watch(isTakenOver, taken => void (taken || !isConnected() || catchUp({})))
 
-  /** PowerPoint's own repeat may come when the slide is settled. */
-  function isSettled({ slideid, to, step }: ShownSlide): boolean {
-    const last = told?.slide
-    return last?.im === false && sameId(last.slideid, slideid) && last.to === to && last.step === step
+  function announceSlide(next: Show, im = true): void {
+    isFollowed &&= isSameSlide(next, show)
+    show = next
+    if (im) tellTeachers()
+    else tellClass()
   }
 
-  function settleSlide(): void {
-    dropRepeat()
-    if (told?.isRunning() && told.slide?.im) tellSlide({ ...told.slide, im: false })
-  }
-
-  function announceSlide(slide: ShownSlide, isRepeated: boolean, show = told?.show): void {
-    dropRepeat()
-    if (told && show) told.show = show
-    if (!slide.im && isSettled(slide)) return
-    tellSlide(slide)
-    if (!isRepeated) return
-    const interval = Number(state.normalSet.SlideNavInterval ?? 2500) || 0
-    sendRepeat = () => {
-      sendRepeat = undefined
-      tellSlide({ ...slide, im: false })
-    }
-    // Even a timer of 0 would keep the students waiting until the new slide is painted here.
-    if (interval > 0) cancelRepeat = after(interval, sendRepeat)
-    else sendRepeat()
+  /** The class is at the board as long as it covers the slides. */
+  function showBoard(id: Id, coversSlides: boolean): void {
+    if (sameId(board?.id, id) && board?.coversSlides === coversSlides) return
+    board = { id, coversSlides }
+    tellPlace()
   }
 
   return {
-    dropRepeat,
-    announceShow(show: Show, isRunning: () => boolean): void {
-      dropRepeat()
-      // The phone can have the running show announced again, whoever shows it.
-      const isRepeated = told?.isRunning() && !isRunning()
-      told = { show, isRunning: isRepeated ? told!.isRunning : isRunning }
+    /** Its slide follows by itself. */
+    announceShow(next: Show): void {
+      show = next
+      isFollowed = false
       ended = undefined
       send('showpresentation', show)
+      inTime(firstSlideDelay, tellTeachers)
     },
+    /** Without `im` the class is taken there at once. */
     announceSlide,
-    settleSlide,
-    renumberSlide: (to: number) => told?.slide && announceSlide({ ...told.slide, to, im: true }, true),
-    end(isRunning: () => boolean) {
-      // Another show may have begun already.
-      if (told?.isRunning !== isRunning) return undefined
-      // The last slide must not reach the class after the end of the show.
-      cancelRepeat()
-      sendRepeat?.()
-      ended = { presentation: told.show.presentation, title: told.show.title }
-      told = undefined
-      return ended
+    /** The slide that was announced last has another number now. */
+    renumberSlide: (slideindex: number) => show && announceSlide({ ...show, slideindex }),
+    /** After a restart, only the caller knows of the show. */
+    endShow(unknown?: MessageFields<'showfinished'>): void {
+      const { presentation, title } = show ?? unknown ?? {}
+      if (!presentation) return
+      // The class keeps the last slide, which must not come after the end of the show.
+      tellClass()
+      ended = { presentation, title: title! }
+      show = undefined
+      send('showfinished', ended)
     },
+    /** The class is taken to a board that has just been created. */
+    announceBoard(created: MessageFields<'newboard'>): void {
+      board = { id: created.boardid, coversSlides: true }
+      send('newboard', created)
+    },
+    showBoard,
+    /** The teacher is back at the slides. After a restart, only the caller knows from which board. */
+    leaveBoard: (id = board?.id) => id && showBoard(id, false),
   }
 })
-
-/**
- * The result takes the class to the shown slide at once. It is called before the class is taken on to something else,
- * because a repeat that came later would take it back.
- */
-export const useSettleSlide = () => useCurrentShow().settleSlide
-
-/**
- * Tells the class of a slide show, and repeats after a reconnect what it has missed. Our own views and PowerPoint have
- * one each; `isRunning` says whether theirs is still on the screen.
- */
-export function useShowAnnouncer(isRunning: () => boolean) {
-  const current = useCurrentShow()
-  return {
-    announceShow: (show: Show) => current.announceShow(show, isRunning),
-    /**
-     * With `isRepeated` the slide is sent again once the teacher has stayed on it for the configured time. It can belong
-     * to another `show` than the one that was announced last.
-     */
-    announceSlide: (slide: ShownSlide, isRepeated = false, show?: Show) =>
-      current.announceSlide(slide, isRepeated, show),
-    /** The slide that was announced last has another number now. */
-    renumberSlide: current.renumberSlide,
-    /** The slide that was announced last is not shown any more. */
-    dropRepeat: current.dropRepeat,
-    /** The show is over. Returns what the class has to be told, if it knows of the show. */
-    endShow: () => current.end(isRunning),
-  }
-}

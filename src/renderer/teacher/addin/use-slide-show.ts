@@ -31,7 +31,7 @@ export function useSlideShow(
   const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
-  const announcer = useShowAnnouncer(() => state.addinStatus === AddinStatusMap.SCREENING)
+  const announcer = useShowAnnouncer()
   let cancelSettling = () => {}
   let shows = noShows
   let isLeaving = false
@@ -66,13 +66,12 @@ export function useSlideShow(
     if (!show || show === before) return
     if (message.op !== 'slidenav' || !before) return enter(show)
     if (show.place !== before.place) moveToShow(show.place)
-    turn(show, message.im)
+    const { place: _, ...announced } = show
+    announcer.announceSlide(announced, message.im)
+    turn(show)
   }
 
-  /** The add-in repeats a slide once the teacher has stayed on it, but not one that it has been showing below. */
-  function turn({ place: _, ...show }: Show, im = true, isRepeated = false): void {
-    const { lessonid, presentation, slideindex: to, slideid, step, total } = show
-    announcer.announceSlide({ lessonid, presentation, to, slideid, step, total, im }, isRepeated, show)
+  function turn({ presentation, slideindex: to, slideid, step, total }: Show): void {
     // A repeat may arrive after the show has moved on to its black page.
     if (state.isEnd) return
     switchPresentation(presentation)
@@ -89,7 +88,7 @@ export function useSlideShow(
     tellBaseStation({ command: 'showpresentation', val: message })
     dispatch('setIsEnd', false)
     announcer.announceShow(message)
-    turn(show, true, true)
+    turn(show)
     dispatch('setAddinStatus', AddinStatusMap.SCREENING)
 
     showWinTop()
@@ -124,11 +123,11 @@ export function useSlideShow(
 
   function finish(message: FromAddin<'showfinished'>): void {
     cancelSettling()
-    announcer.endShow()
     if (!lessonId.value) return
-    const title = (state.presentationMap[message.presentation] ?? state.presentation)?.title ?? ''
+    const { presentation } = message
+    const title = (state.presentationMap[presentation] ?? state.presentation)?.title ?? ''
     // The class may be following a document of our own by now.
-    if (!state.fullscreen) dispatch('setSocketMsg', { ...message, title })
+    if (!state.fullscreen) announcer.endShow({ presentation, title })
     // Whoever leaves the lesson decides what becomes of the window.
     if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
     dispatch('setVisibleAddin', false)

@@ -7,7 +7,7 @@ import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useGoBack } from '@/renderer/features/lesson/use-go-back'
 import { useSendToStudents } from '@/renderer/features/lesson/use-send-to-students'
-import { useSettleSlide } from '@/renderer/features/slides/show-announcer'
+import { useShowAnnouncer } from '@/renderer/features/slides/show-announcer'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
@@ -15,11 +15,10 @@ import type { OutgoingMessage } from '@/shared/lesson-messages'
 import type { BoardRecord } from '@/shared/records/board'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { computed, onBeforeUnmount, ref } from 'vue'
+import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import type { SizedStroke, WrittenStroke } from './board-input'
 import { addBoard, addStroke, clearBoard, findBoard, isOwn, updateCover } from './board-records'
 import type { BoardSurface } from './use-board-surface'
-import { useClassBoard } from './use-class-board'
 
 /**
  * While "sending", the page creates the board that the writing waits for, and then closes. It is "closed" by the
@@ -37,8 +36,7 @@ export function useBoards(surface: BoardSurface) {
   const { after } = useTimers()
   const goBack = useGoBack()
   const sendToStudents = useSendToStudents()
-  const settleSlide = useSettleSlide()
-  const classBoard = useClassBoard()
+  const { announceBoard, showBoard } = useShowAnnouncer()
 
   const boardId = ref<Id>()
   const activeIndex = computed(() => state.boards.findIndex(board => sameId(board.boardId, boardId.value)))
@@ -78,11 +76,19 @@ export function useBoards(surface: BoardSurface) {
     }
   }
 
-  /** The class has gone back to its slide since. */
   function showAgain(record: BoardRecord): void {
     show(record)
-    tell('boardnav')
+    tellClass()
   }
+
+  /** Small, the board floats over the slides. */
+  function tellClass(id = boardId.value): void {
+    if (id) showBoard(id, state.boardFull && !is('closed'))
+  }
+  watch(
+    () => state.boardFull,
+    () => tellClass(),
+  )
 
   function sendCoords(written: WrittenStroke): void {
     const stroke = { ...written, ...surface.size(), color: surface.color() }
@@ -103,11 +109,6 @@ export function useBoards(surface: BoardSurface) {
     hasDrawn = true
     surface.keep(message)
     addStroke(boardid, message)
-  }
-
-  function tell(op: 'boardnav' | 'boardclear'): void {
-    if (boardId.value) send(op, { boardid: boardId.value, localdt: Date.now() })
-    if (op === 'boardnav') classBoard.shown.value = boardId.value
   }
 
   /** Skipped while the canvas lacks some of the board: its record still has everything. */
@@ -158,9 +159,8 @@ export function useBoards(surface: BoardSurface) {
     const size = { devwidth, devheight }
     const now = Date.now()
     const lessonid = lessonId.value
-    settleSlide()
-    send('newboard', { lenunit: 1, ...size, boardid: id, localdt: now })
-    classBoard.shown.value = id
+    announceBoard({ lenunit: 1, ...size, boardid: id, localdt: now })
+    tellClass(id)
     const record = {
       lessonId: lessonid,
       boardId: id,
@@ -182,14 +182,15 @@ export function useBoards(surface: BoardSurface) {
     if (!record) return notify(t(step < 0 ? 'teacher.isFirst' : 'teacher.isEnd'))
     void coverIfDrawn()
     show(record)
-    after(500, () => is('closed') || tell('boardnav'))
+    after(500, tellClass)
   }
 
   function handleClear(): void {
     surface.finishStrokes()
     surface.show()
-    tell('boardclear')
-    if (boardId.value) clearBoard(boardId.value)
+    if (!boardId.value) return
+    send('boardclear', { boardid: boardId.value, localdt: Date.now() })
+    clearBoard(boardId.value)
   }
 
   async function handleSave(): Promise<void> {
@@ -206,7 +207,7 @@ export function useBoards(surface: BoardSurface) {
     }
     close()
     after(1000, goBack)
-    classBoard.close()
+    tellClass()
   }
 
   function close(): void {

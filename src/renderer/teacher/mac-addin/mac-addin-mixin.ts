@@ -3,7 +3,7 @@ import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useTimers } from '@/renderer/common/use-timers'
 import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { useShowAnnouncer } from '@/renderer/features/slides/show-announcer'
+import { useShowAnnouncer, type Show } from '@/renderer/features/slides/show-announcer'
 import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinActionName, AddinStatusMap, LessonAllStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
@@ -20,10 +20,10 @@ const blackPageInterval = 2000
 
 /** Follows PowerPoint's slide show on macOS and passes it on to the class. */
 export function macAddinMixin() {
-  const { lessonId, onLeave, send } = useLessonSession()
+  const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
-  const announcer = useShowAnnouncer(() => state.addinStatus === AddinStatusMap.SCREENING)
+  const announcer = useShowAnnouncer()
   const { isMacAddinLesson, storePresentation, currentDeck } = useMacPresentation(announceUnknownSlide)
 
   /** PowerPoint's id of the slide that it shows. */
@@ -34,7 +34,6 @@ export function macAddinMixin() {
   /** A show that the class has not been told of, because its presentation is still being created. */
   let untoldShow: FromMacAddin<'showpresentation'> | undefined
   let cancelSettling = () => {}
-  let cancelFirstSlide = () => {}
   let hasCoveredShow = false
   let finishing = 0
   /** The first turn of a slide may come before the show's status is back from the main process. */
@@ -59,10 +58,9 @@ export function macAddinMixin() {
 
   function showpresentation(message: FromMacAddin<'showpresentation'>): void {
     if (hasLeftShows()) return
-    const { pptsid, slideindex, step = -1, total = 0 } = message
+    const { pptsid, slideindex } = message
     storePresentation()
-    const index = getPPTSlideIndex(pptsid, slideindex - 1)
-    const slide = setShownSlide(index, pptsid)
+    setShownSlide(getPPTSlideIndex(pptsid, slideindex - 1), pptsid)
     untoldShow = message
     tellShow()
     dispatch('setIsEnd', false)
@@ -70,44 +68,40 @@ export function macAddinMixin() {
     entered = dispatchShared('setAddinStatus', AddinStatusMap.SCREENING)
 
     cancelSettling()
-    cancelFirstSlide()
     // PowerPoint raises its own window while the show starts.
     cancelSettling = after(1000, () => bridge.send('set-always-top', { alwaysOnTop: true }))
-    cancelFirstSlide = after(
-      2000,
-      () => slide?.id && slideNavMacAddin({ pptsid, to: slideindex, step, total, im: true }),
-    )
+  }
+
+  /** Undefined while the service does not know the presentation. The slide has no id while that is new. */
+  function showOn(index: number, { step = -1, total = 0 }: { step?: number; total?: number }) {
+    const { id: presentation, pageSetup } = currentDeck() ?? {}
+    const slideid = state.presentation?.slides[index]?.id
+    const position = { slideindex: index < 0 ? -1 : index + 1, slideid, step, total }
+    return presentation && ({ presentation, title: pageSetup!.title ?? '', ...position } satisfies Show)
   }
 
   /** Tells the class of the show, as soon as the service knows the presentation. */
   function tellShow(): void {
-    const deck = currentDeck()
-    if (!deck || !untoldShow) return
-    const { pptsid, slideindex, step = -1, total = 0, lessonid, clientVersion } = untoldShow
+    const { pptsid, slideindex = 0, clientVersion } = untoldShow ?? {}
+    const show = untoldShow && showOn(getPPTSlideIndex(pptsid, slideindex - 1), untoldShow)
+    if (!show) return
     untoldShow = undefined
-    const index = getPPTSlideIndex(pptsid, slideindex - 1)
-    const slide = state.presentation?.slides[index]
-    const si = index < 0 ? -1 : index + 1
-    void changeLesson({ si, sid: slide?.id, presentation: deck.id, step, total })
-    announcer.announceShow({
-      lessonid: lessonId.value || lessonid!,
-      ...{ presentation: deck.id, title: deck.pageSetup.title ?? '' },
-      ...{ slideindex: si, slideid: slide?.id ?? '', step, total },
-    })
+    const { slideindex: si, slideid: sid, presentation, step, total } = show
+    void changeLesson({ si, sid, presentation, step, total })
+    announcer.announceShow(show)
     if (!clientVersion) return
     const name = AddinActionName.SHOW_PRESENTATION
-    reportAddinOPEvent({ name, client: 'ppt', clientVersion, presentationId: deck.id }, lessonId.value)
+    reportAddinOPEvent({ name, client: 'ppt', clientVersion, presentationId: presentation }, lessonId.value)
   }
 
-  /** Returns the slide, or undefined if the list does not have it yet. */
-  function setShownSlide(index: number, pptsid: Id | undefined): Slide | undefined {
+  function setShownSlide(index: number, pptsid: Id | undefined): void {
     // Until the service knows it, the lesson's presentation is the one before.
     const slide = index < 0 || !currentDeck() ? undefined : state.presentation?.slides[index]
     shownPPTsid = pptsid
     unknowPPTsid = slide?.id ? undefined : pptsid
     dispatch('setSlide', (slide as Slide | undefined) ?? null)
     dispatch('setSlideIndex', index)
-    return slide as Slide | undefined
+    watchForBlackPage(index === (state.addin.slides?.length ?? 0) - 1)
   }
 
   function slideNavMacAddin({
@@ -120,19 +114,15 @@ export function macAddinMixin() {
     const index = getPPTSlideIndex(pptsid, Number(to) - 1)
     // The class sees a slide as it is before the first and after the last of its build steps.
     if (index >= 0 && total > 1 && step > 0 && step < total) return
-    cancelFirstSlide()
-    announcer.dropRepeat()
-    const slide = setShownSlide(index, pptsid)
+    setShownSlide(index, pptsid)
     if (im) dispatch('setIsEnd', false)
-    watchForBlackPage(index === (state.addin.slides?.length ?? 0) - 1)
 
-    const presentation = currentDeck()?.id
-    if (!presentation || !slide?.id) return
+    const show = showOn(index, { step, total })
+    if (!show) return
     // Told later, the show would take the class back to its first slide.
     tellShow()
-    const position = { to: index + 1, slideid: slide.id, step, total }
-    announcer.announceSlide({ presentation, ...position, im: Boolean(im) }, true)
-    void changeLesson({ si: index + 1, sid: slide.id, presentation })
+    announcer.announceSlide(show, im)
+    if (show.slideid) void changeLesson({ si: index + 1, sid: show.slideid, presentation: show.presentation })
   }
 
   /** The service has got new slides. */
@@ -183,19 +173,12 @@ export function macAddinMixin() {
 
   function showfinished(): void {
     cancelSettling()
-    cancelFirstSlide()
     watchForBlackPage(false)
-    announcer.endShow()
     untoldShow = undefined
     shownPPTsid = unknowPPTsid = undefined
     if (!lessonId.value) return
-    const deck = currentDeck()
     // The class may be following a document of our own by now.
-    if (deck && !state.fullscreen) {
-      const { id, pageSetup } = deck
-      const title = pageSetup.title ?? ''
-      send('showfinished', { title, presentation: id })
-    }
+    if (!state.fullscreen) announcer.endShow()
     // Whoever leaves the lesson decides what becomes of the window.
     if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
     dispatch('setVisibleAddin', false)

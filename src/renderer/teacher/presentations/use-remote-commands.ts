@@ -7,6 +7,8 @@ import { useStore } from '@/store'
 import { tryFullscreen } from '../common/addin/messages'
 import { pathOfShow } from '../common/addin/open-presentations'
 
+const [pageUp, pageDown] = [33, 34]
+
 /** Lets the teacher's phone drive the show. */
 export function useRemoteCommands(): void {
   const { state, dispatch } = useStore()
@@ -26,8 +28,9 @@ export function useRemoteCommands(): void {
 
   useLessonSession().onMessages({
     tryshowpresentation: tryShowpresentation,
-    next: () => currentSource()?.next(),
-    prev: () => currentSource()?.prev(),
+    // Like the keys, they act on what is open over the slides.
+    next: () => dispatch('setKeyCode', pageDown),
+    prev: () => dispatch('setKeyCode', pageUp),
     navtoslide: message => currentSource()?.navtoslide(message),
     endshow: () => currentSource()?.endshow(),
   })

@@ -89,9 +89,8 @@ export function computeTimeline(records: TimelineRecords) {
     }
     const [first] = earlier
     const last = earlier.at(-1)
-    // Slides before it were added or deleted.
-    const isRenumbered = last && last === shown && last.pageIndex !== pageIndex
-    if (isRenumbered && (last.event as typeof event).step === step)
+    // It is announced again after the blackboard, after an outage, and when slides before it were added or deleted.
+    if (last && last === shown && (last.event as typeof event).step === step)
       return Object.assign(last, fields, { event })
     if (!(total > 0)) return append(0)
     if (step >= 0 && step < total) return append(first ? 0 : 1)
