@@ -239,6 +239,16 @@ it('hangs up while the closed window waits for the add-in, and returns with the 
   await expect.poll(captures).toEqual([])
   await teacher.send('show-main-win')
 
+  // The service answers a start when the window is closed already.
+  await school.fail('/api/v3/lesson/meeting/interactive', { times: 1, delayMs: 1000 })
+  await useTile(teacher, '课堂互动', '开启直播')
+  await teacher.button('互动直播').click()
+  await teacher.page.locator('.dialog-live-start .start').click()
+  await teacher.send('win-close', {})
+  await expect.poll(() => teacher.requests('/api/v3/lesson/meeting/interactive/cancel')).toHaveLength(1)
+  expect(await captures()).toEqual([])
+  await teacher.send('show-main-win')
+
   await startMeeting(teacher, school, 3)
   await expectPresent('陈志远')
   await expect.poll(captures).toContain('video')

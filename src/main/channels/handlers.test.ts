@@ -7,6 +7,7 @@ import { expect, it } from 'vitest'
 const keptForOthers = [
   'CloseNetworkTip',
   'OpenLivePreview',
+  'QuitLive',
   'ROUTER_CHANGE',
   'SHOW_MAIN_WIN',
   'ShapeMove',

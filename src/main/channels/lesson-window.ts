@@ -3,6 +3,7 @@ import { storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
 import { followComposing, followEscape, followScreenshotSetting } from '../shortcuts'
+import { onAirEnded } from '../windows/closing'
 import { closeCompanion } from '../windows/companion-windows'
 import { livePresetWindow } from '../windows/live-windows'
 import { moveToExternalScreen } from '../windows/external-screen'
@@ -19,6 +20,7 @@ export function answerLessonWindow(): void {
   const { main, store } = lumo
 
   listen('teacher-preload', storeSession)
+  listen('on-air-ended', () => onAirEnded())
   listen('open-login', () => main.router('login'))
   listen('open-lesson', () => {
     main.showInactive()

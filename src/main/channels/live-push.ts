@@ -1,7 +1,6 @@
 import { BrowserWindow } from '@/shell'
 import { startLivePush, type LivePush } from '../live/live-push'
 import { subscribe } from '../subscribe'
-import { live } from '../windows/closing'
 import { answer, listen, notify } from './answer'
 
 export function answerLivePush(): void {
@@ -31,7 +30,6 @@ export function answerLivePush(): void {
   })
   listen('live-push-piece', ({ pushId, bytes }, win) => pushOf(win, pushId)?.write(bytes))
   listen('live-push-end', ({ pushId }, win) => pushOf(win, pushId)?.stop())
-  listen('live-ended', live.onEnded)
 
   const excluded = new WeakSet<BrowserWindow>()
   const lists = new WeakMap<BrowserWindow, number[]>()

@@ -2,11 +2,9 @@ import { signMeetingToken } from '@/shared/meeting-token'
 import { sameId } from '@/shared/records/id'
 import { lumo } from '../lumo'
 import { meetingKey } from '../meeting-key'
-import { meeting } from '../windows/closing'
-import { answer, listen } from './answer'
+import { answer } from './answer'
 
 export function answerMeeting(): void {
-  listen('meeting-left', meeting.onEnded)
   answer(
     'sign-meeting-token',
     ({ roomId, peerId, now }) => {

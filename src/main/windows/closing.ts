@@ -6,59 +6,37 @@ import { askToEndDirector } from './director-windows'
 
 const longestWait = 5000
 
-/** `ask` has the page end it. `end` resolves when the page has told the service, or after 5 s. */
-function activity(runs: () => boolean, ask: () => void, resume = () => {}) {
-  let answered = () => {}
-  const end = () =>
-    new Promise<void>(resolve => {
-      answered = resolve
-      setTimeout(resolve, longestWait)
-      ask()
-    })
-  return { runs, end, resume, onEnded: () => answered() }
+function isOnAir(): boolean {
+  const { lesson, meeting, role } = lumo.store.state
+  // A student's lesson can have that type too.
+  return meeting.status === InteractiveStatus.START || (lesson?.type === LessonType.LIVE && teaches(role))
 }
 
-const changeMeeting = (status: InteractiveStatus, devices = {}) =>
-  lumo.store.dispatch('changeMeeting', { status, ...devices })
+export let onAirEnded = () => {}
 
-export const meeting = activity(
-  () => lumo.store.state.meeting.status === InteractiveStatus.START,
-  () => changeMeeting(InteractiveStatus.HONGUP, { audio: false, video: false }),
-  // The teacher's page has no join button, so it returns to its meeting by itself, with both devices off.
-  () => {
-    const isOut = lumo.store.state.meeting.status === InteractiveStatus.HONGUP
-    if (isOut && lumo.main.mode === 'teacher') changeMeeting(InteractiveStatus.START)
-  },
-)
+/** Resolves when the page has told the service, or after 5 s. The page knows that it is seen again by the same notice. */
+export function endOnAir(): Promise<void> {
+  return new Promise(resolve => {
+    onAirEnded = resolve
+    setTimeout(resolve, longestWait)
+    lumo.main.send('in-background', true)
+  })
+}
 
-export const live = activity(
-  () => {
-    const { lesson, role } = lumo.store.state
-    // A student's lesson can have that type too.
-    return lesson?.type === LessonType.LIVE && teaches(role)
-  },
-  () => lumo.main.send('end-live'),
-)
-
-/** What was asked to end. It is asked only once, as it may fail to. */
-const asked = new Set<object>()
+/** It is asked only once, as it may fail to. */
+let hasAsked = false
 
 /** The main window closes by itself after the wait, unless a second start brings it back meanwhile. */
 export function waitsToClose(win: BrowserWindow): boolean {
   if (askToEndDirector()) return true
-  const running = [meeting, live].find(each => each.runs() && !asked.has(each))
-  if (!running) {
-    asked.clear()
-    return false
-  }
-  asked.add(running)
+  const waits = isOnAir() && !hasAsked
+  hasAsked = waits
+  if (!waits) return false
   lumo.main.hide()
-  void running.end().then(() => {
-    if (!running.runs()) asked.delete(running)
+  void endOnAir().then(() => {
     if (win.isDestroyed()) return
     if (!lumo.main.isShown() || lumo.willQuitApp) return win.close()
-    asked.clear()
-    running.resume()
+    hasAsked = false
   })
   return true
 }

@@ -17,8 +17,7 @@ import { loadPage } from '../pages'
 import { followEscape } from '../shortcuts'
 import { followSleep } from '../sleep'
 import { subscribe } from '../subscribe'
-import { live, meeting, waitsToClose } from './closing'
-import { closeCompanion, lectureAssistantWindow } from './companion-windows'
+import { endOnAir, waitsToClose } from './closing'
 import { leaveDirector } from './director-windows'
 import { followDisplays } from './displays'
 import { isFullScreen, setFullScreen } from './full-screen'
@@ -246,6 +245,7 @@ class MainWindow {
   private leaveBackground(): void {
     forgetCrash()
     this.isIntray = false
+    this.send('in-background', false)
     this.keepAwake(fillsScreen(this.mode))
     this.clearWaitCloseApp()
     followEscape()
@@ -333,21 +333,7 @@ class MainWindow {
     console.log('Lumora enter the background')
     win.hide()
     // A window that looks closed must not keep the camera and the microphone on.
-    if (meeting.runs()) {
-      const left = meeting.end()
-      win.once('show', () => void left.then(meeting.resume))
-    }
-    void live.end()
-    this.closeCompanionUntilShown(win)
-  }
-
-  private closeCompanionUntilShown(win: BrowserWindow): void {
-    if (!lectureAssistantWindow.win) return
-    closeCompanion()
-    win.once('show', () => {
-      if (this.mode === 'teacher' && lumo.store.state.lesson?.lessonCompanionState)
-        lectureAssistantWindow.show({ fold: true })
-    })
+    void endOnAir()
   }
 
   /** The add-in has closed: a hidden client quits after a delay, unless it reconnects or the window is shown. */

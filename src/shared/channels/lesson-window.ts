@@ -17,6 +17,8 @@ export interface Channels {
     'lesson-ended': void
     /** Whether answers of the student wait to be sent. The window then closes only after "check-close". */
     'answers-unsent': boolean
+    /** Answers `in-background`, once the service knows. */
+    'on-air-ended': void
     'teacher-quit-lesson': { minimize?: boolean } | undefined
     'close-all-window': void
     'hide-main-window': void
@@ -48,6 +50,8 @@ export interface Channels {
     'control-endshow-wps': void
     /** The main window was minimised, or is back. */
     'main-minimized': boolean
+    /** True when the main window is about to close or to look closed: ends whatever is sent, and every test of a device. */
+    'in-background': boolean
     /** Escape was pressed elsewhere: closes what lies on top of the slide show, or else ends that, if it may. */
     endshow: { mayEndShow?: boolean } | undefined
     /** From another window's page. */

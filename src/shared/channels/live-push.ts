@@ -22,8 +22,6 @@ export interface Channels {
     /** The next piece of the FLV stream. Pieces of an earlier push are dropped. */
     'live-push-piece': { pushId: number; bytes: Uint8Array }
     'live-push-end': { pushId: number }
-    /** Answers `end-live`. */
-    'live-ended': void
   }
   calls: {
     /** Keeps these windows of ours, by native id, out of screen captures. Answers whether anything has changed. */
@@ -33,7 +31,5 @@ export interface Channels {
     /** About twice a second, once the receiver has accepted the stream. */
     'live-push-progress': PushProgress
     'live-push-failed': { pushId: number; reason: PushFailure }
-    /** The main window is about to close or to look closed. Ends the live and every test of a device. */
-    'end-live': void
   }
 }

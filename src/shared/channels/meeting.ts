@@ -1,9 +1,5 @@
 /** The interactive meeting. */
 export interface Channels {
-  sends: {
-    /** The page has told the service that the user has left. */
-    'meeting-left': void
-  }
   calls: {
     /**
      * A token for the signed-in user and the current lesson's room. Null if the deployment has no key. `now` is the

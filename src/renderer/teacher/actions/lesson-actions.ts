@@ -7,14 +7,12 @@ import { useCourseware } from './use-courseware'
 import { useDanmuSwitch } from './use-danmu-switch'
 import { useLeavingActions } from './use-leaving-actions'
 import { useLiveActions } from './use-live-actions'
-import { useLiveGuard } from './use-live-guard'
 import { useMeetingActions } from './use-meeting-actions'
 import { useReminder } from './use-reminder'
 import { useTxMeet } from './use-tx-meet'
 import { useVoiceCommands } from './use-voice-commands'
 
 function createLessonActions() {
-  const guard = useLiveGuard()
   return reactive({
     menus: useBarMenus({
       visibleMoreCourseware: { click: 150, blur: 400 },
@@ -23,13 +21,12 @@ function createLessonActions() {
       visibleMore: { click: 200, blur: 350 },
       visibleControl: { click: 0, blur: 0 },
     }),
-    guard,
     classroom: useClassroomActions(),
     courseware: useCourseware(),
     danmu: useDanmuSwitch(),
     leaving: useLeavingActions(),
-    live: useLiveActions(guard),
-    meeting: useMeetingActions(guard),
+    live: useLiveActions(),
+    meeting: useMeetingActions(),
     reminder: useReminder(),
     txMeet: useTxMeet(),
   })

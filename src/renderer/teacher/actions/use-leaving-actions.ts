@@ -1,10 +1,10 @@
 import { useLessonExit } from '@/renderer/features/lesson/lesson-exit'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
-import { LessonType, LiveStatus } from '@/shared/constants'
 import { useStore } from '@/store'
 import { refAutoReset } from '@vueuse/core'
 import { useRoute } from 'vue-router'
+import { useOnAir } from '../common/on-air'
 
 /** Ends the lesson, or leaves it for the student view. */
 export function useLeavingActions() {
@@ -12,6 +12,7 @@ export function useLeavingActions() {
   const { endLesson, becomeStudent } = useLessonExit()
   const { t } = useI18n()
   const ask = useOwnConfirm()
+  const onAir = useOnAir()
 
   /** Shows the way back to whoever came from the student view. */
   const visibleTurnTips = refAutoReset(false, 8000)
@@ -37,12 +38,10 @@ export function useLeavingActions() {
   function handleTurnToStudent(): void {
     const refuse = (title: string, message: string, confirmText: string) =>
       ask({ data: { title, message, confirmText, showCancel: false } })
-    const isLiving =
-      state.lesson?.type === LessonType.LIVE && state.live.liveParams.liveStatus === LiveStatus.LIVING
 
     if (state.meeting.otherscreen)
       refuse(t('common.prompt'), t('teacher.switchafterthesharingends'), t('teacher.iknown'))
-    else if (isLiving) refuse('', t('teacher.deprivelivestop'), t('common.iknown'))
+    else if (onAir.current === 'live') refuse('', t('teacher.deprivelivestop'), t('common.iknown'))
     else void becomeStudent(true)
   }
 

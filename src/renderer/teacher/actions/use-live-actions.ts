@@ -4,24 +4,23 @@ import { bridge } from '@/renderer/common/bridge'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { indexIpc } from '@/renderer/common/index-ipc'
-import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLeftLive } from '@/renderer/features/live/left-live'
 import { lessonCommand } from '@/renderer/features/presenter/lesson-commands'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm, type DialogData } from '@/renderer/ui/use-lumo-confirm'
-import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
+import { LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { computed, nextTick, ref, watch } from 'vue'
-import type { LiveGuard } from './use-live-guard'
+import { nextTick, ref, watch } from 'vue'
+import { useOnAir } from '../common/on-air'
 import { useQuestion } from '@/renderer/ui/use-question'
 
 const audioSettings = { id: 303 }
-const ownTypes: (LessonType | undefined)[] = [LessonType.LIVE, LessonType.INTERACTIVE]
 
 /** Starts a live broadcast, offers to restart a broken one, and ends a push to an outside address. */
-export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
+export function useLiveActions() {
+  const onAir = useOnAir()
   const { state, dispatch } = useStore()
   const { lessonId, onMessages, showLoadingDuring, whileInLesson, untilAnswered } = useLessonSession()
   const { t } = useI18n()
@@ -34,21 +33,16 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
   const ownLive = useLeftLive('OpenLive')
 
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
-    if (requestPending.value) return
-    requestPending.value = true
-    try {
-      const answer = whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
-      const params = await showLoadingDuring(answer, t('live.TurningOnLive'))
-      if (!params) return
-      const watermark = params.watermark ?? null
-      dispatch('live/setLiveParams', { ...params, watermark, streamType, liveStatus: LiveStatus.INIT })
-      await nextTick()
-      dispatch('live/setEnableLive', true)
-    } catch (error) {
-      console.error('[handleStartLive] exception:%s', error)
-    } finally {
-      requestPending.value = false
-    }
+    if (!onAir.start()) return
+    const answer = whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
+    const params = await showLoadingDuring(answer, t('live.TurningOnLive')).catch(error =>
+      console.error('[handleStartLive] exception:%s', error),
+    )
+    if (!params || onAir.current !== 'starting') return onAir.end('starting')
+    const watermark = params.watermark ?? null
+    dispatch('live/setLiveParams', { ...params, watermark, streamType, liveStatus: LiveStatus.INIT })
+    await nextTick()
+    dispatch('live/setEnableLive', true)
   }
 
   function offerRestart(streamType: LiveMediaType | '' | undefined, data: DialogData): void {
@@ -82,21 +76,16 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
 
   function handleVisiblePublishAddress(flag: boolean): void {
     // On Windows it is reached through the live options, which have checked already.
-    if (flag && bridge.platform === 'darwin' && !mayStart()) return
+    if (flag && bridge.platform === 'darwin' && !onAir.mayStart()) return
     visiblePublishAddress.value = flag
   }
 
-  async function forgetPushLive(): Promise<void> {
+  function forgetPushLive(): void {
     pushLive.value = null
-    dispatch('setEnablePushUrlLive', false)
-    // Something else may have begun meanwhile.
-    if (state.lesson?.type === LessonType.PUSH_URL_LIVE) await changeLesson({ type: LessonType['ON-CAMPUS'] })
+    onAir.setElsewhere('outside', false)
   }
 
-  /** Also a meeting, and from the start dialog on. An outside live would take the place of the button that ends it. */
-  const hasOwnLive = computed(() => state.live.enableLive || ownTypes.includes(state.lesson?.type))
-
-  /** One that is over must not show even for a moment: a running meeting is only joined while no live is in its way. */
+  /** One that is over must not show even for a moment. */
   async function checkPushLive(): Promise<void> {
     const { lessonId: leftIn, liveId } = pushLive.value ?? {}
     if (!liveId || !sameId(leftIn, lessonId.value)) return
@@ -104,12 +93,11 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
       callService('GET', API.student.get_live_info, { live_id: liveId }),
     )
     if (!sameId(liveId, pushLive.value?.liveId)) return
-    if (reply.ok && !reply.data) return forgetPushLive()
-    if (hasOwnLive.value) return
-    dispatch('setEnablePushUrlLive', true)
-    await changeLesson({ type: LessonType.PUSH_URL_LIVE })
+    if (reply.ok && !reply.data) forgetPushLive()
+    else onAir.setElsewhere('outside', true)
   }
-  watch(hasOwnLive, isRunning => void (isRunning || checkPushLive()))
+  // The service may tell of the teacher's own before it answers the start.
+  watch(ownLive, own => void (own && sameId(own.liveId, pushLive.value?.liveId) && forgetPushLive()))
 
   onMessages({
     /**
@@ -139,7 +127,7 @@ export function useLiveActions({ mayStart, requestPending }: LiveGuard) {
     })
     // The service no longer knows a live that it refuses to end. Keeping it would block every other one.
     if (!reply.ok && reply.reason !== 'refused') return
-    await forgetPushLive()
+    forgetPushLive()
   }
 
   return {

@@ -10,11 +10,12 @@ import type { Meeting } from '@/shared/records/meeting'
 import { useStore } from '@/store'
 import { whenever } from '@vueuse/core'
 import { ref } from 'vue'
-import type { LiveGuard } from './use-live-guard'
+import { useOnAir } from '../common/on-air'
 import { useQuestion } from '@/renderer/ui/use-question'
 
 /** Starts and ends the interactive meeting, and switches its devices and the screen share. */
-export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
+export function useMeetingActions() {
+  const { mayStart } = useOnAir()
   const { state, dispatch } = useStore()
   const { showLoadingDuring } = useLessonSession()
   const { isInteractive } = useLessonView()
@@ -38,13 +39,6 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
   function handleVisibleInteractiveStart(): void {
     if (!visibleInteractiveStart.value && !mayStart()) return
     visibleInteractiveStart.value = !visibleInteractiveStart.value
-  }
-
-  function handleStartMeeting(): void {
-    if (requestPending.value) return
-    requestPending.value = true
-    after(2000, () => (requestPending.value = false))
-    lessonCommand('enableInteractive')?.()
   }
 
   async function endMeeting(): Promise<void> {
@@ -79,7 +73,7 @@ export function useMeetingActions({ mayStart, requestPending }: LiveGuard) {
     settingTab,
     setLivePreview: (dialog: object | null) => void (livePreview = dialog),
     handleVisibleInteractiveStart,
-    handleStartMeeting,
+    handleStartMeeting: () => lessonCommand('enableInteractive')?.(),
     handleEndMeeting: () => ask(t('teacher.sureendinteractive'), endMeeting),
     ...useMeetingControls('/sharingoptions'),
     handleSet,

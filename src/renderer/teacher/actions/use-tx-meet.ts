@@ -6,20 +6,15 @@ import { reportTeacherClick } from '@/renderer/features/lesson/report-click'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
-import { LessonType } from '@/shared/constants'
 import { useStore } from '@/store'
 import { useQuestion } from '@/renderer/ui/use-question'
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
-
-const liveTypes: (LessonType | undefined)[] = [
-  LessonType.LIVE,
-  LessonType.INTERACTIVE,
-  LessonType.PUSH_URL_LIVE,
-]
+import { useOnAir } from '../common/on-air'
 
 /** Opens the Tencent Meeting page, and ends the meeting. */
 export function useTxMeet() {
-  const { state, dispatch } = useStore()
+  const { state } = useStore()
+  const onAir = useOnAir()
   const { whileInLesson } = useLessonSession()
   const { t } = useI18n()
   const openPage = useOpenPage()
@@ -28,7 +23,7 @@ export function useTxMeet() {
   const ask = useQuestion()
 
   function handleCreateTXMeet(): void {
-    if (liveTypes.includes(state.lesson?.type))
+    if (onAir.current && onAir.current !== 'tencent')
       return toast({ message: t('teacher.endlivetips'), type: 'warning' })
     openPage({ name: 'txmeet' })
     reportTeacherClick('腾讯会议')
@@ -36,8 +31,7 @@ export function useTxMeet() {
 
   function handleEndTXMeet(): void {
     if (!state.enableTXMeet) return
-    const isRecording = state.lesson?.type === LessonType.RECORDING
-    ask(t(isRecording ? 'teacher.endtxmeetrecorded' : 'teacher.endtxmeet2'), () => void endMeeting())
+    ask(t(onAir.isRecording ? 'teacher.endtxmeetrecorded' : 'teacher.endtxmeet2'), () => void endMeeting())
     reportTeacherClick('结束会议')
   }
 
@@ -47,7 +41,7 @@ export function useTxMeet() {
       console.error('[handleEndTXMeet] exception:%s', reply.message)
       return showFailure(reply)
     }
-    dispatch('setEnableTXMeet', false)
+    onAir.setElsewhere('tencent', false)
     // A live may start now, before the lesson's socket tells of the end.
     eventBus.emit('TXMEET_RECORDER', { command: 'RequestEnd' })
     toast({ message: t('teacher.meetingover'), type: 'success' })

@@ -18,6 +18,7 @@ import { createMasterStore } from '@/store/master'
 import { liveState } from '@/store/modules/live'
 import { afterEach, beforeEach, describe, expect, it, vi, type Mock } from 'vitest'
 import { createApp, type App } from 'vue'
+import { provideOnAir } from '../common/on-air'
 import { builtInLayout } from './layouts/default-layouts'
 import { liveSettingTable } from './layouts/live-database'
 import { varizadaLiveMixin } from './control/varizada-live-mixin'
@@ -79,6 +80,7 @@ function mount<Result>(setup: () => Result): Result {
 function mountDialog() {
   dispatch('live/setEnableLive', true)
   return mount(() => {
+    provideOnAir({ onLeave() {} }).start()
     const editor = useLiveEditor({
       isLesson: true,
       onLocalPushStreamSuccess: (): unknown => start.onLocalPushStreamSuccess(),
@@ -117,6 +119,7 @@ beforeEach(() => {
   vi.mocked(liveSettingTable.listLiveSettings).mockResolvedValue([])
   vi.mocked(liveSettingTable.getLiveSetting).mockResolvedValue(undefined)
   dispatch('setUser', { id: 1, name: 'teacher' } as never)
+  dispatch('setLesson', { lessonId: 5 })
   dispatch('live/setVarizadaConfig', liveState().varizadaConfig)
   dispatch('live/setLiveParams', { ...liveState().liveParams, streamType: 'video' })
 })

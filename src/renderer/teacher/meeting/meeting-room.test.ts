@@ -7,15 +7,16 @@ import { expect, it, vi } from 'vitest'
 import MeetingRoom from './meeting-room.vue'
 
 const room = vi.hoisted(() => ({
-  hooks: {} as { onJoined: () => void; onLost: () => void },
+  hooks: {} as { onLost: () => void },
   startEngine: vi.fn(),
   stopEngine: vi.fn(),
   leavedChanel: vi.fn(),
 }))
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
 vi.mock('@/renderer/features/lesson/lesson-session', () => ({
-  useLessonSession: () => ({ onLeave() {}, onMessages() {} }),
+  useLessonSession: () => ({ onMessages() {} }),
 }))
+vi.mock('../common/on-air', () => ({ useOnAir: () => ({ onEnd() {} }) }))
 vi.mock('@/renderer/features/meeting/lifecycle/meeting-calls', () => ({
   getMeeting: async () => ({ provider: 2 }),
   getDeviceStatus: async () => undefined,
@@ -39,9 +40,6 @@ it('returns to a room that it has lost, until the teacher leaves', async () => {
     return room.startEngine.mock.calls.length
   }
   expect(await startsAfter(() => {})).toBe(1)
-  expect(await startsAfter(() => room.hooks.onLost())).toBe(0)
-
-  room.hooks.onJoined()
   expect(await startsAfter(() => room.hooks.onLost())).toBe(1)
   expect(await startsAfter(() => room.hooks.onLost())).toBe(1)
   room.hooks.onLost()

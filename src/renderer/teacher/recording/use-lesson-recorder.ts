@@ -4,14 +4,14 @@ import type { BusMessages } from '@/renderer/common/bus-messages'
 import { callService } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
 import { serviceNow } from '@/renderer/common/service-time'
-import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import { LessonType, ReservationType } from '@/shared/constants'
+import { ReservationType } from '@/shared/constants'
 import type { PushUrlRequest } from '@/shared/endpoints/recordings'
 import { useStore } from '@/store'
 import { onScopeDispose } from 'vue'
+import { useOnAir } from '../common/on-air'
 import { LessonRecorder } from './lesson-recorder'
 import { writeStored } from './stored'
 
@@ -26,8 +26,9 @@ async function getOSSPushUrl(request: PushUrlRequest): Promise<string | undefine
 
 /** Runs the lesson's recorder by the commands of the bus topic `TXMEET_RECORDER`. */
 export function useLessonRecorder() {
-  const { lessonId, onLeave, onEnded, whileInLesson } = useLessonSession()
+  const { lessonId, onEnded, whileInLesson } = useLessonSession()
   const { state, dispatch } = useStore()
+  const onAir = useOnAir()
   const { t } = useI18n()
   const toast = useToast()
   /** Records, or tries to again by itself. */
@@ -93,7 +94,8 @@ export function useLessonRecorder() {
         return startRecording(sourceId, { reservationType: ReservationType.NONE, meetingId })
       }
       case 'ReservationStart':
-        return initReservationLessonRecorder(message.val.sourceId)
+        // The question may be answered after the meeting.
+        return state.enableTXMeet && initReservationLessonRecorder(message.val.sourceId)
       case 'Recovery': {
         if (lessonRecorder) {
           dispatch('setHasRecordingStopped', false)
@@ -111,12 +113,11 @@ export function useLessonRecorder() {
       case 'RequestEnd':
         return Promise.all([resume && forgetRecording(), stopRecorder()])
       case 'Start':
-        return changeLesson({ type: LessonType.RECORDING })
+        onAir.isRecording = true
+        return
       case 'End':
-        // A live may have begun meanwhile.
-        return state.lesson?.type === LessonType.RECORDING
-          ? changeLesson({ type: LessonType['ON-CAMPUS'] })
-          : undefined
+        onAir.isRecording = false
+        return
       case 'ERROR':
         return giveUp()
     }
@@ -125,10 +126,8 @@ export function useLessonRecorder() {
   const unsubscribe = eventBus.on('TXMEET_RECORDER', message => {
     execCommandForRecorder(message).catch(error => console.error('[recorder] exception:%s', error))
   })
-  onScopeDispose(
-    bridge.on('system-resumed', ({ sleptLong }) => sleptLong && resume && offerRecording(resume)),
-  )
-  onLeave(async reason => {
+  onAir.onEnd(async reason => {
+    if (reason === 'slept' || reason === 'hidden') return resume && offerRecording(resume)
     await stopRecorder()
     if (reason === 'finished') await forgetRecording()
   })

@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService, type CallResult } from '@/renderer/common/call-service'
+import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import type { ShareRequest } from '@/shared/endpoints/meeting'
 import type { MeetingConfig } from '@/shared/records/meeting'
 
@@ -37,7 +38,11 @@ function inTurn<Data>(name: string, post: (config: { timeout: number }) => Promi
 export const postJoin = (devices: { audio: boolean; video: boolean }) =>
   inTurn('joinedMeeting', config => callService('POST', API.join_meeting, devices, config))
 
+/** Counts what the service is told of the user's screen share, and the leaving, which ends it. */
+let shareTurn = 0
+
 export async function postLeave(): Promise<void> {
+  shareTurn++
   await inTurn('leavedChanel', config => callService('POST', API.leave_meeting, undefined, config))
 }
 
@@ -46,9 +51,15 @@ export async function changeDeviceStatus(devices: { audio?: boolean; video?: boo
 }
 
 export async function startShare(share: ShareRequest): Promise<void> {
+  shareTurn++
   await inTurn('startShare', config => callService('POST', API.start_share, share, config))
 }
 
+/** Until the service knows, whoever joins would get an empty share. */
 export async function endShare(): Promise<void> {
-  await inTurn('endShare', config => callService('POST', API.end_share, undefined, config))
+  const mine = ++shareTurn
+  await untilAnswered(
+    () => inTurn('endShare', config => callService('POST', API.end_share, undefined, config)),
+    whileWanted(() => mine === shareTurn),
+  )
 }

@@ -75,7 +75,6 @@ export function meetingMixin({ onJoined, onLost, onKicked }: MeetingHooks = {}) 
     stopFollowing()
     // The account is in the meeting on another device, which must stay.
     if (!state.isBanned) await postLeave()
-    bridge.send('meeting-left')
   }
 
   async function getSpeakers(): Promise<void> {

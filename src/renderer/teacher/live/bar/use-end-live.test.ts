@@ -5,6 +5,7 @@ import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { mount } from '@vue/test-utils'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { provideOnAir } from '../../common/on-air'
 import { useEndLive } from './use-end-live'
 
 const callService = vi.hoisted(() => vi.fn())
@@ -18,6 +19,7 @@ vi.useFakeTimers()
 it('stops a failed push without the service, and tells it once it can be reached', async () => {
   const layer = mount({
     setup() {
+      provideOnAir({ onLeave() {} })
       useEndLive()
       return () => null
     },

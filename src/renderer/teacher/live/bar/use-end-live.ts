@@ -4,15 +4,15 @@ import { callService } from '@/renderer/common/call-service'
 import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import { useTimers } from '@/renderer/common/use-timers'
-import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLeftLive } from '@/renderer/features/live/left-live'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
-import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
+import { LiveMediaType, LiveStatus } from '@/shared/constants'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
-import { onBeforeUnmount, onScopeDispose, watch } from 'vue'
+import { onBeforeUnmount, watch } from 'vue'
+import { useOnAir } from '../../common/on-air'
 
 function closeLiveWindows(): void {
   bridge.send('close-live-avatar')
@@ -29,12 +29,12 @@ async function destroyEngine(): Promise<void> {
 /** Ends the running live: for the teacher's button, for the command "EndLive", and when the page goes. */
 export function useEndLive() {
   const { state, dispatch } = useStore()
+  const onAir = useOnAir()
   const { t } = useI18n()
   const { after } = useTimers()
   const showFailure = useFailureToast()
   const ask = useOwnConfirm()
   const runningId = () => state.live.liveInfo?.liveId
-  let ending: Promise<void> | undefined
 
   const openLive = useLeftLive('OpenLive')
   watch(runningId, liveId => {
@@ -72,11 +72,11 @@ export function useEndLive() {
     void destroyEngine()
   }
 
-  async function finish(liveId: Id): Promise<void> {
+  function finish(liveId: Id): void {
     if (runningId() !== liveId) return
     stopEngine()
     eventBus.emit('LIVE_SETTING', { command: 'ChangeLoadingMsg', val: { msg: t('teacher.liveended') } })
-    await changeLesson({ type: LessonType['ON-CAMPUS'] })
+    onAir.end('live')
   }
 
   /** If the service refuses, the live goes on and the teacher can try again. */
@@ -88,38 +88,34 @@ export function useEndLive() {
     showFailure(reply)
   }
 
-  /** The push has failed or the teacher is leaving, so it stops whatever the service answers, and however late. */
+  /** For a push that has failed and a teacher who has gone: it stops whatever the service answers, and however late. */
   async function abortLive(): Promise<void> {
     const liveId = runningId()
     if (!liveId) return
-    await Promise.race([tellService(liveId, { retry: true }), sleep(1000)])
-    await finish(liveId)
+    const told = tellService(liveId, { retry: true })
+    finish(liveId)
+    await Promise.race([told, sleep(1000)])
   }
+  const abort = () => void abortLive()
+  eventBus.handle('LIVE_SETTING', { EndLive: abort, QuitLive: abort })
 
   function tellInterrupted(message: string): void {
     const data = { title: t('live.LiveInterrupted'), message, showCancel: false }
     ask({ data: { ...data, confirmText: t('common.confirm') } })
   }
 
-  /** Whoever has opened the computer may be at home, so nothing waits for the service, or for the line to be back. */
-  function endAfterSleep(): void {
-    const liveId = runningId()
-    // A live that is about to start would go on air too.
-    if (!liveId) return eventBus.emit('LIVE_SETTING', { command: 'CloseLive' })
-    void tellService(liveId, { retry: true })
-    void finish(liveId)
-    tellInterrupted(t('live.LiveEndedBySleep'))
-  }
-  onScopeDispose(bridge.on('system-resumed', ({ sleptLong }) => sleptLong && endAfterSleep()))
-
-  const endOnce = () => void (ending ??= abortLive().finally(() => (ending = undefined)))
-  eventBus.handle('LIVE_SETTING', { EndLive: endOnce, QuitLive: endOnce })
+  onAir.onEnd(reason => {
+    // The dialog that starts one has the camera on too.
+    if (!runningId()) return eventBus.emit('LIVE_SETTING', { command: 'CloseLive' })
+    if (reason === 'slept') tellInterrupted(t('live.LiveEndedBySleep'))
+    return abortLive()
+  })
 
   // A plain route change runs no leave steps.
   onBeforeUnmount(() => {
     const liveId = runningId()
     if (!liveId) return
-    if (!ending) void tellService(liveId)
+    void tellService(liveId)
     stopEngine()
   })
 
@@ -132,5 +128,5 @@ export function useEndLive() {
     await tellService(left.liveId, { retry: true })
   }
 
-  return { endLive, endLeftLive, whenEnded: async () => ending }
+  return { endLive, endLeftLive }
 }

@@ -4,7 +4,6 @@ import { sleep } from '@/renderer/common/common-utils'
 import { eventBus } from '@/renderer/common/event-bus'
 import { untilAnswered } from '@/renderer/common/until-answered'
 import { useTimers } from '@/renderer/common/use-timers'
-import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { encoderPreset, liveConfig } from '@/renderer/features/live/source-config'
 import { useI18n } from '@/renderer/ui/i18n'
@@ -13,7 +12,9 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { LessonType, LiveMediaType, LiveStatus } from '@/shared/constants'
 import { PushStreamState } from '@/shared/live-engine'
 import { useStore } from '@/store'
+import { until } from '@vueuse/core'
 import { onBeforeUnmount, ref } from 'vue'
+import { useOnAir } from '../../common/on-air'
 
 const pushTimeout = 30_000
 /** A live starts late rather than without its options, but not later than this. */
@@ -35,6 +36,7 @@ interface StartHost {
 /** The start of a video or audio live: get an address, push to it, and once the stream arrives, tell the service. */
 export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, onStarted }: StartHost) {
   const { state, dispatch } = useStore()
+  const onAir = useOnAir()
   const { t } = useI18n()
   const { after } = useTimers()
   const toast = useToast()
@@ -150,7 +152,8 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
       break: false,
     })
     // The dialog carries out the engine's commands until the bar's live panels appear.
-    await changeLesson({ type: LessonType.LIVE })
+    onAir.begin('live')
+    await until(() => state.lesson?.type).toBe(LessonType.LIVE, { timeout: 1000 })
     onStarted?.()
     dispatch('live/setEnableLive', false)
     endAttempt()
@@ -170,6 +173,7 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   onBeforeUnmount(() => {
     isMounted = false
     if (!isLive && state.live.enableLive) handleClose()
+    onAir.end('starting')
   })
 
   return { visibleLoading, handleStartLive, onLocalPushStreamSuccess }

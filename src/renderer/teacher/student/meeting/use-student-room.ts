@@ -1,3 +1,4 @@
+import { bridge } from '@/renderer/common/bridge'
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { chooseEngine } from '@/renderer/features/meeting/lifecycle/engine-choice'
@@ -96,6 +97,7 @@ export function useStudentRoom() {
     dispatch('student/setJoinSuccess', false)
     dispatch('setIsLocalJoin', false)
     await leavedChanel()
+    bridge.send('on-air-ended')
   }
 
   /** Waits for the engine, whose own toast about the device would hide this one. */
