@@ -1,5 +1,6 @@
 import { app } from '@/shell'
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { Recordings, type Recording } from '../director-recorder/recordings'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
@@ -16,12 +17,15 @@ function desktopFolder(): string {
   }
 }
 
-/** The chosen folder, unless it is on a drive that is gone. */
+/** The chosen folder, unless it can't be written to, as on a drive that is gone. */
 function recordingFolder(): string {
   const { location } = lumo.store.state.director.setting
+  if (!location) return desktopFolder()
   try {
-    if (location && !existsSync(location)) mkdirSync(location, { recursive: true })
-    return location || desktopFolder()
+    // Windows refuses a drive's root, and does not tell a folder's rights.
+    mkdirSync(location, { recursive: true })
+    rmdirSync(mkdtempSync(join(location, '.lumora-')))
+    return location
   } catch (error) {
     console.error('[recordingFolder] exception:%s', error)
     return desktopFolder()
@@ -92,6 +96,6 @@ export function answerDirectorRecorder(): void {
     running.get(recordingId)?.recording.write(bytes),
   )
   listen('director-recording-end', ({ recordingId }) => end(recordingId))
-  listen('start-transcoding', ({ filePath }) => recordings.retry(filePath))
+  listen('start-transcoding', ({ filePath }) => recordings.retry(filePath, recordingFolder()))
   answer('get-desktop-folder', desktopFolder)
 }

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, open, type FileHandle } from 'node:fs/promises'
+import { copyFile, mkdir, open, rename, rm, type FileHandle } from 'node:fs/promises'
 import { dirname, resolve, sep } from 'node:path'
 
 /** The title without anything that a file system could mind, and the start's minute in local time. */
@@ -45,7 +45,7 @@ export class RecordingFile {
   /** Resolves when the last piece has been written, or could not be. */
   readonly ended = new Promise<void>(resolve => (this.onEnded = resolve))
 
-  constructor(readonly path: string) {}
+  constructor(public path: string) {}
 
   get isWhole(): boolean {
     return this.unwritten.length === 0
@@ -69,6 +69,21 @@ export class RecordingFile {
         this.onEnded()
         await this.close()
       }
+    })
+  }
+
+  /** Goes on with the file in another place. After a rejection it is still in the old one. */
+  moveTo(path: string): Promise<void> {
+    return this.inTurn(async () => {
+      await mkdir(dirname(path), { recursive: true })
+      if (this.isCreated) {
+        await rename(this.path, path).catch(async () => {
+          // Another drive.
+          await copyFile(this.path, path)
+          await rm(this.path)
+        })
+      }
+      this.path = path
     })
   }
 

@@ -93,12 +93,25 @@ it('keeps what it cannot write, and saves all of it on a retry', async () => {
   expect(listed).toEqual([failed, { status: 2, path: `${folder}/a_202612211830(2).mp4` }])
   expect(recordings.hasUnsaved).toBe(true)
 
-  await recordings.retry(originFilePath)
+  await recordings.retry(originFilePath, folder)
   expect(listed.map(({ status }) => status)).toEqual([2, 2])
   expect(recordings.hasUnsaved).toBe(false)
   recordings.forgetDone()
   expect(listed).toEqual([])
   expect(readFileSync(originFilePath).equals(clip)).toBe(true)
+})
+
+it('saves on a retry to the folder that is chosen by then', async () => {
+  const folder = `${root}/full`
+  mkdirSync(`${folder}/a_202612211830.mp4.part`, { recursive: true })
+  await record(folder).end()
+  expect(reports.at(-1)?.status).toBe(3)
+
+  const chosen = `${root}/other`
+  await recordings.retry(`${folder}/a_202612211830.webm`, chosen)
+  expect(listed).toEqual([{ status: 2, path: `${chosen}/a_202612211830.mp4` }])
+  expect(readFileSync(`${chosen}/a_202612211830.webm`).equals(clip)).toBe(true)
+  expect(readdirSync(folder)).toEqual(['a_202612211830.mp4.part'])
 })
 
 it('reports a recording that got no piece as failed', async () => {
@@ -121,7 +134,7 @@ it('warns of a disk that is nearly full, and gives that reason when saving fails
 
 it('refuses a file that it did not write, and a push address that is not RTMP', async () => {
   writeFileSync(`${root}/other.webm`, clip)
-  await expect(recordings.retry(`${root}/other.webm`)).rejects.toThrow()
+  await expect(recordings.retry(`${root}/other.webm`, root)).rejects.toThrow()
   expect(() => record(root, { rtmpUrl: `${root}/out.flv` })).toThrow()
   expect(readdirSync(root)).toEqual(['other.webm'])
 })

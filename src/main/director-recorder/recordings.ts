@@ -2,7 +2,7 @@ import { TranscodingStatus } from '@/shared/director-constants'
 import type { DirectorSetting, RecordDisk, RecordingOutcome, Transcoding } from '@/shared/records/director'
 import { existsSync } from 'node:fs'
 import { rename, rm, stat, statfs } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { basename, dirname } from 'node:path'
 import { runFfmpeg, type Ffmpeg } from '../ffmpeg'
 import { fillGaps, startWebmPush } from '../recording/webm-push'
 import { getFilePath, mp4PathOf, RecordingFile, recordingName } from './recording-file'
@@ -132,12 +132,20 @@ export class Recordings {
     await Promise.all(resumed)
   }
 
-  /** Rejects for any path but that of a recording whose transcoding has failed. */
-  async retry(filePath: string): Promise<void> {
+  /** In the folder that is chosen now. Rejects for any path but that of a recording whose transcoding has failed. */
+  async retry(filePath: string, folder: string): Promise<void> {
     const entry = this.list.get(filePath)
     if (entry?.transcoding?.status !== TranscodingStatus.FAIL)
       throw new Error('not a recording that waits for its transcoding')
-    await this.transcode(entry.file)
+    const { file } = entry
+    const path = getFilePath(folder, basename(filePath, '.webm'), taken => this.list.has(taken))
+    if (dirname(path) !== dirname(filePath)) {
+      await file.moveTo(path).then(
+        () => this.list.delete(filePath),
+        error => console.error('[retry] exception:%s', error),
+      )
+    }
+    await this.transcode(file)
   }
 
   private async transcode(file: RecordingFile): Promise<void> {

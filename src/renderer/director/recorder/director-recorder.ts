@@ -5,6 +5,8 @@ import { captureLessonWindow, type WindowCapture } from './capture-window'
 
 const restartDelay = 3000
 const maxRestarts = 5
+/** A push that has lasted so long was no failed restart. */
+const steadyTime = 60_000
 
 interface Options {
   title: string
@@ -16,6 +18,7 @@ interface Options {
 interface Take extends WebmRecording {
   recordingId: number
   capture: WindowCapture
+  startTime: number
   isPushStalled?: boolean
 }
 
@@ -28,7 +31,7 @@ export class DirectorRecorder {
   private activeStatus = false
   private options: Options = { title: '' }
   private take?: Take
-  /** Counted over the life of the window. */
+  /** In a row. */
   private rePushTimes = 0
   private rePushTimer?: ReturnType<typeof setTimeout>
   private queue = Promise.resolve()
@@ -75,6 +78,7 @@ export class DirectorRecorder {
   rePushStream(recordingId: number): Promise<void> {
     return this.inTurn('rePushStream', async () => {
       if (this.take?.recordingId !== recordingId) return
+      if (Date.now() - this.take.startTime > steadyTime) this.rePushTimes = 0
       if (this.rePushTimes >= maxRestarts) {
         // The file goes on, but the station must not show that it is on air.
         this.activeStatus = false
@@ -111,15 +115,13 @@ export class DirectorRecorder {
     })
     let recordingId = 0
     try {
-      recordingId = await bridge.invoke('director-recording-begin', {
-        ...this.options,
-        startTime: Date.now(),
-      })
+      const startTime = Date.now()
+      recordingId = await bridge.invoke('director-recording-begin', { ...this.options, startTime })
       const recording = recordWebm(capture.stream, {
         onPiece: bytes => bridge.send('director-recording-piece', { recordingId, bytes }),
         onBroken: () => (this.activeStatus = false),
       })
-      this.take = { ...recording, recordingId, capture }
+      this.take = { ...recording, recordingId, capture, startTime }
       this.recordStatus = RecordStatus.OPEN
     } catch (error) {
       capture.stopStream()

@@ -85,6 +85,15 @@ it('restarts a failed push after 3 s into a new file, and after the sixth failur
   expect(calls()).toEqual(['create-rtmp', 'stop-live'])
 })
 
+it('counts breaks in a row, not those of an evening', async () => {
+  await command('start')
+  for (let evening = 0; evening < 8; evening++) {
+    await vi.advanceTimersByTimeAsync(600_000)
+    await failPush(3000)
+  }
+  expect(main.events.at(-1)).toBe('begin 9')
+})
+
 it('captures again if that fails after a broken push, as one of its five restarts', async () => {
   await command('start')
   const capture = vi.mocked(captureLessonWindow).mockRejectedValueOnce(new Error('busy'))

@@ -4,7 +4,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { RecordMode, RecordStatus } from '@/shared/director-constants'
 import { useStore } from '@/store'
 import { useIntervalFn } from '@vueuse/core'
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, readonly, ref, type Ref } from 'vue'
 import { DirectorRecorder } from './director-recorder'
 import { usePushAddress } from './use-push-address'
 
@@ -12,9 +12,11 @@ const reportInterval = 5000
 
 /**
  * Carries out the station's record commands in their order, and tells the station whether the capture is alive.
- * `isReady` is whether the window has got into the lesson. A command that comes earlier waits for it.
+ * `isReady` is whether the window has got into the lesson. A command that comes earlier waits for it. Returns whether
+ * the window is captured: the station can take it for lost meanwhile.
  */
-export function useRecordCommands(isReady: Promise<boolean>): void {
+export function useRecordCommands(isReady: Promise<boolean>): Readonly<Ref<boolean>> {
+  const isCaptured = ref(false)
   const { state, dispatch } = useStore()
   const { t } = useI18n()
   const toast = useToast()
@@ -35,12 +37,14 @@ export function useRecordCommands(isReady: Promise<boolean>): void {
     reports.resume()
     const rtmpUrl = isLive ? await getLiveURL(signal) : undefined
     if (signal.aborted || (isLive && !rtmpUrl)) return
+    isCaptured.value = true
     await recorder.startRecord({ title: state.director.program?.title ?? '', rtmpUrl })
     report()
   }
 
   async function endRecord(): Promise<void> {
     await recorder.stopRecorder()
+    isCaptured.value = false
     reports.pause()
     report()
     toast({ message: t('director.endrecord'), type: 'success', duration: 3000 })
@@ -69,4 +73,5 @@ export function useRecordCommands(isReady: Promise<boolean>): void {
     ),
   ]
   onScopeDispose(() => subscriptions.forEach(unsubscribe => unsubscribe()))
+  return readonly(isCaptured)
 }
