@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { DirectorSlide } from '../../src/shared/records/director'
+import type { DirectorSlide, ProgramSummary } from '../../src/shared/records/director'
 import { expect, it as base } from '../support/fixtures'
 import { askToClose, createScheme, openDirector, savedScheme } from './director'
 import { dragBy, editorReady, editorState, pointOf } from './editor'
@@ -252,4 +252,23 @@ it('offers the edits that a lost connection and a crash have kept from the servi
   await askToClose(page)
   page = await open()
   expect(await page.getByRole('alertdialog').count()).toBe(0)
+
+  // Somebody works on it elsewhere, after this client has lost its last edits.
+  await page.route('**/caster/update', route => route.abort())
+  await onCanvas(page, '.ProseMirror').first().click()
+  await page.keyboard.type('Waves')
+  await button(page, '保存').click()
+  await page.getByText('保存失败，稍后将自动重试').waitFor()
+  await client.kill()
+  const [slide] = (await savedScheme(teacher, scheme.liveCasterId)).slides
+  const background = { type: 'solid', color: '#123456' } as const
+  await teacher.post('/api/v3/live/caster/update', { ...scheme, slides: [{ ...slide!, background }] })
+  await client.start()
+  page = await open()
+  await page.getByText('现在的内容会另存为一份副本').waitFor()
+  await button(page, '恢复').click()
+  await expect.poll(saved).toContain('Waves')
+  const { data: schemes } = await teacher.get<ProgramSummary[]>('/api/v3/live/caster/list')
+  const copy = schemes.find(({ title }) => title.endsWith('副本'))!
+  expect((await savedScheme(teacher, copy.liveCasterId)).slides[0]).toMatchObject({ background })
 })

@@ -6,7 +6,7 @@ import { useStore } from '@/store'
 import { useDebounceFn } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import { pendingSaves, trackSave } from '../../common/pending-save'
-import type { UnsavedCopy } from './unsaved-scheme'
+import { contentOf, type UnsavedCopy } from './unsaved-scheme'
 import type { WorkingSlides } from './working-slides'
 
 const autosaveDelay = 10_000
@@ -30,6 +30,8 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
   let program: DirectorProgram | undefined
   let serviceIds = new Set<string>()
   let isDirty = false
+  /** The content that the service has, as far as this editor knows. */
+  let base = ''
   let copy: UnsavedCopy | undefined
   let isOpen = true
   /** Retries that fail again are not reported again. */
@@ -47,7 +49,11 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
 
   function inTurn(call: (program: DirectorProgram) => Promise<boolean>): Promise<boolean> {
     // Nothing can be unsaved before the scheme has loaded.
-    const result = queue.then(() => (program ? call(program) : true))
+    const result = queue.then(async () => {
+      const isDone = program ? await call(program) : true
+      if (isDone && !isDirty) base = contentOf(slides.list())
+      return isDone
+    })
     queue = Promise.allSettled([result])
     trackSave(result)
     return result
@@ -84,7 +90,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
     const needsIds = hasNewSlides()
     const sent = slides.list()
     // The client may quit before an answer comes.
-    void copy?.keep(sent)
+    void copy?.keep(sent, base)
     const reply = await callService('POST', API.director.update_program, {
       ...program,
       slides: sent,
@@ -105,7 +111,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
 
   const autosave = useDebounceFn(() => void inTurn(program => postAll(program, 'autosave')), autosaveDelay)
 
-  const keepCopy = async () => (isDirty ? copy?.keep(slides.list()) : undefined)
+  const keepCopy = async () => (isDirty ? copy?.keep(slides.list(), base) : undefined)
   const keepCopySoon = useDebounceFn(keepCopy, copyDelay, { maxWait: 5 * copyDelay })
 
   function noteEdit(): void {
@@ -160,6 +166,7 @@ export function useSchemeSaver(slides: WorkingSlides, { onSaved, onFailed }: Sav
     /** Takes the scheme as the service has it. */
     load(loaded: DirectorProgram): void {
       program = loaded
+      base = contentOf(loaded.slides)
       serviceIds = new Set(idsOf(loaded.slides).map(String))
     },
     /** From now on this copy holds what is unsaved. */

@@ -10,8 +10,14 @@ export interface UnsavedScheme {
   /** Others who use this computer must not get them. */
   userId: Id
   slides: DirectorSlide[]
+  /** The content that the service had then. */
+  base?: string
   savedAt: number
 }
+
+/** Without the ids, which the service may have issued after the slides were sent. */
+export const contentOf = (slides: DirectorSlide[]) =>
+  JSON.stringify(slides.map(slide => ({ ...slide, id: 0 })))
 
 const database = new Dexie('UnsavedSchemes')
 database.version(1).stores({ schemes: '[liveCasterId+userId]' })
@@ -26,8 +32,8 @@ export function unsavedScheme({ liveCasterId }: Pick<DirectorProgram, 'liveCaste
   const owner = until(() => state.user?.id).toBeTruthy()
 
   return {
-    async keep(slides: DirectorSlide[]): Promise<void> {
-      const copy = { liveCasterId, slides: cloneFnJSON(slides), savedAt: Date.now() }
+    async keep(slides: DirectorSlide[], base: string): Promise<void> {
+      const copy = { liveCasterId, slides: cloneFnJSON(slides), base, savedAt: Date.now() }
       await schemes.put({ ...copy, userId: await owner }).catch(logError)
     },
     find: async (): Promise<UnsavedScheme | undefined> =>

@@ -6,17 +6,14 @@ import { useTimers } from '@/renderer/common/use-timers'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { builtinSeminarTemplate } from '@/shared/builtin-seminar-template'
-import type { DirectorSlide } from '@/shared/records/director'
 import { useStore } from '@/store'
 import { onScopeDispose, ref } from 'vue'
 import { savesSettled } from '../../common/pending-save'
 import { cloneSlide } from '../../common/scheme'
+import { programsMixin } from '../../common/programs-mixin'
 import { useTemplate } from '../../common/use-template'
-import { unsavedScheme, type UnsavedScheme } from './unsaved-scheme'
+import { contentOf, unsavedScheme, type UnsavedScheme } from './unsaved-scheme'
 import type { EditorSession } from './use-editor'
-
-/** Without the ids, which the service may have issued after the slides were sent. */
-const contentOf = (slides: DirectorSlide[]) => JSON.stringify(slides.map(slide => ({ ...slide, id: 0 })))
 
 /** Loads the scheme into the store, and starts the undo history. */
 export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot }: EditorSession) {
@@ -28,6 +25,7 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
   const hasFailed = ref(false)
   const refusal = provideRefusal(hasFailed)
   const copy = unsavedScheme({ liveCasterId })
+  const { copyProgram } = programsMixin()
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
 
@@ -70,22 +68,30 @@ export function useSchemeLoading(liveCasterId: number, { slides, saver, snapshot
   /** The client may have quit or crashed before the service had the last edits. */
   function offerUnsaved(unsaved: UnsavedScheme | undefined): void {
     if (!isOpen) return
-    if (!unsaved || contentOf(unsaved.slides) === contentOf(slides.list())) return saver.keepIn(copy)
+    const current = contentOf(slides.list())
+    if (!unsaved || contentOf(unsaved.slides) === current) return saver.keepIn(copy)
+
+    /** Somewhere else, or the answer to the last save was lost. */
+    const hasChanged = unsaved.base !== undefined && unsaved.base !== current
+    const restore = async () => {
+      // What has been made since stays as a scheme of its own.
+      if (hasChanged && !(await copyProgram(liveCasterId))) return offerUnsaved(unsaved)
+      if (!isOpen) return
+      saver.keepIn(copy)
+      slides.setSlides(unsaved.slides)
+      void saver.saveNow()
+    }
 
     const time = formatTime(unsaved.savedAt, 'YYYY-MM-DD HH:mm')
     confirm({
       data: {
         title: t('common.prompt'),
-        message: t('director.RestoreUnsaved', { time }),
+        message: t(hasChanged ? 'director.RestoreUnsavedBeside' : 'director.RestoreUnsaved', { time }),
         confirmText: t('director.Restore'),
         cancelText: t('director.Discard'),
         showCancel: true,
       },
-      confirm() {
-        saver.keepIn(copy)
-        slides.setSlides(unsaved.slides)
-        void saver.saveNow()
-      },
+      confirm: () => void restore(),
       cancel() {
         void copy.remove()
         saver.keepIn(copy)

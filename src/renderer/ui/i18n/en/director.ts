@@ -61,6 +61,8 @@ export default {
   LeaveCardUnsaved: 'The business card could not be saved. It will be lost if you leave.',
   LeaveAnyway: 'Leave',
   RestoreUnsaved: 'Changes made to this programme on {time} could not be saved. Restore them?',
+  RestoreUnsavedBeside:
+    'Changes made to this programme on {time} could not be saved, and it has been changed since. Restore them? What it holds now is kept as a copy.',
   Restore: 'Restore',
   Discard: 'Discard',
   selectclassroom: 'Select a class to link',

@@ -58,6 +58,8 @@ export default {
   LeaveCardUnsaved: '名片未能保存，离开后将丢失。',
   LeaveAnyway: '仍要离开',
   RestoreUnsaved: '该方案在{time}的修改未能保存，是否恢复？',
+  RestoreUnsavedBeside:
+    '该方案在{time}的修改未能保存，此后方案又有新的改动。是否恢复？现在的内容会另存为一份副本。',
   Restore: '恢复',
   Discard: '放弃',
   selectclassroom: '选择关联班级',
