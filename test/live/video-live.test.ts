@@ -174,19 +174,21 @@ it('shows the display of the lesson, also when that moves, unless the teacher ha
   await page.waitForTimeout(1500)
   expect(await captured()).toBe('screen:1:0')
 
-  // No other display takes the place of a chosen one that is gone.
+  // No other display takes the place of a chosen one that is gone, unless the teacher presses.
+  const live = page.locator('button[aria-pressed]', { hasText: '桌面录制' })
   await button('桌面3').click()
   await expect.poll(screen).toMatchObject({ captureId: 'screen:3:0', isChosen: true })
   await connect(1, 2)
   await expect.poll(screen).toMatchObject({ enable: false })
   await connect(1, 2, 3)
-  await button('桌面3').waitFor()
-  await page.locator('button[aria-pressed=false]', { hasText: '桌面录制' }).click()
   await expect.poll(screen).toMatchObject({ enable: true, captureId: 'screen:3:0' })
+  await connect(1, 2)
+  await expect.poll(screen).toMatchObject({ enable: false })
+  await live.click()
+  await expect.poll(screen).toMatchObject({ enable: true, captureId: 'screen:2:0', isChosen: false })
 
-  await button('桌面录制').last().click()
-  await button('桌面2').click()
-  await expect.poll(screen).toMatchObject({ isChosen: false })
+  await connect(1, 2, 3)
+  await expect.poll(async () => (await client.state())['displays']).toHaveLength(3)
   await addin.press('use-display', { display: 2 })
   await addin.startShow()
   await expect.poll(captured).toBe('screen:3:0')

@@ -74,6 +74,8 @@ export interface LiveConfig {
     captureId: Id | null
     /** The teacher has chosen another display or a window, so the capture does not follow the lesson. */
     isChosen?: boolean
+    /** That one can't be captured any more, so the screen is off until it is back. */
+    isGone?: boolean
     enableSystemAudio: boolean
   }
   videoEncoder: VideoPreset['code']

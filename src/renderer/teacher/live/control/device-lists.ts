@@ -55,14 +55,22 @@ export async function refreshDisplays(): Promise<void> {
   // Until the new list is there, the class would see what the lesson has covered.
   followLesson(currentDisplay(before))
   const displays = await listDisplays()
-  const { captureId, enable, isChosen } = liveConfig().screen
+  const { captureId, enable, isChosen, isGone } = liveConfig().screen
   const isIn = (list: LiveDisplay[]) => list.some(display => display.captureId === captureId)
-  const isGone = displays.length > 0 && isIn(before) && !isIn(displays)
-  if (!isGone) return followLesson(currentDisplay(displays))
-  if (!isChosen) return followLesson(lessonDisplay(displays))
-  // No other may take its place, as it could show what the class must not see.
-  const val = { errCode: screenError, errMsg: i18n.t('live.ErrorScreenCapture') }
-  if (enable) eventBus.emit('LIVE_SETTING', { command: 'LiveError', val })
+  if (isGone && isIn(displays)) {
+    changeSource('screen', { isGone: false })
+    return eventBus.emit('LIVE_SETTING', { command: 'EnableScreen', val: { enable: true } })
+  }
+  const isUnplugged = displays.length > 0 && isIn(before) && !isIn(displays)
+  if (!isUnplugged) return followLesson(currentDisplay(displays))
+  if (isChosen && enable) {
+    // No other may take its place, as it could show what the class must not see.
+    const val = { errCode: screenError, errMsg: i18n.t('live.ErrorScreenCapture') }
+    eventBus.emit('LIVE_SETTING', { command: 'LiveError', val })
+  } else if (!isGone) {
+    changeSource('screen', { isChosen: false })
+    followLesson(lessonDisplay(displays))
+  }
 }
 
 /** Lists the displays and starts capturing the lesson's. Returns the settings that are then in force. */
@@ -77,7 +85,7 @@ export async function initScreenRecord(
   const enableSystemAudio = wantsSound && engine.getRtcEngine()?.enableAudioInternalRecording() === 0
   if (screen.enable) engine.setScreenShare(shown.captureId)
   // An id that was stored earlier may name a display or a window that is gone.
-  return { ...screen, enableSystemAudio, captureId: shown.captureId, isChosen: false }
+  return { ...screen, enableSystemAudio, captureId: shown.captureId, isChosen: false, isGone: false }
 }
 
 /** Lists the cameras, chooses one and switches it on if it is enabled. Returns the settings in force. */

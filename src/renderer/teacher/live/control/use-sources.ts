@@ -131,12 +131,22 @@ export function useSources(isLesson: boolean) {
   }
 
   function enableScreen(enable: boolean, living?: boolean): void {
-    if (enable === liveConfig().screen.enable) return
-    changeSource('screen', { enable }, living)
+    const { screen } = liveConfig()
+    if (enable === screen.enable) return
+    // Who doesn't wait until the chosen display is back shows the lesson's.
+    const choice = screen.isGone && { isGone: false, isChosen: false, captureId: null }
+    changeSource('screen', { enable, ...choice }, living)
     if (enable) void captureScreen()
     else varizadaLive.value?.stopScreenCapture()
     adapt(SCREEN, enable)
     afterSwitch(enable)
+  }
+
+  /** The chosen display has been unplugged. */
+  function loseScreen(): void {
+    if (!liveConfig().screen.enable) return
+    enableScreen(false)
+    changeSource('screen', { isGone: true })
   }
 
   /** While the screen is off, the choice is only noted: nothing may be captured then. */
@@ -147,7 +157,8 @@ export function useSources(isLesson: boolean) {
 
   /** The lesson's display is no choice: if the lesson moves, the capture follows. */
   function chooseScreen(captureId: Id): void {
-    changeSource('screen', { isChosen: captureId !== lessonDisplay(state.live.displays)?.captureId })
+    const isChosen = captureId !== lessonDisplay(state.live.displays)?.captureId
+    changeSource('screen', { isChosen, isGone: false })
     changeScreen(captureId)
   }
 
@@ -179,6 +190,7 @@ export function useSources(isLesson: boolean) {
     initSources,
     enableCamera,
     enableScreen,
+    loseScreen,
     chooseScreen,
     enableMicrophone,
     enableSystemAudio,
