@@ -70,6 +70,7 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
       commandLine: this.commandLine,
       acceleration: this.acceleration,
       crashDumps: this.getPath('crashDumps'),
+      locale: this.getLocale(),
     })
     void browser.ended.then(() => this.onBrowserEnded())
     this.ready = true

@@ -19,6 +19,8 @@ export interface BrowserOptions {
   acceleration: boolean
   /** Folder for the dumps of processes that crash. */
   crashDumps: string
+  /** For outside pages. */
+  locale: string
 }
 
 /** A window that the browser has opened and that waits for its page to be prepared. */
@@ -66,7 +68,13 @@ export class Browser {
     this.alphaApp = desktop && new AlphaApp(options.profile)
     this.process = spawn(findChromium(), switches(options, this.alphaApp), {
       stdio: ['ignore', 'ignore', process.env['SHELL_VERBOSE'] ? 'inherit' : 'ignore', 'pipe', 'pipe'],
-      env: { ...process.env, ...this.alphaApp?.env, BREAKPAD_DUMP_LOCATION: options.crashDumps },
+      env: {
+        ...process.env,
+        ...this.alphaApp?.env,
+        BREAKPAD_DUMP_LOCATION: options.crashDumps,
+        // Chromium finds the screen to capture by its English name.
+        LANGUAGE: 'en_US',
+      },
       // Ctrl+C in a terminal is for the client, which then closes the browser gracefully.
       detached: true,
     })
@@ -189,6 +197,7 @@ function switches(options: BrowserOptions, alphaApp?: AlphaApp): string[] {
     'auto-select-desktop-capture-source': desktop ? 'Entire screen' : undefined,
     // Pages size their pictures by the screen, which headless Chromium reports as 800 x 600.
     'screen-info': desktop ? undefined : '{1920x1080}',
+    'accept-lang': options.locale,
     // Otherwise WebRTC never connects on a machine that has only a loopback interface.
     'allow-loopback-in-peer-connection': '',
     'autoplay-policy': 'no-user-gesture-required',

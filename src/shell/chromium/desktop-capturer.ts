@@ -118,7 +118,9 @@ ipcMain.handle(
   async (_event, source: string, isStill: boolean, known: number): Promise<SourcePicture | undefined> => {
     const picture = await readPicture(source, isStill, known)
     const version = picture ? crc32(picture.data) : known
-    return picture && version !== known ? { ...picture, version } : undefined
+    if (!picture || version === known) return undefined
+    const { data, width, height } = picture
+    return { address: runtime().server.offer(data), width, height, version }
   },
 )
 

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
@@ -22,6 +23,7 @@ export function servePages(folder: string): void {
 /** Serves the program's folder to its pages and takes their message sockets. */
 export class PageServer {
   private readonly sockets = new Map<string, (socket: WebSocket, pageUrl: string) => void>()
+  private readonly parcels = new Map<string, Buffer>()
   private readonly http = createServer((request, response) => void this.answer(request, response))
 
   constructor(private readonly root: string) {}
@@ -49,11 +51,23 @@ export class PageServer {
     return [path, () => this.sockets.delete(path)]
   }
 
+  /** Returns the address at which our own page fetches this, once. It takes half as long as by the socket. */
+  offer(data: Buffer): string {
+    const path = `${shellPath}parcel/${randomBytes(16).toString('hex')}`
+    this.parcels.set(path, data)
+    return path
+  }
+
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const refuse = (status: number) => response.writeHead(status).end()
     // Guards against DNS rebinding.
     if (request.headers.host !== host) return void refuse(403)
     const url = new URL(request.url ?? '/', pageOrigin)
+    const parcel = this.parcels.get(url.pathname)
+    if (parcel) {
+      this.parcels.delete(url.pathname)
+      return void response.writeHead(200, { 'cache-control': 'no-store' }).end(parcel)
+    }
     if (url.pathname.startsWith(shellPath)) {
       return void response.writeHead(200, { 'content-type': 'text/html' }).end('<!doctype html>')
     }

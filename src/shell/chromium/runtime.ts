@@ -20,6 +20,7 @@ export async function startRuntime(options: {
   commandLine: ShellCommandLine
   acceleration: boolean
   crashDumps: string
+  locale: string
 }): Promise<Runtime> {
   // The start script sets it for this process. Encoders started from here would work a quarter longer with it.
   delete process.env['MALLOC_MMAP_THRESHOLD_']

@@ -1,6 +1,6 @@
-/** Its bytes are blue, green, red and nothing. `version` tells it from the others. */
+/** At its address are blue, green, red and nothing for each pixel. `version` tells it from the others. */
 export interface SourcePicture {
-  data: Uint8Array
+  address: string
   width: number
   height: number
   version: number
@@ -62,7 +62,7 @@ declare const MediaStreamTrackGenerator: new (kind: { kind: 'video' }) => Track 
 }
 declare const setTimeout: (action: (value: unknown) => void, delay: number) => void
 declare const performance: { now(): number }
-declare const VideoFrame: new (frame: Frame | OffscreenCanvas | Uint8Array, options: object) => Frame
+declare const VideoFrame: new (frame: Frame | OffscreenCanvas | ArrayBuffer, options: object) => Frame
 declare const OffscreenCanvas: new (width: number, height: number) => OffscreenCanvas
 interface OffscreenCanvas {
   getContext(kind: '2d'): {
@@ -179,9 +179,10 @@ export function captureSources(main: CaptureHelp): void {
     return play(async () => {
       const picture = await main.picture(source, isStill, version)
       if (!picture) return undefined
-      const { data, width: codedWidth, height: codedHeight } = picture
+      const { address, width: codedWidth, height: codedHeight } = picture
       version = picture.version
-      const pixels = new Uint32Array(data.buffer)
+      const data = await (await fetch(address)).arrayBuffer()
+      const pixels = new Uint32Array(data)
       // X leaves the fourth byte empty, and a canvas takes it for the alpha all the same.
       for (let index = 0; index < pixels.length; index++) pixels[index]! |= 0xff000000
       return fit(new VideoFrame(data, { format: 'BGRX', codedWidth, codedHeight, timestamp: 0 }))
