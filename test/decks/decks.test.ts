@@ -90,6 +90,17 @@ it('teaches a deck: links, builds with their pictures, media and a problem', asy
         .evaluate((video: HTMLVideoElement) => video.currentTime),
     )
     .toBeGreaterThan(0)
+  // A click on its time line leaves the player the arrow keys, but not the remote's.
+  const player = stage(page).locator('video')
+  const { x, y, width, height } = (await player.boundingBox())!
+  await page.mouse.click(x + width / 2, y + height - 18)
+  const goesOn = () =>
+    player.evaluate((video: HTMLVideoElement) => video.currentTime > 5 && !video.paused && !video.seeking)
+  await expect.poll(goesOn).toBe(true)
+  for (const key of ['ArrowLeft', 'PageDown']) await page.keyboard.press(key)
+  await shows(page, '7/12')
+  await page.keyboard.press('PageUp')
+  await shows(page, '6/12')
   await school.push(lessonId, { op: 'videocontrol', pptshapeid: 6 })
   await expect
     .poll(() =>

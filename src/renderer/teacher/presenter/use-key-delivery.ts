@@ -82,7 +82,7 @@ export function useKeyDelivery(): void {
   // A player's own sliders would keep all keys to themselves.
   const leaveSlider = ({ target }: Event) =>
     target === document.activeElement && (target as HTMLElement).focus()
-  useEventListener(document, ['seeked', 'volumechange'], leaveSlider, { capture: true })
+  useEventListener(document, ['seeking', 'volumechange'], leaveSlider, { capture: true })
 
   /** Tab has moved the focus since the last click. A clicked button keeps the focus as well, but needs no keys. */
   let isTabbing = false
