@@ -4,8 +4,33 @@ import { ensureCompositor } from '../../scripts/compositor'
 
 export interface TestDisplay {
   /** Pass this to the client. Without Xvfb, as on Windows and macOS, DISPLAY is empty. */
-  env: { DISPLAY: string; GDK_SCALE?: string }
+  env: NodeJS.ProcessEnv & { DISPLAY: string }
   stop(): void
+}
+
+/** Programs that end together, at the latest with this process. */
+export class ProgramGroup {
+  private readonly programs: ChildProcess[] = []
+
+  /** Returns the program's first output, or nothing if it has ended or is not installed. */
+  async start(env: NodeJS.ProcessEnv, ...command: string[]): Promise<string> {
+    const program = spawn('sh', ['-c', guarded, 'sh', ...command], {
+      env: { ...process.env, ...env },
+      stdio: ['pipe', 'pipe', 'ignore'],
+      // As for the compositor: Ctrl+C would end only the shell.
+      detached: true,
+    })
+    this.programs.push(program)
+    const [text = ''] = (await Promise.race([
+      once(program.stdout, 'data'),
+      once(program.stdout, 'close'),
+    ])) as (Buffer | undefined)[]
+    return text.toString().trim()
+  }
+
+  stop(): void {
+    for (const program of this.programs.splice(0).reverse()) program.stdin?.end()
+  }
 }
 
 /** Kills the program when stdin closes, at the latest when the test process exits. */
@@ -20,37 +45,20 @@ const server = 'exec Xvfb :$$ -displayfd 1 -nolisten tcp -screen 0 "$0"'
 /** Starts Xvfb on a display number of its own, with a window manager and a compositor. */
 export async function startDisplay(size = '1920x1080', { compositor = true } = {}): Promise<TestDisplay> {
   if (process.platform !== 'linux') return { env: { DISPLAY: '' }, stop: () => {} }
-  const programs: ChildProcess[] = []
+  const group = new ProgramGroup()
   let stopCompositor = () => {}
   const stop = () => {
     stopCompositor()
-    for (const program of programs.splice(0).reverse()) program.stdin?.end()
+    group.stop()
   }
-
-  /** Starts a program and returns its first output. */
-  const start = async (display: string, ...command: string[]): Promise<string> => {
-    const program = spawn('sh', ['-c', guarded, 'sh', ...command], {
-      env: { ...process.env, DISPLAY: display },
-      stdio: ['pipe', 'pipe', 'ignore'],
-      // As for the compositor: Ctrl+C would end only the shell.
-      detached: true,
-    })
-    programs.push(program)
-    const [text = ''] = (await Promise.race([
-      once(program.stdout, 'data'),
-      once(program.stdout, 'close'), // the program is not installed
-    ])) as (Buffer | undefined)[]
-    return text.toString().trim()
-  }
-
-  const number = await start('', 'sh', '-c', server, `${size}x24`)
+  const number = await group.start({}, 'sh', '-c', server, `${size}x24`)
   if (!number) {
     stop()
     return { env: { DISPLAY: '' }, stop }
   }
   const display = `:${number}`
-  await start(display, 'openbox', '--startup', 'echo started')
+  await group.start({ DISPLAY: display }, 'openbox', '--startup', 'echo started')
   if (compositor) stopCompositor = await ensureCompositor(display)
-  // The developer's own screen may have another scale.
-  return { env: { DISPLAY: display, GDK_SCALE: '1' }, stop }
+  // The developer's own desktop may have another scale, and Wayland.
+  return { env: { DISPLAY: display, GDK_SCALE: '1', WAYLAND_DISPLAY: '' }, stop }
 }

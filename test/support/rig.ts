@@ -7,6 +7,7 @@ import { AddinUnderTest, type Show } from './addin'
 import { setup as buildIfChanged } from './built-client'
 import { ClientUnderTest, type StartOptions } from './client'
 import { startDisplay } from './display'
+import { hasGnome, startGnome } from './gnome'
 import { attendLesson, enterLesson, seededLesson, type Lesson } from './lesson'
 import { findLightChromium } from './light-chromium'
 import { sitDownAt } from './person'
@@ -127,10 +128,21 @@ export class Rig {
     this.onStop(() => display.stop())
     if (!display.env.DISPLAY) this.skip('needs Xvfb, which is not installed')
     const person = await sitDownAt(display.env)
-    this.onStop(() => person.leave())
-    Object.assign(this.env, display.env)
-    this.currentScreen = { ...person, env: display.env, screenshot: file => captureScreen(display.env, file) }
-    return this.currentScreen
+    return this.use({ ...person, env: display.env, screenshot: file => captureScreen(display.env, file) })
+  }
+
+  /** The same with GNOME on Wayland, which most people have who try the client on Linux. */
+  async gnome(): Promise<Screen> {
+    if (!hasGnome()) this.skip('needs gnome-shell, Xwayland and dbus-daemon, which are not installed')
+    const desktop = await startGnome()
+    this.onStop(() => desktop.stop())
+    return this.use(desktop)
+  }
+
+  private use(screen: Screen): Screen {
+    this.onStop(() => screen.leave())
+    Object.assign(this.env, screen.env)
+    return (this.currentScreen = screen)
   }
 
   /** An ordinary headless browser, apart from the client. */

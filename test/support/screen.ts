@@ -31,6 +31,10 @@ export async function captureScreen({ DISPLAY }: TestDisplay['env'], file?: stri
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, png)
   }
+  return readScreenshot(png)
+}
+
+export function readScreenshot(png: Buffer): Screenshot {
   const image = PNG.sync.read(png)
   function rgb(x: number, y: number): Buffer {
     if (x < 0 || y < 0 || x >= image.width || y >= image.height) throw new Error(`${x},${y} is off screen.`)

@@ -1,0 +1,80 @@
+import { spawnSync } from 'node:child_process'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { sessionBus } from 'dbus-native'
+import { ProgramGroup, type TestDisplay } from './display'
+import { personAt } from './person'
+import { readScreenshot, type Screen } from './screen'
+import { waitFor } from './waiting'
+
+export const hasGnome = (): boolean =>
+  ['gnome-shell', 'Xwayland', 'dbus-daemon'].every(program => !spawnSync(program, ['--version']).error)
+
+/**
+ * GNOME on Wayland without a monitor, the desktop of a fresh Debian, Ubuntu or Fedora. Its scripting interface is the
+ * mouse and the keyboard.
+ */
+export async function startGnome(): Promise<Screen & TestDisplay> {
+  const folder = await mkdtemp(join(tmpdir(), 'lumora-gnome-'))
+  const group = new ProgramGroup()
+  const startBus = () => group.start({}, 'dbus-daemon', '--session', '--nofork', '--print-address')
+  const [busAddress, systemBus] = await Promise.all([startBus(), startBus()])
+  const session = {
+    XDG_RUNTIME_DIR: folder,
+    XDG_SESSION_TYPE: 'wayland',
+    XDG_CURRENT_DESKTOP: 'GNOME',
+    WAYLAND_DISPLAY: 'wayland-lumora',
+    DBUS_SESSION_BUS_ADDRESS: busAddress,
+    DBUS_SYSTEM_BUS_ADDRESS: systemBus,
+  }
+  void group.start(
+    { ...session, WAYLAND_DISPLAY: undefined, DISPLAY: undefined, LIBGL_ALWAYS_SOFTWARE: '1' },
+    ...['gnome-shell', '--wayland', '--headless', '--unsafe-mode'],
+    ...['--virtual-monitor', '1920x1080', '--wayland-display', session.WAYLAND_DISPLAY],
+  )
+
+  const bus = sessionBus({ busAddress })
+  bus.connection.on('error', () => {})
+  async function call(path: string, member: string, signature: string, ...body: unknown[]): Promise<unknown> {
+    const name = path.slice(1).replaceAll('/', '.')
+    return await bus.invoke({ destination: name, path, interface: name, member, signature, body })
+  }
+  /** Runs in the desktop's own process. */
+  async function evaluate(code: string): Promise<string> {
+    const [isDone, result] = (await call('/org/gnome/Shell', 'Eval', 's', code)) as [boolean, string]
+    if (!isDone) throw new Error(`GNOME refused "${code}": ${result}`)
+    return result
+  }
+  const display = await waitFor(async () => {
+    const name = await evaluate(`imports.gi.GLib.getenv('DISPLAY')`)
+    return /:\d+/.exec(name)?.[0]
+  }, 'GNOME')
+  await evaluate(`
+    const { Clutter } = imports.gi
+    const seat = Clutter.get_default_backend().get_default_seat()
+    global.mouse = seat.create_virtual_device(Clutter.InputDeviceType.POINTER_DEVICE)
+    global.keyboard = seat.create_virtual_device(Clutter.InputDeviceType.KEYBOARD_DEVICE)`)
+  // It opens with an overview of all windows, once it has started.
+  const hidesWindows = 'Main.layoutManager._startingUp || (Main.overview.hide(), Main.overview.visible)'
+  await waitFor(async () => (await evaluate(hidesWindows)) === 'false', 'the desktop')
+  const authority = (await readdir(folder)).find(name => name.startsWith('.mutter-Xwaylandauth'))
+
+  return {
+    ...personAt({
+      move: (x, y) => evaluate(`global.mouse.notify_absolute_motion(0, ${x}, ${y})`),
+      button: (button, isDown) => evaluate(`global.mouse.notify_button(0, ${button}, ${Number(isDown)})`),
+      key: (symbol, isDown) => evaluate(`global.keyboard.notify_keyval(0, ${symbol}, ${Number(isDown)})`),
+      leave: () => bus.connection.end(),
+    }),
+    env: { ...session, DISPLAY: display, XAUTHORITY: authority && join(folder, authority) },
+    async screenshot(file = join(folder, 'screen.png')) {
+      await call('/org/gnome/Shell/Screenshot', 'Screenshot', 'bbs', false, false, resolve(file))
+      return readScreenshot(await readFile(file))
+    },
+    stop() {
+      group.stop()
+      void rm(folder, { recursive: true, force: true, maxRetries: 10 })
+    },
+  }
+}
