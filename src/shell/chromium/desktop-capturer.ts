@@ -106,7 +106,8 @@ ipcMain.handle(`${captureChannel}/prepare`, async (event, source: string, isStil
   await event.sender.executeJavaScript('0', true)
   if (!desktop || !isWayland()) return 'capture'
   ShellBrowserWindow.allowOnTop(false)
-  event.sender.once('destroyed', endAsking).once('did-navigate', endAsking)
+  event.sender.off('destroyed', endAsking).once('destroyed', endAsking)
+  event.sender.off('did-navigate', endAsking).once('did-navigate', endAsking)
   return 'capture-asking'
 })
 
