@@ -19,9 +19,17 @@ it.for([
   { name: 'accepted', reply: { ok: true }, code: 0 },
   { name: 'already answered', reply: new CallFailure('refused', { code: 50028 }), code: 50028 },
   { name: 'too late', reply: new CallFailure('refused', { code: 50026 }), code: 50026 },
+  {
+    name: 'arrived before the end, but the reply was lost',
+    reply: new CallFailure('refused', { code: 50004 }),
+    late: new CallFailure('refused', { code: 50028 }),
+    code: 50028,
+  },
   { name: 'signed out', reply: new CallFailure('signed-out'), code: -1 },
-])('gives an answer up only if the service refuses it: $name', async ({ reply, code }) => {
-  vi.mocked(callService).mockResolvedValue(reply as never)
+])('gives an answer up only if the service refuses it: $name', async ({ reply, late = reply, code }) => {
+  vi.mocked(callService)
+    .mockResolvedValueOnce(reply as never)
+    .mockResolvedValue(late as never)
   expect(await submit(answer)).toBe(code)
 })
 

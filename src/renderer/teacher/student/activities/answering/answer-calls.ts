@@ -65,6 +65,7 @@ export async function submit(answer: SentAnswer): Promise<number> {
 /** Which late answers count is up to the service, so only an answer that it then has is accepted. */
 async function submitLate(record: AnswerRecord, config: { timeout: number }): Promise<number> {
   const reply = await callService('POST', API.student.retry_answer_problem, record, config)
+  if (!reply.ok && reply.code === AnswerCode.alreadyAnswered) return reply.code
   const stored = reply.ok
     ? await callService('GET', API.student.get_problem_answer, { problem_id: record.problemId }, config)
     : reply
