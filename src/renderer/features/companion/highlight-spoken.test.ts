@@ -31,10 +31,10 @@ it.for([
   },
   {
     name: 'not where a price would become a formula',
-    text: '$10-$20',
+    text: '$10或$20',
     words: ['20'],
     at: [1000],
-    expected: '$10-$20',
+    expected: '$10或$20',
   },
   { name: 'not in code', text: '用 `print` 输出', words: ['print'], at: [1000], expected: '用 `print` 输出' },
   {

@@ -12,14 +12,14 @@ const { raw } = String
 
 const environment = raw`\\begin\{(?<name>(?:equation|align(?:at|ed)?|gather(?:ed)?|split|array|[dr]?cases|(?:[pbBvV]|small)?matrix|CD)\*?)\}`
 
-/** A command or an operator. */
-const operator = raw`[^$\n]*(?:[\\^_*/\p{Sm}\p{Pd}]| : )`
-/** Also without one: no two words in a row, and Chinese only as in "5元" and "x 轴". */
-const short = raw`[\w.,]+ ?\p{Lo}{1,6}\$|(?![^$\n]*\p{L}{2}[\s,;:]+\p{L}{2})[^$\n\p{Lo}]+\$`
-/** On one line and within a sentence. */
-const inlineTex = raw`(?!\.(?!\d)|[\s/)\]},;:，。、；：）])(?<tex>(?:[^$\\\n\x60.。！？]|\.(?!\s+\p{Lu})|。(?=\$)|\\[^\n])+)(?<!\s)`
-/** A digit makes it a price. What may begin a formula of its own does so, unless this one can end here. */
-const closesFormula = raw`(?![\d{])(?:(?![\w\\(\[|-])|(?<=[\w)\]}|%°!]\$))`
+/** On one line. It ends with no operator and no comma, but maybe with the charge of an ion. */
+const inlineTex = raw`(?<tex>(?!\s)(?:[^$\\\n\x60]|\\[^\n])+(?<![\s:,，：]|[^^][-+*/]))`
+/** Between the signs of two amounts: half a pair of brackets, a number and then words, or plain words. */
+const betweenAmounts = [
+  raw`[^$(\[]*[)\]]|[^$]*[(\[][^$)\]]*\$`,
+  raw`[\d.,]+(?:[，。,.;；:：]\s*(?:\p{Lo}|\p{L}{2})|\s*\p{L}{2,}[\s,]+\p{L}{2})`,
+  raw`[\p{L}, ]*(?:\p{Lo}|\p{Ll}{2}) \$`,
+].join('|')
 
 /** No formula contains code. Chemical formulas, units and environments stand without delimiters, too. */
 const notations: { pattern: RegExp; isDisplay: boolean; isUnfinished?: boolean }[] = [
@@ -28,17 +28,13 @@ const notations: { pattern: RegExp; isDisplay: boolean; isUnfinished?: boolean }
   { pattern: new RegExp(raw`(?<tex>${environment}[^\x60]*?\\end\{\k<name>\})`, 'y'), isDisplay: true },
   { pattern: /\\\((?<tex>[^`]+?)\\\)/y, isDisplay: false },
   { pattern: /(?<tex>\\(?:ce|pu)\{(?:[^{}]|\{(?:[^{}]|\{[^{}]*\})*\})*\})/y, isDisplay: false },
-  // Both dollar signs touch what is inside, or neither does, unless there is a command.
+  { pattern: new RegExp(raw`\$\s*(?=[^$\n]*\\[a-z])${inlineTex}\s*\$(?!\d)`, 'uy'), isDisplay: false },
+  // Without a command, both dollar signs touch what is inside, or there is a space on either side.
   {
-    pattern: new RegExp(raw`\$(?=${operator}|${short})${inlineTex}\$${closesFormula}`, 'uy'),
-    isDisplay: false,
-  },
-  {
-    pattern: new RegExp(raw`\$\s(?=${operator}|[^\s\p{Lo}]+\s\$)${inlineTex}\s\$${closesFormula}`, 'uy'),
-    isDisplay: false,
-  },
-  {
-    pattern: new RegExp(raw`\$\s*(?=[^$\n]*\\[a-z])${inlineTex}\s*\$${closesFormula}`, 'uy'),
+    pattern: new RegExp(
+      raw`\$(?<space> ?)(?!${betweenAmounts})${inlineTex}\k<space>\$(?!\k<space>?\d)`,
+      'uy',
+    ),
     isDisplay: false,
   },
 ]

@@ -41,6 +41,14 @@ it.for([
   ['|a ($)|b ($)|\n|-|-|\n|$P(A|B)$|$x$|', 'a ($)\nb ($)\n\n\n\n\n{P(A|B)}\n{x}'],
   ['比为 $3：4$，$x$ 取 $0，1$。售价 $5，$x$ 为数量', '比为 {3：4}，{x} 取 {0，1}。售价 $5，{x} 为数量'],
   ['$PATH and $x$, $5 or $-y$, a $$ b', '$PATH and {x}, $5 or {-y}, a $$ b'],
+  [
+    '$AC, BD$、$点A$、$第n项$、$底面积$ 和 $AE:EC$，$ (1, 2) $、$ f(x, y) $ 和 $ 5 cm $',
+    '{AC, BD}、{点A}、{第n项}、{底面积} 和 {AE:EC}，{(1, 2)}、{f(x, y)} 和 {5 cm}',
+  ],
+  [
+    'Price ($) and cost ($), $20 and she has 30$ left, in $ or in $, 每个$5，共$n$元',
+    'Price ($) and cost ($), $20 and she has 30$ left, in $ or in $, 每个$5，共{n}元',
+  ],
   ['`$a$ \\(b\\)`\n~~~\n$c$\n~~~\n\n    \\[d\\]', '$a$ \\(b\\)\n$c$\n\n\\[d\\]'],
   ['|a|\n|-|\n|$|x|$ `b`|\n|\\(|y|\\)|', 'a\n\n\n\n\n{|x|} b\n\n\n{|y|}'],
 ])('finds the formulas of %j', async ([text, expected]) => {
