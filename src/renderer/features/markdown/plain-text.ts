@@ -2,9 +2,15 @@ import type { Token } from 'markdown-it'
 import type { Formula } from './formula-at'
 import { parseMessage } from './markdown'
 
+/** Stands before a sign in which the parser has found no meaning yet. */
+export const openMark = '\uE001'
+// A single star after a word multiplies.
+const openSigns =
+  /!?\[|\*{2,}(?=[^\s*])|(?<![\p{L}\p{N})\]*])\*(?=[^\s*])|(?<=\p{sc=Han})\*(?=[a-z])|[`~$<&\\]/gu
+
 /**
  * What a message says, without its markup and its blocks of code. `isGrowing`: more text will follow, so it ends before an
- * unfinished formula.
+ * unfinished formula, and its last paragraph has an `openMark` wherever something may have begun.
  */
 export function plainText(
   message: string,
@@ -26,7 +32,11 @@ export function plainText(
     if (type === 'tr_open' || /^t[hd]_close$/.test(type)) return '，'
     return /^(?:paragraph|heading|tr)_close$|break$/.test(type) ? '\n' : ''
   }
-  return parseMessage(message, isGrowing).map(textOf).join('')
+  const tokens = parseMessage(message, isGrowing)
+  const last = isGrowing ? tokens.findLast(({ type }) => type === 'inline') : undefined
+  for (const child of last?.children ?? [])
+    if (child.type === 'text') child.content = child.content.replace(openSigns, `${openMark}$&`)
+  return tokens.map(textOf).join('')
 }
 
 /** Strips markdown syntax for text-to-speech. */

@@ -66,8 +66,7 @@ const longFormula = '此式'
 export class SpeechFormulaFilter {
   /** `isGrowing`: more text will follow. */
   exec(text: string, isGrowing = false): string {
-    const spoken = plainText(text, tex => this.speak(tex), isGrowing)
-    return isGrowing ? spoken.trimEnd() : spoken
+    return plainText(text, tex => this.speak(tex), isGrowing)
   }
 
   private speak(inside: string): string {

@@ -1,26 +1,13 @@
 import { parseMessage } from '@/renderer/features/markdown/markdown'
+import { openMark } from '@/renderer/features/markdown/plain-text'
 import { SpeechFormulaFilter } from './speech-formula-filter'
 
 const minLength = 20
 /** A mark that begins nothing holds no more than this back. */
 const maxHeld = 200
 
-/** More than a table has, so that its row is read as one whose formulas or code hold lines of their own. */
-const manyCells = '|'.repeat(20)
-
-/** What may follow and give a meaning to marks that are there already. */
-const possibleEnds = [
-  ...['x**', '*x**', ' x*"', 'x~~', '~x~~'],
-  ...['x`', '=1$', ' =1 $', '1'],
-  ...['```\n', `$${manyCells}`, `\`${manyCells}`],
-  ...[')', '](https://a.example)', '(https://a.example)', '>', ';', '_', '-|', '\n\nx'],
-]
-
-function commonStart(one: string, other: string): string {
-  let length = 0
-  while (length < one.length && one[length] === other[length]) length++
-  return one.slice(0, length)
-}
+/** A table's row has its cells only at its end, and signs other than those of a sentence their meaning from what follows. */
+const undecidedEnd = /(?<=\|.*\n).*$|.*\|.*$|[^\p{L}\p{N}\s,.;:?，。；：？！、]+$/u
 
 /** Keeps the synthesis busy while a formula or code is incomplete. */
 function keepSocketAlive(): string {
@@ -47,18 +34,17 @@ export class SpeechTextChunker {
       return rest
     }
     if (this.received < minLength) return undefined
-    const all = this.filter.exec(this.source, true)
-    const next = (all.length > this.said + maxHeld ? all : this.settled(all)).slice(this.said)
-    if (!next && all.length > this.said) return undefined
+    const [settled = '', ...open] = this.filter
+      .exec(this.source.replace(undecidedEnd, ''), true)
+      .split(openMark)
+    let all = settled
+    while (open.join('').length > maxHeld) all += open.shift()!
+    const next = all.trimEnd().slice(this.said)
+    if (!next && open.length > 0) return undefined
     this.received = 0
     this.said += next.length
     this.forgetSpokenBlocks()
     return next || keepSocketAlive()
-  }
-
-  private settled(all: string): string {
-    const withEnd = (end: string) => this.filter.exec(this.source + end, true)
-    return possibleEnds.reduce((known, end) => commonStart(known, withEnd(end)), all)
   }
 
   private forgetSpokenBlocks(): void {
