@@ -79,7 +79,7 @@ it('shows names only if the setting says so, and later answers, until the slide 
   await page.route('**/api/v3/lesson/problem/subj-list?*', () => {}, { times: 1 })
   await page.waitForRequest('**/api/v3/lesson/problem/subj-list?*')
   await phone.post('/api/v3/lesson/problem/answer', { problemId, problemType: 5, dt: Date.now(), result })
-  await page.getByText('迟到的答案').click()
+  await page.locator('.answer-card').last().getByText('迟到的答案').click()
   await page.locator('.subjective-detail').waitFor()
   await addin.goTo(slideNumbers.vote)
   await expect.poll(route).toContain('#/teacher?')

@@ -42,8 +42,13 @@ function oneAtATime(load: () => Promise<void>): () => Promise<void> {
   return () => (running ??= load().finally(() => (running = undefined)))
 }
 
-/** A problem's answers, newest first: page by page, and those that come meanwhile. */
+/**
+ * A problem's answers: page by page, newest first, and then those that come meanwhile. No card ever moves, or a click would
+ * open another student's answer before the class.
+ */
 export function useAnswerList(problemId: Id) {
+  /** By team or number: a team's new answer takes the place of its earlier one. */
+  const answers = new Map<Id, AnswerEntry>()
   const list = shallowRef<AnswerEntry[]>([])
   /** Until the first page has arrived. */
   const loading = ref(true)
@@ -51,8 +56,13 @@ export function useAnswerList(problemId: Id) {
   const hasFailed = ref(false)
   let hasMore = true
 
-  async function fetchAfter(last?: AnswerEntry): Promise<AnswerEntry[] | undefined> {
-    const query = { problem_id: problemId, last_index: last?.index ?? -1, size }
+  function add(page: AnswerEntry[]): void {
+    for (const entry of page) answers.set(entry.team ?? entry.index, entry)
+    list.value = [...answers.values()]
+  }
+
+  async function fetchAfter(last_index = -1): Promise<AnswerEntry[] | undefined> {
+    const query = { problem_id: problemId, last_index, size }
     const reply = await callService('GET', API.problem.problem_subj_list, query, config)
     if (reply.ok) return entriesOf(reply.data)
     console.error('problem_subj_list:', reply.message)
@@ -61,10 +71,11 @@ export function useAnswerList(problemId: Id) {
 
   /** After a failure it asks for the same page again. */
   const loadMore = oneAtATime(async () => {
-    const page = hasMore && list.value.length > 0 && (await fetchAfter(list.value.at(-1)))
+    const oldest = Math.min(...list.value.map(({ index }) => index))
+    const page = hasMore && list.value.length > 0 && (await fetchAfter(oldest))
     if (!page) return
     hasMore = page.length >= size
-    list.value = [...list.value, ...page]
+    add(page)
   })
 
   const refresh = oneAtATime(async () => {
@@ -72,17 +83,13 @@ export function useAnswerList(problemId: Id) {
     const newest: AnswerEntry[] = []
     let page: AnswerEntry[] | undefined
     do {
-      page = await fetchAfter(newest.at(-1))
+      page = await fetchAfter(newest.at(-1)?.index)
       if (!page) return void (hasFailed.value = loading.value)
       newest.push(...page)
     } while (listed.size > 0 && page.length >= size && !page.some(({ index }) => listed.has(index)))
 
     if (listed.size === 0) hasMore = page.length >= size
-    // Also without those that their teams have replaced since.
-    const oldest = newest.at(-1)?.index ?? Infinity
-    const teams = new Set(newest.flatMap(({ team }) => team || []))
-    const isLeft = ({ index, team }: AnswerEntry) => index < oldest && !(team && teams.has(team))
-    list.value = [...newest, ...list.value.filter(isLeft)]
+    add(newest)
     loading.value = hasFailed.value = false
   })
 
