@@ -8,8 +8,12 @@ export function postOps(ops: Ops): void {
     if (!post) return
     const anon = !person.settings['show_user_profile']
     post.shared = { anon }
-    const entry = addToTimeline(lesson, { type: 'post', postid: post.id, anon })
-    broadcast({ op: 'sendpost', lessonid: lesson.id, post: entry })
+    const shared = { postid: post.id, anon }
+    // The history has either form.
+    const form = anon ? ({ type: 'share', cat: 'post' } as const) : ({ type: 'post' } as const)
+    const entry = addToTimeline(lesson, { ...form, ...shared })
+    const pushed = { ...entry, type: 'post' }
+    broadcast({ op: 'sendpost', lessonid: lesson.id, post: pushed })
   })
 
   // From a teacher's phone.

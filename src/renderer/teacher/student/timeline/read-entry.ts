@@ -45,11 +45,14 @@ export function readEntry(record: { type: string; cat?: string }): TimelineEntry
 }
 
 const namingFields =
-  'type cat action dt code sid step prob quiz redpacket postid spid groupid reviewid boardid url'.split(' ')
+  'type cat action dt title sid step prob quiz redpacket postid spid groupid reviewid boardid url'.split(' ')
 
-/** Equal for an entry of the timeline and the push that announced it. */
+/**
+ * Equal for an entry of the timeline and the push that announced it. A shared post is a "post" or a "share", and an event need
+ * not have its code in both.
+ */
 export function signatureOf(entry: TimelineEntry): string {
-  const fields = entry as unknown as Record<string, unknown>
+  const fields: Record<string, unknown> = { ...entry, ...('postid' in entry && { type: 'post', cat: '' }) }
   const stroke = entry.type === 'draw' ? [entry.coords.length, entry.coords[0]?.x, entry.coords[0]?.y] : []
   return [...namingFields.map(name => fields[name]), ...stroke].join()
 }

@@ -189,6 +189,16 @@ it('keeps what only pushes have told in its place, and shows a message once whos
   expect(types()).toEqual([1, 8, 2, 1, 2, 1])
 })
 
+it('shows a post and a message once, though the history has them in another form than the push', () => {
+  const post = at({ type: 'post', postid: 6, anon: false })
+  const danmu = event('Danmu On', 'DANMU_ON')
+  push(post, danmu)
+  const { code: _, ...withoutCode } = danmu as TimelineEntry<'event'>
+  timeline.setTimeline([{ ...post, type: 'share', cat: 'post' } as TimelineEntry, withoutCode])
+  timeline.begin()
+  expect(types()).toEqual([CardType.POST, CardType.MESSAGE])
+})
+
 it('shows what is on a board, also if its strokes are no longer listed', () => {
   timeline.setTimeline([board('new'), board('autosave'), stroke(), board('autosave')])
   expect(lesson.boardMap.value.get('8')).toMatchObject({ url: 'saved.png', lines: [{}] })
