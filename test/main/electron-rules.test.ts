@@ -1,26 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { ClientUnderTest } from '../support/client'
 import { deadControls } from '../support/drag-regions'
 import { expect, it } from '../support/fixtures'
 import { confirmServer, openHome } from '../support/sign-in'
-
-/** A power cut: neither the main process nor the browser gets to write anything down. */
-async function killAllProcesses(client: ClientUnderTest): Promise<void> {
-  const session = await client.page.context().browser()!.newBrowserCDPSession()
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  const killed = client.kill()
-  // A process that is just starting has the id 0, which would kill this whole test run.
-  for (const { id } of processInfo.filter(({ id }) => id > 0)) {
-    try {
-      process.kill(id, 'SIGKILL')
-    } catch {
-      // It has gone with its parent.
-    }
-  }
-  await killed
-}
 
 it('after a power cut the teacher is still signed in, except on a shared computer', async ({
   client,
@@ -33,14 +16,14 @@ it('after a power cut the teacher is still signed in, except on a shared compute
   await expect.poll(client.route).toBe('#/index')
   await expect.poll(async () => (await client.state())['sid']).toBeTruthy()
   await sleep(1000)
-  await killAllProcesses(client)
+  await client.kill()
   await client.start()
   await client.button('林晓燕').waitFor()
 
   await client.dispatch('setNormalSet', { shareddesktop: true })
   const saved = () => readFile(join(client.profile, 'client/store.json'), 'utf8')
   await expect.poll(saved).toMatch(/"shareddesktop":\s*true/)
-  await killAllProcesses(client)
+  await client.kill()
   await client.start()
   await client.page.locator('.login-page').waitFor()
   const cookies = await client.page.context().cookies()

@@ -45,8 +45,17 @@ async function addSlowPicture({ page }: ClientUnderTest) {
 const clockOf = ({ page }: ClientUnderTest) => page.getByRole('timer')
 const chosen = ({ page }: ClientUnderTest) =>
   page.locator('.exercise-page [aria-pressed=true]').allInnerTexts()
-const stored = ({ page }: ClientUnderTest, key: string) =>
-  page.evaluate(name => localStorage.getItem(name), key)
+/** As JSON. */
+const waitingAnswers = ({ page }: ClientUnderTest) =>
+  page.evaluate(async () => {
+    const opening = indexedDB.open('WaitingAnswers')
+    await new Promise(resolve => (opening.onsuccess = resolve))
+    const lists = opening.result.transaction('lists').objectStore('lists')
+    const reading = lists.get('answer_problem') as IDBRequest<{ answers: unknown[] } | undefined>
+    await new Promise(resolve => (reading.onsuccess = resolve))
+    opening.result.close()
+    return JSON.stringify(reading.result?.answers ?? [])
+  })
 
 it("answers every type of problem, and the teacher's results show those answers", async ({ rig }) => {
   const teacher = await rig.inShow()
@@ -141,7 +150,7 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await page.route(`**${answerPath}`, route => route.abort())
   await button('提交答案').click()
   await clock.getByText('提交中...').waitFor()
-  const queued = JSON.parse((await stored(student, 'answer_problem'))!) as unknown
+  const queued = JSON.parse(await waitingAnswers(student)) as unknown
   expect(queued).toMatchObject([{ problemId: first, result: ['A'], lessonId }])
 
   // With the title bar's button, and as Alt+F4 does.
@@ -163,7 +172,7 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await phone.post('/api/v3/lesson/problem/finish', { problemId: first })
   await page.unroute(`**${answerPath}`)
   await school.control('cut', { lessonId })
-  await expect.poll(() => stored(student, 'answer_problem')).toBe('[]')
+  await expect.poll(() => waitingAnswers(student)).toBe('[]')
   expect(await student.requests(answerPath)).toMatchObject([{ body: { problemId: first, result: ['A'] } }])
   expect(await button('B 牛顿').getAttribute('aria-pressed')).toBe('true')
   await openProblem(student, first)
@@ -175,7 +184,7 @@ it('keeps the clock and the choice through an outage, and sends the answer after
   await openProblem(student, second)
   await button('提交答案').click()
   await clock.getByText('提交中...').waitFor()
-  expect(JSON.parse((await stored(student, 'answer_problem'))!)).toMatchObject([{ problemId: second }])
+  expect(JSON.parse(await waitingAnswers(student))).toMatchObject([{ problemId: second }])
   await openProblem(student, first)
   await openProblem(student, second)
   await clock.getByText('提交中...').waitFor()
@@ -240,10 +249,10 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await page.unroute(`**${answerPath}`)
   await page.route(`**${answerPath}`, route => route.abort())
   await answerInLastSecond(2, offline)
-  await expect.poll(() => stored(student, 'answer_problem')).toContain(offline)
+  await expect.poll(() => waitingAnswers(student)).toContain(offline)
   await setTimeout(2000)
   await page.unroute(`**${answerPath}`)
-  await expect.poll(() => stored(student, 'answer_problem')).toBe('[]')
+  await expect.poll(() => waitingAnswers(student)).toBe('[]')
   expect(await answers(offline)).toEqual([1, 0])
 
   await teacher.sendProblem(3)
@@ -307,7 +316,7 @@ it('counts what was pressed while the clock showed time, and shows the answer th
   await school.fail('/api/v3/lesson/problem/retry', { code: 50026 })
   await page.unroute(`**${answerPath}`)
   await page.reload()
-  await expect.poll(() => stored(student, 'answer_problem')).toBe('[]')
+  await expect.poll(() => waitingAnswers(student)).toBe('[]')
   await teacher.phone.post('/api/v3/lesson/problem/delay', { problemId: late, limit: 1200 })
   await openProblem(student, late)
   await button('提交答案').click()
@@ -339,7 +348,7 @@ it('counts what was pressed before the end of the lesson, though the line is bac
   await page.unroute(`**${answerPath}`)
   await page.getByText('第1页的答案未计入').waitFor()
   await button('已提交').waitFor()
-  expect(await stored(student, 'answer_problem')).toBe('[]')
+  expect(await waitingAnswers(student)).toBe('[]')
 })
 
 it("sends an answer in its student's name, also if another one signs in while its picture uploads", async ({
@@ -361,7 +370,7 @@ it("sends an answer in its student's name, also if another one signs in while it
   await openHome(student, '杨若曦')
   await attendLesson(student)
   upload()
-  await expect.poll(() => stored(student, 'answer_problem')).toContain('见草图')
+  await expect.poll(() => waitingAnswers(student)).toContain('见草图')
   await openHome(student, '王梓涵')
   await attendLesson(student)
   await page.getByText('提交成功').waitFor()
@@ -480,7 +489,8 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   await openProblem(student, problemId)
   await button('作答').click()
   await student.page.getByPlaceholder('输入文字').fill('火箭')
-  await expect.poll(() => stored(student, draftKey)).toContain('火箭')
+  const draft = () => student.page.evaluate(key => localStorage.getItem(key), draftKey)
+  await expect.poll(draft).toContain('火箭')
 
   await mate.phone.post(answerPath, answer('台球'))
   await rival.phone.post(answerPath, answer('冰面上两人互推', cover))
@@ -498,7 +508,7 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   await page.route('**/group/subjective/status?*', route => isCut.then(() => route.abort()), { times: 1 })
   await button('提交答案').click()
   // What was pressed in time waits for the network, but replaces nobody's answer without a question.
-  await expect.poll(() => stored(student, 'answer_problem')).toContain('火箭')
+  await expect.poll(() => waitingAnswers(student)).toContain('火箭')
   cut()
   // A change would not arrive.
   expect(await page.getByPlaceholder('输入文字').isEditable()).toBe(false)

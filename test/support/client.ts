@@ -139,9 +139,19 @@ export class ClientUnderTest {
     await this.launched.stop()
   }
 
-  /** Kills the main process, as a power cut would. */
+  /** As a power cut would: neither the browser nor the main process gets to write anything down. */
   async kill(): Promise<void> {
     const ended = this.ended()
+    const devtools = await this.browser.newBrowserCDPSession()
+    const { processInfo } = await devtools.send('SystemInfo.getProcessInfo')
+    // A process that is just starting has the id 0, which would kill this whole test run.
+    for (const { id } of processInfo.filter(({ id }) => id > 0)) {
+      try {
+        process.kill(id, 'SIGKILL')
+      } catch {
+        // It has gone with its parent.
+      }
+    }
     this.launched.process.kill('SIGKILL')
     await ended
     // The browser outlives the main process for a moment, and `reattach` must not take it for the next one.

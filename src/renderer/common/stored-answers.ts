@@ -1,22 +1,31 @@
+import { Dexie, type EntityTable } from 'dexie'
+import { createQueue } from './queue'
 import { serviceNow } from './service-time'
 
-/** Answers that wait in local storage until the service has taken them. Those older than `maxAge` are dropped. */
-export function storedAnswers<Answer extends { dt: number }>(key: string, maxAge: number) {
+const database = new Dexie('WaitingAnswers', { cache: 'disabled' }) as Dexie & {
+  lists: EntityTable<{ key: string; answers: unknown[] }, 'key'>
+}
+database.version(1).stores({ lists: 'key' })
+
+const inOrder = createQueue()
+
+/**
+ * Answers that wait until the service has taken them. Those older than `maxAge` are dropped. They are in a database: after a
+ * crash, local storage has lost its last minute.
+ */
+export async function storedAnswers<Answer extends { dt: number }>(key: string, maxAge: number) {
+  let answers: Answer[] = []
+  await inOrder(async () => {
+    const list = await database.lists.get(key)
+    if (list) answers = list.answers as Answer[]
+  })
   return {
-    read(): Answer[] {
-      try {
-        const answers = JSON.parse(localStorage.getItem(key) ?? '[]') as Answer[]
-        return answers.filter(({ dt }) => serviceNow() - dt < maxAge)
-      } catch {
-        return []
-      }
-    },
-    write(answers: Answer[]): void {
-      try {
-        localStorage.setItem(key, JSON.stringify(answers))
-      } catch (error) {
-        console.error('[%s] exception:%s', key, error)
-      }
+    read: () => answers.filter(({ dt }) => serviceNow() - dt < maxAge),
+    write(all: Answer[]): void {
+      // Without the page's proxies, which a database does not take.
+      answers = JSON.parse(JSON.stringify(all)) as Answer[]
+      const list = { key, answers }
+      void inOrder(() => database.lists.put(list))
     },
   }
 }

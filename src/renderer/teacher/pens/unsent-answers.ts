@@ -1,6 +1,6 @@
 /**
- * Answers from the answer cards that the service has not taken yet. They wait in local storage: if they went with the page,
- * neither the student nor the teacher would notice.
+ * Answers from the answer cards that the service has not taken yet. They wait on disk: if they went with the page, neither the
+ * student nor the teacher would notice.
  */
 import { storedAnswers } from '@/renderer/common/stored-answers'
 import type { RequestOf } from '@/shared/endpoints'
@@ -9,7 +9,7 @@ import { sameId } from '@/shared/records/id'
 export type PenAnswer = RequestOf<'POST', '/api/v3/vote-machine/answer-lesson-problem'>
 
 // A lesson that is over takes no answers.
-const { read, write } = storedAnswers<PenAnswer>('pen_answers', 24 * 3_600_000)
+const { read, write } = await storedAnswers<PenAnswer>('pen_answers', 24 * 3_600_000)
 
 const isSame = (one: PenAnswer, other: PenAnswer) => one.device_id === other.device_id && one.dt === other.dt
 

@@ -5,6 +5,7 @@ import { deployment } from '@/shared/deployment'
 import { connectStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
+import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import { unsentAnswers, type PenAnswer } from './unsent-answers'
@@ -47,6 +48,7 @@ const answers = () =>
 
 beforeEach(() => {
   localStorage.clear()
+  unsentAnswers.read().forEach(unsentAnswers.remove)
   strokes = 0
   vi.mocked(callService)
     .mockReset()

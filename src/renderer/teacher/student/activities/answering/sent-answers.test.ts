@@ -1,15 +1,18 @@
-// @vitest-environment jsdom
-import { beforeEach, expect, it } from 'vitest'
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { useSentAnswers, type Owner } from './sent-answers'
+import type { Owner } from './sent-answers'
 
 const answer = (label: string) => ({ problemId: 7, problemType: 1 as const, dt: Date.now(), result: [label] })
-const stored = () => JSON.parse(localStorage.getItem('answer_problem') ?? '[]') as object[]
 
-/** As a lesson page has them. */
-const open = (owner: Owner) => effectScope().run(() => useSentAnswers(() => owner))!
-const submit = (owner: Owner, label: string) =>
-  open(owner).add({ ...answer(label), ...owner, state: 'sending', retry_times: 0 })
+/** As a lesson page has them after a restart. */
+async function open(owner: Owner) {
+  vi.resetModules()
+  const { useSentAnswers } = await import('./sent-answers')
+  return effectScope().run(() => useSentAnswers(() => owner))!
+}
+const submit = async (owner: Owner, label: string) =>
+  (await open(owner)).add({ ...answer(label), ...owner, state: 'sending', retry_times: 0 })
 
 const me = { lessonId: 'a', userId: 1 }
 const others = [
@@ -17,25 +20,23 @@ const others = [
   { lessonId: 'a', userId: 2 },
 ]
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => void (globalThis.indexedDB = new IDBFactory()))
 
-it("keeps a user's newest answer to each problem, and leaves the others' alone", () => {
-  localStorage.setItem('answer_problem', '{damaged')
-  submit(me, 'A')
-  submit(me, 'B')
-  for (const other of others) submit(other, 'C')
-  const { own, answerTo, remove } = open(me)
+it("keeps a user's newest answer to each problem, and leaves the others' alone", async () => {
+  await submit(me, 'A')
+  await submit(me, 'B')
+  for (const other of others) await submit(other, 'C')
+  const { own, answerTo, remove } = await open(me)
   expect(own.value).toMatchObject([{ result: ['B'] }])
   remove(answerTo('7'))
-  expect([me, ...others].map(owner => open(owner).own.value.length)).toEqual([0, 1, 1])
+  for (const [owner, count] of [[me, 0] as const, ...others.map(other => [other, 1] as const)])
+    expect((await open(owner)).own.value).toHaveLength(count)
 })
 
-it('reads what older versions stored, and keeps a refused answer only as long as the page is open', () => {
-  const old = ['A', 'B'].map(label => ({ ...answer(label), ...me, retry_times: 1 }))
-  localStorage.setItem('answer_problem', JSON.stringify(old))
-  const sent = open(me).answerTo(7)!
-  expect(sent).toMatchObject({ result: ['B'], state: 'sending' })
-  expect(stored()).toHaveLength(2)
-  sent.state = 'refused'
-  expect([sent.result, stored()]).toEqual([['B'], []])
+it('keeps a refused answer only as long as the page is open', async () => {
+  await submit(me, 'A')
+  const { own, answerTo } = await open(me)
+  answerTo(7)!.state = 'refused'
+  expect(own.value).toHaveLength(1)
+  expect((await open(me)).own.value).toEqual([])
 })

@@ -1,4 +1,4 @@
-/** The answers that students have submitted and the service has not taken yet. In local storage they survive a restart. */
+/** The answers that students have submitted and the service has not taken yet. On disk they survive a restart. */
 import { storedAnswers } from '@/renderer/common/stored-answers'
 import type { AnswerRecord } from '@/shared/endpoints/problems'
 import { sameId, type Id } from '@/shared/records/id'
@@ -29,7 +29,7 @@ export interface SentAnswer extends AnswerRecord, Owner {
 
 /** Those of lessons that were never entered again are dropped after a week. */
 export const maxAge = 7 * 24 * 3_600_000
-const { read, write } = storedAnswers<SentAnswer>('answer_problem', maxAge)
+const { read, write } = await storedAnswers<SentAnswer>('answer_problem', maxAge)
 
 /** One user's answers in one lesson, at most one to each problem. */
 export function useSentAnswers(owner: () => Owner) {
