@@ -479,6 +479,48 @@ it('the user moves a window by its title bar, clicks through one, and has none o
   person.leave()
 })
 
+it('opens no browser window for a link that is dropped on a page', async context => {
+  const display = await displayFor(context, '1280x800')
+  const person = await sitDownAt(display.env)
+  const fixture = start(display)
+  await fixture.run(
+    async ({ BrowserWindow }, { page, preload }) => {
+      for (const x of [0, 600]) {
+        const win = new BrowserWindow({
+          x,
+          y: 0,
+          width: 500,
+          height: 400,
+          frame: false,
+          webPreferences: { preload },
+        })
+        await win.loadFile(page)
+        await win.webContents.executeJavaScript(`seen = false
+          addEventListener('dragover', () => (seen = true))
+          document.body.insertAdjacentHTML('beforeend', '<a href="http://127.0.0.1:9/" style="font-size: 99px">Link</a>')`)
+      }
+    },
+    { page, preload },
+  )
+  await wait(300)
+  const look = () =>
+    fixture.run(async ({ BrowserWindow, desktopCapturer }) => {
+      const size = { width: 0, height: 0 }
+      const windows = await desktopCapturer.getSources({ types: ['window'], thumbnailSize: size })
+      const [, second] = BrowserWindow.getAllWindows()
+      return [await second!.webContents.executeJavaScript('seen'), windows.length]
+    })
+  const isSeen = () =>
+    expect
+      .poll(look)
+      .toEqual([true, 2])
+      .then(() => wait(300))
+  await person.drag([80, 100], [800, 300], isSeen)
+  await wait(1000)
+  expect(await look()).toEqual([true, 2])
+  person.leave()
+})
+
 it('takes the scale of a high-DPI desktop, fills its displays to the pixel, and moves windows by as much as the pointer', async context => {
   const display = await displayFor(context, '1402x1001')
   const person = await sitDownAt(display.env)

@@ -44,7 +44,10 @@ export async function pressBar({ page }: ClientUnderTest, name: string): Promise
 /** Like `pressBar`, with the real mouse. The window must cover the screen. */
 export async function clickBar({ page }: ClientUnderTest, name: string, screen: Screen): Promise<void> {
   const button = page.locator('.actions-bar').getByRole('button', { name, exact: true })
-  const { x, bottom } = await page.evaluate(() => ({ x: innerWidth / 2, bottom: innerHeight }))
+  const { x, bottom } = await page.evaluate(() => ({
+    x: (innerWidth / 2) * devicePixelRatio,
+    bottom: innerHeight * devicePixelRatio,
+  }))
   await waitFor(async () => {
     await screen.point(x, bottom - 10)
     await screen.point(x, bottom - 14)

@@ -7,8 +7,8 @@ export interface Person {
   point(x: number, y: number): Promise<void>
   click(x: number, y: number, button?: 1 | 3): Promise<void>
   doubleClick(x: number, y: number): Promise<void>
-  /** Presses the button at one point and releases it at another. */
-  drag(from: [x: number, y: number], to: [x: number, y: number]): Promise<void>
+  /** Presses the button at one point and releases it at another, where `arrived` can delay that. */
+  drag(from: [x: number, y: number], to: [x: number, y: number], arrived?: () => unknown): Promise<void>
   /** Keys as Electron writes them: "Alt+F4". */
   press(accelerator: string): Promise<void>
   /** Small letters and digits. */
@@ -51,12 +51,13 @@ export function personAt({ move, button, key, leave }: Devices): Person {
       for (const isDown of [true, false, true, false]) await button(1, isDown)
       await rest()
     },
-    async drag(from, to) {
+    async drag(from, to, arrived) {
       await person.point(...from)
       await button(1, true)
       await rest()
       await person.point((from[0] + to[0]) / 2, (from[1] + to[1]) / 2)
       await person.point(...to)
+      await arrived?.()
       await button(1, false)
       await rest()
     },
