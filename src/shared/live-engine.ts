@@ -33,6 +33,8 @@ export type PushStreamError = ValueOf<typeof PushStreamError>
 export const cameraError = 1
 /** The same for the screen. */
 export const screenError = 3
+/** The user or the system has refused to let it be captured. */
+export const screenRefused = 8
 
 export const ResourceType = { kWatermarkType: 1, kContentType: 2, kCameraType: 3 } as const
 export type ResourceType = ValueOf<typeof ResourceType>

@@ -7,6 +7,7 @@ import type {
   SourcesOptions,
   Streams,
 } from 'electron'
+import { setTimeout as wait } from 'node:timers/promises'
 import { crc32 } from 'node:zlib'
 import { ShellBrowserWindow } from './browser-window'
 import { scaled, type Desktop } from './desktop'
@@ -20,6 +21,7 @@ import { screen } from './screen'
 import { session } from './session'
 import { screenCapture } from './system'
 import { drawPointer, windowPicture } from './window-picture'
+import { loweringDelay } from './x11-frame'
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => runtime().desktop?.inPixels(bounds) ?? bounds
@@ -108,6 +110,7 @@ ipcMain.handle(`${captureChannel}/prepare`, async (event, source: string, isStil
   ShellBrowserWindow.allowOnTop(false)
   event.sender.off('destroyed', endAsking).once('destroyed', endAsking)
   event.sender.off('did-navigate', endAsking).once('did-navigate', endAsking)
+  await wait(2 * loweringDelay)
   return 'capture-asking'
 })
 

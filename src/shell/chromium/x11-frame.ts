@@ -10,7 +10,7 @@ type StateName = Extract<AtomName, `_NET_WM_STATE_${string}`>
 /** How long a window manager may take to put a window where it was asked to. */
 const settlingTime = 300
 /** Overlays are raised by turning always-on-top off and on again; remapping them for that would flicker. */
-const loweringDelay = 500
+export const loweringDelay = 500
 
 export class X11Frame implements WindowFrame {
   private static readonly shown = new Set<X11Frame>()

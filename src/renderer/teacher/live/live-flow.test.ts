@@ -7,6 +7,7 @@ import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { LiveStatus } from '@/shared/constants'
 import {
   cameraError,
+  screenRefused,
   MediaDeviceState,
   MediaDeviceType,
   PushStreamError,
@@ -193,6 +194,17 @@ describe('opening', () => {
 
     send({ command: 'EnableCamera', val: { enable: true } })
     expect(rtc['enableLocalVideo']).toHaveBeenCalledTimes(2)
+  })
+
+  it('shows a screen that was refused as off, and asks for it again when it is switched on', async () => {
+    await openDialog()
+    expect(state.live.varizadaConfig.screen.enable).toBe(true)
+    send({ command: 'LiveError', val: { errCode: screenRefused, errMsg: 'refused' } })
+    expect(state.live.varizadaConfig.screen.enable).toBe(false)
+
+    send({ command: 'EnableScreen', val: { enable: true } })
+    await wait()
+    expect(rtc['startScreenCaptureByDisplayId']).toHaveBeenCalledTimes(2)
   })
 
   it('goes on without a camera, and offers one that comes later switched off', async () => {

@@ -10,6 +10,7 @@ import {
   PreviewType,
   PushStreamState,
   screenError,
+  screenRefused,
   type CaptureRecord,
   type EncoderConfig,
   type EngineDevice,
@@ -44,6 +45,7 @@ const errors = {
   camera: [cameraError, 'live.ErrorVideoDevice'],
   microphone: [2, 'live.ErrorMicrophoneDevice'],
   screen: [screenError, 'live.ErrorScreenCapture'],
+  screenRefused: [screenRefused, 'live.ErrorScreenCapture'],
   screenPermission: [screenError, 'meeting.nopermissiontoshare'],
   system: [4, 'live.ErrorSystemAudio'],
   speaker: [5, 'live.ErrorSpeaker'],
@@ -61,6 +63,8 @@ const defaultEncoding = {
   min_bitrate: 500,
   use_hardware_encoder: false,
 }
+
+const isRefusal = (error: unknown) => error instanceof DOMException && error.name === 'NotAllowedError'
 
 /** Runs a step that cannot be refused, and gives the engine's result for that. */
 function accept(step: () => unknown): number {
@@ -83,7 +87,7 @@ export class BrowserLiveEngine extends Emitter<EngineEvents> implements RtcEngin
   private readonly video = this.inScope(() =>
     useVideoCaptures(
       () => this.choice.value.camera,
-      (source, error) => this.fail(source, error),
+      (source, error) => this.fail(source === 'screen' && isRefusal(error) ? 'screenRefused' : source, error),
     ),
   )
   private readonly sound = this.inScope(() =>

@@ -7,7 +7,7 @@ import { liveConfig } from '@/renderer/features/live/source-config'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { VideoShapeType } from '@/shared/constants'
-import { cameraError, PreviewType, screenError } from '@/shared/live-engine'
+import { cameraError, PreviewType, screenError, screenRefused } from '@/shared/live-engine'
 import { useStore } from '@/store'
 import { onScopeDispose, ref } from 'vue'
 import { currentLayout } from '../layouts/stored-layouts'
@@ -97,6 +97,7 @@ export function useDispatcher(host: DispatcherHost, sources: ReturnType<typeof u
       showLiveError(error)
       // As if the teacher had switched it off, so that the button tells the truth and tries again.
       if (error.errCode === cameraError) sources.enableCamera(false)
+      if (error.errCode === screenRefused) sources.enableScreen(false)
       // The lesson's own display is replaced by wherever the lesson goes.
       if (error.errCode === screenError && liveConfig().screen.isChosen) sources.loseScreen()
     },
