@@ -3,7 +3,9 @@
  * because a restart must not lose them. Failures are only logged.
  */
 import { createQueue } from '@/renderer/common/queue'
+import { serviceNow } from '@/renderer/common/service-time'
 import { Dexie, type EntityTable } from 'dexie'
+import { maxAge } from './sent-answers'
 
 interface PictureRow {
   dt: number
@@ -17,19 +19,20 @@ database.version(1).stores({ pictures: 'dt' })
 
 const inOrder = createQueue()
 
+// The answers of older ones are gone, and the next student at this computer must not find them.
+void inOrder(() =>
+  database.pictures
+    .where('dt')
+    .below(serviceNow() - maxAge)
+    .delete(),
+)
+
 /** Those in use. The answer and its draft get the same file, so they share its upload. */
 const files = new Map<number, File>()
 
 export const answerPictures = {
-  /** Removes those older than `maxAge` as well, as their answers are gone. */
-  add(dt: number, file: File, maxAge: number): void {
+  add(dt: number, file: File): void {
     files.set(dt, file)
-    void inOrder(() =>
-      database.pictures
-        .where('dt')
-        .below(dt - maxAge)
-        .delete(),
-    )
     void inOrder(() => database.pictures.put({ dt, file }))
   },
   async read(dt: number): Promise<File | undefined> {

@@ -23,7 +23,7 @@ import { computed, ref } from 'vue'
 import { useStudentLesson } from '../../student-lesson'
 import { AnswerCode, checkTeam, submit, uploadedResult } from './answer-calls'
 import { answerPictures } from './answer-pictures'
-import { maxAge, useSentAnswers, type SentAnswer } from './sent-answers'
+import { useSentAnswers, type SentAnswer } from './sent-answers'
 
 const retryDelay = 5000
 const notCountedDuration = 10_000
@@ -139,7 +139,7 @@ function createLessonAnswers() {
     remove,
     /** It is stored before the first call is made, as is its picture if that is not uploaded yet. */
     submit(answer: AnswerRecord, picture?: File): void {
-      if (picture) answerPictures.add(answer.dt, picture, maxAge)
+      if (picture) answerPictures.add(answer.dt, picture)
       const hasFile = Boolean(picture)
       void send(add({ ...answer, ...owner(), state: 'sending', retry_times: 0, hasFile }))
     },
