@@ -6,8 +6,8 @@ import type { Screen } from '../support/screen'
 const buttonPress = 4
 
 /**
- * Opens another program's window, of one colour, at this distance from the screen's left edge. Returns a function
- * that counts the clicks it has got.
+ * Opens another program's window, of one colour, at this distance from the screen's left edge. `clicks` counts those
+ * that it has got.
  */
 export async function showWindow(rig: Rig, { env }: Screen, title: string, colour: number, x: number) {
   const display = await answer<XDisplay>(reply => x11.createClient({ display: env.DISPLAY }, reply))
@@ -25,5 +25,5 @@ export async function showWindow(rig: Rig, { env }: Screen, title: string, colou
   client.ChangeProperty(0, id, await atom('_NET_WM_NAME'), await atom('UTF8_STRING'), 8, Buffer.from(title))
   client.MapWindow(id)
   client.MoveWindow(id, x, 400)
-  return () => clicks
+  return { clicks: () => clicks, close: () => client.DestroyWindow(id) }
 }

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { clickBar, pressBar } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs, colourOf, isMoving, sfuState, tonesHeard } from '../support/media'
@@ -77,7 +78,7 @@ it.for(providers)(
     const teacher = await rig.inLesson({ args: await cameraArgs('red') })
     await startMeeting(teacher, school, provider)
     await joinMeeting(student)
-    await showWindow(rig, screen, 'Blue notes', 0x1010e0, 100)
+    const notes = await showWindow(rig, screen, 'Blue notes', 0x1010e0, 100)
     await showWindow(rig, screen, 'Green notes', 0x10c010, 600)
     const listWindows = () =>
       teacher.invoke('DESKTOP_CAPTURER_GET_SOURCES', {
@@ -107,5 +108,13 @@ it.for(providers)(
     await teacher.page.getByRole('radio', { name: 'Blue notes' }).click()
     await teacher.button('共享').click()
     await expect.poll(() => colourOf(share)).toBe('blue')
+
+    // What lies in front of it stays private, and the share ends with the window.
+    await showWindow(rig, screen, 'Chat', 0xe01010, 100)
+    await expect.poll(async () => (await screen.screenshot()).color(300, 550)).toBe('#e01010')
+    await sleep(1000)
+    expect(await colourOf(share)).toBe('blue')
+    notes.close()
+    await share.waitFor({ state: 'hidden' })
   },
 )

@@ -19,7 +19,7 @@ it('lets a student share the screen while the teacher goes on, and use what is b
   const screen = await rig.screen()
   const student = await rig.asStudent()
   const { page, button } = student
-  const clicksBelow = await showWindow(rig, screen, 'Notes', 0x10c010, 300)
+  const below = await showWindow(rig, screen, 'Notes', 0x10c010, 300)
   await joinMeeting(student)
 
   await button('展开', page.locator('.actions-bar')).click()
@@ -33,7 +33,7 @@ it('lets a student share the screen while the teacher goes on, and use what is b
   await expect
     .poll(async () => {
       await screen.click(500, 550)
-      return clicksBelow()
+      return below.clicks()
     })
     .toBeGreaterThan(0)
   await clickBar(student, '停止共享', screen)

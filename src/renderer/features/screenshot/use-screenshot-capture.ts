@@ -42,9 +42,7 @@ export function useScreenshotCapture(displayId: string, variant: ScreenshotVaria
       error => {
         if (signal.aborted) return
         console.error('Capturing the screen failed:', error)
-        // Without a picture the window would only take the clicks.
-        if (bridge.platform !== 'darwin') return handleClose()
-        // The system forbids recording the screen.
+        // Most likely the system forbids it. Without a picture the window would only take the clicks.
         toast({ message: t('meeting.nopermissiontoshare'), type: 'warning', duration: 3000 })
         cancelClose = after(3000, handleClose)
       },
