@@ -80,9 +80,6 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
       this.removeAttribute(modalMark)
       timers.setTimeout(() => this.dispatchEvent(new Event('close')))
     },
-    requestClose(this: HTMLDialogElement) {
-      if (this.open && this.dispatchEvent(new Event('cancel', { cancelable: true }))) this.close()
-    },
   })
   const { document } = window
   const find = document.querySelector.bind(document)
