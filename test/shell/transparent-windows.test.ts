@@ -96,7 +96,9 @@ onX11(
     await inPage(client, 'moves = 0')
     await person.click(700, 150)
     await expect.poll(() => inPage(slides, 'clicks')).toBe(1)
-    await expect.poll(() => inPage(client, '[clicks, moves > 0]')).toEqual([1, true])
+    await expect
+      .poll(() => inPage(client, '[clicks, moves > 0, document.hasFocus()]'))
+      .toEqual([1, true, false])
     expect(await call(slides, 'isFocused')).toBe(true)
     expect(await barAndCorner()).toEqual([barOverGreen, green])
 

@@ -1,5 +1,5 @@
-import x11, { type XDisplay } from 'x11'
-import { answer } from '@/shell/chromium/desktop'
+import { expect } from 'vitest'
+import { Desktop } from '@/shell/chromium/desktop'
 import type { Rig } from '../support/rig'
 import type { Screen } from '../support/screen'
 
@@ -11,19 +11,23 @@ export const square = { x: 600, y: 400, width: 40, height: 40, color: [240, 208,
 
 /** Shows `otherWindow` above everything that is on the screen now. */
 export async function showOtherProgram(rig: Rig, { env }: Screen): Promise<void> {
-  const display = await answer<XDisplay>(reply => x11.createClient({ display: env.DISPLAY }, reply))
-  const { client } = display
+  const desktop = await Desktop.connect(env.DISPLAY, 1)
+  const { client, root } = desktop
   rig.onStop(() => client.terminate())
 
-  function show(parent: number, { x, y, width, height, color: [red, green, blue] }: typeof square): number {
+  function create(parent: number, { x, y, width, height, color: [red, green, blue] }: typeof square): number {
     const id = client.AllocID()
-    const attributes = { backgroundPixel: (red << 16) | (green << 8) | blue, overrideRedirect: 1 }
+    const attributes = { backgroundPixel: (red << 16) | (green << 8) | blue }
     client.CreateWindow(id, parent, x, y, width, height, 0, 0, 1, 0, attributes)
-    client.MapWindow(id)
     return id
   }
-  const outer = show(display.screen[0]!.root, otherWindow)
-  show(outer, { ...square, x: square.x - otherWindow.x, y: square.y - otherWindow.y })
+  const outer = create(root, otherWindow)
+  client.MapWindow(create(outer, { ...square, x: square.x - otherWindow.x, y: square.y - otherWindow.y }))
+  desktop.write(outer, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
+  const place = [1 /* by the user */, otherWindow.x, otherWindow.y, ...Array<number>(15).fill(0)]
+  desktop.write(outer, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', place)
+  client.MapWindow(outer)
+  await expect.poll(async () => (await desktop.numbers(root, '_NET_ACTIVE_WINDOW'))[0]).toBe(outer)
 }
 
 /** JPEG and video frames change a colour slightly. */

@@ -46,6 +46,11 @@ export class AlphaApp {
   /** Undefined if this Chromium does not run packaged apps. */
   private backgroundPage!: Promise<DevToolsSession | undefined>
   private settled = false
+  /**
+   * Windows open hidden, and are shown once the window manager can't see them: GNOME gives no keys to one that it has
+   * ever seen inside another. With a second debugger attached, such as Playwright's, they can't be shown later.
+   */
+  hidden = true
   private onNextWindow?: (session: DevToolsSession, targetId: string) => void
 
   constructor(profile: string) {
@@ -114,16 +119,25 @@ export class AlphaApp {
     })
     const options = {
       frame: 'none',
+      hidden: this.hidden,
       alphaEnabled: true,
       resizable: false,
       focused: false,
       outerBounds: { width, height: 200 },
     }
     const expression = `new Promise(done =>
-      chrome.app.window.create('empty.html', ${JSON.stringify(options)}, win => done(Boolean(win))))`
+      chrome.app.window.create('empty.html', ${JSON.stringify(options)}, win => done(Boolean(self.latest = win))))`
     const page = await this.backgroundPage
     const reply = await page?.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {})
     // With a second debugger attached, the callback gets no window although there is one.
     return attached || reply?.result.value === true ? target : undefined
+  }
+
+  /** Shows the window that was created last, if possible. */
+  async showWindow(): Promise<boolean> {
+    const page = await this.backgroundPage
+    const expression = 'Boolean(latest?.show(false) ?? latest)'
+    const reply = await page?.send('Runtime.evaluate', { expression }).catch(() => {})
+    return (this.hidden = reply?.result.value === true)
   }
 }

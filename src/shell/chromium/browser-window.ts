@@ -134,7 +134,6 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.visible = true
     this.frame.show(withFocus)
     if (isNews) this.emit('show')
-    this.keepLevels()
   }
 
   hide(): void {
@@ -159,7 +158,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.focused = focused
     this.emit(focused ? 'focus' : 'blur')
     shellEvents.emit(focused ? 'browser-window-focus' : 'browser-window-blur', {}, this)
-    if (focused) this.keepLevels() // the window manager has raised it
+    if (focused) this.frame.raise() // above the others of its level
   }
 
   isMinimized(): boolean {
@@ -202,7 +201,7 @@ export class ShellBrowserWindow extends WindowGeometry {
     this.level = onTop ? level : 'normal'
     this.applyLevel()
     if (onTop !== before) this.emit('always-on-top-changed', {}, onTop)
-    this.keepLevels()
+    if (onTop) this.frame.raise()
   }
 
   getChildWindows(): ShellBrowserWindow[] {
@@ -216,22 +215,12 @@ export class ShellBrowserWindow extends WindowGeometry {
   }
 
   private applyLevel(): void {
-    this.frame.setAbove(this.rank() > 0)
-    this.frame.setAboveFullScreen(this.rank() >= levels.indexOf('pop-up-menu'))
+    this.frame.setLevel(this.rank(), this.parent?.frame)
     for (const child of this.getChildWindows()) child.applyLevel()
   }
 
   moveTop(): void {
     this.frame.raise()
-    this.keepLevels()
-  }
-
-  /** X has a single always-on-top layer, so the order of levels and of child windows is restored here. */
-  private keepLevels(): void {
-    for (const child of this.getChildWindows()) if (child.visible) child.frame.raise()
-    const onTop = [...openWindows].filter(win => win.visible && win.rank() > 0)
-    if (new Set(onTop.map(win => win.rank())).size < 2) return
-    for (const win of onTop.sort((a, b) => a.rank() - b.rank())) win.frame.raise()
   }
 
   setSkipTaskbar(skip: boolean): void {

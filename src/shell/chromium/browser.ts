@@ -109,9 +109,9 @@ export class Browser {
   }
 
   /** Each window opens with a width of its own, by which its X window is recognized. The steps allow for rounding. */
-  private expectWindow(): { width: number; wid?: Promise<number> } {
+  private expectWindow(options?: { hidden: boolean }): { width: number; wid?: Promise<number> } {
     const width = 200 + 4 * (this.opened++ % 100)
-    return { width, wid: this.options.desktop?.newWindows.next(width) }
+    return { width, wid: this.options.desktop?.newWindows.next(width, options) }
   }
 
   private async openPopup(request: WindowRequest): Promise<OpenedPage> {
@@ -127,10 +127,16 @@ export class Browser {
   }
 
   private async openTransparent(): Promise<OpenedPage | undefined> {
-    if (!(await this.options.desktop?.hasCompositor()) || !(await this.alphaApp?.isAvailable())) return
-    const { width, wid } = this.expectWindow()
-    const page = await this.alphaApp?.createWindow(width)
-    return page && { ...page, wid, transparency: 'alpha' }
+    const { alphaApp } = this
+    if (!(await this.options.desktop?.hasCompositor()) || !(await alphaApp?.isAvailable())) return
+    const { hidden } = alphaApp!
+    const { width, wid } = this.expectWindow({ hidden })
+    const page = await alphaApp!.createWindow(width)
+    if (!page) return
+    if (hidden) await Promise.race([wid, page.session.ended])
+    if (!hidden || (await alphaApp!.showWindow())) return { ...page, wid, transparency: 'alpha' }
+    this.session.tell('Target.closeTarget', { targetId: page.targetId })
+    return this.openTransparent()
   }
 
   /** Closes gracefully, so that the browser saves cookies and the like. */

@@ -1,7 +1,7 @@
 import type { Point, Rectangle } from 'electron'
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Pixels } from './native-image'
 import { NewWindows } from './new-windows'
+import { WindowStack } from './window-stack'
 import type { Keys } from './keyboard'
 import x11, {
   type ScreenSaver,
@@ -21,18 +21,27 @@ const eventMask = {
 }
 
 const atomNames = [
+  'ATOM',
+  'CARDINAL',
   'UTF8_STRING',
+  'WINDOW',
   'WM_CHANGE_STATE',
   'WM_CLASS',
   'WM_DELETE_WINDOW',
+  'WM_HINTS',
+  'WM_NORMAL_HINTS',
   'WM_PROTOCOLS',
+  'WM_SIZE_HINTS',
   'WM_STATE',
+  'WM_TAKE_FOCUS',
+  'WM_TRANSIENT_FOR',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
   '_NET_FRAME_EXTENTS',
-  '_NET_SUPPORTING_WM_CHECK',
+  '_NET_RESTACK_WINDOW',
   '_NET_WM_CM_S0',
+  '_NET_WM_ICON',
   '_NET_WM_NAME',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
@@ -41,6 +50,8 @@ const atomNames = [
   '_NET_WM_STATE_SKIP_TASKBAR',
   '_NET_WM_STATE_STICKY',
   '_NET_WM_USER_TIME',
+  '_NET_WM_WINDOW_TYPE',
+  '_NET_WM_WINDOW_TYPE_NORMAL',
   '_NET_WORKAREA',
 ] as const
 export type AtomName = (typeof atomNames)[number]
@@ -60,20 +71,23 @@ const nameOf = ({ x, y, width, height }: Rectangle): string => [x, y, width, hei
  * pixels, of which one unit of Electron's and of the pages takes `scale`.
  */
 export class Desktop {
-  readonly newWindows = new NewWindows(this)
+  readonly newWindows: NewWindows
+  readonly stack: WindowStack
   private readonly grabbed = new Map<string, () => void>()
   private keyboard?: Promise<number[][]>
   /** The pixels of each monitor and work area, by their bounds in units. */
   private readonly monitors = new Map<string, Rectangle>()
   private readonly watchers = new Map<number, (event: XEvent) => void>()
   private onRootChanged?: (event: XEvent) => void
+  private wholeMonitors: Rectangle[] = []
+  /** By how much the X server's clock is ahead of ours. */
+  private clockLead = -Infinity
 
   private constructor(
     readonly client: XClient,
     readonly root: number,
     readonly atoms: Record<AtomName, number>,
     readonly shape: Shape,
-    readonly hasWindowManager: boolean,
     /** The bits of a window id that vary within one X client. */
     readonly numberMask: number,
     readonly scale: number,
@@ -83,6 +97,8 @@ export class Desktop {
     client.on('error', () => {})
     const events = eventMask.substructure | eventMask.structure | eventMask.property
     client.ChangeWindowAttributes(root, { eventMask: events })
+    this.newWindows = new NewWindows(this)
+    this.stack = new WindowStack(this)
   }
 
   /** Without a scale it takes the one that the desktop's settings ask for. */
@@ -95,18 +111,9 @@ export class Desktop {
     ])
     const byName = Object.fromEntries(atomNames.map((name, index) => [name, atoms[index]!]))
     const atom = byName as Record<AtomName, number>
-    const manager = await answer<{ type: number }>(reply =>
-      client.GetProperty(0, root, atom._NET_SUPPORTING_WM_CHECK, 0, 0, 1, reply),
-    )
-    return new Desktop(
-      client,
-      root,
-      atom,
-      shape,
-      manager.type !== 0,
-      numberMask,
-      scale || (await scaleOf(client, root)),
-    )
+    const desktop = new Desktop(client, root, atom, shape, numberMask, scale || (await scaleOf(client, root)))
+    await desktop.displays()
+    return desktop
   }
 
   async hasCompositor(): Promise<boolean> {
@@ -123,6 +130,15 @@ export class Desktop {
   listen(wid: number): void {
     const events = eventMask.structure | eventMask.property | eventMask.focus
     this.client.ChangeWindowAttributes(wid, { eventMask: events })
+  }
+
+  write(wid: number, property: AtomName, type: AtomName, values: number[]): void {
+    this.client.ChangeProperty(0, wid, this.atoms[property], this.atoms[type], 32, values)
+  }
+
+  /** The window manager does not give the focus to such a window by itself. */
+  refuseFocus(wid: number): void {
+    this.write(wid, 'WM_HINTS', 'WM_HINTS', [1 /* input */, 0, 0, 0, 0, 0, 0, 0, 0])
   }
 
   /** Empty if the window has no such property, or is gone. */
@@ -155,7 +171,8 @@ export class Desktop {
       this.boundsOf(this.root),
       this.numbers(this.root, '_NET_WORKAREA'),
     ])
-    return (monitors.length > 0 ? monitors : [root]).map((bounds, index) => ({
+    this.wholeMonitors = monitors.length > 0 ? monitors : [root]
+    return this.wholeMonitors.map((bounds, index) => ({
       id: index + 1,
       bounds: this.inUnits(bounds),
       workArea: this.inUnits(width ? intersection(bounds, { x, y, width, height }) : bounds),
@@ -173,6 +190,11 @@ export class Desktop {
   /** A monitor's pixels need not be a whole number of units, and what fills it must not stand out. */
   inPixels(bounds: Rectangle): Rectangle {
     return this.monitors.get(nameOf(bounds)) ?? scaled(bounds, this.scale)
+  }
+
+  /** `pixels` are a window's bounds. */
+  fillsMonitor(pixels: Rectangle): boolean {
+    return this.wholeMonitors.some(monitor => nameOf(monitor) === nameOf(pixels))
   }
 
   onDisplaysChanged(listener: (displays: Awaited<ReturnType<Desktop['displays']>>) => void): void {
@@ -271,6 +293,12 @@ export class Desktop {
     this.client.SendClientMessage(this.root, wid, this.atoms[what], 32, data)
   }
 
+  activate(wid: number): void {
+    // GNOME refuses what seems older than the last click or key.
+    const now = Math.floor(performance.now() + this.clockLead) >>> 0
+    this.ask(wid, '_NET_ACTIVE_WINDOW', 2 /* on the user's behalf */, now, 0)
+  }
+
   /** Unmaps a window as ICCCM prescribes. */
   withdraw(wid: number): void {
     this.client.UnmapWindow(wid)
@@ -278,25 +306,16 @@ export class Desktop {
     this.client.SendEvent(this.root, 0, eventMask.substructure | eventMask.redirect, event)
   }
 
-  /** Waits until the window manager has taken its frame off a withdrawn window, or the window is gone. */
-  async untilReleased(wid: number): Promise<void> {
-    const deadline = Date.now() + 5000
-    while (Date.now() < deadline) {
-      const tree = await answer<{ parent: number }>(reply => this.client.QueryTree(wid, reply)).catch(
-        () => {},
-      )
-      if (!tree || tree.parent === this.root) return
-      await wait(10)
-    }
-  }
-
   private onEvent(event: XEvent): void {
+    // Events arrive late, some less than others.
+    if (event.time) this.clockLead = Math.max(this.clockLead, event.time - performance.now())
     if (this.newWindows.onEvent(event)) return
     if (event.name === 'KeyPress') {
       const modifiers = (event.buttons ?? 0) & (1 | 4 | 8 | 64)
       this.grabbed.get(`${modifiers}:${event.keycode}`)?.()
     } else if (event.wid === this.root) {
       this.onRootChanged?.(event)
+      if (event.atom === this.atoms._NET_ACTIVE_WINDOW) void this.stack.followFocus()
     } else if (event.event === undefined || event.event === event.wid) {
       this.watchers.get(event.wid)?.(event)
       if (event.name === 'DestroyNotify') this.watchers.delete(event.wid)

@@ -1,4 +1,5 @@
 import type {
+  BrowserWindow,
   Dialog,
   FileFilter,
   MessageBoxOptions,
@@ -26,10 +27,8 @@ async function ask<T>(
     x: Math.round(around.x + (around.width - width) / 2),
     y: Math.round(around.y + (around.height - height) / 2),
   }
-  // Only a frameless window can rise above a parent that bypasses the window manager.
-  const isOnTop = parent?.isAlwaysOnTop() ?? false
-  const win = new ShellBrowserWindow({ width, height, ...place, title, show: false, frame: !isOnTop })
-  if (isOnTop) win.setAlwaysOnTop(true, 'screen-saver')
+  const own = { parent: parent as unknown as BrowserWindow | undefined }
+  const win = new ShellBrowserWindow({ width, height, ...place, title, show: false, ...own })
   const closed = new Promise<undefined>(done => win.once('closed', () => done(undefined)))
   const show = (content: DialogContent) =>
     win.webContents.executeJavaScript(callInPage(showDialog, { title, ...content })) as Promise<DialogAnswer>

@@ -74,8 +74,7 @@ export class HeadlessFrame implements WindowFrame {
   }
 
   raise(): void {}
-  setAbove(): void {}
-  setAboveFullScreen(): void {}
+  setLevel(): void {}
   setFullScreen(): void {}
   setSkipTaskbar(): void {}
   setOnAllWorkspaces(): void {}

@@ -40,7 +40,12 @@ interface PageElement {
   releasePointerCapture(pointerId: number): void
   getBoundingClientRect(): { left: number; top: number; right: number; bottom: number }
 }
-declare const document: { querySelectorAll(selector: string): Iterable<PageElement> }
+declare const document: {
+  querySelectorAll(selector: string): Iterable<PageElement>
+  elementFromPoint(x: number, y: number): { dispatchEvent(event: object): void } | null
+}
+declare const MouseEvent: new (type: string, init: object) => object
+declare const PointerEvent: typeof MouseEvent
 declare const getComputedStyle: (element: object) => { getPropertyValue(name: string): string }
 
 /**
@@ -93,6 +98,14 @@ export function moveByTitleBar(tell: (message: PageMessage) => void): void {
     event.stopPropagation()
     tell({ kind: 'title-bar-double-click' })
   })
+}
+
+/** As if the mouse had moved. With a mouse event of DevTools, the page would believe that it has the focus. */
+export function movePointer(clientX: number, clientY: number): void {
+  const place = { clientX, clientY, bubbles: true, composed: true }
+  const target = document.elementFromPoint(clientX, clientY)
+  target?.dispatchEvent(new PointerEvent('pointermove', { ...place, pointerId: 1, pointerType: 'mouse' }))
+  target?.dispatchEvent(new MouseEvent('mousemove', place))
 }
 
 /** Keys that a page gets and that might be a shortcut of the client. */

@@ -13,6 +13,7 @@ import { PageLoading } from './page-loading'
 import { PageRequests } from './page-requests'
 import {
   browserDefaultsScript,
+  callInPage,
   closePromptScript,
   captureChannel,
   framePreloadScript,
@@ -20,6 +21,7 @@ import {
   type PageMessage,
 } from './page-script'
 import { pageOrigin } from './page-server'
+import { movePointer } from './page-window'
 import { runtime } from './runtime'
 import { styleTransparentPage } from './transparent-page'
 import type { RequestFrame } from './web-request'
@@ -306,7 +308,7 @@ export class ShellWebContents extends PageLoading {
 
   /** For a window that lets clicks through and still wants to know where the pointer is. */
   showPointer(x: number, y: number): void {
-    this.devtools?.tell('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
+    this.devtools?.tell('Runtime.evaluate', { expression: callInPage(movePointer, x, y) })
   }
 
   /** Pages can't be zoomed here: the browser's keys for it are blocked. */

@@ -19,6 +19,8 @@ export interface SizeLimits {
 export interface FrameOptions {
   decorated: boolean
   focusable: boolean
+  /** An .ico file. */
+  icon?: string
 }
 
 /** The native side of a window. Calls made before it exists are queued. */
@@ -33,9 +35,8 @@ export interface WindowFrame {
   raise(): void
   minimize(): void
   restore(): void
-  setAbove(above: boolean): void
-  /** Above even the focused full-screen window of another program. */
-  setAboveFullScreen(above: boolean): void
+  /** Above all windows of lower levels, full-screen ones too; 0 is an ordinary window. Always above its parent. */
+  setLevel(level: number, parent?: WindowFrame): void
   setFullScreen(on: boolean): void
   setSkipTaskbar(skip: boolean): void
   setOnAllWorkspaces(on: boolean): void

@@ -56,7 +56,11 @@ export abstract class WindowGeometry
     }
     this.hidesFullScreen = options.transparent === true && !isMac()
     const { desktop } = runtime()
-    const frameOptions = { decorated: options.frame !== false, focusable: options.focusable ?? true }
+    const frameOptions = {
+      decorated: options.frame !== false,
+      focusable: options.focusable ?? true,
+      icon: options.icon && String(options.icon),
+    }
     this.frame = desktop ? new X11Frame(desktop, frameOptions, this) : new HeadlessFrame(this)
     this.place(this.bounds)
   }
@@ -244,8 +248,7 @@ export abstract class WindowGeometry
 
   protected changeFullScreen(fullScreen: boolean): void {
     if (fullScreen === (this.spread === 'full-screen') || (fullScreen && !this.allowed.fullScreen)) return
-    // The window manager knows nothing of displays that are declared, and would take the whole screen. It is
-    // asked first, for on leaving full screen it gives the window the size that it remembers.
+    // The window manager knows nothing of displays that are declared, and would take the whole screen.
     if (!screen.declared) this.frame.setFullScreen(fullScreen)
     this.spreadOver(fullScreen ? 'full-screen' : 'none')
     this.emit(fullScreen ? 'enter-full-screen' : 'leave-full-screen')

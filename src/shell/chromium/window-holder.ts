@@ -1,8 +1,8 @@
 import type { XEvent } from 'x11'
 import { answer, type Desktop } from './desktop'
 import type { DevToolsSession } from './devtools'
+import type { FrameOptions } from './window-frame'
 
-const atomType = 4
 const stringType = 31
 const revertToParent = 2
 const sizeCheckDelay = 300
@@ -22,42 +22,21 @@ export class WindowHolder {
     private readonly inner: number,
     private readonly page: DevToolsSession,
     { depth, visual }: { depth: number; visual: number },
+    { focusable }: FrameOptions,
   ) {
     const { client, root, atoms } = desktop
     this.wid = client.AllocID()
     this.colormap = client.AllocID()
     client.CreateColormap(this.colormap, root, visual, 0)
-    // Override-redirect while it is created, so that `NewWindows` ignores it.
-    const attributes = { backgroundPixel: 0, borderPixel: 0, overrideRedirect: 1, colormap: this.colormap }
+    const attributes = { backgroundPixel: 0, borderPixel: 0, colormap: this.colormap }
     client.CreateWindow(this.wid, root, 0, 0, 1, 1, 0, depth, 1 /* InputOutput */, visual, attributes)
-    client.ChangeWindowAttributes(this.wid, { overrideRedirect: 0 })
-    client.ChangeProperty(0, this.wid, atoms.WM_PROTOCOLS, atomType, 32, [atoms.WM_DELETE_WINDOW])
     client.ChangeProperty(0, this.wid, atoms.WM_CLASS, stringType, 8, 'lumora\0Lumora\0')
-    // A window manager that is behind with its requests must not take the window out of the holder.
-    client.ChangeWindowAttributes(inner, { overrideRedirect: 1 })
+    // The inner window takes the focus. If it came by way of this one, the page would lose it at each click.
+    desktop.refuseFocus(this.wid)
+    const protocols = [atoms.WM_DELETE_WINDOW, ...(focusable ? [atoms.WM_TAKE_FOCUS] : [])]
+    desktop.write(this.wid, 'WM_PROTOCOLS', 'ATOM', protocols)
     this.embed()
     void this.copyTitle()
-  }
-
-  /** Rejects if the window has closed meanwhile. */
-  static async around(desktop: Desktop, inner: number, page: DevToolsSession): Promise<WindowHolder> {
-    const [{ depth }, { visual }] = await Promise.all([
-      answer<{ depth: number }>(reply => desktop.client.GetGeometry(inner, reply)),
-      answer<{ visual: number }>(reply => desktop.client.GetWindowAttributes(inner, reply)),
-    ])
-    return new WindowHolder(desktop, inner, page, { depth, visual })
-  }
-
-  /** `listener` gets the holder's events, and Chromium's requests to activate the inner window. */
-  watch(listener: (event: XEvent) => void): void {
-    this.desktop.watch(this.wid, event => {
-      this.onOwnEvent(event)
-      listener(event)
-    })
-    this.desktop.watch(this.inner, event => {
-      if (event.message_type === this.desktop.atoms._NET_ACTIVE_WINDOW) listener(event)
-      else this.onInnerEvent(event)
-    })
   }
 
   private embed(): void {
@@ -65,12 +44,28 @@ export class WindowHolder {
     this.desktop.client.MapWindow(this.inner)
   }
 
-  private onOwnEvent({ name, width, height, detail, mode }: XEvent): void {
-    const { client } = this.desktop
-    if (name === 'ConfigureNotify') this.resizeInner(width, height)
-    // Ancestor, Inferior, Nonlinear: the holder itself has the focus. Mode 1 is only a keyboard grab.
-    const holdsFocus = name === 'FocusIn' && (detail === 0 || detail === 2 || detail === 3) && mode !== 1
-    if (holdsFocus) client.SetInputFocus(this.inner, revertToParent)
+  /** Rejects if the window has closed meanwhile. */
+  static async around(
+    desktop: Desktop,
+    inner: number,
+    page: DevToolsSession,
+    options: FrameOptions,
+  ): Promise<WindowHolder> {
+    const [{ depth }, { visual }] = await Promise.all([
+      answer<{ depth: number }>(reply => desktop.client.GetGeometry(inner, reply)),
+      answer<{ visual: number }>(reply => desktop.client.GetWindowAttributes(inner, reply)),
+    ])
+    return new WindowHolder(desktop, inner, page, { depth, visual }, options)
+  }
+
+  watch(listener: (event: XEvent) => void): void {
+    this.desktop.watch(this.wid, event => {
+      const { client, atoms } = this.desktop
+      if (event.name === 'ConfigureNotify') this.resizeInner(event.width, event.height)
+      if (event.data?.[0] === atoms.WM_TAKE_FOCUS) client.SetInputFocus(this.inner, revertToParent)
+      listener(event)
+    })
+    this.desktop.watch(this.inner, event => this.onInnerEvent(event))
   }
 
   private resizeInner(width: number, height: number, retries = maxSizeRetries): void {
@@ -95,11 +90,9 @@ export class WindowHolder {
 
   private onInnerEvent({ name, atom, parent }: XEvent): void {
     const { client, atoms, root } = this.desktop
-    if (name === 'PropertyNotify' && atom === atoms._NET_WM_NAME) void this.copyTitle()
     // A window manager that saw the window first hands it back to the root when it notices the change.
     if (name === 'ReparentNotify' && parent === root) this.embed()
-    // Or it only unmaps it, if the window has already left its frame.
-    if (name === 'UnmapNotify') client.MapWindow(this.inner)
+    if (name === 'PropertyNotify' && atom === atoms._NET_WM_NAME) void this.copyTitle()
     if (name === 'DestroyNotify') {
       clearTimeout(this.sizeCheck)
       this.sizeCheck = undefined

@@ -4,37 +4,31 @@ import type { OpenedPage } from './browser'
 import { scaled, type AtomName, type Desktop } from './desktop'
 import type { FrameListener, FrameOptions, SizeLimits, WindowFrame } from './window-frame'
 import { WindowHolder } from './window-holder'
+import { readIcon } from './window-icon'
+import type { StackedWindow } from './window-stack'
 
 type StateName = Extract<AtomName, `_NET_WM_STATE_${string}`>
 
 /** How long a window manager may take to put a window where it was asked to. */
 const settlingTime = 300
-/** Overlays are raised by turning always-on-top off and on again; remapping them for that would flicker. */
+/** Overlays are raised by turning always-on-top off and on again, and should not vanish for that. */
 export const loweringDelay = 500
 
-export class X11Frame implements WindowFrame {
-  private static readonly shown = new Set<X11Frame>()
-
+export class X11Frame implements WindowFrame, StackedWindow {
   private wid = 0
-  /** Actions wait here until the window exists, and while the window manager is releasing it. */
+  /** Actions wait here until the window exists. */
   private readonly queued: (() => void)[] = []
-  private paused = true
   private readonly states = new Set<StateName>()
   private wanted: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
   private limits: SizeLimits = { minimum: [0, 0], maximum: [0, 0] }
   private placedAt = 0
   private mapped = false
   private minimized = false
-  private minimizing = false
-  private focused = false
   private clickThrough = false
-  private aboveFullScreen = false
+  private fullScreen = false
   private lowering?: NodeJS.Timeout
-  /** Mapped past the window manager, which would keep a focused full-screen window above this one. */
-  private overrideRedirect = false
-  /** From a managed map until the window manager has handed the window back to the root. */
-  private managed = false
-  private releaseTimeout?: NodeJS.Timeout
+  level = 0
+  parent?: StackedWindow
   /** The window manager's border in device pixels: left, right, top, bottom. */
   private border = [0, 0, 0, 0]
 
@@ -49,45 +43,46 @@ export class X11Frame implements WindowFrame {
   }
 
   attach({ wid, session, transparency }: OpenedPage): void {
-    const onEvent = (event: XEvent) => void this.onEvent(event)
     void wid?.then(async own => {
-      if (transparency !== 'alpha') {
+      const onEvent = (event: XEvent) => void this.onEvent(event)
+      if (transparency === 'alpha') {
+        const holder = await WindowHolder.around(this.desktop, own, session, this.options).catch(() => {})
+        if (!holder) return // closed meanwhile
+        holder.watch(onEvent)
+        this.adopt(holder.wid)
+      } else {
+        this.desktop.client.ReparentWindow(own, this.desktop.root, 0, 0)
         this.desktop.watch(own, onEvent)
-        return this.adopt(own)
+        if (!this.options.focusable) this.desktop.refuseFocus(own)
+        this.adopt(own)
       }
-      const holder = await WindowHolder.around(this.desktop, own, session).catch(() => undefined) // closed meanwhile
-      holder?.watch(onEvent)
-      if (holder) this.adopt(holder.wid)
     })
   }
 
   private adopt(wid: number): void {
     this.wid = wid
-    const { client, atoms } = this.desktop
-    if (!this.options.decorated) {
-      client.ChangeProperty(0, wid, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0])
-    }
-    if (!this.options.focusable) {
-      client.ChangeProperty(0, wid, 35 /* WM_HINTS */, 35, 32, [1, 0, 1, 0, 0, 0, 0, 0, 0])
-    }
-    this.resume()
+    const { desktop } = this
+    if (!this.options.decorated) desktop.write(wid, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
+    // Otherwise one that is transient for another counts as its dialog, without an entry in the task bar.
+    desktop.write(wid, '_NET_WM_WINDOW_TYPE', 'ATOM', [desktop.atoms._NET_WM_WINDOW_TYPE_NORMAL])
+    const { icon } = this.options
+    if (icon?.endsWith('.ico')) desktop.write(wid, '_NET_WM_ICON', 'CARDINAL', readIcon(icon))
+    for (const action of this.queued.splice(0)) action()
   }
 
   private whenReady(action: () => void): void {
-    if (this.paused) this.queued.push(action)
-    else action()
-  }
-
-  private resume(): void {
-    this.paused = false
-    for (const action of this.queued.splice(0)) this.whenReady(action)
+    if (this.wid) action()
+    else this.queued.push(action)
   }
 
   place(bounds: Rectangle, limits: SizeLimits): void {
     this.wanted = bounds
     this.limits = limits
+    // First, for on leaving full screen the window manager gives the window the size that it remembers.
+    this.updateFullScreen()
     this.whenReady(() => this.putInPlace())
     if (!this.mapped) return void setImmediate(() => this.listener.onBounds(bounds))
+    this.desktop.stack.arrange()
     // The window manager may refuse the bounds without sending an event.
     setTimeout(() => void this.report(), settlingTime + 10)
   }
@@ -100,115 +95,78 @@ export class X11Frame implements WindowFrame {
   }
 
   show(withFocus: boolean): void {
-    this.whenReady(() => {
-      if (!this.mapped && this.managed && this.bypassesManager()) this.pauseUntilReleased()
-    })
     this.whenReady(() => this.mapped || this.map(withFocus))
     if (withFocus) this.focus()
   }
 
   private map(withFocus: boolean): void {
-    const { client, atoms, hasWindowManager } = this.desktop
+    const { desktop, wid } = this
     this.mapped = true
-    this.overrideRedirect = this.bypassesManager()
-    this.managed = hasWindowManager && !this.overrideRedirect
-    client.ChangeWindowAttributes(this.wid, { overrideRedirect: Number(this.overrideRedirect) })
-    const states = [...this.states].map(name => atoms[name])
-    client.ChangeProperty(0, this.wid, atoms._NET_WM_STATE, 4 /* ATOM */, 32, states)
+    const states = [...this.states].map(name => desktop.atoms[name])
+    desktop.write(wid, '_NET_WM_STATE', 'ATOM', states)
     // A window whose last use was at time 0 does not take the focus when it appears.
-    if (!withFocus) client.ChangeProperty(0, this.wid, atoms._NET_WM_USER_TIME, 6 /* CARDINAL */, 32, [0])
+    if (withFocus) desktop.client.DeleteProperty(wid, desktop.atoms._NET_WM_USER_TIME)
+    else desktop.write(wid, '_NET_WM_USER_TIME', 'CARDINAL', [0])
     this.putInPlace()
-    if (this.overrideRedirect) client.RaiseWindow(this.wid)
-    X11Frame.shown.add(this)
-    this.stayAboveOwnFullScreen()
-    client.MapWindow(this.wid)
-  }
-
-  /** The window manager puts a focused full-screen window above all others but its own transient windows. */
-  private stayAboveOwnFullScreen(): void {
-    if (!this.aboveFullScreen || !this.options.decorated) return
-    const owner = [...X11Frame.shown].find(frame => frame.states.has('_NET_WM_STATE_FULLSCREEN'))
-    if (!owner || owner === this) return
-    this.desktop.client.ChangeProperty(0, this.wid, 68 /* WM_TRANSIENT_FOR */, 33 /* WINDOW */, 32, [
-      owner.wid,
-    ])
+    desktop.stack.add(this, () => desktop.client.MapWindow(wid))
   }
 
   hide(): void {
-    this.minimizing = false
-    this.whenReady(() => this.unmap())
-  }
-
-  private unmap(): void {
-    if (!this.mapped) return
-    this.mapped = false
-    X11Frame.shown.delete(this)
-    this.desktop.withdraw(this.wid)
-  }
-
-  setAboveFullScreen(above: boolean): void {
-    clearTimeout(this.lowering)
-    const apply = () => {
-      this.aboveFullScreen = above
-      this.remapIfNeeded()
-    }
-    if (above) apply()
-    else this.lowering = setTimeout(apply, loweringDelay).unref()
-  }
-
-  /** Only the window manager can minimize a window, or give it a title bar to move and close it by. */
-  private bypassesManager(): boolean {
-    return this.aboveFullScreen && !this.options.decorated && !this.minimized && !this.minimizing
-  }
-
-  /** Override-redirect takes effect only when a window is mapped. */
-  private remapIfNeeded(): void {
     this.whenReady(() => {
-      if (!this.mapped || this.overrideRedirect === this.bypassesManager()) return
-      this.unmap()
-      this.show(this.focused)
+      if (!this.mapped) return
+      this.mapped = false
+      this.desktop.stack.remove(this)
+      this.desktop.withdraw(this.wid)
     })
-  }
-
-  private pauseUntilReleased(): void {
-    this.paused = true
-    this.releaseTimeout = setTimeout(() => this.onReleased(), 3000)
-  }
-
-  private onReleased(): void {
-    this.managed = false
-    clearTimeout(this.releaseTimeout)
-    this.resume()
   }
 
   focus(): void {
     this.whenReady(() => {
-      if (!this.mapped || !this.options.focusable) return
-      if (this.managed) return this.desktop.ask(this.wid, '_NET_ACTIVE_WINDOW', 2, 0, 0)
-      this.desktop.client.RaiseWindow(this.wid)
-      this.desktop.client.SetInputFocus(this.wid, 2 /* revert to the parent */)
+      if (this.mapped && this.options.focusable) this.desktop.activate(this.wid)
     })
   }
 
   raise(): void {
-    this.whenReady(() => this.desktop.client.RaiseWindow(this.wid))
+    this.whenReady(() => this.mapped && this.desktop.stack.raise(this))
   }
 
   minimize(): void {
-    this.minimizing = this.mapped
-    this.remapIfNeeded()
-    this.whenReady(() => this.desktop.ask(this.wid, 'WM_CHANGE_STATE', 3))
+    this.whenReady(() => {
+      this.desktop.stack.remove(this)
+      this.desktop.ask(this.wid, 'WM_CHANGE_STATE', 3)
+    })
   }
 
   restore(): void {
-    this.whenReady(() => this.desktop.client.MapWindow(this.wid))
+    this.whenReady(() => this.desktop.activate(this.wid))
   }
 
-  setAbove = (above: boolean): void => this.setState('_NET_WM_STATE_ABOVE', above)
+  setLevel(level: number, parent?: X11Frame): void {
+    this.parent = parent
+    clearTimeout(this.lowering)
+    const apply = () => {
+      this.level = level
+      this.setState('_NET_WM_STATE_ABOVE', level > 0)
+      this.desktop.stack.arrange()
+    }
+    if (level < this.level) this.lowering = setTimeout(apply, loweringDelay).unref()
+    else apply()
+  }
 
   setFullScreen(on: boolean): void {
-    this.setState('_NET_WM_STATE_FULLSCREEN', on)
-    for (const frame of X11Frame.shown) frame.stayAboveOwnFullScreen()
+    this.fullScreen = on
+    this.updateFullScreen()
+  }
+
+  /** A window manager may keep what only has the size of a monitor out of the way of its panels. */
+  private updateFullScreen(): void {
+    const name = '_NET_WM_STATE_FULLSCREEN'
+    if (this.fillsMonitor() !== this.states.has(name)) this.setState(name, this.fillsMonitor())
+  }
+
+  fillsMonitor(): boolean {
+    const { options, desktop, wanted } = this
+    return this.fullScreen || (!options.decorated && desktop.fillsMonitor(desktop.inPixels(wanted)))
   }
 
   setOnAllWorkspaces = (on: boolean): void => this.setState('_NET_WM_STATE_STICKY', on)
@@ -268,7 +226,7 @@ export class X11Frame implements WindowFrame {
       (maximum.some(Boolean) ? 32 : 0) |
       (aspectRatio ? 128 : 0) |
       512 /* gravity */
-    this.desktop.client.ChangeProperty(0, this.wid, 40 /* WM_NORMAL_HINTS */, 41 /* WM_SIZE_HINTS */, 32, [
+    this.desktop.write(this.wid, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', [
       flags,
       ...[x, y, width, height],
       ...sizeWithin(minimum),
@@ -289,25 +247,14 @@ export class X11Frame implements WindowFrame {
       case 'FocusIn':
       case 'FocusOut':
         // Details 5 and above are about pointer focus, not the window's.
-        // 2: between the holder and the window inside it.
-        if (byKeyGrab || event.detail === 2 || (event.detail ?? 0) >= 5) return
-        this.focused = event.name === 'FocusIn'
-        return this.listener.onFocus(this.focused)
-      case 'ReparentNotify':
-        if (event.parent !== this.desktop.root) return
-        if (!this.mapped) this.onReleased()
-        // A slow window manager releases the window after we have mapped it, and unmaps it again.
-        else if (this.overrideRedirect) this.map(false)
+        if (!byKeyGrab && (event.detail ?? 0) < 5) this.listener.onFocus(event.name === 'FocusIn')
         return
       case 'MapNotify':
         // The window manager gives its frame an input shape only if that is set while it manages the window.
-        if (this.managed && this.clickThrough) this.setClickThrough(true)
+        if (this.clickThrough) this.setClickThrough(true)
         return
       case 'ClientMessage':
-        if (event.message_type === atoms.WM_PROTOCOLS) return this.listener.onCloseRequest()
-        // Chromium asks for the focus when it is clicked; the window manager knows neither kind of window.
-        if (event.message_type !== atoms._NET_ACTIVE_WINDOW || event.data?.[0] === 2 /* our own */) return
-        if (this.overrideRedirect || event.wid !== this.wid) this.focus()
+        if (event.data?.[0] === atoms.WM_DELETE_WINDOW) this.listener.onCloseRequest()
         return
       case 'PropertyNotify':
         if (event.atom === atoms._NET_FRAME_EXTENTS) {
@@ -320,8 +267,8 @@ export class X11Frame implements WindowFrame {
           const minimized = state === 3
           if (minimized === this.minimized) return
           this.minimized = minimized
-          this.minimizing = false
-          this.remapIfNeeded()
+          if (minimized) this.desktop.stack.remove(this)
+          else if (this.mapped) this.desktop.stack.add(this)
           this.listener.onMinimized(minimized)
         }
     }

@@ -20,6 +20,8 @@ declare module 'x11' {
     mode?: number
     detail?: number
     keycode?: number
+    /** In milliseconds of the server's clock. */
+    time?: number
     buttons?: number
     rawData: Buffer
   }
@@ -40,6 +42,7 @@ declare module 'x11' {
       format: 8 | 32,
       data: number[] | Buffer | string,
     ): void
+    DeleteProperty(wid: number, name: number): void
     GetProperty(
       remove: 0,
       wid: number,
