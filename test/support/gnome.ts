@@ -3,7 +3,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { sessionBus } from 'dbus-native'
-import { ProgramGroup, type TestDisplay } from './display'
+import { ProgramGroup } from './display'
 import { personAt } from './person'
 import { readScreenshot, type Screen } from './screen'
 import { waitFor } from './waiting'
@@ -15,7 +15,7 @@ export const hasGnome = (): boolean =>
  * GNOME on Wayland without a monitor, the desktop of a fresh Debian, Ubuntu or Fedora. Its scripting interface is the
  * mouse and the keyboard.
  */
-export async function startGnome(): Promise<Screen & TestDisplay> {
+export async function startGnome(): Promise<Screen & { stop(): Promise<void> }> {
   const folder = await mkdtemp(join(tmpdir(), 'lumora-gnome-'))
   const group = new ProgramGroup()
   const startBus = () => group.start({}, 'dbus-daemon', '--session', '--nofork', '--print-address')
@@ -72,9 +72,9 @@ export async function startGnome(): Promise<Screen & TestDisplay> {
       await call('/org/gnome/Shell/Screenshot', 'Screenshot', 'bbs', false, false, resolve(file))
       return readScreenshot(await readFile(file))
     },
-    stop() {
+    async stop() {
       group.stop()
-      void rm(folder, { recursive: true, force: true, maxRetries: 10 })
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }
