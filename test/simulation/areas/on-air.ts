@@ -2,11 +2,12 @@ import type { Area } from '../story/area'
 import { broadcasts } from './on-air/broadcasts'
 import { devices } from './on-air/devices'
 import { recording } from './on-air/recording'
+import { unseen } from './on-air/unseen'
 import { memories, runningIn, seenBy, shownTo } from './on-air/seen'
 
 /** Lives, meetings and recordings, with what is captured for them. */
 export const onAir: Area = {
-  actions: [...broadcasts, ...devices.actions, ...recording.actions],
+  actions: [...broadcasts, ...devices.actions, ...recording.actions, ...unseen.actions],
   rules: [
     {
       says: 'What the teacher starts or ends does start or end',
@@ -37,5 +38,6 @@ export const onAir: Area = {
     },
     ...devices.rules,
     ...recording.rules,
+    ...unseen.rules,
   ],
 }

@@ -79,7 +79,9 @@ export function addMedia(window: DOMWindow, timers: Timers, devices: Devices): (
       return new Track(kind === 'camera' ? 'screen' : 'sound')
     const id = typeof wanted === 'object' ? wanted.deviceId : undefined
     const exact = typeof id === 'object' ? id.exact : undefined
-    const found = devices.plugged.find(device => device.kind === kind && (!exact || device.id === exact))
+    // Beside its own id, the system's choice has this one.
+    const isAny = !exact || exact === 'default'
+    const found = devices.plugged.find(device => device.kind === kind && (isAny || device.id === exact))
     if (!found) throw new DOMException('Requested device not found', 'NotFoundError')
     return new Track(kind, found)
   }

@@ -7,6 +7,8 @@ export interface Rule {
   says: string
   /** Also holds when a lesson is over, or somebody isn't in the next one yet. */
   betweenLessons?: boolean
+  /** Also holds while people act: it is never broken for so many milliseconds. */
+  within?: number
   /** Returns what is wrong, or nothing. Called when the lesson has come to rest. */
   broken(lesson: Lesson): string | undefined | false
 }

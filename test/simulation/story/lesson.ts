@@ -25,6 +25,9 @@ const rest = 90_000
 
 type LessonRecord = ReturnType<World['school']['lesson']>
 
+/** How often the rules are checked that also hold while people act. */
+const watchInterval = 5000
+
 export class BrokenRule extends Error {}
 
 /** One class with its people. Everybody is in its lesson when the story begins. */
@@ -33,6 +36,10 @@ export class Lesson {
   readonly told: string[] = []
   /** When somebody last did something, or something happened to a computer. */
   private busyAt = 0
+  /** Rules that are broken just now, and since when. */
+  private readonly brokenSince = new Map<Rule, number>()
+  /** What was wrong for too long. */
+  private lastingFault?: string
 
   private constructor(
     readonly world: World,
@@ -42,7 +49,9 @@ export class Lesson {
     private readonly first: LessonRecord,
     private readonly rules: readonly Rule[],
     private readonly onTold?: (sentence: string) => void,
-  ) {}
+  ) {
+    this.watchRules()
+  }
 
   static async start(
     seed: number,
@@ -108,6 +117,7 @@ export class Lesson {
   /** Lets the time pass. If nothing has disturbed the lesson for a while, the rules must hold at its end. */
   async pause(milliseconds: number): Promise<void> {
     await this.world.pass(milliseconds)
+    if (this.lastingFault) throw new BrokenRule(this.lastingFault)
     const lines = this.world.computers.map(({ line }) => line)
     const quietSince = Math.max(this.busyAt, ...lines.map(line => line.since))
     const isGood = lines.every(line => line.state === 'good')
@@ -128,6 +138,19 @@ export class Lesson {
   private get isBetweenLessons(): boolean {
     const { id, endedAt } = this.record
     return endedAt !== undefined || this.people.some(({ lesson }) => lesson && lesson.id !== id)
+  }
+
+  private watchRules(): void {
+    this.world.clock.after(watchInterval, () => this.watchRules())
+    const now = this.world.clock.now()
+    for (const rule of this.rules) {
+      if (rule.within === undefined) continue
+      const wrong = !this.isBetweenLessons && rule.broken(this)
+      if (!wrong) this.brokenSince.delete(rule)
+      else if (!this.brokenSince.has(rule)) this.brokenSince.set(rule, now)
+      else if (now - this.brokenSince.get(rule)! >= rule.within)
+        this.lastingFault ??= `${rule.says}: ${wrong}`
+    }
   }
 
   private checkRules(): void {

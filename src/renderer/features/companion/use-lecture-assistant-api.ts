@@ -1,5 +1,6 @@
 import { API } from '@/renderer/common/api'
 import { callService, type CallResult } from '@/renderer/common/call-service'
+import { changeLesson } from '@/renderer/features/lesson/change-lesson'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import type { SummaryTaskState } from '@/shared/ai-constants'
 import type { LectureAssistantState } from '@/shared/constants'
@@ -45,11 +46,12 @@ export function useLectureAssistantApi() {
   }
 
   /**
-   * Tells the service whether the companion may listen, which also counts when the lesson is entered again. Resolves to
-   * false if it refuses, and not at all if a newer choice has come first.
+   * Switches the companion on or off, and tells the service, for when the lesson is entered again. Resolves to false if it
+   * refuses, and not at all if a newer choice has come first.
    */
   async function toggleLectureAssistant(permission: LectureAssistantState): Promise<boolean> {
     const choice = ++choices
+    void changeLesson({ lessonCompanionState: permission })
     const fields = { lessonCompanionPermission: permission }
     const reply = await untilAnswered(() =>
       choice === choices

@@ -39,7 +39,6 @@ export function useClosing(options: {
     void api.toggleLectureAssistant(LectureAssistantState.CLOSED)
     bridge.send('close-lecture-assistant')
     onClosed()
-    void changeLesson({ lessonCompanionState: LectureAssistantState.CLOSED })
     await api.stopSpeechTask(task.value?.taskId)
   }
 

@@ -6,7 +6,7 @@ import { recordingShownTo } from './recording'
 import { memories, runningIn, shownTo, type Source } from './seen'
 
 const sources = { microphone: '麦克风', camera: '摄像头', screen: '桌面录制' } as const
-const names = Object.keys(sources) as Source[]
+export const names = Object.keys(sources) as Source[]
 
 const button = (person: Person, source: Source) => person.find('button[aria-pressed]', sources[source])
 const isPressed = (person: Person, source: Source) =>
@@ -16,7 +16,7 @@ const deviceOf = ({ computer }: Person, kind: 'microphone' | 'camera') =>
   computer.devices.plugged.find(device => device.kind === kind)
 
 /** By the lesson. The companion listens by itself. */
-const isCaptured = ({ computer }: Person, source: Source) =>
+export const isCaptured = ({ computer }: Person, source: Source) =>
   computer.devices.isOn(source, computer.page?.window)
 
 /** Whoever comes to a lesson, or back to it, begins on a new one, with the devices off. */
@@ -54,7 +54,8 @@ export const devices: Area = {
       says: seconds => `the teacher closes the laptop for ${seconds} s`,
       choice: fc.oneof(fc.integer({ min: 20, max: 170 }), fc.integer({ min: 190, max: 900 })),
       weight: 4,
-      can: ({ teacher }) => shownTo(teacher) && shownTo(teacher) !== 'nothing',
+      can: ({ teacher }) =>
+        (shownTo(teacher) && shownTo(teacher) !== 'nothing') || teacher.find('.lecture-float-layer'),
       async does({ teacher: { computer }, world }, seconds) {
         computer.sleep()
         await world.pass(seconds * 1000)
