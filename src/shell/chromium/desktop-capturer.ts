@@ -110,7 +110,7 @@ ipcMain.handle(`${captureChannel}/prepare`, async (event, source: string, isStil
   ShellBrowserWindow.allowOnTop(false)
   event.sender.off('destroyed', endAsking).once('destroyed', endAsking)
   event.sender.off('did-navigate', endAsking).once('did-navigate', endAsking)
-  await wait(2 * loweringDelay)
+  await wait(2 * loweringDelay) // until they have left the top
   return 'capture-asking'
 })
 

@@ -12,7 +12,7 @@ export interface CaptureHelp {
   prepare(source: string, isStill: boolean): Promise<'pictures' | 'capture' | 'capture-asking'>
   /** Undefined if there is none but the `known` version. Rejects when a window has been closed. */
   picture(source: string, isStill: boolean, known: number): Promise<SourcePicture | undefined>
-  /** The user has answered. */
+  /** The user has answered, or can't any more. */
   answered(): Promise<void>
   choose(withAudio: boolean): Promise<ChosenSource>
 }
@@ -178,7 +178,9 @@ export function captureSources(main: CaptureHelp): void {
     let version = 0
     return play(async () => {
       const picture = await main.picture(source, isStill, version)
-      if (!picture) return undefined
+      // A window that is minimised from the beginning is black until it comes back.
+      const black = { format: 'BGRX', codedWidth: 2, codedHeight: 2, timestamp: 0 }
+      if (!picture) return version ? undefined : fit(new VideoFrame(new ArrayBuffer(16), black))
       const { address, width: codedWidth, height: codedHeight } = picture
       version = picture.version
       const data = await (await fetch(address)).arrayBuffer()
@@ -195,28 +197,34 @@ export function captureSources(main: CaptureHelp): void {
     const isStill = wanted.minWidth !== undefined && wanted.maxFrameRate === undefined
     const way = await main.prepare(source, isStill)
     if (way === 'pictures') return showPictures(source, isStill, wanted)
-    const whole = await captureScreen({
-      video: {
-        displaySurface: 'monitor',
-        frameRate: { max: wanted.maxFrameRate },
-        // Where the screen's pixels are no whole number of the page's, Chromium would shrink the picture a little.
-        width: { max: 16_384 },
-        height: { max: 16_384 },
-      },
-    })
-    const track = whole.getVideoTracks()[0]!
-    if (way === 'capture-asking') return untilAnswered(track)
-    // It hides the browser's notices for a while. On a busy machine the time of the first request may be over.
-    await main.prepare(source, isStill)
-    await new Promise(done => setTimeout(done, 400)) // until the browser's own prompt has gone
-    return track
+    try {
+      const whole = await captureScreen({
+        video: {
+          displaySurface: 'monitor',
+          frameRate: { max: wanted.maxFrameRate },
+          // Where the screen's pixels are no whole number of the page's, Chromium would shrink the picture a little.
+          width: { max: 16_384 },
+          height: { max: 16_384 },
+        },
+      })
+      const track = whole.getVideoTracks()[0]!
+      if (way === 'capture-asking') return await relay(track)
+      // It hides the browser's notices for a while. On a busy machine the time of the first request may be over.
+      await main.prepare(source, isStill)
+      await new Promise(done => setTimeout(done, 400)) // until the browser's own prompt has gone
+      return track
+    } finally {
+      if (way === 'capture-asking') await main.answered()
+    }
   }
 
-  /** Chromium's track is there before the user has chosen a screen, and ends if that is refused. */
-  async function untilAnswered(track: Track): Promise<Track> {
+  /**
+   * Chromium's track is there before the user has chosen a screen, and ends if that is refused. For a change of its
+   * constraints the user would be asked again, so the page gets a track of our own.
+   */
+  async function relay(track: Track): Promise<Track> {
     const reader = new MediaStreamTrackProcessor({ track }).readable.getReader()
     let { value: latest } = await reader.read()
-    await main.answered()
     if (!latest) throw new DOMException('Permission denied', 'NotAllowedError')
     let hasEnded = false
     void (async () => {
@@ -228,7 +236,6 @@ export function captureSources(main: CaptureHelp): void {
       }
       hasEnded = true
     })()
-    // For a change of its constraints Chromium would ask the user again, so the page gets a track of our own.
     const next = async () => {
       if (hasEnded) throw new Error('The capture has ended')
       const frame = latest
