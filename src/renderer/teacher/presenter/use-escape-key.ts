@@ -40,9 +40,9 @@ export function useEscapeKey(): void {
   watch(isTaken, hold, { immediate: true })
   onScopeDispose(() => hold(false))
 
-  function press(): void {
+  function press({ mayEndShow = true } = {}): void {
     if (isCovered.value) closeTopmost()
-    else if (runsShow.value) currentSource()?.endshow()
+    else if (runsShow.value && mayEndShow) currentSource()?.endshow()
   }
 
   onScopeDispose(bridge.on('endshow', press))
