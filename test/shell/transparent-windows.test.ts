@@ -136,6 +136,23 @@ onX11('a transparent window can refuse to close, reloads itself and keeps local 
   await expect.poll(state).toEqual(['yes', 'undefined', 1])
 })
 
+onX11(
+  'the page gets the mouse up to the edges of the screen, and keeps the focus at each click',
+  async () => {
+    const { client, person } = await openOverlay()
+    await expect.poll(() => call(client, 'isFocused')).toBe(true)
+    await inPage(client, `blurs = 0; void addEventListener('blur', () => blurs++)`)
+    const edges = [
+      [640, 799],
+      [640, 0],
+      [1279, 400],
+      [0, 400],
+    ] as const
+    for (const [x, y] of edges) await person.click(x, y)
+    await expect.poll(() => inPage(client, '[clicks, blurs, document.hasFocus()]')).toEqual([4, 0, true])
+  },
+)
+
 onX11('a child window stays above its always-on-top parent, and closes with it', async () => {
   const { client, person, pixel } = await openOverlay()
   await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')

@@ -13,6 +13,7 @@ import x11, {
 } from 'x11'
 
 const eventMask = {
+  mouse: 0x4 | 0x8 | 0x10 | 0x20 | 0x40, // press, release, enter, leave, move
   structure: 0x20000,
   substructure: 0x80000,
   redirect: 0x100000,
@@ -49,7 +50,6 @@ const atomNames = [
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
   '_NET_WM_STATE_STICKY',
-  '_NET_WM_USER_TIME',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_NORMAL',
   '_NET_WORKAREA',
@@ -80,8 +80,6 @@ export class Desktop {
   private readonly watchers = new Map<number, (event: XEvent) => void>()
   private onRootChanged?: (event: XEvent) => void
   private wholeMonitors: Rectangle[] = []
-  /** By how much the X server's clock is ahead of ours. */
-  private clockLead = -Infinity
 
   private constructor(
     readonly client: XClient,
@@ -127,6 +125,11 @@ export class Desktop {
     this.listen(wid)
   }
 
+  watchMouse(wid: number, watcher: (event: XEvent) => void): void {
+    this.watchers.set(wid, watcher)
+    this.client.ChangeWindowAttributes(wid, { eventMask: eventMask.mouse })
+  }
+
   listen(wid: number): void {
     const events = eventMask.structure | eventMask.property | eventMask.focus
     this.client.ChangeWindowAttributes(wid, { eventMask: events })
@@ -134,11 +137,6 @@ export class Desktop {
 
   write(wid: number, property: AtomName, type: AtomName, values: number[]): void {
     this.client.ChangeProperty(0, wid, this.atoms[property], this.atoms[type], 32, values)
-  }
-
-  /** The window manager does not give the focus to such a window by itself. */
-  refuseFocus(wid: number): void {
-    this.write(wid, 'WM_HINTS', 'WM_HINTS', [1 /* input */, 0, 0, 0, 0, 0, 0, 0, 0])
   }
 
   /** Empty if the window has no such property, or is gone. */
@@ -294,8 +292,8 @@ export class Desktop {
   }
 
   activate(wid: number): void {
-    // GNOME refuses what seems older than the last click or key.
-    const now = Math.floor(performance.now() + this.clockLead) >>> 0
+    // GNOME refuses what seems older than the last click or key. The X server counts the same milliseconds.
+    const now = Number(process.hrtime.bigint() / 1_000_000n) >>> 0
     this.ask(wid, '_NET_ACTIVE_WINDOW', 2 /* on the user's behalf */, now, 0)
   }
 
@@ -307,8 +305,6 @@ export class Desktop {
   }
 
   private onEvent(event: XEvent): void {
-    // Events arrive late, some less than others.
-    if (event.time) this.clockLead = Math.max(this.clockLead, event.time - performance.now())
     if (this.newWindows.onEvent(event)) return
     if (event.name === 'KeyPress') {
       const modifiers = (event.buttons ?? 0) & (1 | 4 | 8 | 64)

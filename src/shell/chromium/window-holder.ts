@@ -1,12 +1,13 @@
 import type { XEvent } from 'x11'
 import { answer, type Desktop } from './desktop'
 import type { DevToolsSession } from './devtools'
-import type { FrameOptions } from './window-frame'
 
 const stringType = 31
 const revertToParent = 2
 const sizeCheckDelay = 300
 const maxSizeRetries = 5
+/** In an app window Chromium keeps so many pixels along each edge for resizing, and the page gets no mouse there. */
+const edgeInUnits = 5
 
 /**
  * An X window of the shell's own around a window of the alpha app. The window manager sees only the holder:
@@ -15,61 +16,86 @@ const maxSizeRetries = 5
 export class WindowHolder {
   readonly wid: number
   private readonly colormap: number
+  /** Invisible, above the edges of the inner window. */
+  private readonly rim: number
   private sizeCheck?: NodeJS.Timeout
+  private get edge(): number {
+    return Math.ceil(edgeInUnits * this.desktop.scale)
+  }
+  private size: [width: number, height: number] = [1, 1]
 
   private constructor(
     private readonly desktop: Desktop,
     private readonly inner: number,
     private readonly page: DevToolsSession,
     { depth, visual }: { depth: number; visual: number },
-    { focusable }: FrameOptions,
   ) {
     const { client, root, atoms } = desktop
     this.wid = client.AllocID()
+    this.rim = client.AllocID()
     this.colormap = client.AllocID()
     client.CreateColormap(this.colormap, root, visual, 0)
     const attributes = { backgroundPixel: 0, borderPixel: 0, colormap: this.colormap }
     client.CreateWindow(this.wid, root, 0, 0, 1, 1, 0, depth, 1 /* InputOutput */, visual, attributes)
     client.ChangeProperty(0, this.wid, atoms.WM_CLASS, stringType, 8, 'lumora\0Lumora\0')
-    // The inner window takes the focus. If it came by way of this one, the page would lose it at each click.
-    desktop.refuseFocus(this.wid)
-    const protocols = [atoms.WM_DELETE_WINDOW, ...(focusable ? [atoms.WM_TAKE_FOCUS] : [])]
-    desktop.write(this.wid, 'WM_PROTOCOLS', 'ATOM', protocols)
+    client.CreateWindow(this.rim, this.wid, 0, 0, 1, 1, 0, 0, 2 /* InputOnly */, 0, {})
+    client.MapWindow(this.rim)
     this.embed()
     void this.copyTitle()
   }
 
   private embed(): void {
-    this.desktop.client.ReparentWindow(this.inner, this.wid, 0, 0)
-    this.desktop.client.MapWindow(this.inner)
+    const { client } = this.desktop
+    client.ReparentWindow(this.inner, this.wid, 0, 0)
+    client.MapWindow(this.inner)
+    client.RaiseWindow(this.rim)
   }
 
   /** Rejects if the window has closed meanwhile. */
-  static async around(
-    desktop: Desktop,
-    inner: number,
-    page: DevToolsSession,
-    options: FrameOptions,
-  ): Promise<WindowHolder> {
+  static async around(desktop: Desktop, inner: number, page: DevToolsSession): Promise<WindowHolder> {
     const [{ depth }, { visual }] = await Promise.all([
       answer<{ depth: number }>(reply => desktop.client.GetGeometry(inner, reply)),
       answer<{ visual: number }>(reply => desktop.client.GetWindowAttributes(inner, reply)),
     ])
-    return new WindowHolder(desktop, inner, page, { depth, visual }, options)
+    return new WindowHolder(desktop, inner, page, { depth, visual })
   }
 
   watch(listener: (event: XEvent) => void): void {
     this.desktop.watch(this.wid, event => {
       const { client, atoms } = this.desktop
       if (event.name === 'ConfigureNotify') this.resizeInner(event.width, event.height)
+      // If it came by way of the holder, the page would lose the focus at each click.
       if (event.data?.[0] === atoms.WM_TAKE_FOCUS) client.SetInputFocus(this.inner, revertToParent)
       listener(event)
     })
+    this.desktop.watchMouse(this.rim, event => this.passOn(event))
     this.desktop.watch(this.inner, event => this.onInnerEvent(event))
   }
 
+  /** The mouse on the rim, as if it were a little further inside. */
+  private passOn(event: XEvent): void {
+    const [width, height] = this.size
+    const { x, y, name } = event
+    const hasLeft = x < 0 || y < 0 || x >= width || y >= height
+    if (name === 'LeaveNotify' && !hasLeft) return // for the inner window
+    const dx = Math.min(Math.max(x, this.edge), width - this.edge - 1) - x
+    const dy = Math.min(Math.max(y, this.edge), height - this.edge - 1) - y
+    const place = { x: x + dx, y: y + dy, rootx: event.rootx! + dx, rooty: event.rooty! + dy }
+    this.desktop.client.SendEvent(this.inner, 0, 0, { ...event, ...place, wid: this.inner })
+  }
+
   private resizeInner(width: number, height: number, retries = maxSizeRetries): void {
-    this.desktop.client.MoveResizeWindow(this.inner, 0, 0, width, height)
+    const { client, shape } = this.desktop
+    const { edge } = this
+    this.size = [width, height]
+    client.MoveResizeWindow(this.inner, 0, 0, width, height)
+    client.MoveResizeWindow(this.rim, 0, 0, width, height)
+    shape.Rectangles(0, 2 /* input */, this.rim, 0, 0, [
+      [0, 0, width, edge],
+      [0, height - edge, width, edge],
+      [0, edge, edge, height - 2 * edge],
+      [width - edge, edge, edge, height - 2 * edge],
+    ])
     clearTimeout(this.sizeCheck)
     if (retries === 0) return
     // On a busy machine Chromium can miss a resize that follows the reparenting, and keeps its old size.

@@ -16,6 +16,7 @@ export const loweringDelay = 500
 
 export class X11Frame implements WindowFrame, StackedWindow {
   private wid = 0
+  private isHeld = false
   /** Actions wait here until the window exists. */
   private readonly queued: (() => void)[] = []
   private readonly states = new Set<StateName>()
@@ -46,14 +47,14 @@ export class X11Frame implements WindowFrame, StackedWindow {
     void wid?.then(async own => {
       const onEvent = (event: XEvent) => void this.onEvent(event)
       if (transparency === 'alpha') {
-        const holder = await WindowHolder.around(this.desktop, own, session, this.options).catch(() => {})
+        const holder = await WindowHolder.around(this.desktop, own, session).catch(() => {})
         if (!holder) return // closed meanwhile
+        this.isHeld = true
         holder.watch(onEvent)
         this.adopt(holder.wid)
       } else {
         this.desktop.client.ReparentWindow(own, this.desktop.root, 0, 0)
         this.desktop.watch(own, onEvent)
-        if (!this.options.focusable) this.desktop.refuseFocus(own)
         this.adopt(own)
       }
     })
@@ -104,11 +105,23 @@ export class X11Frame implements WindowFrame, StackedWindow {
     this.mapped = true
     const states = [...this.states].map(name => desktop.atoms[name])
     desktop.write(wid, '_NET_WM_STATE', 'ATOM', states)
-    // A window whose last use was at time 0 does not take the focus when it appears.
-    if (withFocus) desktop.client.DeleteProperty(wid, desktop.atoms._NET_WM_USER_TIME)
-    else desktop.write(wid, '_NET_WM_USER_TIME', 'CARDINAL', [0])
+    // The window manager puts one that could have the focus and does not want it now below the one that has it.
+    this.takeFocus(withFocus)
     this.putInPlace()
     desktop.stack.add(this, () => desktop.client.MapWindow(wid))
+  }
+
+  /** Whether the window manager may give this window the focus. A held one passes it on by itself. */
+  private takeFocus(allowed: boolean): void {
+    const { desktop, wid, isHeld } = this
+    const { WM_DELETE_WINDOW, WM_TAKE_FOCUS } = desktop.atoms
+    const takes = allowed && this.options.focusable
+    const input = Number(takes && !isHeld)
+    desktop.write(wid, 'WM_HINTS', 'WM_HINTS', [1 /* input */, input, 0, 0, 0, 0, 0, 0, 0])
+    if (isHeld) {
+      const protocols = takes ? [WM_DELETE_WINDOW, WM_TAKE_FOCUS] : [WM_DELETE_WINDOW]
+      desktop.write(wid, 'WM_PROTOCOLS', 'ATOM', protocols)
+    }
   }
 
   hide(): void {
@@ -122,7 +135,9 @@ export class X11Frame implements WindowFrame, StackedWindow {
 
   focus(): void {
     this.whenReady(() => {
-      if (this.mapped && this.options.focusable) this.desktop.activate(this.wid)
+      if (!this.mapped || !this.options.focusable) return
+      this.takeFocus(true)
+      this.desktop.activate(this.wid)
     })
   }
 
@@ -138,7 +153,10 @@ export class X11Frame implements WindowFrame, StackedWindow {
   }
 
   restore(): void {
-    this.whenReady(() => this.desktop.activate(this.wid))
+    this.whenReady(() => {
+      this.desktop.client.MapWindow(this.wid)
+      this.desktop.activate(this.wid)
+    })
   }
 
   setLevel(level: number, parent?: X11Frame): void {
@@ -250,6 +268,9 @@ export class X11Frame implements WindowFrame, StackedWindow {
         if (!byKeyGrab && (event.detail ?? 0) < 5) this.listener.onFocus(event.name === 'FocusIn')
         return
       case 'MapNotify':
+        this.takeFocus(true)
+        // On a busy machine the window manager may have read the place before we had written it.
+        this.putInPlace()
         // The window manager gives its frame an input shape only if that is set while it manages the window.
         if (this.clickThrough) this.setClickThrough(true)
         return

@@ -20,8 +20,8 @@ declare module 'x11' {
     mode?: number
     detail?: number
     keycode?: number
-    /** In milliseconds of the server's clock. */
-    time?: number
+    rootx?: number
+    rooty?: number
     buttons?: number
     rawData: Buffer
   }
