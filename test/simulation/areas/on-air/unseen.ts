@@ -104,8 +104,11 @@ export const unseen: Area = {
         const hasMicrophone = computer.devices.plugged.some(({ kind }) => kind === 'microphone')
         if (!listens && showsCompanion(teacher) && hasMicrophone) return 'the companion does not listen'
         const isIdle = shownTo(teacher) === 'nothing' && recordingShownTo(teacher) === 'none'
-        // A dialog shows the camera before a start. A recording shows once something of it has arrived.
-        if (!isIdle || teacher.modal || tencentMeetingOf(lesson)) return undefined
+        // A dialog shows the camera before a start. A recording shows once something of it has arrived, and on a bad line
+        // the client doesn't hear of that, nor of the end of its meeting.
+        const { state, since } = computer.line
+        const hasGoodLine = state === 'good' && lesson.world.clock.now() - since > 90_000
+        if (!isIdle || teacher.modal || tencentMeetingOf(lesson) || !hasGoodLine) return undefined
         return source && `the ${source} is on, and nothing shows it`
       },
     },
