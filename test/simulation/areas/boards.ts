@@ -1,10 +1,11 @@
-import type { TimelineEntry } from '@/shared/records/timeline'
 import fc from 'fast-check'
 import { linesOn } from '../page/canvas'
 import type { Person } from '../people/person'
 import { action, memory, type Area } from '../story/area'
-import type { Lesson } from '../story/lesson'
-import { titleShown, wishes } from './shown/seen'
+import { attendsAsStudent, type Lesson } from '../story/lesson'
+import { runningShows } from './shown/power-point'
+import { fullSlide, notePlace, titleShown, wishes } from './shown/seen'
+import { phones } from './talk/roll-call'
 
 interface Line {
   /** No two lines have the same. */
@@ -19,8 +20,6 @@ const written = memory(() => ({
   count: 0,
   /** Who has opened the board last. */
   writer: undefined as Person | undefined,
-  /** When each student has opened its announcement. */
-  readers: new Map<Person, number>(),
 }))
 
 const board = (person: Person) => person.find<HTMLCanvasElement>('.lesson-board canvas')
@@ -43,33 +42,6 @@ function hasSlideToShow({ world, record }: Lesson): boolean {
         entry.type === 'problem' ||
         (entry.type === 'slide' && !presentations.findSlide(record, entry.sid)?.slide.problem),
     )
-}
-
-/**
- * Whoever enters, or connects again, after the board was closed still finds it: the lesson's history doesn't tell that.
- * Its announcement also leads there.
- */
-function cameAfterClosing(lesson: Lesson, student: Person): boolean {
-  const { world, record } = lesson
-  const { service } = world.school
-  const { identityId } = [...service.worldOf(0)!.people.values()].find(({ name }) => name === student.name)!
-  const sent = service.journal
-    .read()
-    .flatMap(entry => (entry.kind === 'in' && entry.lessonId === record.id ? entry : []))
-    .map(({ message, people, time }) => ({ op: (message as { op: string }).op, people, time }))
-  // It is closed once more whenever the teacher comes back.
-  const opening = sent.findLastIndex(({ op }) => op === 'newboard' || op === 'boardnav')
-  const closing = sent.find(({ op }, n) => op === 'boardclose' && n > opening)
-  const hello = sent.findLast(({ op, people }) => op === 'hello' && people[0] === identityId)
-  const cameAt = Math.max(hello?.time ?? 0, written(lesson).readers.get(student) ?? 0)
-  return closing !== undefined && cameAt > closing.time
-}
-
-/** PowerPoint that is turned below the board takes the class along, and its end doesn't bring the class back. */
-function isTurnedBelow({ world, record }: Lesson): boolean {
-  const isShown = (entry: TimelineEntry) =>
-    entry.type === 'slide' || (entry.type === 'board' && (entry.action === 'new' || entry.action === 'nav'))
-  return world.school.code.timeline.timelineOf(record).findLast(isShown)?.type === 'slide'
 }
 
 /** The lines on each of the lesson's boards, as its history tells. */
@@ -132,11 +104,22 @@ export const boards: Area = {
     }),
     action({
       says: button => `the teacher presses “${button}” at the board`,
-      choice: fc.constantFrom('上一页', '下一页', '新建', '新建', '当前页截屏发送全班'),
+      choice: fc.constantFrom('上一页', '下一页', '新建', '新建', '当前页截屏发送全班', '缩小', '放大'),
       weight: 40,
       can: ({ teacher }, button) =>
         ownBoard(teacher) && teacher.control(button, teacher.find('.lesson-board')),
       does: ({ teacher }, button) => teacher.press(button, teacher.find('.lesson-board')),
+    }),
+    action({
+      says: button => `the teacher presses “${button}” on the phone`,
+      choice: fc.constantFrom('上一页' as const, '下一页' as const),
+      weight: 20,
+      can: lesson => phones(lesson).phone && lesson.world.school.code.show.showOf(lesson.record).current,
+      async does(lesson, button) {
+        phones(lesson).phone!.turn(button)
+        await lesson.world.pass(1000)
+        notePlace(lesson)
+      },
     }),
     action({
       says: 'the teacher closes the blackboard',
@@ -151,7 +134,6 @@ export const boards: Area = {
       can: ({ students }, n) => students[n]!.find('.popup', /板书/),
       does(lesson, n) {
         const student = lesson.students[n]!
-        written(lesson).readers.set(student, lesson.world.clock.now())
         student.click(student.find('.popup', /板书/)!)
       },
     }),
@@ -184,25 +166,25 @@ export const boards: Area = {
       },
     },
     {
-      says: 'Students see the board as long as the teacher does',
+      says: 'The class is where the projector is: at the board while it covers the slides, otherwise at the slide',
       broken(lesson) {
-        const { teacher, students } = lesson
+        const { teacher, teachers, students } = lesson
         if (!teacher.isTeaching) return undefined
         const { settled } = lesson.world.school.code.show.showOf(lesson.record)
-        for (const student of students) {
+        const covers = ownBoard(teacher) && teacher.find('.board-tools')
+        // A page that lies over the board leaves the class there, and so does a colleague who takes the lesson over.
+        const isAtSlides = (teacher.route === '/teacher' || board(teacher)) && !covers
+        const hasSlide = (fullSlide(teacher) ?? runningShows(teacher)[0]) && settled && hasSlideToShow(lesson)
+        const isLeft = isAtSlides && written(lesson).writer === teacher && hasSlide
+        for (const student of [...students, ...teachers].filter(one => attendsAsStudent(lesson, one))) {
           // Some stay in the last lesson after its end.
           if (student.hasRead('下课啦！')) continue
           const isShown = student.route.startsWith('/student/board/')
-          // A page that lies over the board leaves it there, and so does a colleague who takes the lesson over.
-          const isLeft = teacher.route === '/teacher' && written(lesson).writer === teacher
-          if (isShown && isLeft && settled && hasSlideToShow(lesson) && !cameAfterClosing(lesson, student))
-            return `${student.name} still sees it`
-          if (!board(teacher)) continue
-          // A document that is shown below the board has the class. Whoever looks at a picture that was shared stays there,
-          // and has a button that leads to the board.
-          const isLed = !settled && !isTurnedBelow(lesson)
-          if (isLed && /^\/student(\/ppt\/.*)?$/.test(student.route) && !student.find('.popup, .back'))
-            return `${student.name} sees ${student.route} instead`
+          if (isShown && isLeft) return `${student.name} still sees the board`
+          if (!covers) continue
+          // Whoever looks at a picture that was shared stays there, and has a button that leads to the board.
+          if (/^\/student(\/ppt\/.*)?$/.test(student.route) && !student.find('.popup, .back'))
+            return `${student.name} sees ${student.route} instead of the board`
           const [seen, expected] = [linesOn(board(student) ?? {}), linesOn(board(teacher)!)]
           if (isShown && sorted(seen) !== sorted(expected))
             return `${student.name} sees ${sorted(seen)} instead of ${sorted(expected)}`

@@ -5,7 +5,16 @@ import type { Lesson } from '../story/lesson'
 import { asker } from './colleague'
 import { documentActions } from './shown/documents'
 import { powerPointActions, runningShows } from './shown/power-point'
-import { classSees, fullSlide, lessonPage, places, slideShown, titleShown, wishes } from './shown/seen'
+import {
+  classSees,
+  fullSlide,
+  isAtBoard,
+  lessonPage,
+  places,
+  slideShown,
+  titleShown,
+  wishes,
+} from './shown/seen'
 
 /** On a shared computer the teacher first says who is teaching, before the show is joined to the lesson. */
 const isAskedWhoTeaches = (teacher: Person) => Boolean(teacher.find('.shareddesktop'))
@@ -51,6 +60,7 @@ export const shown: Area = {
       broken(lesson) {
         // The class waits while a colleague's request for the lesson is open.
         if (!lesson.teacher.isTeaching || asker(lesson.teacher)) return undefined
+        if (isAtBoard(lesson)) return undefined
         const seen = classSees(lesson)
         const shows = runningShows(lesson.teacher)
         const ours = fullSlide(lesson.teacher)

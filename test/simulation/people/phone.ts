@@ -11,7 +11,7 @@ const host = '127.0.0.1'
 const ops = { 随机点名: 'callwakeup', 开始: 'callstart', 暂停: 'callpause', 关闭: 'closemask' } as const
 export type PhoneButton = keyof typeof ops
 
-/** A teacher's phone in a lesson, with a good line of its own. It shows the roll call, and is a remote for it. */
+/** A teacher's phone in a lesson, with a good line of its own. It shows the roll call, and is a remote for it and the slides. */
 export class Phone {
   /** "none", "open", "rolling", or whoever was called. */
   rollCall = 'none'
@@ -62,6 +62,11 @@ export class Phone {
   control(button: PhoneButton): boolean {
     if (this.rollCall === 'none') return button === '随机点名'
     return button === '关闭' || button === (this.rollCall === 'rolling' ? '暂停' : '开始')
+  }
+
+  /** To the next slide, or back. */
+  turn(button: '上一页' | '下一页'): void {
+    this.send({ op: button === '下一页' ? 'next' : 'prev' })
   }
 
   press(button: PhoneButton): void {

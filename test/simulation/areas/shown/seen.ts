@@ -62,6 +62,16 @@ export function classSees({ world, record }: Lesson) {
   return settled && { presentation: String(presentation), slide: settled.si }
 }
 
+/** The blackboard covers the slides, or did so until another page lay over it. */
+export function isAtBoard({ world, record }: Lesson): boolean {
+  const moves = ['newboard', 'boardnav', 'boardclose']
+  const sent = world.school.service.journal
+    .read()
+    .flatMap(entry => (entry.kind === 'in' && entry.lessonId === record.id ? entry.message : []))
+    .map(message => (message as { op: string }).op)
+  return (sent.findLast(op => moves.includes(op)) ?? 'boardclose') !== 'boardclose'
+}
+
 /** What is on the projector, by its title. */
 export function titleShown(lesson: Lesson): string | undefined {
   const { teacher } = lesson

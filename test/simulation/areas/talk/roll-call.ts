@@ -4,7 +4,7 @@ import type { Person } from '../../people/person'
 import { action, memory, type Area } from '../../story/area'
 import { seeded } from '../../story/lesson'
 
-const phones = memory(() => ({
+export const phones = memory(() => ({
   /** The teacher's own, once it is in the lesson. */
   phone: undefined as Phone | undefined,
   /** What was last pressed on it may not have reached the computer. */
