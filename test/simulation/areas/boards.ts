@@ -116,9 +116,12 @@ export const boards: Area = {
       weight: 20,
       can: lesson => phones(lesson).phone && lesson.world.school.code.show.showOf(lesson.record).current,
       async does(lesson, button) {
+        const shows = runningShows(lesson.teacher).length
         phones(lesson).phone!.turn(button)
         await lesson.world.pass(1000)
         notePlace(lesson)
+        // The step after the black page ends PowerPoint's show.
+        if (runningShows(lesson.teacher).length < shows) wishes(lesson).wanted = undefined
       },
     }),
     action({
