@@ -23,6 +23,7 @@ interface Expected {
 export class NewWindows {
   /** Marks the browser's windows, so that a second client's are left alone. */
   readonly className = `lumora-${process.pid}`
+  /** The parent that is never on the screen. */
   private readonly shelter: number
   private readonly pending = new Map<number, NewWindow>()
   private readonly expected: Expected[] = []
@@ -32,8 +33,7 @@ export class NewWindows {
   constructor(private readonly desktop: Desktop) {
     const { client, root } = desktop
     this.shelter = client.AllocID()
-    const attributes = { overrideRedirect: 1 }
-    client.CreateWindow(this.shelter, root, 0, 0, 1, 1, 0, 0, 1 /* InputOutput */, 0, attributes)
+    client.CreateWindow(this.shelter, root, 0, 0, 1, 1, 0, 0, 1 /* InputOutput */, 0, {})
   }
 
   /** The browser's next window, by the width that was asked for it. One that opens hidden is not waited for to appear. */

@@ -18,10 +18,8 @@ export class WindowHolder {
   private readonly colormap: number
   /** Invisible, above the edges of the inner window. */
   private readonly rim: number
+  private readonly edge: number
   private sizeCheck?: NodeJS.Timeout
-  private get edge(): number {
-    return Math.ceil(edgeInUnits * this.desktop.scale)
-  }
   private size: [width: number, height: number] = [1, 1]
 
   private constructor(
@@ -31,6 +29,7 @@ export class WindowHolder {
     { depth, visual }: { depth: number; visual: number },
   ) {
     const { client, root, atoms } = desktop
+    this.edge = Math.ceil(edgeInUnits * desktop.scale)
     this.wid = client.AllocID()
     this.rim = client.AllocID()
     this.colormap = client.AllocID()
@@ -77,7 +76,7 @@ export class WindowHolder {
     const [width, height] = this.size
     const { x, y, name } = event
     const hasLeft = x < 0 || y < 0 || x >= width || y >= height
-    if (name === 'LeaveNotify' && !hasLeft) return // for the inner window
+    if (name === 'LeaveNotify' && !hasLeft) return // to the inner window
     const dx = Math.min(Math.max(x, this.edge), width - this.edge - 1) - x
     const dy = Math.min(Math.max(y, this.edge), height - this.edge - 1) - y
     const place = { x: x + dx, y: y + dy, rootx: event.rootx! + dx, rooty: event.rooty! + dy }
@@ -87,14 +86,15 @@ export class WindowHolder {
   private resizeInner(width: number, height: number, retries = maxSizeRetries): void {
     const { client, shape } = this.desktop
     const { edge } = this
+    const between = Math.max(height - 2 * edge, 0)
     this.size = [width, height]
     client.MoveResizeWindow(this.inner, 0, 0, width, height)
     client.MoveResizeWindow(this.rim, 0, 0, width, height)
     shape.Rectangles(0, 2 /* input */, this.rim, 0, 0, [
       [0, 0, width, edge],
       [0, height - edge, width, edge],
-      [0, edge, edge, height - 2 * edge],
-      [width - edge, edge, edge, height - 2 * edge],
+      [0, edge, edge, between],
+      [width - edge, edge, edge, between],
     ])
     clearTimeout(this.sizeCheck)
     if (retries === 0) return
