@@ -17,7 +17,8 @@ export async function storedAnswers<Answer extends { dt: number }>(key: string, 
   let answers: Answer[] = []
   await inOrder(async () => {
     const list = await database.lists.get(key)
-    if (list) answers = list.answers as Answer[]
+    // Older versions kept them in local storage.
+    answers = (list?.answers ?? JSON.parse(localStorage.getItem(key) ?? '[]')) as Answer[]
   })
   return {
     read: () => answers.filter(({ dt }) => serviceNow() - dt < maxAge),
@@ -25,7 +26,10 @@ export async function storedAnswers<Answer extends { dt: number }>(key: string, 
       // Without the page's proxies, which a database does not take.
       answers = JSON.parse(JSON.stringify(all)) as Answer[]
       const list = { key, answers }
-      void inOrder(() => database.lists.put(list))
+      void inOrder(async () => {
+        await database.lists.put(list)
+        localStorage.removeItem(key)
+      })
     },
   }
 }

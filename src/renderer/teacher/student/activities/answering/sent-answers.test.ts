@@ -1,4 +1,6 @@
+// @vitest-environment jsdom
 import 'fake-indexeddb/auto'
+import { Dexie } from 'dexie'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { Owner } from './sent-answers'
@@ -20,7 +22,7 @@ const others = [
   { lessonId: 'a', userId: 2 },
 ]
 
-beforeEach(() => void (globalThis.indexedDB = new IDBFactory()))
+beforeEach(() => void (Dexie.dependencies.indexedDB = new IDBFactory()))
 
 it("keeps a user's newest answer to each problem, and leaves the others' alone", async () => {
   await submit(me, 'A')
@@ -31,6 +33,14 @@ it("keeps a user's newest answer to each problem, and leaves the others' alone",
   remove(answerTo('7'))
   for (const [owner, count] of [[me, 0] as const, ...others.map(other => [other, 1] as const)])
     expect((await open(owner)).own.value).toHaveLength(count)
+})
+
+it('takes over what older versions have in local storage', async () => {
+  localStorage.setItem('answer_problem', JSON.stringify([{ ...answer('A'), ...me, retry_times: 1 }]))
+  expect((await open(me)).own.value).toMatchObject([{ result: ['A'], state: 'sending' }])
+  const { answerTo, remove } = await open(me)
+  remove(answerTo(7))
+  expect((await open(me)).own.value).toEqual([])
 })
 
 it('keeps a refused answer only as long as the page is open', async () => {
