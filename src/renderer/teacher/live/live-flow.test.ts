@@ -7,6 +7,7 @@ import { varizadaLive } from '@/renderer/features/live/engine/varizada-live'
 import { LiveStatus } from '@/shared/constants'
 import {
   cameraError,
+  screenError,
   screenRefused,
   MediaDeviceState,
   MediaDeviceType,
@@ -204,6 +205,17 @@ describe('opening', () => {
 
     send({ command: 'EnableScreen', val: { enable: true } })
     await wait()
+    expect(rtc['startScreenCaptureByDisplayId']).toHaveBeenCalledTimes(2)
+  })
+
+  it('captures the display of the lesson again after it was gone for a moment', async () => {
+    answers('getScreenDisplaysInfo', true, [{ capture_id: 'screen', display_id: '1' }])
+    dispatch('setMainDisplayId', 1)
+    await openDialog()
+    send({ command: 'LiveError', val: { errCode: screenError, errMsg: 'ended' } })
+    dispatch('setDisplays', [])
+    await wait()
+    expect(state.live.varizadaConfig.screen).toMatchObject({ enable: true, captureId: 'screen' })
     expect(rtc['startScreenCaptureByDisplayId']).toHaveBeenCalledTimes(2)
   })
 

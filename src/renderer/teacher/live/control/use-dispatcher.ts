@@ -98,8 +98,7 @@ export function useDispatcher(host: DispatcherHost, sources: ReturnType<typeof u
       // As if the teacher had switched it off, so that the button tells the truth and tries again.
       if (error.errCode === cameraError) sources.enableCamera(false)
       if (error.errCode === screenRefused) sources.enableScreen(false)
-      // The lesson's own display is replaced by wherever the lesson goes.
-      if (error.errCode === screenError && liveConfig().screen.isChosen) sources.loseScreen()
+      if (error.errCode === screenError) sources.loseScreen()
     },
   }
 

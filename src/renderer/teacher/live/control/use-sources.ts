@@ -142,9 +142,11 @@ export function useSources(isLesson: boolean) {
     afterSwitch(enable)
   }
 
-  /** The chosen display has been unplugged. */
+  /** It can't be captured any more. The lesson's own display is captured again as soon as the displays are listed anew. */
   function loseScreen(): void {
-    if (!liveConfig().screen.enable) return
+    const { enable, isChosen } = liveConfig().screen
+    if (!isChosen) return changeSource('screen', { captureId: null })
+    if (!enable) return
     enableScreen(false)
     changeSource('screen', { isGone: true })
   }
