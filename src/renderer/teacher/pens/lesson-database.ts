@@ -16,6 +16,8 @@ export interface SubjectResult {
 /** One comment stroke on one page of a student's work. */
 export interface SubjectComment {
   id: number
+  /** The student's. Pens change hands. */
+  uid: Id
   penSerial: string
   problemId: string
   pageSerial: string

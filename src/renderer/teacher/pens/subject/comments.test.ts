@@ -9,13 +9,16 @@ it('sends each student the comments by the pen that is theirs now, and nobody th
   const penOwners = (pens: Record<string, number>) =>
     Object.entries(pens).map(([penSerial, uid]) => ({ uid, penSerial }) as PenOwner)
   // The first has kept the pen, the second has a new one, the third none any more, the fourth that of the third, and the
-  // fifth has given it to a newcomer. The pen of the last one was registered afterwards.
-  const writers = penOwners({ P1: 1, P2: 2, P7: 2, P3: 3, P4: 4, P5: 5 })
-  const owners = penOwners({ P1: 1, P7: 2, P4: 6, P3: 4, P5: 7, P8: 8 })
-  const comments = ['P1', 'P2', 'P3', 'P4', 'P5', 'P7', 'P8'].map(
-    penSerial => ({ penSerial, pageSerial: `of ${penSerial}` }) as SubjectComment,
+  // fifth has given it to a newcomer. The last two have swapped theirs between two comments.
+  const owners = penOwners({ P1: 1, P7: 2, P4: 6, P3: 4, P5: 7, P8: 9, P9: 8 })
+  const written: [penSerial: string, uid: number][] = [
+    ...Object.entries({ P1: 1, P2: 2, P3: 3, P4: 4, P5: 5, P7: 2, P8: 8 }),
+    ['P9', 8],
+  ]
+  const comments = written.map(
+    ([penSerial, uid]) => ({ uid, penSerial, pageSerial: `of ${penSerial}` }) as SubjectComment,
   )
-  const sent = remarksFor(owners, writers, comments).map(({ device_id, remark_detail }) => [
+  const sent = remarksFor(owners, comments).map(({ device_id, remark_detail }) => [
     device_id,
     remark_detail.remark.lines.map(({ pageSerial }) => pageSerial),
   ])
@@ -23,6 +26,6 @@ it('sends each student the comments by the pen that is theirs now, and nobody th
     P1: ['of P1'],
     P7: ['of P2', 'of P7'],
     P3: ['of P4'],
-    P8: ['of P8'],
+    P9: ['of P8', 'of P9'],
   })
 })

@@ -5,25 +5,18 @@ import type { CommentLines, PenOwner } from '@/shared/records/pens'
 import { lessonDB, type SubjectComment } from '../lesson-database'
 import { markUnsent } from './unsent-comments'
 
-/** One page of one student's answer, and the pens that may have written it. New comments name the last one. */
-export interface PageKey {
-  problemId: string
-  penSerials: string[]
-  pageSerial: string
-}
+/** One page of one student's answer, and the pen that the student has. */
+export type PageKey = Pick<SubjectComment, 'problemId' | 'uid' | 'penSerial' | 'pageSerial'>
 
 const rowsOf = (problemId: Id) => lessonDB.subjectComment.where('problemId').equals(String(problemId))
-const rowsOn = ({ problemId, penSerials, pageSerial }: PageKey) =>
-  rowsOf(problemId).and(row => penSerials.includes(row.penSerial) && row.pageSerial === pageSerial)
+const rowsOn = ({ problemId, uid, pageSerial }: PageKey) =>
+  rowsOf(problemId).and(row => sameId(row.uid, uid) && row.pageSerial === pageSerial)
 
 export const readComments = async (page: PageKey): Promise<CommentLines[]> =>
   (await rowsOn(page).toArray()).map(row => row.lines)
 
-export const addComment = ({ penSerials, ...page }: PageKey, lines: CommentLines) =>
-  Promise.all([
-    lessonDB.subjectComment.add({ ...page, penSerial: penSerials.at(-1)!, lines }),
-    markUnsent(page.problemId),
-  ])
+export const addComment = (page: PageKey, lines: CommentLines) =>
+  Promise.all([lessonDB.subjectComment.add({ ...page, lines }), markUnsent(page.problemId)])
 
 export async function removeLastComment(page: PageKey): Promise<void> {
   const removed = await lessonDB.transaction('rw', lessonDB.subjectComment, async () => {
@@ -38,18 +31,10 @@ export const readAllComments = (problemId: Id) => rowsOf(problemId).toArray()
 
 /**
  * Comments as the service takes them, by the pens that their students have now. It would refuse them all for one pen without an
- * owner, and give those for a pen that has changed hands to somebody else. So whoever has no pen gets none.
+ * owner. So whoever has no pen gets none.
  */
-export function remarksFor(
-  owners: readonly PenOwner[],
-  writers: readonly PenOwner[],
-  comments: SubjectComment[],
-): PenRemark[] {
-  function penOf({ penSerial }: SubjectComment): string | undefined {
-    // The pen may only have been registered afterwards.
-    const writer = [...writers, ...owners].find(owner => owner.penSerial === penSerial)
-    return owners.findLast(({ uid }) => sameId(uid, writer?.uid))?.penSerial
-  }
+export function remarksFor(owners: readonly PenOwner[], comments: SubjectComment[]): PenRemark[] {
+  const penOf = (comment: SubjectComment) => owners.findLast(({ uid }) => sameId(uid, comment.uid))?.penSerial
   return [...new Set(comments.map(penOf))].flatMap(pen => {
     if (!pen) return []
     const lines = comments

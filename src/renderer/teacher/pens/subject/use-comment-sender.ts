@@ -8,7 +8,6 @@ import { sameId } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { onBeforeUnmount } from 'vue'
 import { fetchPenOwners } from '../pen-owners'
-import { readWriters } from '../stroke-storage'
 import { readAllComments, remarksFor } from './comments'
 import { markSent, markUnsent, readUnsent, type UnsentComments } from './unsent-comments'
 
@@ -25,9 +24,8 @@ export function useCommentSender(): void {
     const { problemId, lessonId: lesson_id } = unsent
     const owners = await fetchPenOwners(lesson_id, unsent.universityId)
     if (!owners.ok) return owners
-    const writers = await readWriters(problemId).catch(() => [])
     const comments = await readAllComments(problemId)
-    const remark_list = remarksFor(owners.data, writers, comments)
+    const remark_list = remarksFor(owners.data, comments)
     // An empty list would take back what the students have.
     if (comments.length > 0 && remark_list.length === 0) return owners
     const body = { lesson_id, lesson_problem_id: problemId, remark_list }

@@ -2,7 +2,7 @@ import { eventBus } from '@/renderer/common/event-bus'
 import { clearCanvas, strokeLine, type Point } from '@/renderer/features/board/painter'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
-import { sameId } from '@/shared/records/id'
+import { sameId, type Id } from '@/shared/records/id'
 import type { CommentLines, PenPoint, StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
@@ -12,6 +12,7 @@ import { strokesOn, toPixels } from './page-geometry'
 import { drawWithColor } from './use-comment-pen'
 
 interface Options {
+  uid: () => Id
   penSerials: () => string[]
   isAnswering: () => boolean
   showsComments: () => boolean
@@ -38,7 +39,8 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
   const context = () => canvas.value!.getContext('2d')!
   const keyOf = (page = pageSerial.value): PageKey => ({
     problemId: String(state.device.problemId ?? ''),
-    penSerials: options.penSerials(),
+    uid: options.uid(),
+    penSerial: options.penSerials().at(-1) ?? '',
     pageSerial: page,
   })
 
@@ -64,7 +66,8 @@ export function useStudentPage(canvas: Readonly<Ref<HTMLCanvasElement | null>>, 
   /** Shows a page, by default `defaultPage`. */
   async function restoreData(wanted?: string): Promise<void> {
     const load = ++loads
-    const { problemId, penSerials } = keyOf()
+    const { problemId } = keyOf()
+    const penSerials = options.penSerials()
     const readLogs = async () =>
       problemId ? Promise.all(penSerials.map(pen => readStrokeLog(problemId, pen))) : []
     const page = wanted ?? defaultPage((await readLogs()).flat())
