@@ -129,4 +129,9 @@ it("follows the phone through a team's history and back to the teams' answers", 
   await answer('陈思远', '迟到的答案')
   await page.getByText('迟到的答案').waitFor()
   expect(await cards.count()).toBe(2)
+
+  // They are in no team.
+  for (const name of ['Priya Nair', 'Liam Murphy']) await answer(name, `${name}的答案`)
+  for (const name of ['Priya Nair', 'Liam Murphy']) await page.getByText(`${name}的答案`).waitFor()
+  expect(await cards.count()).toBe(4)
 })

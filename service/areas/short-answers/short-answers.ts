@@ -41,7 +41,7 @@ function teamAnswer(world: World, sent: SentProblem, answer: Answer): TeamAnswer
       resultId: resultIdOf(sent, answer),
       submitTime: submittedAt,
     },
-    teamInfo: { teamId: team?.id, teamName: team?.name ?? person.name, memberList },
+    teamInfo: { teamId: team?.id ?? 0, teamName: team?.name ?? person.name, memberList },
     scoreInfo: { score: -1, totalScore: sent.problem.score ?? 0 },
   }
 }

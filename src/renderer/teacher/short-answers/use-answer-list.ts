@@ -9,6 +9,7 @@ import { ref, shallowRef } from 'vue'
 /** A student's or a team's answer, as a card shows it. */
 export interface AnswerEntry {
   index: number
+  /** 0 or unset for a student without a team. */
   team?: Id | undefined
   result?: ShortAnswerResult
   name: string
@@ -57,7 +58,7 @@ export function useAnswerList(problemId: Id) {
   let hasMore = true
 
   function add(page: AnswerEntry[]): void {
-    for (const entry of page) answers.set(entry.team ?? entry.index, entry)
+    for (const entry of page) answers.set(entry.team ? `team ${entry.team}` : entry.index, entry)
     list.value = [...answers.values()]
   }
 
