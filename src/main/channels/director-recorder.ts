@@ -1,5 +1,5 @@
 import { app } from '@/shell'
-import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { Recordings, type Recording } from '../director-recorder/recordings'
 import { lumo } from '../lumo'
@@ -22,8 +22,9 @@ function recordingFolder(): string {
   const { location } = lumo.store.state.director.setting
   if (!location) return desktopFolder()
   try {
-    // Windows refuses a drive's root, and does not tell a folder's rights.
-    mkdirSync(location, { recursive: true })
+    // Windows refuses a drive's root.
+    if (!existsSync(location)) mkdirSync(location, { recursive: true })
+    // It doesn't tell a folder's rights either.
     rmdirSync(mkdtempSync(join(location, '.lumora-')))
     return location
   } catch (error) {

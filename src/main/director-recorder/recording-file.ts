@@ -35,7 +35,6 @@ export function getFilePath(folder: string, name: string, isReserved: (path: str
 export class RecordingFile {
   private readonly unwritten: Uint8Array[] = []
   private handle?: FileHandle
-  private isCreated = false
   /** The last piece could not be written. */
   isFailing = false
   /** Of all pieces, written or not. */
@@ -45,7 +44,11 @@ export class RecordingFile {
   /** Resolves when the last piece has been written, or could not be. */
   readonly ended = new Promise<void>(resolve => (this.onEnded = resolve))
 
-  constructor(public path: string) {}
+  /** `isCreated` is whether the file is on the disk already. */
+  constructor(
+    public path: string,
+    private isCreated = false,
+  ) {}
 
   get isWhole(): boolean {
     return this.unwritten.length === 0
@@ -75,12 +78,11 @@ export class RecordingFile {
   /** Goes on with the file in another place. After a rejection it is still in the old one. */
   moveTo(path: string): Promise<void> {
     return this.inTurn(async () => {
-      await mkdir(dirname(path), { recursive: true })
       if (this.isCreated) {
         await rename(this.path, path).catch(async () => {
-          // Another drive.
+          // From another drive, or from a folder that can only be read by now.
           await copyFile(this.path, path)
-          await rm(this.path)
+          await rm(this.path).catch(() => {})
         })
       }
       this.path = path

@@ -1,7 +1,7 @@
 import type { RecordDisk, Transcoding } from '@/shared/records/director'
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { statfs } from 'node:fs/promises'
+import { rename, rm, statfs } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -101,18 +101,27 @@ it('keeps what it cannot write, and saves all of it on a retry', async () => {
   expect(readFileSync(originFilePath).equals(clip)).toBe(true)
 })
 
-it('saves on a retry to the folder that is chosen by then', async () => {
-  const folder = `${root}/full`
-  mkdirSync(`${folder}/a_202612211830.mp4.part`, { recursive: true })
-  await record(folder).end()
-  expect(reports.at(-1)?.status).toBe(3)
+it.for(['this run', 'the last run'])(
+  'saves a recording of %s to the folder that is chosen by the retry, which counts once',
+  async run => {
+    const folder = `${root}/full`
+    const chosen = `${root}/other`
+    mkdirSync(`${folder}/a_202612211830.mp4.part`, { recursive: true })
+    mkdirSync(chosen)
+    await record(folder).end()
+    if (run === 'the last run') await recordings.resume(listed)
+    expect(listed).toMatchObject([{ status: 3 }])
 
-  const chosen = `${root}/other`
-  await recordings.retry(`${folder}/a_202612211830.webm`, chosen)
-  expect(listed).toEqual([{ status: 2, path: `${chosen}/a_202612211830.mp4` }])
-  expect(readFileSync(`${chosen}/a_202612211830.webm`).equals(clip)).toBe(true)
-  expect(readdirSync(folder)).toEqual(['a_202612211830.mp4.part'])
-})
+    // From another drive, whose files can't be deleted.
+    vi.mocked(rename).mockRejectedValueOnce(new Error('EXDEV'))
+    vi.mocked(rm).mockRejectedValueOnce(new Error('EROFS'))
+    const first = recordings.retry(`${folder}/a_202612211830.webm`, chosen)
+    await expect(recordings.retry(`${folder}/a_202612211830.webm`, chosen)).rejects.toThrow()
+    await first
+    expect(listed).toEqual([{ status: 2, path: `${chosen}/a_202612211830.mp4` }])
+    expect(readFileSync(`${chosen}/a_202612211830.webm`).equals(clip)).toBe(true)
+  },
+)
 
 it('reports a recording that got no piece as failed', async () => {
   await record(root, { media: Buffer.alloc(0) }).end()

@@ -127,7 +127,7 @@ export class Recordings {
       const recorded = path.replace(/\.mp4$/, '.webm')
       if (status === TranscodingStatus.SUCCEEDED || existsSync(path) || !existsSync(recorded))
         return undefined
-      return this.transcode(new RecordingFile(recorded))
+      return this.transcode(new RecordingFile(recorded, true))
     })
     await Promise.all(resumed)
   }
@@ -140,6 +140,8 @@ export class Recordings {
     const { file } = entry
     const path = getFilePath(folder, basename(filePath, '.webm'), taken => this.list.has(taken))
     if (dirname(path) !== dirname(filePath)) {
+      // Another drive takes minutes.
+      this.show(filePath, file, { status: TranscodingStatus.TRANSCODING, path: mp4PathOf(filePath) })
       await file.moveTo(path).then(
         () => this.list.delete(filePath),
         error => console.error('[retry] exception:%s', error),
@@ -148,12 +150,14 @@ export class Recordings {
     await this.transcode(file)
   }
 
+  private show(filePath: string, file: RecordingFile, transcoding: Transcoding): void {
+    this.list.set(filePath, { file, transcoding })
+    this.report({ transcoding, transcodings: this.transcodings() })
+  }
+
   private async transcode(file: RecordingFile): Promise<void> {
     const originFilePath = file.path
-    const report = (transcoding: Transcoding) => {
-      this.list.set(originFilePath, { file, transcoding })
-      this.report({ transcoding, transcodings: this.transcodings() })
-    }
+    const report = (transcoding: Transcoding) => this.show(originFilePath, file, transcoding)
     const path = mp4PathOf(originFilePath)
     // If the client exits meanwhile, no MP4 is left that can't be played.
     const unfinishedPath = `${path}.part`
