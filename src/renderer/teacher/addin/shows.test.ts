@@ -53,10 +53,10 @@ it.for([
     follows: 'b 1 at 1280',
   },
   {
-    name: 'a waiting room, though a show that a document has replaced ends late',
+    name: 'none if one from before a restart begins again, and ends in its waiting room',
     remembered,
     messages: [begin(), end('a')],
-    follows: 'waiting room',
+    follows: 'nothing',
   },
   { name: 'none if one without a name ends', messages: [...two, end(0)], follows: 'nothing' },
   {

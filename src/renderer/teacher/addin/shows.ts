@@ -45,8 +45,7 @@ export function nextShows(shows: Shows, message: ShowMessage, remembered: Rememb
       return { entered: [...others, { ...show, slideindex, slideid, step, total }], begun }
     }
     case 'showfinished':
-      // One that a document of ours has replaced can end late, when the next has begun.
-      if (known ?? remembered[String(presentation)]) return { entered: others, begun }
+      if (known) return { entered: others, begun }
       // Only begun. If the add-in names none, all have ended.
       return begun || presentation ? { entered } : noShows
   }

@@ -154,9 +154,9 @@ export function useSlideShow(
       dispatch('setSlideIndex', message.to - 1)
     }),
     showfinished(message) {
+      void changeLesson({ shows: { [String(message.presentation)]: null } })
       tellBaseStation({ command: 'showfinished', val: message })
       follow(message)
-      void changeLesson({ shows: { [String(message.presentation)]: null } })
     },
     blackpage: unlessLeft(() => {
       dispatch('setSlide', {})
