@@ -1,6 +1,7 @@
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { dispatchInPage } from '../support/page-store'
 import type { Rig } from '../support/rig'
 
 /** A show on the short-answer slide, whose problem the class has answered. */
@@ -134,4 +135,15 @@ it("follows the phone through a team's history and back to the teams' answers", 
   for (const name of ['Priya Nair', 'Liam Murphy']) await answer(name, `${name}的答案`)
   for (const name of ['Priya Nair', 'Liam Murphy']) await page.getByText(`${name}的答案`).waitFor()
   expect(await cards.count()).toBe(4)
+})
+
+it('goes home from the answers, though the home page has to load first', async ({ rig }) => {
+  const { client } = await answered(rig, 1)
+  const { page, button } = client
+  await page.reload()
+  await button('作答情况').click()
+  await page.locator('.answer-card').waitFor()
+  await dispatchInPage(client, 'setVisibleEndLesson', true)
+  await button('暂不结束').click()
+  await button('开启授课').waitFor()
 })

@@ -9,14 +9,16 @@ let isGoingBack = false
 /** Leaves a page over the lesson, if it is still shown. */
 export function leavePage(router: Router, name: RouteRecordNameGeneric): void {
   const { name: shown, matched } = router.currentRoute.value
-  if (isGoingBack || shown !== name) return
+  const { lesson } = useStore().state
+  // Without a lesson, its page is being left for another, to which going back would put an end.
+  if (!lesson || isGoingBack || shown !== name) return
   isGoingBack = true
   const stop = router.afterEach(() => {
     stop()
     isGoingBack = false
   })
   if (router.options.history.state.back) router.back()
-  else void router.replace({ name: matched[0]!.name, query: { id: useStore().state.lesson?.lessonId } })
+  else void router.replace({ name: matched[0]!.name, query: { id: lesson.lessonId } })
 }
 
 /** For a page over the lesson: returns a function that leaves it, and does nothing once it has gone. */
