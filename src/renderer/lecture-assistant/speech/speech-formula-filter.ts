@@ -72,8 +72,8 @@ export class SpeechFormulaFilter {
   private speak(inside: string): string {
     const chemicalFormula = /^\\ce\{([^{}]{1,10})\}$/.exec(inside)?.[1]
     if (chemicalFormula) return chemicalFormula.replace(/[_^]/g, ' ')
-    // A number, or names of points.
-    if (/^(?:.?|[a-z\d., ]+)$/iu.test(inside)) return inside
+    // A number, names of points, or words.
+    if (/^(?:.?|[\p{L}\d., ]+)$/u.test(inside)) return inside
     if (inside.length <= 10) return this.transKatex(inside)
     if (inside.includes('begin{vmatrix}')) return '此行列式'
     return /begin\{[bp]matrix\}/.test(inside) ? '此矩阵' : longFormula
