@@ -3,7 +3,6 @@ import { callService, type CallResult } from '@/renderer/common/call-service'
 import { useI18n } from '@/renderer/ui/i18n'
 import { useFailureToast } from '@/renderer/ui/use-failure-toast'
 import { useToast } from '@/renderer/ui/use-toast'
-import { MemberFlag } from '@/shared/director-constants'
 import type { DirectorProgram } from '@/shared/records/director'
 import { useStore } from '@/store'
 import { ref } from 'vue'
@@ -58,24 +57,7 @@ export function programsMixin() {
 
   async function copyProgram(liveCasterId: number): Promise<number | undefined> {
     const call = callService('POST', API.director.copy_program, { liveCasterId })
-    const copy = idOf(await logged('copyProgram:', call))
-    if (copy) await copyGuests(liveCasterId, copy)
-    return copy
-  }
-
-  /** They are on the copy's slides, and could not join its lesson. */
-  async function copyGuests(from: number, to: number): Promise<void> {
-    const detail = callService('GET', API.director.get_program_detail, { liveCasterId: from })
-    const classroomId = (await logged('copyGuests:', detail)).data?.classroomId
-    if (!classroomId) return
-    const list = callService('GET', API.director.get_classroom_members, { liveCasterId: from, classroomId })
-    const guests = (await logged('copyGuests:', list)).data?.filter(({ flag }) => flag === MemberFlag.GUEST)
-    if (!guests?.length) return
-    const identityIds = guests.map(({ identityId }) => identityId)
-    await logged(
-      'copyGuests:',
-      callService('POST', API.director.add_guest, { liveCasterId: to, identityIds }),
-    )
+    return idOf(await logged('copyProgram:', call))
   }
 
   async function deleteProgram(liveCasterId: number): Promise<void> {
