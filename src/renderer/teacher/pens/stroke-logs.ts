@@ -1,5 +1,6 @@
 /** The pens' stroke logs: in memory for the problem that is being answered, and on disk for every problem. */
 import { createQueue } from '@/renderer/common/queue'
+import { serviceNow } from '@/renderer/common/service-time'
 import { sameId, type Id } from '@/shared/records/id'
 import type { StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
@@ -92,7 +93,7 @@ export function appendStroke(penSerial: string, entry: StrokeEntry): void {
 
 /** Wipes one page of a pen's work on the running problem. */
 export function clearPage(penSerial: string, pageSerial: string): void {
-  appendStroke(penSerial, { action: 'clear', pageSerial, dt: Date.now(), duration: 0, coords: [] })
+  appendStroke(penSerial, { action: 'clear', pageSerial, dt: serviceNow(), duration: 0, coords: [] })
 }
 
 /** Resolves once everything appended so far is written. What fails to save is tried again next time. */
