@@ -67,13 +67,26 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await danmu.waitFor({ state: 'detached' })
   expect(await isFullScreen()).toBe(true)
 
+  // Whoever is in the companion's window doesn't mean the show below it.
+  await inLesson.send('open-lecture-assistant', { fold: false })
+  const companion = await inLesson.window('lecture-assistant')
+  await inLesson.button('隐藏', companion).waitFor()
+  await useRealFocus(companion)
+  await screen.click(...(await companion.evaluate(() => [screenX + 200, screenY + 300] as const)))
+  await companion.waitForFunction(() => document.hasFocus())
+  await screen.press('Escape')
+  await sleep(500)
+  expect(await isFullScreen()).toBe(true)
+  other.focus()
+  await companion.waitForFunction(() => !document.hasFocus())
+
   await screen.press('Escape')
   await page.locator('.teacher-index.lesson-quit').waitFor()
   expect(await isFullScreen()).toBe(false)
   await expect.poll(() => other.getsKey('Escape')).toBe(true)
 })
 
-it('closes a page over PowerPoint’s show by Escape after PowerPoint has got the focus back', async ({
+it('closes a page over PowerPoint’s show by Escape while another program has the focus', async ({
   rig,
   screen,
   inShow,
@@ -86,8 +99,7 @@ it('closes a page over PowerPoint’s show by Escape after PowerPoint has got th
     const opened = page.locator('.teacher-index > .page')
     await opened.waitFor()
     // The opened page takes the focus once.
-    const activate = () => inShow.dispatch('sendAddinMsg', { op: 'activate', active: true })
-    await expect.poll(() => activate().then(() => other.getsKey('Escape'))).toBe(false)
+    await expect.poll(() => (other.focus(), other.getsKey('Escape'))).toBe(false)
     await screen.press('Escape')
     await opened.waitFor({ state: 'detached' })
     // Its own show has uses for the key.

@@ -96,10 +96,14 @@ it("answers every type of problem, and the teacher's results show those answers"
   await openProblem(student, await sendProblem(teacher, slideNumbers.fillBlank))
   await button('作答').click()
   await page.getByPlaceholder('输入答案').first().fill('0.5')
-  await button('提交答案').click()
+  // No key of the empty blank leaves the question, and Enter asks about it only while it can be sent.
+  await page.getByPlaceholder('输入答案').last().press('ArrowDown')
+  await page.getByPlaceholder('输入答案').last().press('Enter')
   await button('确认').click()
   await button('查看详情').waitFor()
-  await expect.poll(() => page.locator('textarea[readonly]').first().inputValue()).toBe('0.5')
+  const sent = page.locator('textarea[readonly]').first()
+  await expect.poll(() => sent.inputValue()).toBe('0.5')
+  await sent.press('Enter')
   expect((await student.requests(answerPath)).at(-1)).toMatchObject({ body: { result: ['0.5', ''] } })
   await results(() => expect.poll(bars).toBe('1 0'))
 

@@ -1,5 +1,5 @@
 import { serviceNow } from '@/renderer/common/service-time'
-import { isForControl } from '@/renderer/features/presenter/control-keys'
+import { isForControl, isTyping } from '@/renderer/features/presenter/control-keys'
 import { MeetingMode } from '@/shared/constants'
 import { CardType, type TimelineCard } from '@/shared/records/student'
 import { useStore } from '@/store'
@@ -28,7 +28,8 @@ export function useCardSelection(): void {
   // On the window, because the focus falls to the body whenever a card's page goes.
   useEventListener(window, 'keydown', event => {
     const step = steps[event.key]
-    const isTaken = isForControl(event) || (event.target as Element).closest('dialog')
+    // An arrow in an empty blank means the next one, not another card.
+    const isTaken = isTyping(event) || isForControl(event) || (event.target as Element).closest('dialog')
     const isShortcut = event.altKey || event.ctrlKey || event.shiftKey || event.metaKey
     if (!step || isTaken || isShortcut || event.defaultPrevented) return
     event.preventDefault()
