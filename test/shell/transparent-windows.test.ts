@@ -70,16 +70,36 @@ const call = (fixture: Fixture, method: keyof Electron.BrowserWindow & string, .
     { method, args },
   )
 
+/** Another program that fills the screen with green. */
+async function startSlides(env: NodeJS.ProcessEnv): Promise<Fixture> {
+  const slides = start(env)
+  await slides.run(async ({ BrowserWindow }, page) => {
+    const win = new BrowserWindow({ frame: false, fullscreen: true })
+    await win.loadFile(page)
+    await win.webContents.executeJavaScript(`clicks = 0; addEventListener('click', () => clicks++)`)
+  }, page)
+  return slides
+}
+
+onX11('a small window above an overlay stays there when a slide show begins', async () => {
+  const { env, client, pixel } = await openOverlay()
+  await client.run(async ({ BrowserWindow }, page) => {
+    const win = new BrowserWindow({ x: 1000, y: 600, width: 150, height: 150, frame: false })
+    win.setAlwaysOnTop(true, 'screen-saver')
+    await win.loadFile(page)
+    await win.webContents.executeJavaScript(`document.body.style.background = 'red'`)
+  }, page)
+  await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
+  await startSlides(env)
+  const barAndSmall = () => Promise.all([pixel(300, 130), pixel(1050, 650)])
+  await expect.poll(barAndSmall).toEqual([barOverGreen, [255, 0, 0]])
+})
+
 onX11(
   "an overlay blends with another program's full screen, stays above it and passes clicks on",
   async () => {
     const { env, client, person, pixel } = await openOverlay()
-    const slides = start(env)
-    await slides.run(async ({ BrowserWindow }, page) => {
-      const win = new BrowserWindow({ frame: false, fullscreen: true })
-      await win.loadFile(page)
-      await win.webContents.executeJavaScript(`clicks = 0; addEventListener('click', () => clicks++)`)
-    }, page)
+    const slides = await startSlides(env)
     const barAndCorner = () => Promise.all([pixel(300, 130), pixel(101, 101)])
     await expect.poll(barAndCorner).toEqual([green, green])
 

@@ -81,9 +81,15 @@ export class WindowStack {
   private own(window: StackedWindow, owner: number): void {
     if (this.owners.get(window) === owner) return
     this.owners.set(window, owner)
+    this.tellOwner(window, owner)
+  }
+
+  private tellOwner({ handle }: StackedWindow, owner: number): void {
     const { client, atoms } = this.desktop
-    if (owner) this.desktop.write(window.handle, 'WM_TRANSIENT_FOR', 'WINDOW', [owner])
-    else client.DeleteProperty(window.handle, atoms.WM_TRANSIENT_FOR)
+    if (owner) this.desktop.write(handle, 'WM_TRANSIENT_FOR', 'WINDOW', [owner])
+    else client.DeleteProperty(handle, atoms.WM_TRANSIENT_FOR)
+    // Openbox forgets which windows are transient for one whose own owner changes.
+    for (const [other, itsOwner] of this.owners) if (itsOwner === handle) this.tellOwner(other, itsOwner)
   }
 
   /** Above all others, except those of a higher level. */
