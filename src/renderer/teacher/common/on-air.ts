@@ -67,9 +67,8 @@ function createOnAir({ onLeave }: Pick<LessonSession, 'onLeave'>) {
 
   /** False if it has been ended while the service was still to answer. */
   function begin(kind: 'live' | 'meeting'): boolean {
-    const isWanted = own.value === 'starting'
-    if (isWanted) own.value = kind
-    return isWanted
+    if (own.value === 'starting') own.value = kind
+    return own.value === kind
   }
 
   function end(kind: Own): void {

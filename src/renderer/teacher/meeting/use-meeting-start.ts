@@ -9,6 +9,7 @@ import { provideLessonCommands } from '@/renderer/features/presenter/lesson-comm
 import { useI18n } from '@/renderer/ui/i18n'
 import { useToast } from '@/renderer/ui/use-toast'
 import { InteractiveStatus, MeetingMode } from '@/shared/constants'
+import type { Meeting } from '@/shared/records/meeting'
 import { useStore } from '@/store'
 import { useRoute } from 'vue-router'
 import { useOnAir } from '../common/on-air'
@@ -38,11 +39,17 @@ export function useMeetingStart(): void {
     after(startTime, checkMeetingJoined)
   }
 
+  /** The start's reply can be lost with the connection. The hello after that tells whether the meeting runs. */
+  let answerStart = (_reply: { data: Partial<Meeting> }) => {}
+
   async function enableInteractive(): Promise<void> {
     if (!onAir.start()) return
     showLoading(10_000, t('teacher.livestarting'))
     const { data } = await whileInLesson(
-      callService('POST', API.start_interactive, { provider: 2 }, { params: { allowInteractive: 1 } }),
+      Promise.race([
+        callService('POST', API.start_interactive, { provider: 2 }, { params: { allowInteractive: 1 } }),
+        new Promise<{ data: Partial<Meeting> }>(resolve => (answerStart = resolve)),
+      ]),
     )
     if (!data) {
       onAir.end('starting')
@@ -70,6 +77,7 @@ export function useMeetingStart(): void {
   onReady(() => void (query['type'] === 'interactive' && enableInteractive()))
   onMessages({
     hello({ interactive }) {
+      if (interactive) answerStart({ data: {} })
       if (interactive || (state.lesson?.hasLiveCaster && checkin.isGuest)) joinMeeting()
     },
   })
