@@ -4,7 +4,7 @@ import { wish } from '../people/wishes'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import { want } from './shown/documents'
-import { fullSlide, places, titleShown, waitingTitle, windowView } from './shown/seen'
+import { fullSlide, isAtBoard, places, titleShown, waitingTitle, windowView } from './shown/seen'
 
 /** The document service's page, in the lesson's. */
 const cloud = (teacher: Person) => teacher.in('cloud-document')
@@ -212,7 +212,7 @@ export const cloudDocuments: Area = {
       broken(lesson) {
         const { teacher, world, record } = lesson
         const onProjector = cloud(teacher).find<HTMLImageElement>('.showing .slide')?.alt
-        if (!fullSlide(teacher) || onProjector === undefined) return undefined
+        if (!fullSlide(teacher) || onProjector === undefined || isAtBoard(lesson)) return undefined
         const { settled } = world.school.code.show.showOf(record)
         const seen =
           settled?.sid && world.school.code.presentations.findSlide(record, settled.sid)?.slide.cover
