@@ -4,8 +4,8 @@ import type { DevToolsSession } from './devtools'
 
 const stringType = 31
 const revertToParent = 2
-const sizeCheckDelay = 300
-const maxSizeRetries = 5
+/** In milliseconds. Each check waits twice as long as the one before. */
+const [firstSizeCheck, lastSizeCheck] = [300, 10_000]
 /** In an app window Chromium keeps so many pixels along each edge for resizing, and the page gets no mouse there. */
 const edgeInUnits = 5
 
@@ -83,7 +83,7 @@ export class WindowHolder {
     this.desktop.client.SendEvent(this.inner, 0, 0, { ...event, ...place, wid: this.inner })
   }
 
-  private resizeInner(width: number, height: number, retries = maxSizeRetries): void {
+  private resizeInner(width: number, height: number, wait = firstSizeCheck): void {
     const { client, shape } = this.desktop
     const { edge } = this
     const between = Math.max(height - 2 * edge, 0)
@@ -97,14 +97,14 @@ export class WindowHolder {
       [width - edge, edge, edge, between],
     ])
     clearTimeout(this.sizeCheck)
-    if (retries === 0) return
+    if (wait > lastSizeCheck) return
     // On a busy machine Chromium can miss a resize that follows the reparenting, and keeps its old size.
     const check = setTimeout(async () => {
       const missed = await this.pageDiffersFrom(width)
       if (!missed || this.sizeCheck !== check) return
       this.desktop.client.MoveResizeWindow(this.inner, 0, 0, width + 1, height)
-      this.resizeInner(width, height, retries - 1)
-    }, sizeCheckDelay).unref()
+      this.resizeInner(width, height, 2 * wait)
+    }, wait).unref()
     this.sizeCheck = check
   }
 

@@ -17,7 +17,7 @@ const inlineTex = raw`(?<tex>(?!\s)(?:[^$\\\n\x60]|\\[^\n])+(?<![\s:,，：]|[^^
 /** Between the signs of two amounts: half a pair of brackets, a number and then words, or plain words. */
 const betweenAmounts = [
   raw`[^$(\[]*[)\]]|[^$]*[(\[][^$)\]]*\$`,
-  raw`[\d.,]+(?:[，。,.;；:：]\s*(?:\p{Lo}|\p{L}{2})|\s*\p{L}{2,}[\s,]+\p{L}{2})`,
+  raw`[\d.,]+(?:[，。,.;；:：]\s*(?:\p{Lo}|\p{L}{2})|\s*\p{L}{2,}[\s,]+\p{L}{2}|\s*\p{Lo}+。)`,
   raw`[\p{L}, ]*(?:\p{Lo}|\p{Ll}{2}) \$`,
 ].join('|')
 

@@ -46,8 +46,8 @@ it.for([
     '{AC, BD}、{点A}、{第n项}、{底面积} 和 {AE:EC}，{(1, 2)}、{f(x, y)} 和 {5 cm}',
   ],
   [
-    'Price ($) and cost ($), $20 and she has 30$ left, in $ or in $, 每个$5，共$n$元',
-    'Price ($) and cost ($), $20 and she has 30$ left, in $ or in $, 每个$5，共{n}元',
+    'Price ($) and cost ($), $20 and she has 30$ left, in $ or in $, 每个$5，共$n$元，$5 以内。$n$',
+    'Price ($) and cost ($), $20 and she has 30$ left, in $ or in $, 每个$5，共{n}元，$5 以内。{n}',
   ],
   ['`$a$ \\(b\\)`\n~~~\n$c$\n~~~\n\n    \\[d\\]', '$a$ \\(b\\)\n$c$\n\n\\[d\\]'],
   ['|a|\n|-|\n|$|x|$ `b`|\n|\\(|y|\\)|', 'a\n\n\n\n\n{|x|} b\n\n\n{|y|}'],
