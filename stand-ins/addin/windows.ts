@@ -97,8 +97,12 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
   if (process.platform !== 'linux') return
   x11.createClient({}, (error: Error | null | undefined, display: XDisplay) => {
     if (error) return
-    display.client.on('error', () => {}) // the window may have closed
-    addin.on('raise', handle => display.client.RaiseWindow(handle))
+    const { client, screen } = display
+    client.on('error', () => {}) // the window may have closed
+    // GNOME lets a program raise only its own windows, unless it asks as a task bar does.
+    client.InternAtom(false, '_NET_RESTACK_WINDOW', (_error, restack: number) => {
+      addin.on('raise', handle => client.SendClientMessage(screen[0]!.root, handle, restack, 32, [2, 0, 0]))
+    })
   })
 }
 

@@ -6,6 +6,7 @@ import {
   moveByTitleBar,
   promptBeforeClosing,
   reportKeys,
+  reportPresses,
 } from './page-window'
 
 // This file is compiled with the main process, which has no DOM types; the few it needs are declared here.
@@ -29,6 +30,7 @@ export type PageMessage =
   | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
   | { kind: 'drag'; phase: 'start' | 'move' | 'end'; x: number; y: number }
   | { kind: 'title-bar-double-click' }
+  | { kind: 'press' }
   | { kind: 'close' }
   | { kind: 'clear-cache' }
   | { kind: 'key'; accelerator: string }
@@ -52,6 +54,7 @@ interface Parts {
   codec: MessageCodec
   settings: PageSettings
   moveByTitleBar: typeof moveByTitleBar
+  reportPresses: typeof reportPresses
   reportKeys: typeof reportKeys
   captureSources: typeof captureSources
   runPreload: typeof runPreload
@@ -127,6 +130,7 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
   }
 
   parts.moveByTitleBar(post)
+  parts.reportPresses(post)
   parts.reportKeys(post)
   // A transparent window would close without the 'close' event.
   Object.assign(window, { close: () => post({ kind: 'close' }) })
@@ -184,6 +188,7 @@ if (self === top && location.origin === ${JSON.stringify(settings.origin)})
   codec: (${createMessageCodec})(),
   settings: ${JSON.stringify(settings)},
   moveByTitleBar: ${moveByTitleBar},
+  reportPresses: ${reportPresses},
   reportKeys: ${reportKeys},
   captureSources: ${captureSources},
   runPreload: ${runPreload},
