@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { Desktop } from '@/shell/chromium/desktop'
+import { loweringDelay } from '@/shell/chromium/x11-frame'
 import { startDisplay } from '../support/display'
 import { sitDownAt } from '../support/person'
 import { newFolder, removeFolders, startFixture, type Fixture } from './small-client/start'
@@ -194,6 +195,42 @@ onX11('a child window stays above its always-on-top parent, and closes with it',
     return BrowserWindow.getAllWindows().length
   })
   expect(left).toBe(1)
+})
+
+onX11('what is on top stays above a full-screen window that stops being on top', async () => {
+  const { client, person, pixel } = await openOverlay()
+  await call(client, 'setFullScreen', true)
+  await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
+  await client.run(async ({ BrowserWindow }, page) => {
+    const below = new BrowserWindow({ x: 600, y: 300, width: 100, height: 100 })
+    await below.loadFile(page)
+    const above = new BrowserWindow({ x: 250, y: 50, width: 300, height: 150, frame: false, show: false })
+    above.setAlwaysOnTop(true, 'screen-saver')
+    await above.loadFile(page)
+    above.showInactive()
+  }, page)
+  await expect.poll(() => call(client, 'isFocused')).toBe(false)
+  await person.click(150, 220)
+  await expect.poll(() => call(client, 'isFocused')).toBe(true)
+
+  await call(client, 'setAlwaysOnTop', false)
+  await wait(2 * loweringDelay)
+  await expect.poll(() => pixel(300, 130)).toEqual(green)
+})
+
+onX11('the dialog of a file field lies above an always-on-top window, and gives the keys back', async () => {
+  const { client, person, pixel } = await openOverlay()
+  await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
+  await expect.poll(() => person.click(700, 150).then(() => inPage(client, 'clicks > 0'))).toBe(true)
+  await inPage(client, `document.querySelector('input').type = 'file'`)
+  const isBarCovered = async () => (await pixel(300, 130)).every(value => value! > 150)
+  expect(await isBarCovered()).toBe(false)
+
+  await person.click(150, 220)
+  await expect.poll(isBarCovered).toBe(true)
+  await person.press('Escape')
+  await expect.poll(isBarCovered).toBe(false)
+  await expect.poll(() => inPage(client, 'document.hasFocus()')).toBe(true)
 })
 
 onX11('without a compositor the window is opaque and its page is told to drop the margin', async () => {

@@ -39,6 +39,7 @@ export class WindowHolder {
     client.ChangeProperty(0, this.wid, atoms.WM_CLASS, stringType, 8, 'lumora\0Lumora\0')
     client.CreateWindow(this.rim, this.wid, 0, 0, 1, 1, 0, 0, 2 /* InputOnly */, 0, {})
     client.MapWindow(this.rim)
+    desktop.holders.set(inner, this.wid)
     this.embed()
     void this.copyTitle()
   }
@@ -122,6 +123,7 @@ export class WindowHolder {
     if (name === 'DestroyNotify') {
       clearTimeout(this.sizeCheck)
       this.sizeCheck = undefined
+      this.desktop.holders.delete(this.inner)
       client.DestroyWindow(this.wid)
       client.FreeColormap(this.colormap)
     }

@@ -33,6 +33,7 @@ export class WindowStack {
   private followOther(handle: number): StackedWindow {
     let isFullScreen = false
     const measure = async () => {
+      await this.giveToHolder(handle)
       const bounds = await this.desktop.boundsOf(handle).catch(() => undefined)
       isFullScreen = bounds !== undefined && this.desktop.fillsMonitor(bounds)
       this.arrange()
@@ -42,6 +43,16 @@ export class WindowStack {
     })
     void measure()
     return { handle, level: 0, fillsMonitor: () => isFullScreen }
+  }
+
+  /**
+   * Chromium's dialog for a file belongs to the window inside a holder. The window manager doesn't know that one, and
+   * would leave the dialog below ours.
+   */
+  private async giveToHolder(dialog: number): Promise<void> {
+    const [owner = 0] = await this.desktop.numbers(dialog, 'WM_TRANSIENT_FOR')
+    const holder = this.desktop.holders.get(owner)
+    if (holder) this.desktop.write(dialog, 'WM_TRANSIENT_FOR', 'WINDOW', [holder])
   }
 
   /** For a window that can be seen from now on; `map` shows it. */

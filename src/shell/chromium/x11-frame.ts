@@ -166,6 +166,8 @@ export class X11Frame implements WindowFrame, StackedWindow {
       this.level = level
       this.setState('_NET_WM_STATE_ABOVE', level > 0)
       this.desktop.stack.arrange()
+      // If it has the focus, the others on top belong above it from now on.
+      void this.desktop.stack.followFocus()
     }
     if (level < this.level) this.lowering = setTimeout(apply, loweringDelay).unref()
     else apply()
