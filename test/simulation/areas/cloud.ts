@@ -14,15 +14,10 @@ const isPicking = (teacher: Person) => cloud(teacher).find('.picker')
 /** Who edits waits until the document is there. */
 const isReady = (teacher: Person) => !teacher.sees.includes('准备中')
 
-interface CloudSlide {
-  id: string
-  title: string
-}
-
-/** The document as its editor shows it. A show has only the current slide. */
-function slidesIn(teacher: Person): CloudSlide[] | undefined {
+/** The slides' ids in the document, as its editor shows them. A show has only the current slide. */
+function slidesIn(teacher: Person): string[] | undefined {
   const list = editor(teacher)?.querySelectorAll<HTMLImageElement>('li img')
-  return list?.length ? [...list].map(({ alt, dataset }) => ({ id: dataset['id']!, title: alt })) : undefined
+  return list?.length ? [...list].map(({ dataset }) => dataset['id']!) : undefined
 }
 
 const presentationsOf = ({ world, record }: Lesson) => [
@@ -34,16 +29,8 @@ type Presentation = ReturnType<typeof presentationsOf>[number]
 /** The document's ids of the slides that the class has. A picture that the client has made doesn't tell. */
 const idIn = (cover = '') => /\/wps\/\d+\/(\d+)-/.exec(cover)?.[1]
 
-/** What people remember, by the document's ids of the slides. */
-const memories = memory(() => ({
-  titles: new Map<string, string>(),
-  /** The pictures that slides had before they were changed. */
-  outdated: new Map<string, Set<string | undefined>>(),
-}))
-
-function look(lesson: Lesson): void {
-  for (const { id, title } of slidesIn(lesson.teacher) ?? []) memories(lesson).titles.set(id, title)
-}
+/** The pictures that slides had before they were changed, by their ids in the document. */
+const outdatedPictures = memory(() => new Map<string, Set<string | undefined>>())
 
 /** What the area `shown` expects of other documents no longer holds: these are also turned and changed in their own page. */
 function forget(lesson: Lesson): void {
@@ -109,7 +96,6 @@ export const cloudDocuments: Area = {
         editor(teacher) && !teacher.find('.board-tools') && teacher.control(/^((开始|继续)上课|全屏放映)$/),
       does(lesson) {
         const { teacher } = lesson
-        look(lesson)
         forget(lesson)
         teacher.press(/^((开始|继续)上课|全屏放映)$/)
         wish(lesson, teacher, 'the show of the cloud document', () => fullSlide(teacher) || !editor(teacher))
@@ -156,13 +142,12 @@ export const cloudDocuments: Area = {
         isReady(teacher) && !isPicking(teacher) && cloud(teacher).find('input', '标题', editor(teacher)),
       async does(lesson, n) {
         const { teacher } = lesson
-        const { outdated, titles } = memories(lesson)
+        const outdated = outdatedPictures(lesson)
         const current = editor(teacher)!.querySelector<HTMLImageElement>('.current img')!.dataset['id']!
-        const place = slidesIn(teacher)!.findIndex(({ id }) => id === current)
+        const place = slidesIn(teacher)!.indexOf(current)
         const pictures = outdated.get(current) ?? new Set()
         for (const { slides } of presentationsOf(lesson)) pictures.add(slides[place]?.cover)
         outdated.set(current, pictures)
-        titles.set(current, `第${n}稿`)
         cloud(teacher).type(
           `第${n}稿`,
           cloud(teacher).find<HTMLInputElement>('input', '标题', editor(teacher))!,
@@ -193,9 +178,8 @@ export const cloudDocuments: Area = {
         const { teacher } = lesson
         const slides = slidesIn(teacher)
         if (!slides) return undefined
-        look(lesson)
-        const { outdated } = memories(lesson)
-        const isSame = ({ id }: CloudSlide, cover: string | undefined) =>
+        const outdated = outdatedPictures(lesson)
+        const isSame = (id: string, cover: string | undefined) =>
           cover && (idIn(cover) ?? id) === id && !outdated.get(id)?.has(cover)
         const isWhole = (presentation: Presentation) =>
           presentation.slides.length === slides.length &&
@@ -204,21 +188,21 @@ export const cloudDocuments: Area = {
         const own = presentationsOf(lesson).filter(one => one.title === title)
         if (own.some(isWhole)) return undefined
         const seen = own.map(one => one.slides.map(({ cover }) => idIn(cover) ?? cover))
-        return `${title} has ${slides.map(({ id }) => id)}, in class it has ${seen.join(' or ') || 'nothing'}`
+        return `${title} has ${slides}, in class it has ${seen.join(' or ') || 'nothing'}`
       },
     },
     {
       says: 'The class sees the slide of the cloud document that is on the projector',
       broken(lesson) {
         const { teacher, world, record } = lesson
-        const onProjector = cloud(teacher).find<HTMLImageElement>('.showing .slide')?.alt
+        const onProjector = cloud(teacher).find<HTMLImageElement>('.showing .slide')?.dataset['id']
         if (!fullSlide(teacher) || onProjector === undefined || isAtBoard(lesson)) return undefined
         const { settled } = world.school.code.show.showOf(record)
         const seen =
           settled?.sid && world.school.code.presentations.findSlide(record, settled.sid)?.slide.cover
         if (!seen) return 'it sees nothing'
-        const title = memories(lesson).titles.get(idIn(seen) ?? '')
-        return title !== undefined && title !== onProjector && `it sees ${title} instead of ${onProjector}`
+        const id = idIn(seen) ?? onProjector
+        return id !== onProjector && `it sees ${id} instead of ${onProjector}`
       },
     },
   ],
