@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { samplePdf } from '../../scripts/sample-pdf'
 import { centreOf, clickThere, useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
+import { waitFor } from '../support/waiting'
 
 it('teaches by mouse and keys on a high-resolution laptop that has a projector on its left', async ({
   rig,
@@ -20,9 +21,16 @@ it('teaches by mouse and keys on a high-resolution laptop that has a projector o
     await writeFile(join(folder, `第${number}讲.pdf`), samplePdf(2))
   }
   await client.dispatch('setHasOpenedCourseware', true)
-  await useTile(client, '课件', '本地课件')
-  const dialog = await client.window('/-shell/dialog')
-  await dialog.getByRole('button', { name: '取消', exact: true }).waitFor()
+  const openDialog = async () => {
+    await useTile(client, '课件', '本地课件')
+    const dialog = await client.window('/-shell/dialog')
+    await dialog.getByRole('button', { name: '取消', exact: true }).waitFor()
+    return dialog
+  }
+  const cancelled = await openDialog()
+  await screen.press('Escape')
+  await waitFor(() => cancelled.isClosed(), 'the end of the dialog')
+  const dialog = await openDialog()
   for (const name of ['../', 'Documents/', '力学/', '第39讲.pdf']) {
     const entry = dialog.getByRole('button', { name, exact: true })
     await screen.doubleClick(...(await centreOf(entry)))

@@ -31,6 +31,7 @@ interface Node {
   focus(): void
   select(): void
 }
+declare const window: { close(): void }
 declare const document: { title: string; body: Node; createElement(name: string): Node }
 
 /** Runs in the dialog's page: shows the content and resolves with the user's next action. */
@@ -61,6 +62,11 @@ export function showDialog(content: DialogContent): Promise<DialogAnswer> {
     // Without braces it would return false, which stops every other key.
     input.onkeydown = ({ key }) => {
       if (key === 'Enter') answer({ button: defaultButton })
+    }
+
+    // Closing cancels, whatever the buttons are.
+    document.body.onkeydown = ({ key }) => {
+      if (key === 'Escape') window.close()
     }
 
     const list = folder?.entries.map(entry =>
