@@ -17,6 +17,7 @@ vi.mock('@/renderer/common/call-service', () => ({
   callService: () => Promise.resolve({ ok: true }).finally(() => service.beforeReply()),
 }))
 const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
+dispatch('setLesson', { lessonId: 1 })
 
 async function open(isExtension: boolean) {
   const children = [{ path: 'send', name: 'send', component: {} }]
