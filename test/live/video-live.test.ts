@@ -187,8 +187,13 @@ it('shows the display of the lesson, also when that moves, unless the teacher ha
   await live.click()
   await expect.poll(screen).toMatchObject({ enable: true, captureId: 'screen:2:0', isChosen: false })
 
+  // The client stores displays a moment after they change: until then it still counts the three from before.
+  const stored = async () => (await client.state())['displays']
+  await expect.poll(stored).toHaveLength(2)
   await connect(1, 2, 3)
-  await expect.poll(async () => (await client.state())['displays']).toHaveLength(3)
+  await expect.poll(stored).toHaveLength(3)
+  // PowerPoint finds out by itself, and would begin its show on the primary display.
+  await addin.until(({ displays }) => displays === 3)
   await addin.press('use-display', { display: 2 })
   await addin.startShow()
   await expect.poll(captured).toBe('screen:3:0')
