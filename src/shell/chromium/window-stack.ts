@@ -17,6 +17,8 @@ export interface StackedWindow {
  */
 export class WindowStack {
   private readonly owners = new Map<StackedWindow, number>()
+  /** The handles of ours that are hidden or minimised. */
+  private readonly away = new Set<number>()
   /** What had the focus last, without counting our windows on top. */
   private ground: StackedWindow = { handle: 0, level: 0, fillsMonitor: () => false }
 
@@ -25,7 +27,8 @@ export class WindowStack {
   async followFocus(): Promise<void> {
     const [wid = 0] = await this.desktop.numbers(this.desktop.root, '_NET_ACTIVE_WINDOW')
     const own = [...this.owners.keys()].find(({ handle }) => handle === wid)
-    if (wid === 0 || wid === this.ground.handle || own?.parent || own?.level) return
+    // For a moment the window manager still names one that has just gone, or already one that is coming back.
+    if (wid === 0 || wid === this.ground.handle || this.away.has(wid) || own?.parent || own?.level) return
     this.ground = own ?? this.followOther(wid)
     this.arrange()
   }
@@ -61,6 +64,8 @@ export class WindowStack {
     this.own(window, this.ownerOf(window))
     map()
     this.arrange()
+    // One that comes back may have got the focus before.
+    if (this.away.delete(window.handle)) void this.followFocus()
   }
 
   /** Before it is hidden or minimised: a window manager minimises a window together with the one it is transient for. */
@@ -68,6 +73,7 @@ export class WindowStack {
     if (!this.owners.has(window)) return
     if (!window.parent) this.own(window, 0)
     this.owners.delete(window)
+    this.away.add(window.handle)
     this.arrange()
   }
 
