@@ -1,4 +1,4 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { networkInterfaces } from 'node:os'
 import { join } from 'node:path'
 import { samplePdf } from '../../scripts/sample-pdf'
@@ -268,6 +268,11 @@ it('goes on with a free exercise after a crash and under the blackboard and the 
   await expectAnswers()
   await button('收题', answers()).click()
   await answers().getByText('作答结束').waitFor()
+  // The browser writes down a few seconds later which problems were sent.
+  const storage = join(client.profile, 'client/browser/Default/Local Storage/leveldb')
+  const stored = async () =>
+    Promise.all((await readdir(storage)).map(file => readFile(join(storage, file), 'latin1'))).then(String)
+  await expect.poll(stored).toMatch(new RegExp(`unlockedproblem.{1,4}${exercise}`, 's'))
   await client.kill()
 
   // The papers may be under discussion.
