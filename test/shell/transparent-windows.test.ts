@@ -49,6 +49,8 @@ async function openOverlay(displayOptions = {}) {
     },
     { overlay, preload },
   )
+  // Beyond its size the page gets no mouse, and Chromium may take a while to notice that it has a new one.
+  await expect.poll(() => inPage(client, '[innerWidth, innerHeight]')).toEqual([1280, 800])
   const pixel = async (x: number, y: number) => {
     const { data } = await desktop.pixelsOf({ x, y, width: 1, height: 1 })
     return [data[2], data[1], data[0]]

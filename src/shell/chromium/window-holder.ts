@@ -5,7 +5,7 @@ import type { DevToolsSession } from './devtools'
 const stringType = 31
 const revertToParent = 2
 /** In milliseconds. Each check waits twice as long as the one before. */
-const [firstSizeCheck, lastSizeCheck] = [300, 10_000]
+const [firstSizeCheck, lastSizeCheck] = [50, 15_000]
 /** In an app window Chromium keeps so many pixels along each edge for resizing, and the page gets no mouse there. */
 const edgeInUnits = 5
 
@@ -99,7 +99,8 @@ export class WindowHolder {
     ])
     clearTimeout(this.sizeCheck)
     if (wait > lastSizeCheck) return
-    // On a busy machine Chromium can miss a resize that follows the reparenting, and keeps its old size.
+    // Chromium often misses a resize that follows the reparenting at once. It keeps its old size, beyond which the page
+    // gets no mouse.
     const check = setTimeout(async () => {
       const missed = await this.pageDiffersFrom(width)
       if (!missed || this.sizeCheck !== check) return
