@@ -239,8 +239,14 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   setIgnoreMouseEvents(ignore: boolean, { forward = false } = {}): void {
     this.frame.setClickThrough(ignore)
-    clearInterval(this.forwarding)
-    if (ignore && forward) this.forwarding = setInterval(() => this.forwardPointer(), 50)
+    if (!ignore || !forward) {
+      clearInterval(this.forwarding)
+      this.forwarding = undefined
+    } else if (!this.forwarding) {
+      // Until now the page has heard of moves by itself. The mouse may well return to where it was forwarded last.
+      this.pointer = screen.getCursorScreenPoint()
+      this.forwarding = setInterval(() => this.forwardPointer(), 50)
+    }
   }
 
   private forwardPointer(): void {
