@@ -143,9 +143,7 @@ it('turns no slide by the second click of a double click that has closed somethi
   await screen.press('Escape')
   await button('发送').waitFor({ state: 'detached' })
   const slide = page.locator('#J_addin')
-  await expect
-    .poll(() => Promise.all([nextPointed(slide), pointAt(screen, slide)]))
-    .toEqual([true, undefined])
+  await moveOnto(screen, slide)
   await screen.click(...(await middleOf(slide)))
   await button('发送题目').waitFor({ state: 'detached' })
   await screen.click(...(await middleOf(slide)))
@@ -339,9 +337,7 @@ it('turns the slide on a swipe, and passes a tap through unless it is on a contr
 
   async function touch(from: number, to: number): Promise<void> {
     // The page gets touches only while click-through is off, as it is after a control has been used.
-    await expect
-      .poll(() => Promise.all([nextPointed(slide), pointAt(screen, slide)]))
-      .toEqual([true, undefined])
+    await moveOnto(screen, slide)
     await expect.poll(() => pointAt(screen, tab).then(() => isHovered(tab))).toBe(true)
     await devtools.send('Input.dispatchTouchEvent', {
       type: 'touchStart',
@@ -380,12 +376,18 @@ async function pointAt(screen: Screen, element: Locator): Promise<void> {
   jitter = 1 - jitter
   await screen.point(x + jitter, y)
 }
-/** Whether the mouse's next move is on it. Where the window lets clicks through, the page hears of moves but hovers nothing. */
-const nextPointed = (element: Locator) =>
-  element.evaluate(
-    one =>
-      new Promise(done =>
-        addEventListener('pointermove', ({ target }) => done(target === one), { once: true }),
-      ),
-  )
+/**
+ * Until the page has heard of it. Where the window lets clicks through, the page hears of moves but hovers nothing. The
+ * first move can lead to where the mouse is already, which is none.
+ */
+async function moveOnto(screen: Screen, element: Locator): Promise<void> {
+  const last = await element.evaluateHandle(one => {
+    const last = { isOnIt: false }
+    addEventListener('pointermove', ({ target }) => (last.isOnIt = target === one))
+    return last
+  })
+  await expect
+    .poll(() => pointAt(screen, element).then(() => last.evaluate(({ isOnIt }) => isOnIt)))
+    .toBe(true)
+}
 const isHovered = (element: Locator) => element.evaluate(one => one.matches(':hover'))
