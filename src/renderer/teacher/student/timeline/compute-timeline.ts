@@ -71,8 +71,6 @@ export function computeTimeline(records: TimelineRecords) {
     const code = failedCovers.get(slide?.cover ?? '')
     if (!slide || !(slide.cover || slide.problem)) return undefined
     if (code && !slide.problem) return addMessage(signature, { type: 'event', code, title: code, dt })
-    hideAnimationMask()
-    if (slide.problem) return cards.get(cardKey(CardType.PROBLEM, problemIdOf(slide)))
 
     const earlier = visits.get(slide) ?? []
     visits.set(slide, earlier)
@@ -82,16 +80,19 @@ export function computeTimeline(records: TimelineRecords) {
       hasQuestion: isMarked(records.marks, 0, TagType.doubt, slide.id),
       hasStore: isMarked(records.marks, 0, TagType.collect, slide.id),
     }
+    const last = earlier.at(-1)
+    // It is announced again after the blackboard, after an outage, and when slides before it were added or deleted.
+    if (last && last === shown && (last.event as typeof event).step === step)
+      return Object.assign(last, fields, { event })
+    hideAnimationMask()
+    if (slide.problem) return cards.get(cardKey(CardType.PROBLEM, problemIdOf(slide)))
+
     function append(animation: 0 | 1 | 2) {
       const card = add(signature, event, { ...fields, animation })
       earlier.push(card)
       return card
     }
     const [first] = earlier
-    const last = earlier.at(-1)
-    // It is announced again after the blackboard, after an outage, and when slides before it were added or deleted.
-    if (last && last === shown && (last.event as typeof event).step === step)
-      return Object.assign(last, fields, { event })
     if (!(total > 0)) return append(0)
     if (step >= 0 && step < total) return append(first ? 0 : 1)
     if (step !== -1 && step !== total) return undefined

@@ -92,6 +92,11 @@ it.for<[string, () => TimelineEntry[], string]>([
   ['a repeated question', () => [problem(), slide(1), problem()], '[3] 1'],
   ['a slide that gets another number', () => [slide(1), slide(2), slide(2, -1, 0, 3)], '1 [3]'],
   ['builds that have begun', () => [slide(1, 0, 3)], '[1~]'],
+  [
+    'builds that have begun, announced again after a blackboard',
+    () => [slide(1, 0, 3), board('new'), board('close'), slide(1, 0, 3)],
+    '[1~] board',
+  ],
   ['builds that are complete', () => [slide(1, 0, 3), slide(1, 3, 3)], '[1+]'],
   ['each step', () => [slide(1, 0, 3), slide(1, 1, 3), slide(1, -1, 3)], '1+ [1]'],
   ['builds that were left', () => [slide(1, 0, 3), slide(2, 0, 3)], '1 [2~]'],
