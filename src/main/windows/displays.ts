@@ -18,7 +18,8 @@ export function followDisplays(main: MainWindow): () => void {
   const whenSettled = (action: () => void) => timers.add(setTimeout(action, 1000))
   /** For the page, whose own `screenX` can still be that of the last place. */
   function storeMainDisplay(): void {
-    const { id } = mainDisplay()
+    // Of a minimised window the system tells only the last place, and it may be wanted elsewhere since.
+    const id = main.win?.isMinimized() ? main.displayId : mainDisplay().id
     if (id !== lumo.store.state.mainDisplayId) lumo.store.dispatch('setMainDisplayId', id)
   }
   function storeDisplays(): void {

@@ -64,7 +64,7 @@ it('covers a show on the projector, however often it was minimised, and fits the
 
 it('tells the pages which display it is on, and what the displays are like', async () => {
   const client = await startWindows({ displays: [laptop, projector] })
-  const { electron, lumo, pass } = client
+  const { electron, lumo, pass, send } = client
   const told = () => {
     const { mainDisplayId, displays } = lumo.store.state
     return { on: mainDisplayId, width: displays.find(({ id }) => id === mainDisplayId)?.bounds.width }
@@ -76,6 +76,14 @@ it('tells the pages which display it is on, and what the displays are like', asy
   electron.changeDisplay(projector.id, { bounds: { ...projector.bounds, width: 1280, height: 720 } })
   await pass(2000)
   expect(told()).toEqual({ on: projector.id, width: 1280 })
+
+  // Its cable is loose for a moment, which ends PowerPoint's show.
+  electron.removeDisplay(projector.id)
+  await send('win-minimize')
+  await pass(500)
+  electron.addDisplay(projector)
+  await pass(2000)
+  expect(told()).toEqual({ on: projector.id, width: 1920 })
   electron.removeDisplay(projector.id)
   await pass(2000)
   expect(told()).toEqual({ on: laptop.id, width: 1536 })
