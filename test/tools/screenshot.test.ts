@@ -204,6 +204,8 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   const slide = async () => ((await inShow.state())['lesson'] as { si: number }).si
   await expect.poll(() => screen.press('Right').then(slide)).toBeGreaterThan(1)
 
+  await inShow.send('open-lecture-assistant', { fold: true })
+  const companion = await inShow.window('lecture-assistant')
   // The Chromium shell carries a page's messages over a socket; the test reads them as the companion would.
   const sent: string[] = []
   const session = await shot.context().newCDPSession(shot)
@@ -218,7 +220,8 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   await inShow.button('问AI', shot).click()
   await mask.waitFor({ state: 'detached' })
   expect(sent.join()).toMatch(/open-lecture-assistant.*ASK_AI.*"AskAI".*https:.*"width":200,"height":100/)
-  await sleep(300)
+  // The question is written there.
+  await untilFocused(companion)
   expect(await activations()).toBe(before)
 
   await inShow.send('close-lecture-assistant')
