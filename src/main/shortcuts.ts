@@ -46,18 +46,18 @@ export function followScreenshotSetting(isInLesson = isTeaching): void {
 
 /** A show runs, and the lesson page would not get the key by itself. */
 let isEscapeWanted = false
-/** The teacher types with an input method in one of our windows. */
-let isComposing = false
+/** An input method or a file dialog of one of our windows needs the key. */
+let isEscapeUsed = false
 
 /** At all other times than during a show, or while a pointer tool is on, Escape is left to the other programs. */
 export function followEscape(isWanted = isEscapeWanted): void {
   isEscapeWanted = isWanted
-  const isInShow = isWanted && !isComposing && !lumo.main.isIntray
+  const isInShow = isWanted && !isEscapeUsed && !lumo.main.isIntray
   ;(isInShow || lumo.store.state.laster.enable ? hold : release)(escapeKey)
 }
 
-export function followComposing(isActive: boolean): void {
-  isComposing = isActive
+export function followEscapeUse(isUsed: boolean): void {
+  isEscapeUsed = isUsed
   followEscape()
 }
 

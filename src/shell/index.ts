@@ -48,6 +48,7 @@ export type Display = Electron.Display
 export type IpcMainEvent = Electron.IpcMainEvent
 export type IpcMainInvokeEvent = Electron.IpcMainInvokeEvent
 export type MenuItemConstructorOptions = Electron.MenuItemConstructorOptions
+export type OpenDialogOptions = Electron.OpenDialogOptions
 export type Rectangle = Electron.Rectangle
 export type Session = Electron.Session
 export type Streams = Electron.Streams

@@ -5,6 +5,7 @@ import { startOtherProgram } from '../support/other-program'
 import { dispatchInPage } from '../support/page-store'
 import { untilFocused, useRealFocus } from '../support/real-focus'
 import { showPdf } from '../support/slides'
+import { waitFor } from '../support/waiting'
 
 it('closes what lies on top of a show by Escape, wherever the focus is, and then ends the show', async ({
   rig,
@@ -29,6 +30,17 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await inLesson.send('win-minimize')
   await showPdf(inLesson)
   await page.waitForFunction(() => document.hasFocus())
+
+  // A file dialog of the client's own.
+  await inLesson.dispatch('setHasOpenedCourseware', true)
+  await useTile(inLesson, '课件', '本地课件')
+  const files = await inLesson.window('/-shell/dialog')
+  await inLesson.button('取消', files).waitFor()
+  await page.waitForFunction(() => !document.hasFocus())
+  await screen.press('Escape')
+  await waitFor(() => files.isClosed(), 'the end of the file dialog')
+  expect(await isFullScreen()).toBe(true)
+
   other.focus()
   await expect.poll(() => other.getsKey('Escape')).toBe(false)
   await screen.press('Escape')

@@ -1,8 +1,8 @@
 import type { ChosenFile } from '@/shared/channels/courseware'
 import { coursewareKind } from '@/shared/courseware-file'
-import { dialog } from '@/shell'
 import { access, constants } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
+import { choosePath } from '../choose-path'
 import { copyCourseware, removeCopiesAfterLessons, serveCourseware } from '../courseware-copies'
 import { answer } from './answer'
 
@@ -16,13 +16,12 @@ export function answerCourseware(): void {
   answer(
     'choose-courseware',
     async ({ title }, sender) => {
-      const { filePaths } = await dialog.showOpenDialog(sender, {
+      const path = await choosePath(sender, {
         title,
         defaultPath: lastFolder,
         filters,
         properties: ['openFile'],
       })
-      const [path] = filePaths
       if (!path) return null
       lastFolder = dirname(path)
       return readChosenFile(path)

@@ -1,4 +1,4 @@
-import { dialog } from '@/shell'
+import { choosePath } from '../choose-path'
 import { lumo } from '../lumo'
 import {
   closeDirector,
@@ -56,8 +56,7 @@ async function chooseFolder(): Promise<string> {
   const title =
     lumo.store.state.normalSet.lang === 'en' ? 'Choose where to save the file' : '选择文件保存位置'
   try {
-    const { filePaths } = await dialog.showOpenDialog(win, { title, properties: ['openDirectory'] })
-    return filePaths[0] ?? ''
+    return (await choosePath(win, { title, properties: ['openDirectory'] })) ?? ''
   } catch (error) {
     console.error('[save-location] exception:%s', error)
     return ''

@@ -2,7 +2,7 @@ import { isMac } from '@/shared/platform'
 import { storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
-import { followComposing, followEscape, followScreenshotSetting } from '../shortcuts'
+import { followEscape, followEscapeUse, followScreenshotSetting } from '../shortcuts'
 import { onAirEnded } from '../windows/closing'
 import { closeCompanion } from '../windows/companion-windows'
 import { livePresetWindow } from '../windows/live-windows'
@@ -64,7 +64,7 @@ export function answerLessonWindow(): void {
   answer('teacher-lesson-exitscreen', () => enterFullScreen(false))
   listen('fullscreen-register-esc', () => followEscape(true))
   listen('fullscreen-unregister-esc', () => followEscape(false))
-  listen('text-composing', followComposing)
+  listen('uses-escape', followEscapeUse)
   store.subscribe(({ type }) => {
     if (type === 'setLaster' || type === 'reset') followEscape()
   })

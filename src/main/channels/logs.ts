@@ -1,4 +1,5 @@
-import { dialog, shell } from '@/shell'
+import { shell } from '@/shell'
+import { choosePath } from '../choose-path'
 import { exportLogs } from '../logs/export-logs'
 import { writePageLine } from '../logs/log-files'
 import { lumo } from '../lumo'
@@ -25,16 +26,10 @@ async function openLogFolder(): Promise<string> {
 }
 
 async function chooseAndExport(): Promise<string | null> {
-  const target = await chooseFolder()
+  const options = { title: '选择日志保存位置', properties: ['openDirectory' as const] }
+  const target = await choosePath(settingsWindow.win, options)
   if (!target) return null
   await exportLogs(logFolder(), target)
   await shell.openPath(target)
   return target
-}
-
-async function chooseFolder(): Promise<string | undefined> {
-  const options = { title: '选择日志保存位置', properties: ['openDirectory' as const] }
-  const { win } = settingsWindow
-  const { filePaths } = await (win ? dialog.showOpenDialog(win, options) : dialog.showOpenDialog(options))
-  return filePaths[0]
 }

@@ -1,6 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { setupRendererLog } from '@/renderer/common/renderer-log'
-import { reportComposing } from '@/renderer/common/report-composing'
+import { reportEscapeUse } from '@/renderer/common/report-escape-use'
 import { startServiceClient } from '@/renderer/common/start-service-client'
 import { ui } from '@/renderer/ui'
 import { installI18n } from '@/renderer/ui/i18n'
@@ -20,7 +20,7 @@ declare global {
 }
 
 setupRendererLog()
-reportComposing()
+reportEscapeUse()
 
 // The page's code loads while the store connects. If that fails, the router tries again and reports it.
 loadRouteLocation(router.resolve(location.hash.slice(1) || '/')).catch(() => {})

@@ -1,6 +1,6 @@
 import { bridge } from '@/renderer/common/bridge'
 import { setupRendererLog } from '@/renderer/common/renderer-log'
-import { reportComposing } from '@/renderer/common/report-composing'
+import { reportEscapeUse } from '@/renderer/common/report-escape-use'
 import { startServiceClient } from '@/renderer/common/start-service-client'
 import { trackPageViews } from '@/renderer/common/track-reporter'
 import { deployment } from '@/shared/deployment'
@@ -13,7 +13,7 @@ import { installI18n } from './i18n'
 /** Starts the page of a window with routes of its own. */
 export async function startPage(root: Component, routes: RouteRecordRaw[]): Promise<void> {
   setupRendererLog()
-  reportComposing()
+  reportEscapeUse()
   const app = createApp(root)
   const store = await connectStore(bridge)
   startServiceClient(store)

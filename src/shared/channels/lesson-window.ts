@@ -33,8 +33,8 @@ export interface Channels {
     /** Takes Escape from whatever has the focus, as "endshow". */
     'fullscreen-register-esc': void
     'fullscreen-unregister-esc': void
-    /** An input method is in use, or no longer. */
-    'text-composing': boolean
+    /** An input method or a file dialog needs the key, or no longer. */
+    'uses-escape': boolean
     /** Origin of the display on which the add-in shows its slides. */
     'move-external-screen': { left: number; top: number }
     'send-msg-to-main': ProcessMessage<'main'>
