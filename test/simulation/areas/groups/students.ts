@@ -28,11 +28,13 @@ export const students: Action[] = [
     choice: fc.tuple(who, fc.constantFrom('加入', '加入', '新建小组', '刷新')),
     weight: 200,
     can: ({ students }, [n, button]) => !students[n]!.modal && students[n]!.in('team').control(button),
-    does(lesson, [n, button]) {
+    async does(lesson, [n, button]) {
       const student = lesson.students[n]!
       const page = student.in('team')
       page.press(button)
       if (button === '刷新') return
+      // The client can't know of a group whose page was left before it answered.
+      await lesson.world.pass(700)
       const isOut = () => page.find('[role=alert]')?.textContent || !page.sees
       wish(lesson, student, 'to be in a group', () => page.sees.includes('我的小组') || isOut())
     },
