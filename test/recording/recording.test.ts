@@ -72,17 +72,25 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
   await enterAgain(client)
   await hasArrived(3)
 
+  // With PowerPoint linked, a closed window is only hidden.
+  const addin = await rig.addin(client)
+  await addin.until(({ assistant }) => assistant.isAllowed)
+  await client.send('win-close', {})
+  await expect.poll(ffmpegs).toEqual([])
+  await client.send('show-main-win')
+  await hasArrived(4)
+
   // A long sleep ends it. The lesson's new connection does not start it again.
   client.launched.process.kill('SIGUSR2')
   await client.page.getByText('录制已停止').waitFor()
   await expect.poll(ffmpegs).toEqual([])
   await client.page.waitForTimeout(5000)
-  expect(await pushes()).toHaveLength(4)
+  expect(await pushes()).toHaveLength(5)
   // Neither does a restart.
   await client.restart()
   await enterAgain(client)
   await client.button('继续录制').click()
-  await hasArrived(4)
+  await hasArrived(5)
   expect(await client.requests('/api/v3/lesson/meeting/create-oss-live-channel')).toHaveLength(2)
   const stored = await client.page.evaluate<string>('JSON.stringify(localStorage)')
   expect(stored + client.output.join('')).not.toContain('Signature=')
@@ -91,14 +99,14 @@ it('records a booked meeting lesson, through a killed ffmpeg, a restart and a ch
   await enterAgain(other)
   await expect.poll(client.route).toContain('#/index')
   await expect.poll(ffmpegs).toEqual([])
-  expect(await streamsIn(await recordingOf(client, lessonId, 4))).toEqual(['aac', 'h264,1280'])
+  expect(await streamsIn(await recordingOf(client, lessonId, 5))).toEqual(['aac', 'h264,1280'])
 
   await agreeToRecording(other)
-  await hasArrived(5)
+  await hasArrived(6)
   await school.push(lessonId, { op: 'endtencentinteractive' })
   await other.page.getByText('屏幕录制中').waitFor({ state: 'detached' })
   await expect.poll(ffmpegs).toEqual([])
-  expect(await streamsIn(await recordingOf(other, lessonId, 5))).toEqual(['aac', 'h264,1280'])
+  expect(await streamsIn(await recordingOf(other, lessonId, 6))).toEqual(['aac', 'h264,1280'])
 })
 
 it('ends with the meeting at once, also while the lesson’s connection is down', async ({ rig, school }) => {

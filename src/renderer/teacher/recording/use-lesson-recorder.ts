@@ -10,6 +10,7 @@ import { useToast } from '@/renderer/ui/use-toast'
 import { ReservationType } from '@/shared/constants'
 import type { PushUrlRequest } from '@/shared/endpoints/recordings'
 import { useStore } from '@/store'
+import { until } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { useOnAir } from '../common/on-air'
 import { LessonRecorder } from './lesson-recorder'
@@ -49,6 +50,13 @@ export function useLessonRecorder() {
     void stopRecorder()
     resume = again
     giveUp(t('teacher.RecordingHasStopped'))
+  }
+
+  /** After a short break it goes on by itself. */
+  function continueRecording(again: () => void, recordedAt: number): void {
+    resume = again
+    if (serviceNow() - recordedAt < shortBreak) again()
+    else offerRecording(again)
   }
 
   async function stopRecorder(): Promise<void> {
@@ -104,8 +112,7 @@ export function useLessonRecorder() {
         // It waits for its push address or for the teacher's press.
         if (resume) return
         const { sourceId, recordedAt } = message.val
-        const start = () => initLessonRecorder(sourceId)
-        return serviceNow() - recordedAt < shortBreak ? start() : offerRecording(start)
+        return continueRecording(() => initLessonRecorder(sourceId), recordedAt)
       }
       case 'Resume':
         dispatch('setHasRecordingStopped', false)
@@ -126,8 +133,23 @@ export function useLessonRecorder() {
   const unsubscribe = eventBus.on('TXMEET_RECORDER', message => {
     execCommandForRecorder(message).catch(error => console.error('[recorder] exception:%s', error))
   })
+  /** A window that looks closed records nothing until it is back. */
+  async function pauseWhileHidden(): Promise<void> {
+    const again = resume
+    // One that has been given up still waits for the teacher's press.
+    const recordedAt = state.hasRecordingStopped ? 0 : serviceNow()
+    const stopped = stopRecorder()
+    resume = again
+    const mine = turn
+    void until(() => onAir.isHidden)
+      .toBe(false)
+      .then(() => mine === turn && again && continueRecording(again, recordedAt))
+    await stopped
+  }
+
   onAir.onEnd(async reason => {
-    if (reason === 'slept' || reason === 'hidden') return resume && offerRecording(resume)
+    if (reason === 'slept') return resume && offerRecording(resume)
+    if (reason === 'hidden') return pauseWhileHidden()
     await stopRecorder()
     if (reason === 'finished') await forgetRecording()
   })
