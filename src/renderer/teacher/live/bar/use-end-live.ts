@@ -108,6 +108,8 @@ export function useEndLive() {
     // The dialog that starts one has the camera on too.
     if (!runningId()) return eventBus.emit('LIVE_SETTING', { command: 'CloseLive' })
     if (reason === 'slept') tellInterrupted(t('live.LiveEndedBySleep'))
+    // It is read once the window is back.
+    if (reason === 'hidden') tellInterrupted(t('live.LiveEndedByClosing'))
     return abortLive()
   })
 

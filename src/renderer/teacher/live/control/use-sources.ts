@@ -142,11 +142,17 @@ export function useSources(isLesson: boolean) {
     afterSwitch(enable)
   }
 
-  /** It can't be captured any more. The lesson's own display is captured again as soon as the displays are listed anew. */
+  /**
+   * It can't be captured any more. The lesson's own display is captured again as soon as the displays are listed anew. If
+   * they are not, somebody has ended the capture, as in the system's own bar.
+   */
   function loseScreen(): void {
     const { enable, isChosen } = liveConfig().screen
-    if (!isChosen) return changeSource('screen', { captureId: null })
-    if (!enable) return
+    if (!isChosen) {
+      changeSource('screen', { captureId: null })
+      after(5000, () => liveConfig().screen.captureId === null && enableScreen(false))
+    }
+    if (!isChosen || !enable) return
     enableScreen(false)
     changeSource('screen', { isGone: true })
   }

@@ -100,6 +100,7 @@ export default {
   LiveInterruptedTip:
     'High CPU load caused live streaming interruption.You can close unnecessary programs or reduce the stream quality before restarting the live stream.',
   StartedMuted: 'Your microphone is off, so students can’t hear you',
+  LiveEndedByClosing: 'The live has ended because the window was closed. To continue, start it again.',
   LiveEndedBySleep: 'The live has ended because the computer was asleep. To continue, start it again.',
   LiveInterruptedAbnormalTip:
     'Device abnormal , the live has been interrupted , please restart the live stream.',

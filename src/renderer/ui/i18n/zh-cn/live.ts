@@ -96,6 +96,7 @@ export default {
   NetworkAnomalyTip: '检测到网络异常，直播已中断。请检查网络连接，确保网络正常后重新开启直播。',
   LiveInterruptedTip: 'CPU负载过高导致直播中断。建议您关闭非必要的程序或降低清晰度后重新开启直播。',
   StartedMuted: '麦克风已关闭，学生听不到您的声音',
+  LiveEndedByClosing: '窗口关闭后直播已结束。如需继续，请重新开启直播。',
   LiveEndedBySleep: '电脑休眠后直播已结束。如需继续，请重新开启直播。',
   LiveInterruptedAbnormalTip: '识别当前设备出现异常，直播已经中断，请重新开启。',
   LiveLaunchFailed: '直播开启失败',
