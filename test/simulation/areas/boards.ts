@@ -98,7 +98,8 @@ export const boards: Area = {
       does(lesson) {
         const own = written(lesson)
         const wiped = nameOf(lesson.teacher)
-        own.lines = own.lines.filter(line => line.board !== wiped)
+        // One that was written before the service had named its board may be on this one.
+        own.lines = own.lines.filter(line => line.board && line.board !== wiped)
         lesson.teacher.press('清除本页笔迹')
       },
     }),
